@@ -1,0 +1,67 @@
+// Finds the browser that draws the windows, and installs Debian's Chromium where it may.
+import { spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const names = [
+  'google-chrome',
+  'google-chrome-stable',
+  'chromium',
+  'chromium-browser',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+];
+
+const macApplications = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
+
+const windowsPrograms = [
+  'Google\\Chrome\\Application\\chrome.exe',
+  'Chromium\\Application\\chrome.exe',
+  'Microsoft\\Edge\\Application\\msedge.exe',
+];
+
+/** Full paths at which a browser may stand on this system, the preferred first. */
+function candidates() {
+  if (process.platform === 'darwin') {
+    return ['/Applications', join(process.env.HOME ?? '', 'Applications')].flatMap((folder) =>
+      macApplications.map((name) => join(folder, `${name}.app/Contents/MacOS/${name}`)),
+    );
+  }
+  if (process.platform === 'win32') {
+    const folders = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map(
+      (key) => process.env[key],
+    );
+    return windowsPrograms.flatMap((program) =>
+      folders.filter(Boolean).map((folder) => join(folder, program)),
+    );
+  }
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name)));
+}
+
+function findBrowser() {
+  return candidates().find((path) => existsSync(path));
+}
+
+function installChromium() {
+  if (process.platform !== 'linux' || process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get'))
+    return;
+  console.log('Installing Chromium …');
+  const options = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
+  spawnSync('apt-get', ['update'], options);
+  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], options);
+}
+
+/** The path of the browser; ends the program with one sentence when there is none. */
+export function requireBrowser() {
+  let browser = findBrowser();
+  if (!browser) {
+    installChromium();
+    browser = findBrowser();
+  }
+  if (browser) return browser;
+  console.error(
+    'Orvane draws its windows with Chrome, Chromium or Edge: install one of them and start again.',
+  );
+  process.exit(1);
+}

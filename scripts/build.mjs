@@ -1,0 +1,141 @@
+// Builds what is stale: the window program with Angular, everything else with esbuild.
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+
+/** Each output with the folders and files that it is made from. */
+const targets = [
+  {
+    name: 'windows',
+    output: 'dist/ui',
+    sources: ['src/ui', 'src/shared', 'angular.json', 'package-lock.json'],
+    build: buildWindows,
+  },
+  {
+    name: 'programs',
+    output: 'dist/app',
+    sources: [
+      'src/main',
+      'src/desktop',
+      'src/bridge',
+      'src/workers',
+      'src/shared',
+      'scripts',
+      'package-lock.json',
+    ],
+    build: buildPrograms,
+  },
+];
+
+async function buildWindows() {
+  const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
+  await run(process.execPath, [ng, 'build', '--progress=false']);
+}
+
+async function buildPrograms() {
+  const { build } = await import('esbuild');
+  const output = join(root, 'dist/app');
+  rmSync(output, { recursive: true, force: true });
+  const node = {
+    absWorkingDir: root,
+    bundle: true,
+    format: 'esm',
+    platform: 'node',
+    target: 'node24',
+    splitting: true,
+    outdir: output,
+    sourcemap: 'linked',
+    // Packages load from node_modules on first use, so a start reads only what it needs.
+    packages: 'external',
+    logLevel: 'warning',
+  };
+  const workers = existsSync(join(root, 'src/workers'))
+    ? readdirSync(join(root, 'src/workers'), { withFileTypes: true })
+        .filter(
+          (entry) =>
+            entry.isDirectory() && existsSync(join(root, 'src/workers', entry.name, 'entry.ts')),
+        )
+        .map((entry) => ({
+          in: `src/workers/${entry.name}/entry.ts`,
+          out: `workers/${entry.name}`,
+        }))
+    : [];
+  await Promise.all([
+    build({ ...node, entryPoints: [{ in: 'src/main/main.ts', out: 'main' }, ...workers] }),
+    build({
+      absWorkingDir: root,
+      bundle: true,
+      minify: true,
+      format: 'iife',
+      platform: 'browser',
+      target: 'chrome120',
+      entryPoints: [{ in: 'src/bridge/bridge.ts', out: 'bridge' }],
+      outdir: output,
+      logLevel: 'warning',
+    }),
+  ]);
+}
+
+/** Builds every target whose sources changed since it was last built. */
+export async function buildStale() {
+  const recordFile = join(root, 'dist/.built.json');
+  const built = existsSync(recordFile) ? JSON.parse(readFileSync(recordFile, 'utf8')) : {};
+  const stale = targets
+    .map((target) => ({ ...target, fingerprint: fingerprintOf(target.sources) }))
+    .filter(
+      ({ output, name, fingerprint }) =>
+        built[name] !== fingerprint || !existsSync(join(root, output)),
+    );
+  if (stale.length === 0) return;
+  console.log(`Building ${stale.map(({ name }) => name).join(' and ')} …`);
+  await Promise.all(stale.map((target) => target.build()));
+  for (const { name, fingerprint } of stale) built[name] = fingerprint;
+  mkdirSync(join(root, 'dist'), { recursive: true });
+  writeFileSync(recordFile, JSON.stringify(built));
+}
+
+/** Names, sizes and times of all files below the given paths, tests left out. */
+function fingerprintOf(paths) {
+  const hash = createHash('sha256');
+  const visit = (path) => {
+    const full = join(root, path);
+    const stats = statSync(full, { throwIfNoEntry: false });
+    if (!stats) return;
+    if (stats.isDirectory()) {
+      for (const name of readdirSync(full).sort()) visit(`${path}/${name}`);
+    } else if (!path.endsWith('.test.ts')) {
+      hash.update(`${path} ${stats.size} ${stats.mtimeMs}\n`);
+    }
+  };
+  paths.forEach(visit);
+  return hash.digest('hex');
+}
+
+function run(command, args) {
+  return new Promise((resolve, reject) => {
+    const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] });
+    let output = '';
+    child.stdout.on('data', (chunk) => (output += chunk));
+    child.stderr.on('data', (chunk) => (output += chunk));
+    child.on('error', reject);
+    child.on('close', (code) =>
+      code === 0
+        ? resolve()
+        : reject(new Error(`${output}\n${args.join(' ')} ended with code ${code}.`)),
+    );
+  });
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildStale();

@@ -1,0 +1,320 @@
+import type { CommandChannel } from '#shared/channels';
+
+/**
+ * Everything that the main process asks of the desktop. One host fills it for the whole process;
+ * tests install a fake. A member marked optional is a facility that some systems lack: callers go
+ * on without it.
+ */
+export interface Desktop {
+  readonly app: DesktopApp;
+  readonly windows: DesktopWindows;
+  readonly commands: CommandPort;
+  readonly pages: PageRules;
+  readonly dialogs: Dialogs;
+  readonly system: DesktopSystem;
+  readonly secureStorage: SecureStorage;
+  readonly network: DesktopNetwork;
+  readonly menuBar?: MenuBar;
+  readonly applicationMenu?: ApplicationMenu;
+  readonly globalShortcuts?: GlobalShortcuts;
+}
+
+/** Subscribes a listener and returns the function that removes it again. */
+export type Subscribe<Event = void> = (listener: (event: Event) => void) => () => void;
+
+/** Something that is about to happen and that a listener may refuse. */
+export interface Refusable {
+  refuse(): void;
+}
+
+export interface DesktopApp {
+  /** True in an installed application, false when it runs from its sources. */
+  readonly packaged: boolean;
+  /** The program that the system starts to open Orvane. */
+  readonly executable: string;
+  /** The folder of the application's own files. */
+  readonly folder: string;
+  readonly folders: AppFolders;
+  setIdentity(name: string, id: string): void;
+  /** Moves the folder of all user data; works only before anything has read it. */
+  setUserDataFolder(path: string): void;
+
+  /** Resolves when windows can be opened; rejects with a sentence for the user when they never can. */
+  ready(): Promise<void>;
+  /**
+   * Takes the single-instance lock. A later launch answers false and hands its arguments and
+   * folder to the instance that holds the lock.
+   */
+  requestSingleInstance(): Promise<boolean>;
+  readonly onSecondInstance: Subscribe<{ args: string[]; folder: string }>;
+  /** The system asks to open an address of the application's own scheme, or a file or folder. */
+  readonly onOpenAddress: Subscribe<string>;
+  readonly onOpenPath: Subscribe<string>;
+  readonly onActivate: Subscribe;
+  readonly onAllWindowsClosed: Subscribe;
+  /** The system shuts down or the user logs off. */
+  readonly onPowerOff: Subscribe;
+
+  /** Asks to end: `onBeforeQuit` may refuse, otherwise all windows close and the process ends. */
+  quit(): void;
+  readonly onBeforeQuit: Subscribe<Refusable>;
+  readonly onWillQuit: Subscribe;
+  /** Ends at once, without asking anyone. */
+  exit(code: number): void;
+  /** Starts the application again once this process has ended. */
+  relaunch(): void;
+  /** Brings the application to the front where the system has such a notion. */
+  bringToFront(): void;
+}
+
+export interface AppFolders {
+  readonly userData: string;
+  readonly home: string;
+  readonly documents: string;
+  readonly temporary: string;
+  readonly resources: string;
+}
+
+export interface DesktopWindows {
+  /** Creates a hidden window. It opens its page at `load`. */
+  create(options: WindowOptions): DesktopWindow;
+  /** All windows that have not closed. */
+  all(): readonly DesktopWindow[];
+  focused(): DesktopWindow | undefined;
+  /** The usable size of the display that the user is at, when it is known. */
+  workArea(): { width: number; height: number } | undefined;
+}
+
+export interface WindowOptions {
+  readonly width: number;
+  readonly height: number;
+  readonly minWidth?: number;
+  readonly minHeight?: number;
+  readonly title: string;
+  /** Shown until the page has drawn, and as the colour of the title bar where that can be set. */
+  readonly background: string;
+  readonly icon?: string;
+  /** Gives the page the `orvane` object, and with it the command channel. */
+  readonly bridge: boolean;
+  /** A small card without controls that stays on top and never takes the focus. */
+  readonly splash?: boolean;
+}
+
+export interface DesktopWindow {
+  /** Unique for the life of the process. */
+  readonly id: number;
+  readonly closed: boolean;
+  readonly visible: boolean;
+  readonly minimized: boolean;
+  readonly maximized: boolean;
+
+  /** Goes to an address: a page of the application ("/?theme=…#/tasks"), or a development server's. */
+  load(address: string): void;
+  reload(options?: { ignoreCache?: boolean }): void;
+  show(options?: { focus?: boolean }): void;
+  hide(): void;
+  focus(): void;
+  minimize(): void;
+  maximize(): void;
+  /** Back from minimised or maximised. */
+  restore(): void;
+  /** Asks to close: `onClosing` may refuse. */
+  close(): void;
+  setIcon(dataUrl: string): void;
+  setTitleBarColor(color: string): void;
+
+  /** Sends one message to the page. Throws when the window has closed. */
+  send(channel: string, message: unknown): void;
+  /** Runs a script in the page and returns its JSON value. */
+  run<Result>(script: string): Promise<Result>;
+  /** A picture of the whole page as PNG. */
+  capture(): Promise<Uint8Array>;
+
+  /** The first page has loaded and can be shown without a flash. */
+  readonly onReadyToShow: Subscribe;
+  readonly onLoaded: Subscribe;
+  readonly onLoadFailed: Subscribe<{ code: number; description: string; url: string }>;
+  readonly onClosing: Subscribe<Refusable>;
+  readonly onClosed: Subscribe;
+  readonly onCrashed: Subscribe<{ reason: string }>;
+  readonly onUnresponsive: Subscribe;
+  readonly onResponsive: Subscribe;
+  readonly onConsole: Subscribe<ConsoleLine>;
+}
+
+export interface ConsoleLine {
+  readonly level: 'debug' | 'info' | 'warning' | 'error';
+  readonly message: string;
+  readonly source: string;
+  readonly line: number;
+}
+
+/** Who sent a command: known from the window's own connection, never from what a message says. */
+export interface CommandSender {
+  readonly window: DesktopWindow;
+  /** The address of the page that sent it, or undefined once the page has gone. */
+  readonly url: string | undefined;
+}
+
+/** Carries commands from windows to the main process and their answers back. */
+export interface CommandPort {
+  handle(
+    channel: CommandChannel,
+    handler: (payload: unknown, sender: CommandSender) => Promise<unknown>,
+  ): void;
+  remove(channel: CommandChannel): void;
+}
+
+/** What pages may load, open and use. */
+export interface PageRules {
+  /** The origin that every page of the application lives at, the same at every start. */
+  readonly origin: string;
+  /** Rewrites the headers of each response that a window receives from this process. */
+  setResponseHeaders(rewrite: (url: string, headers: Headers) => void): void;
+  /** The only devices that pages of the application may use. Everything else is refused. */
+  allow(devices: readonly 'microphone'[]): void;
+  /** Decides whether a page may go to an address. Refused addresses go to `onOutsideAddress`. */
+  setNavigationRule(allowed: (url: string) => boolean): void;
+  /** A page wanted to open, or go to, an address outside the application. */
+  readonly onOutsideAddress: Subscribe<string>;
+  /**
+   * Answers all requests for one of the application's internal schemes, such as
+   * "orvane-canvas://…". Each scheme has an origin of its own.
+   */
+  serveScheme(scheme: string, respond: (request: SchemeRequest) => Promise<Response>): () => void;
+}
+
+export interface SchemeRequest {
+  /** The address in its own scheme, as callers write it. */
+  readonly url: string;
+  readonly headers: Headers;
+  readonly signal: AbortSignal;
+}
+
+export interface FileFilter {
+  readonly name: string;
+  /** Endings without a dot; "*" stands for every file. */
+  readonly extensions: readonly string[];
+}
+
+export interface OpenDialogOptions {
+  readonly title?: string;
+  readonly buttonLabel?: string;
+  readonly startFolder?: string;
+  readonly filters?: readonly FileFilter[];
+  readonly choose: 'files' | 'folder';
+  readonly several?: boolean;
+  readonly newFolder?: boolean;
+}
+
+export interface SaveDialogOptions {
+  readonly title?: string;
+  readonly buttonLabel?: string;
+  /** Folder and name to begin with. */
+  readonly proposedPath?: string;
+  readonly filters?: readonly FileFilter[];
+}
+
+export interface MessageBoxOptions {
+  readonly kind?: 'info' | 'question' | 'warning' | 'error';
+  readonly title: string;
+  readonly message: string;
+  readonly detail?: string;
+  readonly buttons: readonly string[];
+  /** Positions in `buttons`: what Enter and Escape answer. */
+  readonly defaultButton?: number;
+  readonly cancelButton?: number;
+  readonly checkbox?: string;
+}
+
+export interface Dialogs {
+  /** The chosen paths; empty when the user cancelled. */
+  open(options: OpenDialogOptions, parent?: DesktopWindow): Promise<string[]>;
+  save(options: SaveDialogOptions, parent?: DesktopWindow): Promise<string | undefined>;
+  message(
+    options: MessageBoxOptions,
+    parent?: DesktopWindow,
+  ): Promise<{ button: number; checked: boolean }>;
+}
+
+export interface DesktopSystem {
+  /** Each opens in the program that the system has for it, and rejects when there is none. */
+  openAddress(url: string): Promise<void>;
+  openPath(path: string): Promise<void>;
+  revealFile(path: string): Promise<void>;
+  moveToTrash(path: string): Promise<void>;
+  writeClipboard(text: string): Promise<void>;
+  /** Resolves to true when the user clicked the notification. */
+  notify(notification: { title: string; body: string }): Promise<boolean>;
+  /** Whether the system prefers dark colours. */
+  readonly prefersDark: boolean;
+  readonly onThemeChange: Subscribe;
+  /** A picture of the primary screen as PNG. */
+  captureScreen(): Promise<Uint8Array>;
+  /** Prints a document, given as HTML that may not run scripts, to PDF. */
+  printToPdf(html: string, options?: { landscape?: boolean }): Promise<Uint8Array>;
+}
+
+/** Encrypts with a random key that the system's keyring holds. */
+export interface SecureStorage {
+  available(): boolean;
+  encrypt(text: string): Uint8Array;
+  decrypt(data: Uint8Array): string;
+}
+
+export interface DesktopNetwork {
+  /** The proxy for an address, or undefined for a direct connection. Answers within 3 s. */
+  proxyFor(url: string): Promise<string | undefined>;
+}
+
+export interface MenuItem {
+  readonly label?: string;
+  readonly separator?: boolean;
+  readonly disabled?: boolean;
+  readonly accelerator?: string;
+  /** A standard entry or menu of the system, in place of a label and an action. */
+  readonly role?:
+    'application' | 'file' | 'edit' | 'window' | 'toggleDeveloperTools' | 'toggleFullScreen';
+  readonly items?: readonly MenuItem[];
+  readonly run?: () => void;
+}
+
+/** The application's item in the system's menu bar. */
+export interface MenuBar {
+  install(options: {
+    /** A monochrome picture that the system tints; none gives an empty item. */
+    icon: string | undefined;
+    tooltip: string;
+    items: readonly MenuItem[];
+    onClick: () => void;
+  }): void;
+  remove(): void;
+}
+
+export interface ApplicationMenu {
+  /** Installs the menu, or removes it when there are no entries. */
+  set(items: readonly MenuItem[]): void;
+}
+
+export interface GlobalShortcuts {
+  /** False when another program holds the keys. */
+  register(keys: string, run: () => void): boolean;
+  unregisterAll(): void;
+}
+
+let installed: Desktop | undefined;
+
+/** Makes a host the desktop of this process. The entry file does it once; tests install a fake. */
+export function installDesktop(host: Desktop | undefined): void {
+  installed = host;
+}
+
+/** The desktop of this process, or undefined outside the application (a script, a worker). */
+export function desktopIfAny(): Desktop | undefined {
+  return installed;
+}
+
+export function desktop(): Desktop {
+  if (!installed) throw new Error('This process runs without a desktop.');
+  return installed;
+}

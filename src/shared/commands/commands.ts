@@ -1,0 +1,33 @@
+import type { z } from 'zod';
+
+import type { CommandChannel } from '#shared/channels';
+import { canvasCommands } from '#shared/commands/canvas';
+import type { CommandContract } from '#shared/commands/declare';
+
+/** Every declared command by its channel. A domain adds its group here when it answers it. */
+export const commands = {
+  ...canvasCommands,
+} satisfies Partial<Record<CommandChannel, CommandContract<z.ZodType | undefined, unknown>>>;
+
+type Commands = typeof commands;
+
+/** What a window sends with a command. */
+export type InputOf<Channel extends CommandChannel> = Channel extends keyof Commands
+  ? Commands[Channel] extends CommandContract<infer Schema extends z.ZodType, unknown>
+    ? z.input<Schema>
+    : void
+  : unknown;
+
+/** What the handler of a command receives: the checked input, with defaults filled in. */
+export type CheckedInputOf<Channel extends CommandChannel> = Channel extends keyof Commands
+  ? Commands[Channel] extends CommandContract<infer Schema extends z.ZodType, unknown>
+    ? z.output<Schema>
+    : undefined
+  : unknown;
+
+/** What a command answers. */
+export type AnswerOf<Channel extends CommandChannel> = Channel extends keyof Commands
+  ? Commands[Channel] extends CommandContract<z.ZodType | undefined, infer Answer>
+    ? Answer
+    : never
+  : unknown;
