@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const dashboardAlertMonitor = standIn('The dashboard alert', () => ({
+  start(): void {},
+}));

@@ -1,0 +1,6 @@
+import { standIn } from '../standin';
+
+export const emailPoller = standIn('The e-mail trigger', () => ({
+  start(): void {},
+  stop(): void {},
+}));

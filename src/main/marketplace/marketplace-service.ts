@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const marketplaceService = standIn('The marketplace', () => ({
+  startUpdateChecks(): void {},
+}));

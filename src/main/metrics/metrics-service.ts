@@ -1,0 +1,30 @@
+import { standIn } from '../standin';
+
+type HealthState = 'up' | 'degraded' | 'down';
+
+export const metricsService = standIn('The summary of your workspace', () => ({
+  dashboard: () => ({
+    activeTasks: 0,
+    queuedTasks: 0,
+    completedTasks: 0,
+    failedTasks: 0,
+    workflowCount: 0,
+    scheduleCount: 0,
+    enabledScheduleCount: 0,
+    projectCount: 0,
+    appCount: 0,
+    knowledgeCount: 0,
+    connectorCount: 0,
+  }),
+  /** Without providers no work can be planned; what was never started cannot be unhealthy. */
+  health: (): Record<
+    'database' | 'scheduler' | 'providers' | 'workers' | 'mcpServers',
+    HealthState
+  > => ({
+    database: 'up',
+    scheduler: 'up',
+    providers: 'degraded',
+    workers: 'up',
+    mcpServers: 'up',
+  }),
+}));

@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const remoteApprovalBridge = standIn('Remote approval', () => ({
+  start(): void {},
+}));

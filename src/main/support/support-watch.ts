@@ -1,0 +1,6 @@
+import { standIn } from '../standin';
+
+export const supportWatch = standIn('The support watch', () => ({
+  start(): void {},
+  stop(): void {},
+}));

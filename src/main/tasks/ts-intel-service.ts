@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const tsIntelService = standIn('Language intelligence', () => ({
+  shutdown(): void {},
+}));

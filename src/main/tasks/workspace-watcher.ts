@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const workspaceWatcher = standIn('Workspace watching', () => ({
+  stopAll(): void {},
+}));

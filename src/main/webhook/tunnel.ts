@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const { stopTunnel } = standIn('The public tunnel', () => ({
+  stopTunnel(): void {},
+}));

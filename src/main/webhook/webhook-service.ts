@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const webhookService = standIn('The webhook trigger', () => ({
+  async onBoot(): Promise<void> {},
+}));

@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const workerFleetService = standIn('The worker fleet', () => ({
+  shutdown(): void {},
+}));

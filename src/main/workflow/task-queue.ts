@@ -1,0 +1,5 @@
+import { standIn } from '../standin';
+
+export const taskQueue = standIn('The task queue', () => ({
+  recover(): void {},
+}));
