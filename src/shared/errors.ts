@@ -1,0 +1,45 @@
+import { AI_NOT_CONFIGURED_CODE, AI_NOT_CONFIGURED_MESSAGE } from '#shared/ai-requirement';
+
+/** A workflow definition that breaks the rules, with everything that was found. */
+export class ValidationError<
+  Result extends { readonly errors: readonly { readonly message: string }[] } = {
+    readonly errors: readonly { readonly message: string }[];
+  },
+> extends Error {
+  override readonly name = 'ValidationError';
+
+  constructor(
+    message: string,
+    readonly result: Result,
+  ) {
+    super(message);
+  }
+}
+
+/** The marketplace did not answer, or answered with a server error. */
+export class MarketplaceUnavailableError extends Error {
+  override readonly name = 'MarketplaceUnavailableError';
+
+  constructor(
+    message: string,
+    /** The HTTP status, when there was an answer. */
+    readonly status?: number,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
+
+export class AiNotConfiguredError extends Error {
+  override readonly name = 'AiNotConfiguredError';
+  readonly code = AI_NOT_CONFIGURED_CODE;
+
+  constructor(message = AI_NOT_CONFIGURED_MESSAGE) {
+    super(message);
+  }
+}
+
+/** A failure that another attempt cannot cure: the step ends at once. */
+export class NonRetryableError extends Error {
+  override readonly name = 'NonRetryableError';
+}
