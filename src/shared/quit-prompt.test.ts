@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest';
+
+import { buildQuitPrompt } from '#shared/quit-prompt';
+
+const idle = { agentRuns: 0, projectBuilds: 0, previews: 0, terminals: 0 };
+
+it.each([
+  {
+    running: {},
+    message:
+      'Orvane will close, and scheduled workflows, backups and connected services stop until you open it again.',
+    activity: [],
+  },
+  {
+    running: { terminals: 1 },
+    message: '1 terminal is open — it will be stopped.',
+    activity: [],
+  },
+  {
+    running: { terminals: 2.9, previews: Number.NaN },
+    message: '2 terminals are open — they will be stopped.',
+    activity: [],
+  },
+  {
+    running: { agentRuns: 1 },
+    message:
+      '1 agent run is still working — it will be stopped. Interrupted runs resume the next time you open Orvane.',
+    activity: [],
+  },
+  {
+    running: { agentRuns: 2, projectBuilds: 1 },
+    message:
+      'The work below is still in progress and will be stopped. Interrupted runs resume the next time you open Orvane.',
+    activity: ['2 agent runs are still working', '1 project build is in progress'],
+  },
+])('asks with what would be stopped: $running', ({ running, message, activity }) => {
+  expect(buildQuitPrompt('quit-1', { ...idle, ...running })).toEqual({
+    id: 'quit-1',
+    title: 'Quit Orvane?',
+    message,
+    activity,
+    confirmText: 'Quit',
+    cancelText: 'Cancel',
+  });
+});

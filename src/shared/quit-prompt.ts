@@ -1,0 +1,85 @@
+/** What a quit would stop. */
+export interface QuitActivity {
+  readonly agentRuns: number;
+  readonly projectBuilds: number;
+  readonly previews: number;
+  readonly terminals: number;
+}
+
+/** The question that the main window shows, or the system's message box in its place. */
+export interface QuitPromptRequest {
+  readonly id: string;
+  readonly title: string;
+  readonly message: string;
+  /** One line for each kind of running work, when there are several. */
+  readonly activity: readonly string[];
+  readonly confirmText: string;
+  readonly cancelText: string;
+}
+
+export interface QuitAnswer {
+  readonly quit: boolean;
+  readonly dontAskAgain: boolean;
+}
+
+const LINES: readonly {
+  kind: keyof QuitActivity;
+  one: string;
+  several: (count: number) => string;
+}[] = [
+  {
+    kind: 'agentRuns',
+    one: '1 agent run is still working',
+    several: (count) => `${count} agent runs are still working`,
+  },
+  {
+    kind: 'projectBuilds',
+    one: '1 project build is in progress',
+    several: (count) => `${count} project builds are in progress`,
+  },
+  {
+    kind: 'previews',
+    one: '1 app preview is running',
+    several: (count) => `${count} app previews are running`,
+  },
+  {
+    kind: 'terminals',
+    one: '1 terminal is open',
+    several: (count) => `${count} terminals are open`,
+  },
+];
+
+const wholeCount = (count: number): number =>
+  Number.isFinite(count) && count > 0 ? Math.trunc(count) : 0;
+
+/** One line for each kind of running work. */
+export function describeQuitActivity(activity: QuitActivity): string[] {
+  return LINES.flatMap(({ kind, one, several }) => {
+    const count = wholeCount(activity[kind]);
+    if (count === 0) return [];
+    return count === 1 ? one : several(count);
+  });
+}
+
+export function buildQuitPrompt(id: string, activity: QuitActivity): QuitPromptRequest {
+  const lines = describeQuitActivity(activity);
+  const resumes = wholeCount(activity.agentRuns) + wholeCount(activity.projectBuilds) > 0;
+  return {
+    id,
+    title: 'Quit Orvane?',
+    message:
+      whatStops(lines) +
+      (resumes ? ' Interrupted runs resume the next time you open Orvane.' : ''),
+    activity: lines.length > 1 ? lines : [],
+    confirmText: 'Quit',
+    cancelText: 'Cancel',
+  };
+}
+
+function whatStops([first, ...others]: readonly string[]): string {
+  if (first === undefined) {
+    return 'Orvane will close, and scheduled workflows, backups and connected services stop until you open it again.';
+  }
+  if (others.length > 0) return 'The work below is still in progress and will be stopped.';
+  return `${first} — ${first.startsWith('1 ') ? 'it' : 'they'} will be stopped.`;
+}
