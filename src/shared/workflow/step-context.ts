@@ -1,0 +1,123 @@
+import type { TaskStatus } from '#shared/task-status';
+import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
+
+/**
+ * All that a step handler sees of the run. The engine fills every field; previews and chat sessions
+ * leave out the optional ones, and a handler that needs one of them says so in its failure.
+ */
+export interface StepContext {
+  readonly task: RunTask;
+  readonly workflow: WorkflowDefinition;
+  /** The folder in which the run works; empty when there is none. */
+  readonly workspaceDir: string;
+  readonly bag: ExecutionBag;
+  readonly settings: RunSettings;
+  readonly log: StepLogger;
+  /** Fires when the run or this attempt of the step ends early. */
+  readonly signal: AbortSignal;
+  isCancelled(): boolean;
+  /** Resolves when the task is not, or no longer, paused. */
+  waitIfPaused(): Promise<void>;
+  /** Aborts the whole run. */
+  abort(): void;
+  /** Registers work that outlived its time-out, so that the workspace is not released under it. */
+  trackAbandoned?(work: Promise<unknown>): void;
+  hintStatus?(status: TaskStatus): void;
+  /** The one line that the task shows while it waits; null clears it. */
+  setTaskMessage?(message: string | null): void;
+  /** The workflows that called each other to get here, outermost first. */
+  readonly workflowCallStack?: readonly string[];
+  persistExecutionState?(): void;
+  executeSubWorkflow?(step: WorkflowStep, caller: StepContext): Promise<void>;
+  /** Runs the loop body for one item and gives the results that it declared. */
+  executeLoopIteration?(
+    step: WorkflowStep,
+    item: unknown,
+    index: number,
+    total: number,
+    caller: StepContext,
+  ): Promise<Record<string, unknown>>;
+}
+
+/** What a run reads of its task's record. */
+export interface RunTask {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string | null;
+  readonly prompt: string | null;
+  readonly status: TaskStatus;
+  readonly workflowId: string;
+  readonly repositoryUrl: string | null;
+  readonly projectId: string | null;
+  readonly input: unknown;
+}
+
+/** The run's data, shared by all its steps. */
+export interface ExecutionBag {
+  input: {
+    message: string;
+    /** Workspace-relative paths of the attachments. */
+    files: readonly string[];
+    image: string | null;
+    attachments: readonly unknown[];
+    attachmentSummary: string;
+    /** The parameters of the run. Templates also read each of them by its bare name. */
+    params: Record<string, unknown>;
+  };
+  prompt: string;
+  /** The prepared attachments, with extracted text and image data. */
+  attachments: readonly PreparedAttachment[];
+  attachmentSummary: string;
+  /** Every step publishes here, under its result keys. */
+  results: Record<string, unknown>;
+  /** Secret values by name. Never stored. */
+  secretsCache?: Readonly<Record<string, string>>;
+  repositoryUrl?: string;
+  repositorySummary?: Record<string, unknown>;
+  pdfText?: string;
+  implementationPlan?: unknown;
+  generatedTasks?: unknown[];
+  buildResult?: { ok: boolean; [detail: string]: unknown };
+}
+
+/** A file that came with the prompt, ready to be put before a model. */
+export interface PreparedAttachment {
+  readonly name: string;
+  readonly mimeType: string;
+  readonly size: number;
+  readonly kind: string;
+  readonly dataBase64?: string | null;
+  readonly textContent?: string | null;
+  readonly extractedText?: string;
+  readonly width?: number | null;
+  readonly height?: number | null;
+}
+
+export interface RunSettings {
+  readonly maxRepairAttempts: number;
+  readonly maxContextTokens: number;
+  readonly buildSandboxMode?: 'auto' | 'container' | 'native';
+  readonly buildSandboxEngine?: 'auto' | 'docker' | 'podman';
+  readonly buildSandboxImage?: string | null;
+  readonly buildSandboxMemory?: string | null;
+  readonly buildSandboxCpus?: string | null;
+  readonly toolchainNodePath?: string | null;
+  readonly toolchainPythonPath?: string | null;
+  readonly toolchainJavaPath?: string | null;
+}
+
+/** Lines that go to the application log and to the step's own record, without secret values. */
+export interface StepLogger {
+  info(message: string): void;
+  warn(message: string): void;
+  error(message: string): void;
+  setActiveStep(id: string | null): void;
+  /** A logger bound to one step record. */
+  forStep?(id: string): StepLogger;
+}
+
+export interface StepHandler {
+  readonly type: WorkflowStep['type'];
+  /** Publishes its outputs in the bag's results; fails by throwing. */
+  execute(step: WorkflowStep, context: StepContext): Promise<void>;
+}
