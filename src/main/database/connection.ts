@@ -1,0 +1,91 @@
+import { backup, DatabaseSync, type SQLInputValue, type SQLOutputValue } from 'node:sqlite';
+
+import { toSqliteError, withSqliteErrors } from './sqlite-error';
+
+/** A row as SQLite returns it: column names to stored values. */
+export type Row = Record<string, SQLOutputValue>;
+
+/** Values for a statement's `?` in order, or one record for its `:name` parameters. */
+export type Values = SQLInputValue[] | [Record<string, SQLInputValue>];
+
+export interface Statement {
+  /** Runs the statement and tells how many rows it changed. */
+  run(...values: Values): { changes: number };
+  /** The first row, or nothing. */
+  get(...values: Values): Row | undefined;
+  all(...values: Values): Row[];
+}
+
+/** One open SQLite file. Everything but `backup` is done when the call returns. */
+export class Connection {
+  readonly #database: DatabaseSync;
+
+  constructor(filePath: string) {
+    this.#database = withSqliteErrors(() => new DatabaseSync(filePath));
+  }
+
+  prepare(sql: string): Statement {
+    const statement = withSqliteErrors(() => this.#database.prepare(sql));
+    return {
+      run: (...values) =>
+        withSqliteErrors(() => ({ changes: Number(statement.run(...bound(values)).changes) })),
+      get: (...values) => withSqliteErrors(() => statement.get(...bound(values))),
+      all: (...values) => withSqliteErrors(() => statement.all(...bound(values))),
+    };
+  }
+
+  /** Runs a script of any number of statements. */
+  exec(script: string): void {
+    withSqliteErrors(() => this.#database.exec(script));
+  }
+
+  /** Sets or reads a pragma, such as `journal_mode = WAL`, and gives its result rows. */
+  pragma(text: string): Row[] {
+    return withSqliteErrors(() => this.#database.prepare(`PRAGMA ${text}`).all());
+  }
+
+  /**
+   * Runs `work` as one transaction: all of its writes stay, or none when it throws. Inside another
+   * transaction, an error undoes only the inner writes, and the outer one decides about the rest.
+   */
+  transaction<T>(work: () => T): T {
+    const nested = this.#database.isTransaction;
+    this.exec(nested ? 'SAVEPOINT inner_work' : 'BEGIN');
+    try {
+      const result = work();
+      if (result instanceof Promise) {
+        throw new Error('A transaction cannot wait for asynchronous work.');
+      }
+      this.exec(nested ? 'RELEASE inner_work' : 'COMMIT');
+      return result;
+    } catch (error) {
+      // SQLite itself ends the transaction on some failures, such as a full disk.
+      if (this.#database.isTransaction) {
+        this.exec(nested ? 'ROLLBACK TO inner_work; RELEASE inner_work' : 'ROLLBACK');
+      }
+      throw error;
+    }
+  }
+
+  /** Copies the database into a new file while other work goes on. */
+  async backup(filePath: string): Promise<void> {
+    try {
+      await backup(this.#database, filePath);
+    } catch (error) {
+      throw toSqliteError(error);
+    }
+  }
+
+  close(): void {
+    withSqliteErrors(() => this.#database.close());
+  }
+}
+
+function bound(values: Values): [Record<string, SQLInputValue>, ...SQLInputValue[]] {
+  return isNamed(values) ? values : [{}, ...values];
+}
+
+function isNamed(values: Values): values is [Record<string, SQLInputValue>] {
+  const [first] = values;
+  return typeof first === 'object' && first !== null && !ArrayBuffer.isView(first);
+}

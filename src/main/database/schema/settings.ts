@@ -1,0 +1,35 @@
+import { real, table, text } from '../table';
+
+export const settings = table('settings', {
+  id: text('PRIMARY KEY'),
+  key: text('NOT NULL UNIQUE'),
+  value: text('NOT NULL'),
+});
+
+/** Named secrets for workflow templates; a workflow's own carry its id in the key. */
+export const secrets = table('secrets', {
+  key: text('PRIMARY KEY'),
+  valueEnc: text('NOT NULL'),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export const auditEvents = table('audit_events', {
+  id: text('PRIMARY KEY'),
+  timestamp: text('NOT NULL'),
+  actor: text('NOT NULL'),
+  action: text('NOT NULL'),
+  oldValue: text(),
+  newValue: text(),
+  source: text(),
+});
+
+export const metrics = table('metrics', {
+  id: text('PRIMARY KEY'),
+  /** Also holds the id of a project's spec; samples of providers have none. */
+  taskId: text(),
+  metric: text('NOT NULL'),
+  value: real('NOT NULL'),
+  timestamp: text('NOT NULL'),
+});
+
