@@ -1,0 +1,22 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterAll } from 'vitest';
+
+import { flushLogger } from './logger';
+
+/**
+ * Gives a test file a data folder of its own and removes it after the last test. Call it at the top
+ * of the file: the paths are fixed when something first asks for them.
+ */
+export function useTemporaryDataFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'orvane-test-'));
+  process.env['ORVANE_E2E_TEST'] = '1';
+  process.env['ORVANE_SMOKE_USER_DATA'] = folder;
+  afterAll(async () => {
+    await flushLogger();
+    rmSync(folder, { recursive: true, force: true });
+  });
+  return folder;
+}

@@ -1,0 +1,78 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { canonicalPathKey } from './paths';
+
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'orvane-paths-'));
+});
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** The module as a new process finds it, in an application whose data folder is `folder`. */
+async function start() {
+  vi.resetModules();
+  const { installDesktop } = await import('../../desktop/desktop');
+  const { createFakeDesktop } = await import('../../desktop/fake-desktop');
+  installDesktop(createFakeDesktop({ folders: { userData: folder } }));
+  return import('./paths');
+}
+
+test('a moved workspaces folder counts from the next start', async () => {
+  const moved = join(folder, 'elsewhere');
+  const first = await start();
+  first.setStoredWorkspaceRoot(moved);
+  expect(first.getAppPaths().workspaces).toBe(first.defaultWorkspacesDir());
+
+  const second = await start();
+  expect(second.ensureAppDirectories()).toMatchObject({ root: folder, workspaces: moved });
+  second.setStoredWorkspaceRoot(null);
+  expect(readFileSync(join(folder, 'config/workspace-root.json'), 'utf8')).toBe(
+    '{\n  "workspaceRoot": null\n}',
+  );
+
+  const third = await start();
+  expect(third.getAppPaths().workspaces).toBe(join(folder, 'workspaces'));
+});
+
+test.each([
+  ['{"workspaceRoot":"  /srv/work "}', '/srv/work'],
+  ['{"workspaceRoot":" "}', undefined],
+  ['{"workspaceRoot":7}', undefined],
+  ['null', undefined],
+  ['{', undefined],
+])('the stored choice %s', async (stored, expected) => {
+  mkdirSync(join(folder, 'config'));
+  writeFileSync(join(folder, 'config/workspace-root.json'), stored);
+  const { resolveWorkspacesDir } = await start();
+  expect(resolveWorkspacesDir(folder)).toBe(expected ?? join(folder, 'workspaces'));
+});
+
+test('an automated run keeps to its own folder and ignores the stored choice', async () => {
+  const isolated = join(folder, 'isolated');
+  mkdirSync(join(isolated, 'config'), { recursive: true });
+  writeFileSync(join(isolated, 'config/workspace-root.json'), '{"workspaceRoot":"/srv/work"}');
+  vi.stubEnv('ORVANE_E2E_TEST', '1');
+  vi.stubEnv('ORVANE_SMOKE_USER_DATA', isolated);
+  const { getAppPaths } = await start();
+  const { desktop } = await import('../../desktop/desktop');
+  expect(getAppPaths()).toMatchObject({ root: isolated, workspaces: join(isolated, 'workspaces') });
+  expect(desktop().app.folders.userData).toBe(isolated);
+});
+
+test.each([
+  ['win32', 'C:\\Users\\Dev\\Proj\\', 'c:/users/dev/proj'],
+  ['win32', 'c:/users/dev//PROJ/../proj', 'c:/users/dev/proj'],
+  ['linux', '/home/dev/Proj/', '/home/dev/Proj'],
+  ['darwin', '/Users/Dev/Proj', '/users/dev/proj'],
+] as const)('on %s %s is %s', (platform, path, key) => {
+  expect(canonicalPathKey(path, platform)).toBe(key);
+});
