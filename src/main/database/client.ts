@@ -1,43 +1,44 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-import { Connection } from './connection';
-import { DDL } from './create-tables';
+import { createLogger } from '../core/logger';
+import type { Connection } from './connection';
+import { openDatabaseFile } from './open-database-file';
+import { isCorruptionError, quarantineCorruptDatabase } from './quarantine';
 import { Records } from './records';
+import { installWriteObserver } from './write-observer';
 
 export { now, safeParse, stripUndefined } from './values';
+
+const log = createLogger('database');
 
 let rawDb: Connection | null = null;
 let dbInstance: Records | null = null;
 
-const PRAGMAS = [
-  'journal_mode = WAL',
-  'busy_timeout = 5000',
-  'foreign_keys = ON',
-  'synchronous = NORMAL',
-  'temp_store = MEMORY',
-  'cache_size = -8000',
-  'mmap_size = 30000000000',
-];
-
-/** Opens the database file, creating it and its folder when they are missing. */
+/**
+ * Opens the profile's database, creating the file and its folder when they are missing. A corrupt
+ * file is set aside and replaced by an empty database.
+ */
 export function initDatabase({ filePath }: { filePath: string }): Records {
   if (dbInstance) return dbInstance;
   mkdirSync(dirname(filePath), { recursive: true });
-  rawDb = openDatabaseFile(filePath);
+  rawDb = openOrReplace(filePath);
+  installWriteObserver(rawDb);
   dbInstance = new Records(rawDb);
   return dbInstance;
 }
 
-export function openDatabaseFile(filePath: string): Connection {
-  const db = new Connection(filePath);
+function openOrReplace(filePath: string): Connection {
   try {
-    for (const pragma of PRAGMAS) db.pragma(pragma);
-    db.exec(DDL);
-    return db;
+    return openDatabaseFile(filePath);
   } catch (error) {
-    db.close();
-    throw error;
+    if (!isCorruptionError(error)) throw error;
+    log.error('Database file is corrupt on startup; quarantining it and starting fresh', {
+      filePath,
+      error,
+    });
+    quarantineCorruptDatabase(filePath);
+    return openDatabaseFile(filePath);
   }
 }
 
@@ -49,17 +50,47 @@ export function getDb(): Records {
   return dbInstance;
 }
 
-/** The connection itself, for hand-written SQL. */
+/** The same connection, for hand-written SQL. */
 export function getRawDb(): Connection {
   if (!rawDb) throw new Error('Database not initialised.');
   return rawDb;
 }
 
-/** Runs `work` in one transaction, or in a savepoint of the one that is open already. */
+/**
+ * Runs `work` in one transaction: all of its writes stay, or none when it throws. Called inside
+ * another transaction, an error undoes only the inner writes.
+ */
 export const withTransaction = <T>(work: () => T): T => getRawDb().transaction(work);
 
+/** Writes the log of recent changes back into the database file, as far as the mode allows. */
+export function checkpointWal(
+  db: Connection,
+  mode: 'PASSIVE' | 'FULL' | 'RESTART' | 'TRUNCATE' = 'PASSIVE',
+): { busy: number; logPages: number; checkpointedPages: number } {
+  const [row] = db.pragma(`wal_checkpoint(${mode})`);
+  return {
+    busy: Number(row?.['busy'] ?? 0),
+    logPages: Number(row?.['log'] ?? 0),
+    checkpointedPages: Number(row?.['checkpointed'] ?? 0),
+  };
+}
+
+/** Leaves one whole file behind, without companions. */
 export function closeDatabase(): void {
-  rawDb?.close();
+  if (rawDb) {
+    // What fails here is only tidying: the data is safe, and the next open finishes the work.
+    attempt(() => rawDb?.pragma('optimize'));
+    attempt(() => rawDb && checkpointWal(rawDb, 'TRUNCATE'));
+    rawDb.close();
+  }
   rawDb = null;
   dbInstance = null;
+}
+
+function attempt(work: () => unknown): void {
+  try {
+    work();
+  } catch (error) {
+    log.debug('Tidying the database before closing it failed', { error });
+  }
 }

@@ -32,4 +32,3 @@ export const metrics = table('metrics', {
   value: real('NOT NULL'),
   timestamp: text('NOT NULL'),
 });
-

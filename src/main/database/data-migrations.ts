@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto';
+
+import { createLogger } from '../core/logger';
+import type { Connection } from './connection';
+import { now } from './values';
+
+const log = createLogger('database');
+
+interface DataMigration {
+  /** The settings key that records that the migration ran. */
+  marker: string;
+  /** Changes the stored rows and tells how many. */
+  change: (db: Connection, time: string) => number;
+  /** Name of that number in the marker. */
+  countName: string;
+  message: string;
+  /** Name of that number in the log. */
+  logName: string;
+}
+
+/** Completions from before verification existed stay accepted, without claiming a verification. */
+export const applyLegacyProjectAssuranceMigration = once({
+  marker: 'migration.projectAssuranceLegacyCompletion.v1',
+  change: (db, time) =>
+    db
+      .prepare(
+        `UPDATE project_specs SET assurance_status = 'grandfathered', updated_at = ?
+         WHERE kind = 'spec' AND status = 'done' AND assurance_status = 'not_started'`,
+      )
+      .run(time).changes,
+  countName: 'grandfatheredSpecs',
+  message: 'Preserved legacy project completions without claiming retroactive verification',
+  logName: 'grandfatheredSpecs',
+});
+
+export const applyKnowledgeIndexStateMigration = once({
+  marker: 'migration.knowledgeIndexLifecycle.v1',
+  change: (db) =>
+    db
+      .prepare(
+        `UPDATE knowledge_documents
+         SET index_status = iif(chunk_count > 0, 'reindex_required', 'not_indexed')`,
+      )
+      .run().changes,
+  countName: 'documents',
+  message: 'Existing knowledge marked for reindexing under the versioned index lifecycle',
+  logName: 'documents',
+});
+
+export const applyKnowledgeModelRoutingMigration = once({
+  marker: 'migration.knowledgeModelRouting.v2',
+  change: (db) =>
+    db
+      .prepare(
+        `UPDATE knowledge_documents SET index_status = 'reindex_required'
+         WHERE index_status = 'indexed'`,
+      )
+      .run().changes,
+  countName: 'documents',
+  message: 'Existing knowledge marked for reindexing into model-specific collections',
+  logName: 'documents',
+});
+
+export const applySpecBuildHistoryBackfill = once({
+  marker: 'migration.projectSpecBuildHistory.v1',
+  change: (db) =>
+    db
+      .prepare(
+        `UPDATE project_specs SET built_at = updated_at
+         WHERE kind = 'spec' AND status = 'done' AND built_at IS NULL`,
+      )
+      .run().changes,
+  countName: 'backfilledSpecs',
+  message: 'Recorded a build time for specs completed before build history was tracked',
+  logName: 'specs',
+});
+
+/** Runs the migrations that the file has not seen yet. */
+export function applyDataMigrations(db: Connection): void {
+  applyLegacyProjectAssuranceMigration(db);
+  applyKnowledgeIndexStateMigration(db);
+  applyKnowledgeModelRoutingMigration(db);
+  applySpecBuildHistoryBackfill(db);
+}
+
+/** The migration as a function that works once per file and returns the number of rows changed. */
+function once({ marker, change, countName, message, logName }: DataMigration) {
+  return (db: Connection, markerId: string = randomUUID(), time = now()): number => {
+    if (db.prepare('SELECT 1 FROM settings WHERE key = ?').get(marker)) return 0;
+    const count = db.transaction(() => {
+      const changed = change(db, time);
+      db.prepare('INSERT INTO settings (id, key, value) VALUES (?, ?, ?)').run(
+        markerId,
+        marker,
+        JSON.stringify({ migratedAt: time, [countName]: changed }),
+      );
+      return changed;
+    });
+    if (count > 0) log.info(message, { [logName]: count });
+    return count;
+  };
+}

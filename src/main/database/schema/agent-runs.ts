@@ -1,0 +1,46 @@
+import { integer, table, text } from '../table';
+
+export type AgentFailureCategory =
+  | 'model_failure'
+  | 'step_limit'
+  | 'tool_failure'
+  | 'verification_failure'
+  | 'dependency_blocked'
+  | 'policy_denial'
+  | 'timeout'
+  | 'cancelled'
+  | 'unknown';
+
+export const agentRuns = table('agent_runs', {
+  id: text('PRIMARY KEY'),
+  scopeType: text('NOT NULL').of<'task' | 'project'>(),
+  scopeId: text('NOT NULL'),
+  projectId: text(),
+  status: text('NOT NULL').of<'running' | 'completed' | 'failed' | 'cancelled'>(),
+  provider: text(),
+  model: text(),
+  protocol: text(),
+  startedAt: text('NOT NULL'),
+  endedAt: text(),
+  durationMs: integer('NOT NULL DEFAULT 0'),
+  inputTokens: integer('NOT NULL DEFAULT 0'),
+  outputTokens: integer('NOT NULL DEFAULT 0'),
+  failureCategory: text().of<AgentFailureCategory>(),
+  failureMessage: text(),
+  metadataJson: text("NOT NULL DEFAULT '{}'"),
+});
+
+export const agentTraceEvents = table('agent_trace_events', {
+  id: text('PRIMARY KEY'),
+  runId: text('NOT NULL REFERENCES agent_runs(id) ON DELETE CASCADE'),
+  parentId: text(),
+  specId: text(),
+  category: text('NOT NULL'),
+  name: text('NOT NULL'),
+  status: text('NOT NULL'),
+  startedAt: text('NOT NULL'),
+  durationMs: integer('NOT NULL DEFAULT 0'),
+  inputTokens: integer('NOT NULL DEFAULT 0'),
+  outputTokens: integer('NOT NULL DEFAULT 0'),
+  attributesJson: text("NOT NULL DEFAULT '{}'"),
+});

@@ -1,0 +1,58 @@
+import { flag, table, text } from '../table';
+
+/** A form bound to a workflow, with a template for its result. */
+export const appDefinitions = table('app_definitions', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  description: text("NOT NULL DEFAULT ''"),
+  workflowId: text('NOT NULL'),
+  formId: text(),
+  templateId: text(),
+  enabled: flag('NOT NULL DEFAULT 1'),
+  category: text(),
+  /** The app's own copies, for when the linked form or template is gone. */
+  formJson: text('NOT NULL'),
+  templateJson: text('NOT NULL'),
+  previewMode: text().of<'default' | 'none' | 'result'>(),
+  previewFormat: text().of<'auto' | 'html' | 'markdown' | 'text' | 'json'>(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export const appFormDefinitions = table('app_form_definitions', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  description: text("NOT NULL DEFAULT ''"),
+  enabled: flag('NOT NULL DEFAULT 1'),
+  fieldsJson: text('NOT NULL'),
+  layoutJson: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export const appTemplateDefinitions = table('app_template_definitions', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  description: text("NOT NULL DEFAULT ''"),
+  enabled: flag('NOT NULL DEFAULT 1'),
+  templateJson: text('NOT NULL'),
+  presentationJson: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export const appCategories = table('app_categories', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL UNIQUE'),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export const connectorCategories = table('connector_categories', {
+  id: text('PRIMARY KEY'),
+  /** Connectors are filed under this text, not under the id. */
+  name: text('NOT NULL UNIQUE'),
+  isDefault: flag('NOT NULL DEFAULT 0'),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});

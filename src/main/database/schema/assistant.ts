@@ -1,0 +1,24 @@
+import { flag, table, text } from '../table';
+
+export const assistantSessions = table('assistant_sessions', {
+  id: text('PRIMARY KEY'),
+  title: text('NOT NULL'),
+  isPinned: flag('NOT NULL DEFAULT 0'),
+  projectPath: text(),
+  /** What the last turn was answered from: one document, or a key for a group of them. */
+  knowledgeDocumentId: text(),
+  /** The item that the user attached to the conversation. */
+  contextKind: text().of<'rag' | 'workflow' | 'app'>(),
+  contextId: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export const assistantMessages = table('assistant_messages', {
+  id: text('PRIMARY KEY'),
+  sessionId: text('REFERENCES assistant_sessions(id) ON DELETE CASCADE'),
+  role: text('NOT NULL').of<'user' | 'assistant'>(),
+  content: text('NOT NULL'),
+  taskId: text(),
+  createdAt: text('NOT NULL'),
+});

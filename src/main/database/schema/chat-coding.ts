@@ -1,0 +1,26 @@
+import { flag, table, text } from '../table';
+
+export type MemoryKind = 'summary' | 'decision' | 'preference' | 'fact';
+
+export const taskVibeMessages = table('task_vibe_messages', {
+  id: text('PRIMARY KEY'),
+  taskId: text('NOT NULL'),
+  role: text('NOT NULL').of<'user' | 'assistant'>(),
+  content: text('NOT NULL'),
+  createdAt: text('NOT NULL'),
+});
+
+/** Notes about a project folder; they outlive the task that they came from. */
+export const vibeMemories = table('vibe_memories', {
+  id: text('PRIMARY KEY'),
+  /** Digest of the folder's path. */
+  projectKey: text('NOT NULL'),
+  taskId: text(),
+  kind: text("NOT NULL DEFAULT 'summary'").of<MemoryKind>(),
+  title: text('NOT NULL'),
+  content: text('NOT NULL'),
+  source: text("NOT NULL DEFAULT 'auto'").of<'auto' | 'user'>(),
+  pinned: flag('NOT NULL DEFAULT 0'),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});

@@ -1,0 +1,96 @@
+import { flag, integer, table, text } from '../table';
+
+export const mcpServers = table('mcp_servers', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  enabled: flag('NOT NULL DEFAULT 0'),
+  transport: text("NOT NULL DEFAULT 'stdio'").of<'stdio' | 'streamable-http'>(),
+  /** Empty for a remote server. */
+  command: text('NOT NULL'),
+  arguments: text("NOT NULL DEFAULT '[]'"),
+  environmentVariables: text("NOT NULL DEFAULT '{}'"),
+  endpointUrl: text(),
+  oauthClientId: text(),
+  oauthScopes: text("NOT NULL DEFAULT '[]'"),
+  allowedTools: text("NOT NULL DEFAULT '[]'"),
+  allowedEnvironments: text("NOT NULL DEFAULT '[]'"),
+  durableTasksEnabled: flag('NOT NULL DEFAULT 0'),
+});
+
+/** Long tool calls that run on a remote server. */
+export const mcpDurableTasks = table(
+  'mcp_durable_tasks',
+  {
+    id: text('PRIMARY KEY'),
+    serverId: text('NOT NULL'),
+    remoteTaskId: text('NOT NULL'),
+    toolName: text('NOT NULL'),
+    status: text('NOT NULL'),
+    statusMessage: text(),
+    pollIntervalMs: integer('NOT NULL DEFAULT 1000'),
+    deadlineAt: text('NOT NULL'),
+    resultJson: text(),
+    errorMessage: text(),
+    correlationJson: text("NOT NULL DEFAULT '{}'"),
+    createdAt: text('NOT NULL'),
+    updatedAt: text('NOT NULL'),
+  },
+  'UNIQUE (server_id, remote_task_id)',
+);
+
+/** What servers asked the user. */
+export const mcpElicitations = table('mcp_elicitations', {
+  id: text('PRIMARY KEY'),
+  serverId: text('NOT NULL'),
+  serverName: text('NOT NULL'),
+  remoteTaskId: text(),
+  toolName: text(),
+  status: text('NOT NULL').of<'pending' | 'accepted' | 'declined' | 'cancelled'>(),
+  message: text('NOT NULL'),
+  requestedSchemaJson: text('NOT NULL'),
+  responseJson: text(),
+  createdAt: text('NOT NULL'),
+  resolvedAt: text(),
+});
+
+export type ApiAuthType = 'none' | 'bearer' | 'api-key' | 'basic' | 'oauth2';
+export type ApiSourceType =
+  'manual' | 'openapi' | 'swagger' | 'postman' | 'api-docs' | 'connector-sdk';
+
+export const apiIntegrations = table('api_integrations', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  category: text("NOT NULL DEFAULT 'General'"),
+  description: text("NOT NULL DEFAULT ''"),
+  baseUrl: text("NOT NULL DEFAULT ''"),
+  enabled: flag('NOT NULL DEFAULT 1'),
+  authType: text("NOT NULL DEFAULT 'none'").of<ApiAuthType>(),
+  authHeader: text(),
+  authQueryParam: text(),
+  /** Encrypted. */
+  authValue: text(),
+  sourceType: text("NOT NULL DEFAULT 'manual'").of<ApiSourceType>(),
+  sourceUri: text(),
+  headersJson: text("NOT NULL DEFAULT '[]'"),
+  endpointsJson: text("NOT NULL DEFAULT '[]'"),
+  allowInsecureTls: flag(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+/** The user's own SQL databases. */
+export const databaseConnections = table('database_connections', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  engine: text('NOT NULL').of<'postgres' | 'mysql' | 'oracle' | 'mssql' | 'sqlite'>(),
+  host: text(),
+  port: integer(),
+  database: text(),
+  username: text(),
+  passwordEncrypted: text(),
+  sslMode: text().of<'disable' | 'require' | 'verify-full'>(),
+  filePath: text(),
+  readOnly: flag(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});

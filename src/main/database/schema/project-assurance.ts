@@ -1,0 +1,88 @@
+import { integer, table, text } from '../table';
+
+const PROJECT = 'REFERENCES projects(id) ON DELETE CASCADE';
+const SPEC = 'REFERENCES project_specs(id) ON DELETE CASCADE';
+
+/** The current or last scheduling run of each project. */
+export const projectSchedulerRuns = table('project_scheduler_runs', {
+  projectId: text('PRIMARY KEY'),
+  runId: text('NOT NULL'),
+  graphRevision: integer('NOT NULL'),
+  graphFingerprint: text('NOT NULL'),
+  status: text('NOT NULL').of<'running' | 'paused' | 'completed' | 'failed'>(),
+  limitsJson: text('NOT NULL'),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export type SchedulerItemStatus =
+  'queued' | 'admitted' | 'running' | 'backpressured' | 'done' | 'failed' | 'cancelled';
+
+export const projectSchedulerItems = table(
+  'project_scheduler_items',
+  {
+    projectId: text(`NOT NULL ${PROJECT}`),
+    runId: text('NOT NULL'),
+    specId: text(`NOT NULL ${SPEC}`),
+    status: text('NOT NULL').of<SchedulerItemStatus>(),
+    sequence: integer('NOT NULL'),
+    waitCycles: integer('NOT NULL DEFAULT 0'),
+    attempt: integer('NOT NULL DEFAULT 0'),
+    providerId: text(),
+    model: text(),
+    /** When an item that the provider held back may run again. */
+    availableAt: text(),
+    startedAt: text(),
+    completedAt: text(),
+    updatedAt: text('NOT NULL'),
+  },
+  'PRIMARY KEY (project_id, spec_id)',
+);
+
+export type CheckpointStatus = 'active' | 'resumable' | 'diverged' | 'superseded' | 'completed';
+
+/** One row per attempt to build a spec. */
+export const projectSpecCheckpoints = table('project_spec_checkpoints', {
+  id: text('PRIMARY KEY'),
+  projectId: text(`NOT NULL ${PROJECT}`),
+  specId: text(`NOT NULL ${SPEC}`),
+  attemptId: text('NOT NULL'),
+  sequence: integer('NOT NULL'),
+  status: text('NOT NULL').of<CheckpointStatus>(),
+  provider: text(),
+  model: text(),
+  protocol: text(),
+  continuationJson: text('NOT NULL'),
+  completedActionIdsJson: text('NOT NULL'),
+  touchedPathsJson: text('NOT NULL'),
+  manifestJson: text('NOT NULL'),
+  verificationState: text('NOT NULL'),
+  identityJson: text('NOT NULL'),
+  guidanceFingerprint: text('NOT NULL'),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export const projectQualityProfiles = table('project_quality_profiles', {
+  projectId: text(`PRIMARY KEY ${PROJECT}`),
+  profileJson: text('NOT NULL'),
+  fingerprint: text('NOT NULL'),
+  reviewedAt: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+/** One row per quality gate that ran. */
+export const projectQualityGateEvidence = table('project_quality_gate_evidence', {
+  id: text('PRIMARY KEY'),
+  runId: text('NOT NULL'),
+  projectId: text(`NOT NULL ${PROJECT}`),
+  /** None for a run over the whole project. */
+  specId: text(SPEC),
+  gateId: text('NOT NULL'),
+  stage: text('NOT NULL'),
+  status: text('NOT NULL').of<'passed' | 'failed' | 'blocked' | 'cancelled'>(),
+  failureClass: text('NOT NULL'),
+  evidenceJson: text('NOT NULL'),
+  createdAt: text('NOT NULL'),
+});

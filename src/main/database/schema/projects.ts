@@ -1,0 +1,58 @@
+import { integer, table, text } from '../table';
+
+export type ProjectStatus = 'draft' | 'queued' | 'running' | 'paused' | 'failed' | 'completed';
+export type ProjectStatusReason =
+  | 'user'
+  | 'decision'
+  | 'checkpoint'
+  | 'environment'
+  | 'interrupted'
+  | 'failed'
+  | 'final_checks'
+  | 'known_failures';
+export type SpecStatus = 'queued' | 'running' | 'done' | 'failed' | 'paused';
+export type AssuranceStatus =
+  'not_started' | 'verified' | 'partially_verified' | 'failed' | 'blocked' | 'grandfathered';
+
+export const projects = table('projects', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  description: text(),
+  status: text("NOT NULL DEFAULT 'draft'").of<ProjectStatus>(),
+  workspaceRoot: text('NOT NULL'),
+  parentProjectId: text(),
+  projectOrder: integer(),
+  aiRulesJson: text(),
+  defaultWorkflowId: text(),
+  agentProviderId: text(),
+  agentModel: text(),
+  /** Markdown, whatever the name says. */
+  memoryJson: text(),
+  statusReason: text().of<ProjectStatusReason>(),
+  statusDetail: text(),
+  verificationJson: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+/** The Markdown files of a project: specs to build, and skills that every build is given. */
+export const projectSpecs = table('project_specs', {
+  id: text('PRIMARY KEY'),
+  projectId: text('NOT NULL'),
+  fileName: text('NOT NULL'),
+  kind: text("NOT NULL DEFAULT 'spec'").of<'spec' | 'skill'>(),
+  title: text('NOT NULL'),
+  specOrder: integer('NOT NULL DEFAULT 0'),
+  status: text("NOT NULL DEFAULT 'queued'").of<SpecStatus>(),
+  errorMessage: text(),
+  /** "grandfathered" specs were done before verification existed, and count as accepted. */
+  assuranceStatus: text("NOT NULL DEFAULT 'not_started'").of<AssuranceStatus>(),
+  completionContractJson: text(),
+  assuranceResultJson: text(),
+  builtAt: text(),
+  staleReason: text(),
+  /** Digest of the file when it was last built. */
+  builtHash: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});

@@ -1,0 +1,91 @@
+import type { StepType } from '#shared/step-types';
+import type { StepStatus, TaskStatus } from '#shared/task-status';
+
+import { integer, table, text } from '../table';
+
+export type AttachmentKind = 'image' | 'text' | 'pdf' | 'spreadsheet' | 'document' | 'file';
+
+/** One row per run of a workflow. */
+export const tasks = table('tasks', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  description: text(),
+  /** Tasks that only hold a folder open for the workspace window say "standalone-project". */
+  workflowId: text('NOT NULL'),
+  status: text('NOT NULL').of<TaskStatus>(),
+  /** How often the task was continued or retried. */
+  retryCount: integer('NOT NULL DEFAULT 0'),
+  repositoryUrl: text(),
+  prompt: text(),
+  inputJson: text(),
+  providerId: text(),
+  model: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+  startedAt: text(),
+  completedAt: text(),
+  errorMessage: text(),
+  /** Checkpoint from which a failed or blocked run resumes. */
+  executionState: text(),
+  workspaceRoot: text(),
+  reply: text(),
+  /** What started the task: "user", "assistant", "app", "mcp", "project", or "scheduler:" and an id. */
+  source: text("DEFAULT 'user'"),
+  /** The workflow as it was when the run began. */
+  workflowSnapshot: text(),
+  projectId: text(),
+  projectOrder: integer(),
+});
+
+/** One row per step and attempt. */
+export const taskSteps = table('task_steps', {
+  id: text('PRIMARY KEY'),
+  taskId: text('NOT NULL REFERENCES tasks(id)'),
+  stepName: text('NOT NULL'),
+  stepType: text('NOT NULL').of<StepType>(),
+  status: text('NOT NULL').of<StepStatus>(),
+  stepOrder: integer('NOT NULL DEFAULT 0'),
+  attempt: integer('NOT NULL DEFAULT 1'),
+  startedAt: text(),
+  completedAt: text(),
+  logs: text(),
+  stepInputs: text(),
+  stepOutputs: text(),
+  stateSnapshot: text(),
+});
+
+export const taskAttachments = table('task_attachments', {
+  id: text('PRIMARY KEY'),
+  taskId: text('NOT NULL REFERENCES tasks(id)'),
+  name: text('NOT NULL'),
+  mimeType: text('NOT NULL'),
+  size: integer('NOT NULL'),
+  kind: text('NOT NULL').of<AttachmentKind>(),
+  dataBase64: text(),
+  textContent: text(),
+  width: integer(),
+  height: integer(),
+  createdAt: text('NOT NULL'),
+});
+
+export const fileChanges = table('file_changes', {
+  id: text('PRIMARY KEY'),
+  /** The task, or the project's spec, that changed the file. */
+  taskId: text('NOT NULL'),
+  file: text('NOT NULL'),
+  /** Empty when the file did not exist. */
+  beforeHash: text('NOT NULL'),
+  /** Empty when the file is gone. */
+  afterHash: text('NOT NULL'),
+  timestamp: text('NOT NULL'),
+});
+
+export const repairHistory = table('repair_history', {
+  id: text('PRIMARY KEY'),
+  taskId: text('NOT NULL'),
+  attempt: integer('NOT NULL'),
+  errorType: text('NOT NULL'),
+  errorSummary: text('NOT NULL'),
+  fixApplied: text('NOT NULL'),
+  timestamp: text('NOT NULL'),
+});

@@ -1,0 +1,70 @@
+import type { ScheduleType } from '#shared/schedule-types';
+
+import { flag, integer, table, text } from '../table';
+
+export type WebhookProvider = 'generic' | 'slack' | 'telegram' | 'github' | 'discord';
+
+export const schedules = table('schedules', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  workflowId: text('NOT NULL'),
+  scheduleType: text('NOT NULL').of<ScheduleType>(),
+  cronExpression: text('NOT NULL'),
+  timezone: text("NOT NULL DEFAULT 'UTC'"),
+  enabled: flag('NOT NULL DEFAULT 1'),
+  prompt: text(),
+  repositoryUrl: text(),
+  providerId: text(),
+  model: text(),
+  attachmentsJson: text(),
+  approvalMode: text(),
+  nextExecution: text(),
+  lastExecution: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+  workspaceRoot: text(),
+});
+
+export const webhookTriggers = table('webhook_triggers', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  provider: text('NOT NULL').of<WebhookProvider>(),
+  /** The last part of the trigger's address. */
+  secret: text('NOT NULL'),
+  workflowId: text('NOT NULL'),
+  enabled: flag('NOT NULL DEFAULT 1'),
+  promptTemplate: text(),
+  credentialsEnc: text(),
+  payloadPaths: text(),
+  lastTriggeredAt: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+export const emailTriggers = table('email_triggers', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  workflowId: text('NOT NULL'),
+  enabled: flag('NOT NULL DEFAULT 1'),
+  provider: text('NOT NULL'),
+  host: text('NOT NULL'),
+  port: integer('NOT NULL DEFAULT 993'),
+  secure: flag('NOT NULL DEFAULT 1'),
+  username: text('NOT NULL'),
+  passwordEnc: text(),
+  folder: text("NOT NULL DEFAULT 'INBOX'"),
+  filterFrom: text("NOT NULL DEFAULT ''"),
+  filterSubject: text("NOT NULL DEFAULT ''"),
+  dateFrom: text(),
+  dateTo: text(),
+  /** Older form of the reference files: paths separated by line breaks or commas. */
+  attachmentPath: text(),
+  referenceFilesJson: text(),
+  pollSeconds: integer('NOT NULL DEFAULT 120'),
+  /** The newest message already seen; -1 until the first poll. */
+  lastUid: integer('NOT NULL DEFAULT 0'),
+  lastTriggeredAt: text(),
+  lastError: text(),
+  createdAt: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});

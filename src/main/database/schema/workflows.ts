@@ -1,0 +1,24 @@
+import { flag, table, text } from '../table';
+
+export type VersionAction = 'created' | 'updated' | 'restored' | 'reset';
+
+export const workflowDefinitions = table('workflow_definitions', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  version: text('NOT NULL'),
+  enabled: flag('NOT NULL DEFAULT 1'),
+  jsonContent: text('NOT NULL'),
+  createdAt: text('NOT NULL DEFAULT (CURRENT_TIMESTAMP)'),
+  updatedAt: text('NOT NULL DEFAULT (CURRENT_TIMESTAMP)'),
+});
+
+/** One snapshot per save. Several may share a version text; the newest of them is current. */
+export const workflowVersions = table('workflow_versions', {
+  id: text('PRIMARY KEY'),
+  workflowId: text('NOT NULL'),
+  name: text('NOT NULL'),
+  version: text('NOT NULL'),
+  action: text('NOT NULL').of<VersionAction>(),
+  jsonContent: text('NOT NULL'),
+  createdAt: text('NOT NULL'),
+});
