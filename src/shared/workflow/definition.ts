@@ -41,6 +41,8 @@ export const NON_RESULTS_TEMPLATE_ROOTS: ReadonlySet<string> = new Set([
   'params',
 ]);
 
+export const SEMANTIC_VERSION = /^\d+\.\d+\.\d+$/;
+
 const CONTRACT_FIELD_TYPES = ['any', 'string', 'number', 'boolean', 'object', 'array'] as const;
 
 const openRecord = () => z.record(z.string(), z.unknown());
@@ -147,7 +149,7 @@ export const workflowFieldsSchema = z.object({
   schemaVersion: z.literal(WORKFLOW_SCHEMA_VERSION),
   workflowVersion: z
     .string()
-    .regex(/^\d+\.\d+\.\d+$/, 'workflowVersion must be semantic (Major.Minor.Patch)'),
+    .regex(SEMANTIC_VERSION, 'workflowVersion must be semantic (Major.Minor.Patch)'),
   enabled: z.boolean().default(true),
   createdAt: z.string().default(now),
   updatedAt: z.string().default(now),

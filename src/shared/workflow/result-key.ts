@@ -1,4 +1,4 @@
-import { plainText } from '#shared/workflow/plain-text';
+import { plainText } from '#shared/workflow/json-value';
 
 const MAX_RESULT_KEY_LENGTH = 80;
 

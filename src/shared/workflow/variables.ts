@@ -1,5 +1,6 @@
 import { z } from 'zod';
 
+import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
 export const WORKFLOW_VARIABLE_MAX_COUNT = 100;
@@ -8,18 +9,17 @@ export const WORKFLOW_VARIABLE_MAX_DEPTH = 12;
 
 type Path = (string | number)[];
 type Report = (path: Path, message: string) => void;
-type Variables = Record<string, unknown>;
 
 /** The named constants of a workflow. They are checked as they came, so that no name slips away. */
 export const workflowVariablesSchema = z
-  .custom<Variables>(isRecord, 'Invalid input: expected an object with the workflow variables')
+  .custom<JsonRecord>(isRecord, 'Invalid input: expected an object with the workflow variables')
   .superRefine((variables, context) =>
     checkVariables(variables, (path, message) =>
       context.addIssue({ code: 'custom', path, message }),
     ),
   );
 
-function checkVariables(variables: Variables, report: Report): void {
+function checkVariables(variables: JsonRecord, report: Report): void {
   const entries = Object.entries(variables);
   if (entries.length > WORKFLOW_VARIABLE_MAX_COUNT) {
     report([], `A workflow supports at most ${WORKFLOW_VARIABLE_MAX_COUNT} variables.`);
@@ -59,10 +59,6 @@ function checkValue(value: unknown, path: Path, depth: number, report: Report): 
   } else if (value !== null && typeof value !== 'string' && typeof value !== 'boolean') {
     report(path, 'Workflow variables must contain only JSON values.');
   }
-}
-
-function isRecord(value: unknown): value is Variables {
-  return Object.prototype.toString.call(value) === '[object Object]';
 }
 
 /** The size of the compact JSON text in UTF-8, or nothing when the value cannot be written. */

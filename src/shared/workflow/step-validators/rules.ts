@@ -1,0 +1,58 @@
+import type { WorkflowStep } from '#shared/workflow/definition';
+import {
+  numberIssue,
+  optionIssue,
+  type StepInputIssue,
+  stepIssue,
+  stringInput,
+} from '#shared/workflow/step-inputs';
+
+/** The words in which the rules of a step type are written down. */
+
+export type StepInputValidator = (step: WorkflowStep) => StepInputIssue[];
+
+/** One rule about a step's inputs. `label` is what messages call the type of the step. */
+export type StepRule = (step: WorkflowStep, label: string) => StepInputIssue[];
+
+export function rules(label: string, ...list: readonly StepRule[]): StepInputValidator {
+  return (step) => list.flatMap((rule) => rule(step, label));
+}
+
+/** What is wrong with a step, each fault worded to follow the step's name. */
+export function faults(find: (step: WorkflowStep) => Iterable<string>): StepRule {
+  return (step, label) => Array.from(find(step), (fault) => stepIssue(step, label, fault));
+}
+
+/** The one thing that can be wrong, or nothing. */
+export function fault(find: (step: WorkflowStep) => string | undefined): StepRule {
+  return faults((step) => [find(step) ?? []].flat());
+}
+
+/** At least one of the inputs must be filled. */
+export function required(keys: string | readonly string[], message: string): StepRule {
+  const accepted = [keys].flat();
+  return fault((step) => (accepted.some((key) => stringInput(step, key)) ? undefined : message));
+}
+
+export function option(key: string, ...values: readonly string[]): StepRule {
+  return (step, label) => optionIssue(step, key, values, label);
+}
+
+export function whole(key: string, min: number, max: number): StepRule {
+  return (step, label) => numberIssue(step, key, min, max, label);
+}
+
+export function number(key: string, min: number, max: number): StepRule {
+  return (step, label) => numberIssue(step, key, min, max, label, false);
+}
+
+export function lines(text: string): string[] {
+  return text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean);
+}
+
+export function hasDuplicates(values: readonly string[]): boolean {
+  return new Set(values).size < values.length;
+}
