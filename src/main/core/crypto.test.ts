@@ -1,0 +1,127 @@
+import { randomBytes } from 'node:crypto';
+import {
+  chmodSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { useTemporaryDataFolder } from './data-folder.fixture';
+
+const config = join(useTemporaryDataFolder(), 'config');
+const keyFile = join(config, 'master.key');
+
+/** The module as a new process finds it, on a system with or without secure storage. */
+async function start(secureStorage: boolean) {
+  vi.resetModules();
+  const { installDesktop } = await import('../../desktop/desktop');
+  const { createFakeDesktop } = await import('../../desktop/fake-desktop');
+  const { terminal } = await import('./terminal');
+  const desktop = createFakeDesktop();
+  desktop.secureStorage.available = () => secureStorage;
+  installDesktop(desktop);
+  const lines: string[] = [];
+  vi.spyOn(terminal, 'info').mockImplementation((line) => void lines.push(line));
+  vi.spyOn(terminal, 'warn').mockImplementation((line) => void lines.push(line));
+  return { ...(await import('./crypto')), desktop, lines };
+}
+
+beforeEach(() => {
+  rmSync(config, { recursive: true, force: true });
+  mkdirSync(config);
+});
+
+test('without secure storage only the owner can read the key; later it moves into the storage', async () => {
+  const first = await start(false);
+  const token = first.encryptSecret('abc');
+  expect(readFileSync(keyFile)).toHaveLength(35);
+  expect(readFileSync(keyFile).subarray(0, 3).toString()).toBe('RAW');
+  expect(statSync(keyFile).mode & 0o777).toBe(0o600);
+  expect(first.lines).toEqual([expect.stringContaining('the master key was stored in the')]);
+
+  chmodSync(keyFile, 0o644);
+  const second = await start(false);
+  expect(second.decryptSecret(token)).toBe('abc');
+  expect(second.lines).toEqual([expect.stringContaining('the master key was loaded from the')]);
+  expect(statSync(keyFile).mode & 0o777).toBe(0o600);
+
+  const third = await start(true);
+  expect(third.decryptSecret(token)).toBe('abc');
+  expect(third.lines).toEqual(['[Orvane crypto] Migrated the master key to OS secure storage.']);
+  expect(readFileSync(keyFile).subarray(0, 3).toString()).toBe('OS1');
+
+  const fourth = await start(true);
+  expect(fourth.decryptSecret(token)).toBe('abc');
+  expect(fourth.lines).toEqual([]);
+  expect(readdirSync(config)).toEqual(['master.key']);
+});
+
+test('a storage that fails to take the key leaves the old file as it was', async () => {
+  const token = (await start(false)).encryptSecret('abc');
+  const contents = readFileSync(keyFile);
+  const { decryptSecret, desktop } = await start(true);
+  desktop.secureStorage.encrypt = () => {
+    throw new Error('The keyring is locked.');
+  };
+  expect(decryptSecret(token)).toBe('abc');
+  expect(readFileSync(keyFile)).toEqual(contents);
+});
+
+test.each([
+  ['an unknown mark', Buffer.from('ABC'), 'The Orvane master key file is invalid or corrupted.'],
+  [
+    'a short key',
+    Buffer.concat([Buffer.from('RAW'), randomBytes(31)]),
+    'The Orvane master key file is invalid or corrupted.',
+  ],
+  [
+    'a long key',
+    Buffer.concat([Buffer.from('RAW'), randomBytes(33)]),
+    'The Orvane master key file is invalid or corrupted.',
+  ],
+  ['a short wrapped key', undefined, 'The OS-protected Orvane master key is invalid.'],
+])('a key file with %s is refused and stays', async (_case, contents, message) => {
+  const { encryptSecret, desktop } = await start(true);
+  const file =
+    contents ??
+    Buffer.concat([
+      Buffer.from('OS1'),
+      desktop.secureStorage.encrypt(randomBytes(31).toString('base64')),
+    ]);
+  writeFileSync(keyFile, file);
+  expect(() => encryptSecret('abc')).toThrow(message);
+  expect(readFileSync(keyFile)).toEqual(file);
+});
+
+test('tokens differ each time, and one altered byte makes them unreadable', async () => {
+  const { encryptSecret, decryptSecret } = await start(true);
+  const tokens = [encryptSecret('abc'), encryptSecret('abc')];
+  expect(tokens[0]).not.toBe(tokens[1]);
+  expect(tokens.map((token) => [token.length, decryptSecret(token)])).toEqual([
+    [44, 'abc'],
+    [44, 'abc'],
+  ]);
+  expect(decryptSecret(encryptSecret(''))).toBe('');
+  expect(encryptSecret('')).toHaveLength(40);
+
+  const bytes = Buffer.from(encryptSecret('abc'), 'base64');
+  const altered = [0, 12, 28].map((position) => {
+    const copy = Buffer.from(bytes);
+    copy.writeUInt8(copy.readUInt8(position) ^ 1, position);
+    return copy;
+  });
+  for (const broken of [...altered, bytes.subarray(0, 27), Buffer.from('no token')]) {
+    expect(() => decryptSecret(broken.toString('base64'))).toThrow('can no longer be read');
+  }
+});
+
+test('digests are hexadecimal', async () => {
+  const { sha256 } = await start(true);
+  expect(sha256('')).toBe('e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855');
+});

@@ -1,0 +1,55 @@
+import { basename, join } from 'node:path';
+
+import { accountIdentity } from './account';
+import { sha256 } from './crypto';
+import { getAppPaths } from './paths';
+
+/** Whose data it is. Each profile has its own database, search index, workspaces and backups. */
+export interface ProfileIdentity {
+  readonly id: string;
+  readonly email: string | null;
+  readonly isGuest: boolean;
+}
+
+const GUEST: ProfileIdentity = { id: 'guest', email: null, isGuest: true };
+
+let opened: ProfileIdentity | undefined;
+
+/** The profile of whoever is signed in now. */
+function current(): ProfileIdentity {
+  const email = accountIdentity.current()?.email;
+  if (!email) return GUEST;
+  // Folders are named after the digest, never after the address.
+  const digest = sha256(email.trim().toLowerCase());
+  return { id: `u_${digest.slice(0, 16)}`, email, isGuest: false };
+}
+
+/**
+ * The profile whose data this process has open. The first call decides it for good, whoever signs
+ * in or out later: a change of account restarts the application.
+ */
+function active(): ProfileIdentity {
+  opened ??= current();
+  return opened;
+}
+
+/** The guest uses the folder itself; accounts have theirs inside it. */
+function ownFolder(folder: string, { id, isGuest }: ProfileIdentity): string {
+  return isGuest ? folder : join(folder, 'profiles', id);
+}
+
+/** Names whose data the application works on, and where it lies. */
+export const profileService = {
+  current,
+  active,
+  /** True when the open data belongs to someone else than who is signed in now. */
+  hasDivergedFromSession: () => current().id !== active().id,
+
+  databaseFile(profile = active()): string {
+    const { data, dbFile } = getAppPaths();
+    return join(ownFolder(data, profile), basename(dbFile));
+  },
+  vectorIndexDir: (profile = active()) => ownFolder(getAppPaths().vectorIndex, profile),
+  workspacesDir: (profile = active()) => ownFolder(getAppPaths().workspaces, profile),
+  backupsDir: (profile = active()) => ownFolder(getAppPaths().backups, profile),
+};
