@@ -1,16 +1,12 @@
 import { AI_NOT_CONFIGURED_CODE, AI_NOT_CONFIGURED_MESSAGE } from '#shared/ai-requirement';
 
 /** A workflow definition that breaks the rules, with everything that was found. */
-export class ValidationError<
-  Result extends { readonly errors: readonly { readonly message: string }[] } = {
-    readonly errors: readonly { readonly message: string }[];
-  },
-> extends Error {
+export class ValidationError extends Error {
   override readonly name = 'ValidationError';
 
   constructor(
     message: string,
-    readonly result: Result,
+    readonly result: { readonly errors: readonly { readonly message: string }[] },
   ) {
     super(message);
   }

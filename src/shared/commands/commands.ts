@@ -11,6 +11,8 @@ export const commands = {
 
 type Commands = typeof commands;
 
+export type DeclaredCommand = keyof Commands;
+
 /** What a window sends with a command. */
 export type InputOf<Channel extends CommandChannel> = Channel extends keyof Commands
   ? Commands[Channel] extends CommandContract<infer Schema extends z.ZodType, unknown>

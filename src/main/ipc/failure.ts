@@ -1,0 +1,98 @@
+import { z } from 'zod';
+
+import type { CommandChannel } from '#shared/channels';
+import { RATE_LIMITS } from '#shared/commands/rate-limits';
+import type { CommandFailure } from '#shared/commands/result';
+import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
+
+import { createLogger } from '../core/logger';
+import { RateLimitedError } from './rate-limiter';
+
+const logger = createLogger('ipc');
+
+/** Codes of the command road itself. A service cannot pass one of them off as its own. */
+const RESERVED_IPC_ERROR_CODES = [
+  'RATE_LIMITED',
+  'VALIDATION',
+  'BAD_INPUT',
+  'SERVICE_UNAVAILABLE',
+  'HANDLER_ERROR',
+  'TIMEOUT',
+  'IPC_ERROR',
+];
+
+const PROGRAMMING_FAULTS = ['TypeError', 'RangeError', 'ReferenceError', 'SyntaxError'];
+
+/** Turns whatever a command failed with into what its window may see, and logs the rest. */
+export function toFailure(channel: CommandChannel, error: unknown): CommandFailure {
+  const message = messageOf(error);
+  if (error instanceof RateLimitedError) {
+    const { retryAfterSeconds } = error;
+    logger.warn('IPC call throttled', { channel, limit: RATE_LIMITS[channel], retryAfterSeconds });
+    return { code: 'RATE_LIMITED', message };
+  }
+  if (error instanceof ValidationError) {
+    const issues = error.result.errors.map((issue) => issue.message);
+    return { code: 'VALIDATION', message: issues.join('; ') };
+  }
+  if (error instanceof z.ZodError) {
+    return { code: 'BAD_INPUT', message: describeIssues(error) };
+  }
+  if (error instanceof MarketplaceUnavailableError) {
+    logger.warn('IPC external service unavailable', { channel, status: error.status });
+    return { code: 'SERVICE_UNAVAILABLE', message };
+  }
+  if (isPlatformError(error)) {
+    logger.error(`IPC handler failed: ${channel}`, { error: message });
+    return {
+      code: 'HANDLER_ERROR',
+      message: 'Something went wrong inside Orvane. The details are in Settings → Logs.',
+    };
+  }
+  const code = domainErrorCode(error);
+  if (code !== undefined) {
+    logger.warn(`IPC handler rejected: ${channel}`, { code });
+    return { code, message };
+  }
+  logger.error(`IPC handler failed: ${channel}`, { error: message });
+  return { code: 'HANDLER_ERROR', message };
+}
+
+/** Each issue with the place that it is about, such as "fields.0.label: Too short". */
+function describeIssues({ issues }: z.ZodError): string {
+  return issues
+    .map(({ path, message }) => (path.length > 0 ? `${path.join('.')}: ${message}` : message))
+    .join('; ');
+}
+
+/** Whether the platform failed, and not a service by a rule of its own. Its words help no user. */
+function isPlatformError(error: unknown): boolean {
+  const { errno, syscall, code, name } = fieldsOf(error);
+  return (
+    typeof errno === 'number' ||
+    typeof syscall === 'string' ||
+    (typeof code === 'string' && /^(E[A-Z]{2,}|SQLITE_[A-Z]+)$/.test(code)) ||
+    PROGRAMMING_FAULTS.includes(String(name))
+  );
+}
+
+/** The code that a service gave its refusal, for the screen that knows what to do about it. */
+function domainErrorCode(error: unknown): string | undefined {
+  const { code } = fieldsOf(error);
+  return typeof code === 'string' &&
+    code.length <= 60 &&
+    /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(code) &&
+    !RESERVED_IPC_ERROR_CODES.includes(code)
+    ? code
+    : undefined;
+}
+
+function messageOf(error: unknown): string | undefined {
+  const { message } = fieldsOf(error);
+  return typeof message === 'string' ? message : undefined;
+}
+
+/** What may be read of anything that was thrown. */
+function fieldsOf(error: unknown): Readonly<Record<string, unknown>> {
+  return Object(error);
+}
