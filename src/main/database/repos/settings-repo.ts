@@ -1,0 +1,26 @@
+import { Id } from '../../core/ids';
+import { getDb } from '../client';
+import { settings } from '../schema/settings';
+
+/** Texts under dotted keys: settings, and the small state of services. */
+export const settingsRepo = {
+  get: (key: string): string | undefined => getDb().one(settings, { key })?.value,
+
+  /** The stored pairs among these keys, read at once. */
+  pick(keys: readonly string[]): Record<string, string> {
+    return toRecord(getDb().list(settings, { where: { key: keys } }));
+  },
+
+  all: (): Record<string, string> => toRecord(getDb().list(settings)),
+
+  set(key: string, value: string): void {
+    if (getDb().update(settings, { key }, { value }) > 0) return;
+    getDb().insert(settings, { id: Id.setting(), key, value });
+  },
+
+  remove: (key: string): void => void getDb().delete(settings, { key }),
+};
+
+function toRecord(rows: readonly { key: string; value: string }[]): Record<string, string> {
+  return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
+}
