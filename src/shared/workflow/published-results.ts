@@ -1,0 +1,118 @@
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { stepResultKeys } from '#shared/workflow/step-result-keys';
+import { dependencyLookup } from '#shared/workflow/structure-rules';
+
+/** Who publishes which result, and who can read it. */
+
+export interface PublishedResults {
+  /** The step's own result keys. */
+  readonly own: readonly string[];
+  /** The keys that every lane of the step publishes, so that later steps can count on them. */
+  readonly common: readonly string[];
+}
+
+/** What each step publishes, nested steps included. */
+export function publishedResults(
+  steps: readonly WorkflowStep[],
+): (step: WorkflowStep) => PublishedResults {
+  const results = new Map<WorkflowStep, PublishedResults>();
+
+  function collect(step: WorkflowStep): readonly string[] {
+    step.loopBody?.forEach(collect);
+    const lanes = (step.branches ?? []).map((lane) => new Set(lane.steps.flatMap(collect)));
+    const [first = [], ...others] = lanes;
+    const common = [...first].filter((key) => others.every((lane) => lane.has(key)));
+    const own = stepResultKeys(step);
+    results.set(step, { own, common });
+    return [...own, ...common];
+  }
+
+  steps.forEach(collect);
+  return (step) => results.get(step) ?? { own: [], common: [] };
+}
+
+/** No key is longer: at most 80 characters and a suffix. */
+const LONGEST_KEY = 100;
+
+/** The keys that can answer a reference: the reference itself, or a result whose fields it reads. */
+function answeringKeys(reference: string): string[] {
+  const keys = [reference];
+  for (let end = reference.indexOf('.'); end > 0; end = reference.indexOf('.', end + 1)) {
+    if (end > LONGEST_KEY) break;
+    keys.push(reference.slice(0, end));
+  }
+  return keys;
+}
+
+/** The results that a step can read. What a lane adds is forgotten when the lane ends. */
+export class AvailableResults {
+  readonly #producers = new Map<string, string>();
+  readonly #added: string[] = [];
+
+  /** `elsewhere` answers for results that were not added here. */
+  constructor(readonly elsewhere: (reference: string) => boolean = () => false) {}
+
+  /** The name of the step that published a key first. */
+  producerOf(key: string): string | undefined {
+    return this.#producers.get(key);
+  }
+
+  add(key: string, producer: string): void {
+    if (this.#producers.has(key)) return;
+    this.#producers.set(key, producer);
+    this.#added.push(key);
+  }
+
+  /** Loops publish the values of their current item under keys of their own. */
+  resolves(reference: string): boolean {
+    return (
+      reference.startsWith('__each_') ||
+      answeringKeys(reference).some((key) => this.#producers.has(key)) ||
+      this.elsewhere(reference)
+    );
+  }
+
+  *within(walk: Iterable<string>): Generator<string> {
+    const before = this.#added.length;
+    yield* walk;
+    for (const key of this.#added.splice(before)) this.#producers.delete(key);
+  }
+}
+
+/** Who produces the results of a workflow whose steps run as their dependencies allow. */
+export function topLevelProducers(
+  steps: readonly WorkflowStep[],
+  published: (step: WorkflowStep) => PublishedResults,
+) {
+  const dependenciesOf = dependencyLookup(steps);
+  const producers = new Map<string, { readonly step: WorkflowStep; readonly rank: number }>();
+  for (const step of steps) {
+    const { own, common } = published(step);
+    for (const key of [...own, ...common]) {
+      if (!producers.has(key)) producers.set(key, { step, rank: producers.size });
+    }
+  }
+
+  return {
+    /** The first step that publishes the very key, or else a result whose fields are read. */
+    producerOf(reference: string): WorkflowStep | undefined {
+      const [exact, ...others] = answeringKeys(reference).map((key) => producers.get(key));
+      const earliest = others
+        .filter((producer) => producer !== undefined)
+        .sort((a, b) => a.rank - b.rank);
+      return (exact ?? earliest[0])?.step;
+    },
+
+    /** Whether any step that this one waits for, directly or not, publishes the reference. */
+    isPublishedBefore(step: WorkflowStep, reference: string): boolean {
+      const keys = answeringKeys(reference);
+      const chain = new Set(dependenciesOf(step));
+      for (const earlier of chain) {
+        const { own, common } = published(earlier);
+        if (keys.some((key) => own.includes(key) || common.includes(key))) return true;
+        for (const dependency of dependenciesOf(earlier)) chain.add(dependency);
+      }
+      return false;
+    },
+  };
+}

@@ -1,0 +1,74 @@
+import type { StepType } from '#shared/step-types';
+import { NON_RESULTS_TEMPLATE_ROOTS, type WorkflowStep } from '#shared/workflow/definition';
+import { isRecord } from '#shared/workflow/json-value';
+import { stringInput } from '#shared/workflow/step-inputs';
+
+/** Where the inputs of a step read results of other steps. */
+
+/** `{{ results.key }}`, also behind one helper name. */
+export const TEMPLATE_RESULTS_RE = /\{\{\s*(?:\w+\s+)?results\.([A-Za-z_][\w.-]*)/g;
+/** `{{#each results.key}}` and the other sections. */
+export const SECTION_RESULTS_RE =
+  /\{\{\s*#(?:if|each|unless)\s+results\.([A-Za-z_][\w.-]*)\s*\}\}/g;
+
+const PATH_RE = /^[A-Za-z_][\w.-]*$/;
+
+/** Inputs that may name a result without braces. */
+export const directResultInputKeys: Readonly<Partial<Record<StepType, readonly string[]>>> = {
+  DATA_VALIDATE: ['source', 'data'],
+  TABLE_TRANSFORM: ['source', 'data'],
+  DOCUMENT_CLASSIFY: ['source'],
+  STRUCTURED_EXTRACT: ['source'],
+  DOCUMENT_COMPARE: ['before', 'after'],
+  FOREACH: ['source'],
+  LOOP_STEPS: ['source'],
+};
+
+/** A path that an input reads, without the leading "results.". */
+export interface ResultReference {
+  readonly input: string;
+  readonly reference: string;
+}
+
+/** The paths that the templates in a value read, in texts at any depth. */
+export function templateReferences(value: unknown): string[] {
+  if (typeof value === 'string') {
+    return [TEMPLATE_RESULTS_RE, SECTION_RESULTS_RE].flatMap((pattern) =>
+      Array.from(value.matchAll(pattern), ([, path = '']) => path),
+    );
+  }
+  if (Array.isArray(value)) return value.flatMap(templateReferences);
+  return isRecord(value) ? Object.values(value).flatMap(templateReferences) : [];
+}
+
+/** Everything that a step's inputs read from the results, each pair once. */
+export function collectStepInputResultRefs(step: WorkflowStep): ResultReference[] {
+  const references = Object.entries(step.inputs).flatMap(([input, value]) => {
+    const paths = [...templateReferences(value), ...bareReferences(step.type, input, value)];
+    return [...new Set(paths)].map((reference) => ({ input, reference }));
+  });
+  if (readsExtractedData(step)) references.push({ input: 'source', reference: 'extractedData' });
+  return references;
+}
+
+function bareReferences(type: StepType, input: string, value: unknown): string[] {
+  if (typeof value !== 'string') return [];
+  if (type === 'MERGE' && input === 'sources') {
+    return value
+      .split(/[\n,]/)
+      .map((source) => source.trim().replace(/^results\./, ''))
+      .filter((source) => PATH_RE.test(source));
+  }
+  if (!directResultInputKeys[type]?.includes(input)) return [];
+  const path = value.trim();
+  if (path.startsWith('results.')) return [path.slice(8)].filter((rest) => PATH_RE.test(rest));
+  const loops = type === 'FOREACH' || type === 'LOOP_STEPS';
+  const [root = ''] = path.split('.', 1);
+  return loops && PATH_RE.test(path) && !NON_RESULTS_TEMPLATE_ROOTS.has(root) ? [path] : [];
+}
+
+/** These steps fall back on the data that an extraction before them published. */
+function readsExtractedData(step: WorkflowStep): boolean {
+  if (step.type !== 'DATA_VALIDATE' && step.type !== 'TABLE_TRANSFORM') return false;
+  return !stringInput(step, step.inputs.source == null ? 'data' : 'source');
+}

@@ -1,0 +1,129 @@
+import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
+import { allSteps } from '#shared/workflow/step-tree';
+
+/** How the steps of a workflow may hang together. Each rule gives a message for every fault. */
+
+/** Whether the top-level steps run as their dependencies allow, instead of one after another. */
+export function runsByDependencies({ executionMode }: WorkflowDefinition): boolean {
+  return executionMode === 'PARALLEL' || executionMode === 'DAG';
+}
+
+/** The steps that a top-level step waits for. Of two steps with the same id, the first counts. */
+export function dependencyLookup(
+  steps: readonly WorkflowStep[],
+): (step: WorkflowStep) => WorkflowStep[] {
+  const byId = new Map(steps.toReversed().map((step) => [step.id, step]));
+  return (step) => (step.dependsOn ?? []).flatMap((id) => byId.get(id) ?? []);
+}
+
+export function* topLevelDependencies({
+  steps,
+  executionMode,
+}: WorkflowDefinition): Generator<string> {
+  const positions = new Map<string, number>();
+  steps.forEach(({ id }, position) => positions.has(id) || positions.set(id, position));
+  for (const [position, { id, name, dependsOn = [] }] of steps.entries()) {
+    for (const dependency of dependsOn) {
+      const target = positions.get(dependency);
+      if (dependency === id) {
+        yield `Step "${name}" cannot depend on itself.`;
+      } else if (target === undefined) {
+        yield `Step "${name}" depends on unknown or nested step id "${dependency}". Dependencies are supported only between top-level steps.`;
+      } else if (executionMode === 'SEQUENTIAL' && target > position) {
+        yield `Step "${name}" depends on later step id "${dependency}". In SEQUENTIAL mode, dependencies must point to earlier steps.`;
+      }
+    }
+  }
+}
+
+export function* uniqueStepIds({ steps }: WorkflowDefinition): Generator<string> {
+  const seen = new Set<string>();
+  for (const { id } of allSteps(steps)) {
+    if (seen.has(id)) yield `Duplicate step id: ${id}`;
+    seen.add(id);
+  }
+}
+
+export function* controlLanes({ steps }: WorkflowDefinition): Generator<string> {
+  for (const { name, type, branches = [] } of allSteps(steps)) {
+    if (type !== 'CONDITION' && type !== 'SWITCH' && type !== 'ERROR_HANDLER') continue;
+    const elseLanes = branches.filter((lane) => lane.kind === 'else').length;
+    if (elseLanes > 1) {
+      yield `Control step "${name}" has ${elseLanes} else branches; only one is allowed.`;
+    }
+    if (type === 'ERROR_HANDLER' && (branches.length !== 2 || elseLanes !== 1)) {
+      yield `Try / On Error step "${name}" requires exactly one Try lane and one On Error lane.`;
+    }
+  }
+}
+
+/** Tests nested steps too, so a fault at the top level is reported by two rules. */
+export function* knownDependencies({ steps }: WorkflowDefinition): Generator<string> {
+  const all = allSteps(steps);
+  const ids = new Set(all.map((step) => step.id));
+  for (const { id, name, dependsOn = [] } of all) {
+    for (const dependency of dependsOn) {
+      if (!ids.has(dependency)) {
+        yield `Step "${name}" depends on unknown step id: ${dependency}`;
+      } else if (dependency === id) {
+        yield `Step "${name}" cannot depend on itself`;
+      }
+    }
+  }
+}
+
+export function* nestedDependencies(workflow: WorkflowDefinition): Generator<string> {
+  const topLevel = new Set(workflow.steps);
+  const all = allSteps(workflow.steps);
+  const nestedIds = new Set(all.filter((step) => !topLevel.has(step)).map((step) => step.id));
+  for (const step of all) {
+    const { name, dependsOn = [] } = step;
+    if (!topLevel.has(step)) {
+      if (dependsOn.length > 0) {
+        yield `Step "${name}" declares dependsOn inside a branch lane or loop body, but those steps are executed sequentially.`;
+      }
+    } else if (runsByDependencies(workflow)) {
+      for (const dependency of dependsOn.filter((id) => nestedIds.has(id))) {
+        yield `Step "${name}" depends on nested step id "${dependency}". PARALLEL/DAG dependencies are supported only between top-level steps.`;
+      }
+    }
+  }
+}
+
+/** Walks without recursion: a chain of dependencies may be as long as the workflow. */
+export function* dependencyCycles(workflow: WorkflowDefinition): Generator<string> {
+  if (!runsByDependencies(workflow)) return;
+  const dependenciesOf = dependencyLookup(workflow.steps);
+  const finished = new Set<WorkflowStep>();
+  const reported = new Set<string>();
+  for (const start of workflow.steps) {
+    if (finished.has(start)) continue;
+    const path = new Map([[start, dependenciesOf(start).values()]]);
+    const trail = [start];
+    for (let step = trail.at(-1); step; step = trail.at(-1)) {
+      const next = path.get(step)?.next();
+      if (!next || next.done) {
+        finished.add(step);
+        path.delete(step);
+        trail.pop();
+      } else if (path.has(next.value)) {
+        const cycle = [...trail.slice(trail.indexOf(next.value)), next.value];
+        const text = cycle.map(({ id }) => id).join(' -> ');
+        if (!reported.has(text)) yield `Dependency cycle detected: ${text}`;
+        reported.add(text);
+      } else if (!finished.has(next.value)) {
+        path.set(next.value, dependenciesOf(next.value).values());
+        trail.push(next.value);
+      }
+    }
+  }
+}
+
+/** Gives the same message for every position that is off. */
+export function* topLevelNumbering({ steps }: WorkflowDefinition): Generator<string> {
+  const orders = steps.map((step) => step.order);
+  const message = `Top-level step ordering must be sequential starting at 1 (got ${orders.join(', ')})`;
+  for (const [index, order] of orders.toSorted((a, b) => a - b).entries()) {
+    if (order !== index + 1) yield message;
+  }
+}

@@ -1,0 +1,115 @@
+import type { z } from 'zod';
+
+import {
+  workflowFieldsSchema,
+  type WorkflowDefinition,
+  type WorkflowStep,
+} from '#shared/workflow/definition';
+import { plainText } from '#shared/workflow/json-value';
+import { resultReferences, uniqueResultKeys } from '#shared/workflow/result-rules';
+import { cleanResultKey } from '#shared/workflow/result-key';
+import { STEP_INPUT_VALIDATORS } from '#shared/workflow/step-input-validators';
+import type { StepInputIssue } from '#shared/workflow/step-inputs';
+import { allSteps } from '#shared/workflow/step-tree';
+import {
+  controlLanes,
+  dependencyCycles,
+  knownDependencies,
+  nestedDependencies,
+  topLevelDependencies,
+  topLevelNumbering,
+  uniqueStepIds,
+} from '#shared/workflow/structure-rules';
+
+/** The check that every workflow document passes, wherever it comes from, before it is kept or run. */
+
+export interface WorkflowIssue {
+  /** Field names and list positions from the document's root, joined by dots. */
+  readonly path: string;
+  readonly message: string;
+}
+
+export interface WorkflowValidation {
+  readonly valid: boolean;
+  readonly errors: readonly WorkflowIssue[];
+}
+
+/** Each rule reports every fault it finds. Issues keep this order. */
+const STEP_RULES: readonly ((workflow: WorkflowDefinition) => Iterable<string>)[] = [
+  topLevelDependencies,
+  uniqueStepIds,
+  controlLanes,
+  uniqueResultKeys,
+  knownDependencies,
+  stepInputs,
+  nestedDependencies,
+  dependencyCycles,
+  topLevelNumbering,
+  resultReferences,
+];
+
+export const workflowSchema = workflowFieldsSchema.superRefine((workflow, context) => {
+  const report = (path: string[], message: string) =>
+    context.addIssue({ code: 'custom', path, message });
+
+  for (const side of ['inputs', 'outputs'] as const) {
+    const keys = workflow.contract[side].map((field) => field.key);
+    if (new Set(keys).size < keys.length) {
+      report(['contract', side], `Workflow contract has duplicate ${side} keys.`);
+    }
+  }
+  if (workflow.executionMode === 'CONDITIONAL') {
+    report(
+      ['executionMode'],
+      'CONDITIONAL execution mode is not yet supported. Use CONDITION/SWITCH steps inside a SEQUENTIAL workflow to achieve branching.',
+    );
+  }
+  for (const rule of STEP_RULES) {
+    for (const message of rule(workflow)) report(['steps'], message);
+  }
+});
+
+/** Takes anything and never throws. */
+export function validateWorkflow(input: unknown): WorkflowValidation {
+  const errors = findIssues(input).map(({ path, message }) => ({ path: path.join('.'), message }));
+  return { valid: errors.length === 0, errors };
+}
+
+function findIssues(input: unknown): readonly Pick<z.core.$ZodIssue, 'path' | 'message'>[] {
+  try {
+    return workflowSchema.safeParse(input).error?.issues ?? [];
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error;
+    return [{ path: [], message: 'The workflow is nested too deeply. Use fewer levels of steps.' }];
+  }
+}
+
+/** The faults of one step's own settings. */
+export function validateWorkflowStepInputs(step: WorkflowStep): StepInputIssue[] {
+  return [...(STEP_INPUT_VALIDATORS[step.type]?.(step) ?? []), ...resultKeyIssues(step)];
+}
+
+function* stepInputs({ steps }: WorkflowDefinition): Generator<string> {
+  for (const step of allSteps(steps)) {
+    for (const { message } of validateWorkflowStepInputs(step)) yield message;
+  }
+}
+
+/** A configured result key must already be in its clean form. */
+export function resultKeyIssues(step: WorkflowStep): StepInputIssue[] {
+  const { type, inputs, outputs } = step;
+  const configured: [field: string, value: unknown][] = [
+    ['outputKey', inputs.outputKey],
+    ['responseKey', inputs.responseKey],
+    ['errorKey', type === 'ERROR_HANDLER' ? inputs.errorKey : undefined],
+    ['key', type === 'VARIABLE_SET' ? inputs.key : undefined],
+    ['resultKey', outputs.resultKey],
+    ['outputKey', outputs.outputKey],
+  ];
+  return configured.flatMap(([field, value]) => {
+    const key = plainText(value).trim();
+    if (cleanResultKey(key) === key) return [];
+    const message = `Step "${step.name}" ${field} "${key}" is invalid. Use a stable key beginning with a letter or underscore and containing only letters, numbers, underscores, dots, or hyphens.`;
+    return [{ message }];
+  });
+}
