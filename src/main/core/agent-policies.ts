@@ -1,0 +1,22 @@
+import { type AgentPolicy, normalizeAgentPolicy } from '#shared/agent-policy';
+import { SETTING_FIELDS } from '#shared/settings/app-settings';
+
+import { safeParse } from '../database/client';
+import { settingsRepo } from '../database/repos/settings-repo';
+import { KEYS } from './settings-keys';
+
+const ownKey = (providerId: string) => `${KEYS.agenticPolicy}.${providerId}`;
+
+/** The policy of every agent that has none of its own. */
+export function getDefaultAgenticPolicy(): AgentPolicy {
+  return SETTING_FIELDS.agenticPolicy.read(settingsRepo.get(KEYS.agenticPolicy));
+}
+
+export function getAgenticPolicyForProvider(providerId?: string): AgentPolicy {
+  const own = providerId && safeParse<unknown>(settingsRepo.get(ownKey(providerId)), null);
+  return own ? normalizeAgentPolicy(own) : getDefaultAgenticPolicy();
+}
+
+export function setAgenticPolicyForProvider(providerId: string, policy: unknown): void {
+  settingsRepo.set(ownKey(providerId), JSON.stringify(normalizeAgentPolicy(policy)));
+}

@@ -1,0 +1,59 @@
+import type {
+  NotificationSettings,
+  NotificationUpdate,
+  SlackAccount,
+  SmtpAccount,
+} from '#shared/settings/notification-accounts';
+
+import { safeParse } from '../database/client';
+import { settingsRepo } from '../database/repos/settings-repo';
+import { encryptSecret } from './crypto';
+import { KEYS, SECRET_KEYS } from './settings-keys';
+
+/** The stored, still encrypted text under a secret key. */
+export function getRawSecret(key: string): string | undefined {
+  return settingsRepo.get(key) || undefined;
+}
+
+/**
+ * The single accounts from before there were lists of providers. Saving a list ends them, but
+ * notifications go through them until then.
+ */
+export function getSingleAccounts(): Pick<NotificationSettings, 'email' | 'slack'> {
+  const email = safeParse<SmtpAccount | null>(settingsRepo.get(KEYS.email), null);
+  const slack = safeParse<SlackAccount | null>(settingsRepo.get(KEYS.slack), null);
+  return {
+    email: email && { ...email, hasPassword: hasSecret(SECRET_KEYS.emailPassword) },
+    slack: slack && {
+      ...slack,
+      hasWebhookUrl: hasSecret(SECRET_KEYS.slackWebhook),
+      hasBotToken: hasSecret(SECRET_KEYS.slackBotToken),
+    },
+  };
+}
+
+const hasSecret = (key: string) => getRawSecret(key) !== undefined;
+
+/** Null forgets an account. A secret that is left out stays as it is. */
+export function updateSingleAccounts({ email, slack }: NotificationUpdate): void {
+  if (email) {
+    const { password, ...account } = email;
+    settingsRepo.set(KEYS.email, JSON.stringify(account));
+    if (password) settingsRepo.set(SECRET_KEYS.emailPassword, encryptSecret(password));
+  }
+  if (slack) {
+    const { webhookUrl, botToken, ...account } = slack;
+    settingsRepo.set(KEYS.slack, JSON.stringify(account));
+    if (webhookUrl) settingsRepo.set(SECRET_KEYS.slackWebhook, encryptSecret(webhookUrl));
+    if (botToken) settingsRepo.set(SECRET_KEYS.slackBotToken, encryptSecret(botToken));
+  }
+  if (email === null) settingsRepo.set(KEYS.email, '');
+  if (slack === null) settingsRepo.set(KEYS.slack, '');
+}
+
+/** The single SMTP account with its password, still encrypted; null when one of the two is missing. */
+export function getEmailConfigForSending(): (SmtpAccount & { password: string }) | null {
+  const account = safeParse<SmtpAccount | null>(settingsRepo.get(KEYS.email), null);
+  const password = getRawSecret(SECRET_KEYS.emailPassword);
+  return account && password ? { ...account, password } : null;
+}

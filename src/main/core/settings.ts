@@ -1,0 +1,76 @@
+import {
+  type AppSettings,
+  type FieldInputs,
+  type FieldName,
+  type FieldValues,
+  SETTING_FIELDS,
+  type SettingsUpdate,
+} from '#shared/settings/app-settings';
+import type { StoredField } from '#shared/settings/stored-fields';
+
+import { withTransaction } from '../database/client';
+import { settingsRepo } from '../database/repos/settings-repo';
+import { getSingleAccounts, updateSingleAccounts } from './notification-accounts';
+import { getProviderLists, updateProviderLists } from './notification-providers';
+import { getAppPaths } from './paths';
+import { markRetrievalEpoch } from './retrieval-epoch';
+import { KEYS } from './settings-keys';
+
+const fields: {
+  readonly [Name in FieldName]: StoredField<FieldValues[Name], FieldInputs[Name]>;
+} = SETTING_FIELDS;
+const fieldNames = Object.keys(SETTING_FIELDS) as FieldName[];
+
+/** The settings of the open profile, read anew each time. Secrets are never among them. */
+export function getSettings(): AppSettings {
+  const values = readFields();
+  return {
+    ...values,
+    workspaceRoot: values.workspaceRoot || getAppPaths().workspaces,
+    ...getSingleAccounts(),
+    ...getProviderLists(),
+  };
+}
+
+function readFields(): FieldValues {
+  const stored = settingsRepo.pick(fieldNames.map((name) => KEYS[name]));
+  const values = fieldNames.map((name) => [name, fields[name].read(stored[KEYS[name]])]);
+  return Object.fromEntries(values);
+}
+
+/** Stores what the update holds, all of it or nothing, and returns the settings as they are then. */
+export function updateSettings(update: SettingsUpdate): AppSettings {
+  const modelBefore = embeddingModel();
+  withTransaction(() => {
+    for (const name of fieldNames) writeField(name, update[name]);
+    updateSingleAccounts(update);
+    updateProviderLists(update);
+    if (embeddingModel() !== modelBefore) markRetrievalEpoch();
+  });
+  const model = embeddingModel();
+  if (model !== modelBefore) modelListeners.forEach((listener) => listener(model));
+  return getSettings();
+}
+
+function writeField<Name extends FieldName>(name: Name, input: FieldInputs[Name] | undefined) {
+  const text = input === undefined ? undefined : fields[name].write(input);
+  if (text !== undefined) settingsRepo.set(KEYS[name], text);
+}
+
+const embeddingModel = () => fields.embeddingModel.read(settingsRepo.get(KEYS.embeddingModel));
+
+type ModelListener = (model: string | null) => void;
+const modelListeners = new Set<ModelListener>();
+
+/** Calls the listener inside the update that changes the model. Returns its removal. */
+export function onEmbeddingModelChanged(listener: ModelListener): () => void {
+  const own: ModelListener = (model) => listener(model);
+  modelListeners.add(own);
+  return () => void modelListeners.delete(own);
+}
+
+export const isQuitConfirmationEnabled = (): boolean => getSettings().confirmBeforeQuit;
+
+export function setQuitConfirmationEnabled(enabled: boolean): void {
+  updateSettings({ confirmBeforeQuit: enabled });
+}
