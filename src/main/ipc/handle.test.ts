@@ -6,9 +6,11 @@ import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
 
 import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
+import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { providerService } from '../providers/provider-service';
 import { disposeIpcHandlers, guard, handle } from './handle';
 
+useTemporaryDataFolder();
 const fake = createFakeDesktop();
 const window = fake.windows.create();
 const ours = { window, url: `${fake.pages.origin}/?theme=x#/tasks` };

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 
 import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
+import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { registerWorkspaceFileProtocol } from './workspace-files';
 
 const folders = vi.hoisted(() => ({ workspace: '' }));
@@ -14,6 +15,7 @@ vi.mock('../tasks/task-service', () => ({
   taskService: { get: (id: string) => (id === 'TK1' ? { id } : undefined) },
 }));
 
+useTemporaryDataFolder();
 const fake = createFakeDesktop();
 const bytes = Buffer.from(Array.from({ length: 1000 }, (_, index) => index % 256));
 let base: string;

@@ -2,11 +2,19 @@ import type { z } from 'zod';
 
 import type { CommandChannel } from '#shared/channels';
 import { canvasCommands } from '#shared/commands/canvas';
+import { clipboardCommands } from '#shared/commands/clipboard';
 import type { CommandContract } from '#shared/commands/declare';
+import { settingsCommands } from '#shared/commands/settings';
+import { syncCommands } from '#shared/commands/sync';
+import { userDataCommands } from '#shared/commands/user-data';
 
 /** Every declared command by its channel. A domain adds its group here when it answers it. */
 export const commands = {
   ...canvasCommands,
+  ...clipboardCommands,
+  ...settingsCommands,
+  ...syncCommands,
+  ...userDataCommands,
 } satisfies Partial<Record<CommandChannel, CommandContract<z.ZodType | undefined, unknown>>>;
 
 type Commands = typeof commands;

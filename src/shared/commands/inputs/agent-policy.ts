@@ -1,12 +1,14 @@
 import { z } from 'zod';
 
-export const approvalModeSchema = z.enum(['auto', 'review', 'readOnly']);
+import { APPROVAL_ORDER, COMMAND_ORDER, SCOPE_ORDER } from '#shared/agent-policy';
+
+export const approvalModeSchema = z.enum(APPROVAL_ORDER);
 
 export const agenticPolicySchema = z.object({
   approvalMode: approvalModeSchema,
-  toolScope: z.enum(['all', 'readOnly', 'custom']),
+  toolScope: z.enum(SCOPE_ORDER),
   customTools: z.string(),
-  commandPolicy: z.enum(['any', 'safe', 'allowlist', 'none']),
+  commandPolicy: z.enum(COMMAND_ORDER),
   commandAllowlist: z.string(),
   protectedPaths: z.string(),
 });

@@ -1,14 +1,20 @@
 import { z } from 'zod';
 
+import {
+  DESTRUCTIVE_ACTION_RULES,
+  POLICY_MODES,
+  PROMOTION_RULES,
+} from '#shared/governance/governance-policy';
+
 const allowedNames = (longest: number) => z.array(z.string().trim().min(1).max(longest)).max(200);
 
 export const governancePolicySchema = z.object({
-  mode: z.enum(['off', 'audit', 'enforce']),
+  mode: z.enum(POLICY_MODES),
   allowedProviderIds: allowedNames(200),
   allowedModels: allowedNames(200),
   allowedOutboundHosts: allowedNames(253),
-  destructiveActions: z.enum(['allow', 'audit', 'deny']),
-  productionPromotion: z.enum(['allow', 'require-approval', 'deny']),
+  destructiveActions: z.enum(DESTRUCTIVE_ACTION_RULES),
+  productionPromotion: z.enum(PROMOTION_RULES),
   maxEstimatedCostUsd: z.number().min(0).max(1_000_000).nullable(),
 });
 

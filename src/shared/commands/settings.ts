@@ -1,0 +1,111 @@
+import { z } from 'zod';
+
+import { IPC } from '#shared/channels';
+import { answers, takes } from '#shared/commands/declare';
+import { agenticPolicySchema } from '#shared/commands/inputs/agent-policy';
+import { governancePolicySchema } from '#shared/commands/inputs/governance-policy';
+import type { AppSettings } from '#shared/settings/app-settings';
+
+const accessibilitySchema = z.strictObject({
+  motion: z.enum(['system', 'reduce']),
+  contrast: z.enum(['standard', 'high']),
+  enhancedFocus: z.boolean(),
+  largeTargets: z.boolean(),
+  routeAnnouncements: z.boolean(),
+});
+
+const mailAccountSchema = z.object({
+  host: z.string(),
+  port: z.int().min(1).max(65_535),
+  username: z.string(),
+  secure: z.boolean(),
+  from: z.string(),
+  password: z.string().optional(),
+});
+
+const slackAccountSchema = z.object({
+  enabled: z.boolean(),
+  defaultChannel: z.string(),
+  webhookUrl: z.string().optional(),
+  botToken: z.string().optional(),
+});
+
+const emailProviderSchema = mailAccountSchema.extend({
+  id: z.string().min(1),
+  name: z.string(),
+  enabled: z.boolean(),
+  to: z.string(),
+});
+
+const webhookProviderSchema = z.object({
+  id: z.string().min(1),
+  name: z.string(),
+  type: z.enum(['slack', 'teams', 'webhook']),
+  enabled: z.boolean(),
+  defaultChannel: z.string().optional(),
+  url: z.string().optional(),
+});
+
+const gitIdentitySchema = z.object({
+  authorName: z.string(),
+  authorEmail: z.string(),
+  defaultBranch: z.string(),
+});
+
+/** What screens may change. A secret that is left out stays as it is. */
+const settingsUpdateSchema = z
+  .object({
+    theme: z.string(),
+    themeMode: z.string(),
+    font: z.string(),
+    fontSize: z.string(),
+    accessibility: accessibilitySchema,
+    workspaceRoot: z.string().min(1),
+    maxContextTokens: z.number(),
+    maxRepairAttempts: z.number(),
+    selfHealingEnabled: z.boolean(),
+    telemetryEnabled: z.boolean(),
+    confirmBeforeQuit: z.boolean(),
+    logRetentionDays: z.number().min(0),
+    workspaceRetentionDays: z.number().min(0),
+    backupRetentionDays: z.number().min(0),
+    email: mailAccountSchema.nullable(),
+    slack: slackAccountSchema.nullable(),
+    emailProviders: z.array(emailProviderSchema),
+    webhookProviders: z.array(webhookProviderSchema),
+    git: gitIdentitySchema.nullable(),
+    toolchainNodePath: z.string().nullable(),
+    toolchainPythonPath: z.string().nullable(),
+    toolchainJavaPath: z.string().nullable(),
+    embeddingModel: z.string().nullable(),
+    buildSandboxMode: z.string(),
+    buildSandboxEngine: z.string(),
+    buildSandboxImage: z.string().nullable(),
+    buildSandboxMemory: z.string().nullable(),
+    buildSandboxCpus: z.string().nullable(),
+    agenticPolicy: agenticPolicySchema.nullable(),
+    governancePolicy: governancePolicySchema.nullable(),
+  })
+  .partial();
+
+export const settingsCommands = {
+  [IPC.settings.get]: answers<AppSettings>(),
+  [IPC.settings.update]: takes(settingsUpdateSchema).answers<AppSettings>(),
+  [IPC.settings.workspaceRootInfo]: answers<{
+    /** The folder of the managed workspaces, and the one that they have unless the user moves it. */
+    readonly current: string;
+    readonly default: string;
+    readonly isDefault: boolean;
+    readonly platform: string;
+  }>(),
+  /** Lets the user choose; `error` tells why the chosen folder cannot be used. */
+  [IPC.settings.pickWorkspaceRoot]: answers<{
+    readonly path: string | null;
+    readonly error: string | null;
+  }>(),
+  /** Null goes back to the default folder. */
+  [IPC.settings.setWorkspaceRoot]: takes(
+    z.object({ path: z.string().max(4096).nullable() }),
+  ).answers<{ readonly path: string; readonly restartRequired: true }>(),
+  [IPC.settings.restartApp]: answers<{ readonly restarting: true }>(),
+};
