@@ -1,10 +1,16 @@
-import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import {
+  appendFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { RETENTION } from '#shared/engine-defaults';
 
-import { replaceFile } from './replace-file';
 import { terminal } from './terminal';
 
 const WRITE_DELAY_MS = 100;
@@ -86,7 +92,7 @@ export class LogFile {
       rmSync(join(this.#folder, name), { force: true });
       known.delete(name);
     }
-    replaceFile(record, JSON.stringify([...known]));
+    writeFileSync(record, JSON.stringify([...known]));
   }
 }
 

@@ -37,9 +37,8 @@ const emailList: ProviderList<EmailProvider> = {
     provider() {
       const { email } = getSingleAccounts();
       if (!email) return null;
-      const { hasPassword: _, ...account } = email;
       const identity = { id: 'default-email', name: 'Default SMTP', enabled: true };
-      return { ...identity, ...account, to: account.from || account.username };
+      return { ...identity, ...email, to: email.from || email.username };
     },
     secretKey: KEYS.emailPassword,
     keys: [KEYS.email, KEYS.emailPassword],
