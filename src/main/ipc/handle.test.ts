@@ -88,7 +88,11 @@ it('gives the turn back when a download fails, and only then', async () => {
 });
 
 it('checks for an agent before the input, and the refused call has had its turn', async () => {
-  const generate = guard('workflow:generate', z.object({ prompt: z.string().min(1) }), () => 0);
+  const generate = guard(
+    'workflow:generate',
+    () => z.object({ prompt: z.string().min(1) }),
+    () => 0,
+  );
   expect(await codeOf(generate({}, ours))).toBe('AI_NOT_CONFIGURED');
   vi.spyOn(providerService, 'resolveFailoverChain').mockReturnValue([{ id: 'PV1' }]);
   for (let calls = 0; calls < 9; calls++) {
@@ -98,7 +102,11 @@ it('checks for an agent before the input, and the refused call has had its turn'
 });
 
 it('reads a missing payload as an empty record', async () => {
-  const list = guard('logs:get', z.object({ limit: z.int().default(5) }), (input) => input);
+  const list = guard(
+    'logs:get',
+    () => z.object({ limit: z.int().default(5) }),
+    (input) => input,
+  );
   for (const payload of [undefined, null]) {
     expect(await list(payload, ours)).toEqual({ ok: true, data: { limit: 5 } });
   }

@@ -52,9 +52,10 @@ export function handle(
  */
 export function guard(
   channel: CommandChannel,
-  schema: z.ZodType | undefined,
+  makeSchema: (() => z.ZodType | undefined) | undefined,
   run: (input: unknown, sender: CommandSender) => unknown,
 ): (payload: unknown, sender: CommandSender) => Promise<CommandResult> {
+  let schema: z.ZodType | undefined;
   return async (payload, sender) => {
     if (!isTrustedIpcSender(sender)) {
       const url = sender.url ?? 'detached';
@@ -66,8 +67,8 @@ export function guard(
     try {
       giveBack = takeTurn(channel);
       if (AI_REQUIRED_CHANNELS.has(channel)) assertAgentConfigured();
-      const input = schema?.parse(payload ?? {});
-      return { ok: true, data: await run(input, sender) };
+      schema ??= makeSchema?.();
+      return { ok: true, data: await run(schema?.parse(payload ?? {}), sender) };
     } catch (error) {
       if (REFUNDABLE_RATE_LIMITS.has(channel)) giveBack?.();
       return { ok: false, error: toFailure(channel, error) };

@@ -4,5 +4,5 @@ import { IPC } from '#shared/channels';
 import { takes } from '#shared/commands/declare';
 
 export const clipboardCommands = {
-  [IPC.clipboard.write]: takes(z.object({ text: z.string().max(1_000_000) })).answers<void>(),
+  [IPC.clipboard.write]: takes(() => z.object({ text: z.string().max(1_000_000) })).answers<void>(),
 };

@@ -6,60 +6,28 @@ import { agenticPolicySchema } from '#shared/commands/inputs/agent-policy';
 import { governancePolicySchema } from '#shared/commands/inputs/governance-policy';
 import type { AppSettings } from '#shared/settings/app-settings';
 
-const accessibilitySchema = z.strictObject({
-  motion: z.enum(['system', 'reduce']),
-  contrast: z.enum(['standard', 'high']),
-  enhancedFocus: z.boolean(),
-  largeTargets: z.boolean(),
-  routeAnnouncements: z.boolean(),
-});
-
-const mailAccountSchema = z.object({
-  host: z.string(),
-  port: z.int().min(1).max(65_535),
-  username: z.string(),
-  secure: z.boolean(),
-  from: z.string(),
-  password: z.string().optional(),
-});
-
-const slackAccountSchema = z.object({
-  enabled: z.boolean(),
-  defaultChannel: z.string(),
-  webhookUrl: z.string().optional(),
-  botToken: z.string().optional(),
-});
-
-const emailProviderSchema = mailAccountSchema.extend({
-  id: z.string().min(1),
-  name: z.string(),
-  enabled: z.boolean(),
-  to: z.string(),
-});
-
-const webhookProviderSchema = z.object({
-  id: z.string().min(1),
-  name: z.string(),
-  type: z.enum(['slack', 'teams', 'webhook']),
-  enabled: z.boolean(),
-  defaultChannel: z.string().optional(),
-  url: z.string().optional(),
-});
-
-const gitIdentitySchema = z.object({
-  authorName: z.string(),
-  authorEmail: z.string(),
-  defaultBranch: z.string(),
-});
-
 /** What screens may change. A secret that is left out stays as it is. */
-const settingsUpdateSchema = z
-  .object({
+function settingsUpdateSchema() {
+  const mailAccount = z.object({
+    host: z.string(),
+    port: z.int().min(1).max(65_535),
+    username: z.string(),
+    secure: z.boolean(),
+    from: z.string(),
+    password: z.string().optional(),
+  });
+  const all = z.object({
     theme: z.string(),
     themeMode: z.string(),
     font: z.string(),
     fontSize: z.string(),
-    accessibility: accessibilitySchema,
+    accessibility: z.strictObject({
+      motion: z.enum(['system', 'reduce']),
+      contrast: z.enum(['standard', 'high']),
+      enhancedFocus: z.boolean(),
+      largeTargets: z.boolean(),
+      routeAnnouncements: z.boolean(),
+    }),
     workspaceRoot: z.string().min(1),
     maxContextTokens: z.number(),
     maxRepairAttempts: z.number(),
@@ -69,11 +37,36 @@ const settingsUpdateSchema = z
     logRetentionDays: z.number().min(0),
     workspaceRetentionDays: z.number().min(0),
     backupRetentionDays: z.number().min(0),
-    email: mailAccountSchema.nullable(),
-    slack: slackAccountSchema.nullable(),
-    emailProviders: z.array(emailProviderSchema),
-    webhookProviders: z.array(webhookProviderSchema),
-    git: gitIdentitySchema.nullable(),
+    email: mailAccount.nullable(),
+    slack: z
+      .object({
+        enabled: z.boolean(),
+        defaultChannel: z.string(),
+        webhookUrl: z.string().optional(),
+        botToken: z.string().optional(),
+      })
+      .nullable(),
+    emailProviders: z.array(
+      mailAccount.extend({
+        id: z.string().min(1),
+        name: z.string(),
+        enabled: z.boolean(),
+        to: z.string(),
+      }),
+    ),
+    webhookProviders: z.array(
+      z.object({
+        id: z.string().min(1),
+        name: z.string(),
+        type: z.enum(['slack', 'teams', 'webhook']),
+        enabled: z.boolean(),
+        defaultChannel: z.string().optional(),
+        url: z.string().optional(),
+      }),
+    ),
+    git: z
+      .object({ authorName: z.string(), authorEmail: z.string(), defaultBranch: z.string() })
+      .nullable(),
     toolchainNodePath: z.string().nullable(),
     toolchainPythonPath: z.string().nullable(),
     toolchainJavaPath: z.string().nullable(),
@@ -85,8 +78,9 @@ const settingsUpdateSchema = z
     buildSandboxCpus: z.string().nullable(),
     agenticPolicy: agenticPolicySchema.nullable(),
     governancePolicy: governancePolicySchema.nullable(),
-  })
-  .partial();
+  });
+  return all.partial();
+}
 
 export const settingsCommands = {
   [IPC.settings.get]: answers<AppSettings>(),
@@ -104,7 +98,7 @@ export const settingsCommands = {
     readonly error: string | null;
   }>(),
   /** Null goes back to the default folder. */
-  [IPC.settings.setWorkspaceRoot]: takes(
+  [IPC.settings.setWorkspaceRoot]: takes(() =>
     z.object({ path: z.string().max(4096).nullable() }),
   ).answers<{ readonly path: string; readonly restartRequired: true }>(),
   [IPC.settings.restartApp]: answers<{ readonly restarting: true }>(),

@@ -28,9 +28,9 @@ export interface SyncStatus {
 
 export const syncCommands = {
   [IPC.sync.status]: answers<SyncStatus>(),
-  [IPC.sync.setEnabled]: takes(z.object({ enabled: z.boolean() })).answers<SyncStatus>(),
+  [IPC.sync.setEnabled]: takes(() => z.object({ enabled: z.boolean() })).answers<SyncStatus>(),
   [IPC.sync.syncNow]: answers<SyncStatus>(),
-  [IPC.sync.resolveConflict]: takes(
+  [IPC.sync.resolveConflict]: takes(() =>
     z.object({
       collection: z.enum(SYNC_COLLECTION_IDS),
       /** Which copy stays. */

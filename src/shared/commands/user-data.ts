@@ -34,7 +34,7 @@ export interface ClearingReport {
 export const userDataCommands = {
   /** The number of records in each category. */
   [IPC.userData.summary]: answers<Readonly<Record<string, number>>>(),
-  [IPC.userData.clear]: takes(
+  [IPC.userData.clear]: takes(() =>
     z.object({
       categories: z.array(z.enum(CLEAR_CATEGORY_IDS)).min(1).max(CLEAR_CATEGORY_IDS.length),
     }),
