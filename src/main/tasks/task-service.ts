@@ -1,12 +1,10 @@
+import { getDb } from '../database/client';
+import { tasks } from '../database/schema/tasks';
 import { standIn } from '../standin';
+import { openProjectCode } from './project-code';
 
-interface Task {
-  readonly id: string;
-  readonly name: string;
-  readonly workspaceRoot: string | null;
-}
-
-export const taskService = standIn('Opening a folder as a workspace', (missing) => ({
-  get: (_id: string): Task | undefined => undefined,
-  openProjectCode: (_folder: string): Task => missing(),
+/** Holds folders open for workspace windows; tasks that do work are still to come. */
+export const taskService = standIn('The task service', () => ({
+  get: (id: string) => getDb().one(tasks, { id }),
+  openProjectCode,
 }));

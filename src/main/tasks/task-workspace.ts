@@ -1,5 +1,10 @@
-import { standIn } from '../standin';
+import { join } from 'node:path';
 
-export const { effectiveWorkspaceDir } = standIn('A task workspace', (missing) => ({
-  effectiveWorkspaceDir: (_taskId: string): string => missing(),
-}));
+import { profileService } from '../core/profiles';
+import { taskService } from './task-service';
+
+/** The folder that a task works in. */
+export function effectiveWorkspaceDir(taskId: string): string {
+  const chosen = taskService.get(taskId)?.workspaceRoot;
+  return chosen?.trim() ? chosen : join(profileService.workspacesDir(), `task-${taskId}`);
+}

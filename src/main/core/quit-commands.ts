@@ -1,0 +1,36 @@
+import { IPC } from '#shared/channels';
+
+import type { CommandSender } from '../../desktop/desktop';
+import { isTrustedIpcSender } from '../security/page-rules';
+import { answerDirectly, fieldsOf } from '../window/direct-command';
+import { mainWindow } from '../window/main-window';
+import { quitCoordinator } from './quit';
+
+const mainWindowOnly = {
+  accepts: (sender: CommandSender) => sender.window === mainWindow() && isTrustedIpcSender(sender),
+  refusal: 'Only the main Orvane window can answer the quit prompt.',
+  failureCode: 'WINDOW_ERROR',
+};
+
+/** Through these the main window says that it shows the question, and what the user decided. */
+export function registerQuitHandlers(): void {
+  answerDirectly(IPC.quit.acknowledge, {
+    ...mainWindowOnly,
+    run: (payload) => quitCoordinator()?.acknowledge(promptId(payload)),
+  });
+  answerDirectly(IPC.quit.respond, {
+    ...mainWindowOnly,
+    run(payload) {
+      const { quit, dontAskAgain } = fieldsOf(payload);
+      quitCoordinator()?.answer(promptId(payload), {
+        quit: quit === true,
+        dontAskAgain: dontAskAgain === true,
+      });
+    },
+  });
+}
+
+function promptId(payload: unknown): string {
+  const { id } = fieldsOf(payload);
+  return typeof id === 'string' ? id : '';
+}
