@@ -118,25 +118,35 @@ test('a transaction stays or goes as a whole, and an inner one may fail alone', 
   expect(storedKeys()).toEqual(['outer', 'second']);
 });
 
-test('a backup holds everything, also what is written while it copies', async () => {
+test('a backup holds the moment it began, whatever is written while it copies', async () => {
   initDatabase({ filePath: newFilePath() });
-  const value = 'x'.repeat(10_000);
-  withTransaction(() => {
-    for (let i = 0; i < 1000; i++) getDb().insert(settings, { id: `${i}`, key: `${i}`, value });
-  });
+  const store = (prefix: string) =>
+    withTransaction(() => {
+      for (let i = 0; i < 1000; i++) {
+        const id = `${prefix}${i}`;
+        getDb().insert(settings, { id, key: id, value: 'x'.repeat(10_000) });
+      }
+    });
+  store('before');
   const copyPath = join(dataFolder, 'copy.db');
 
   const copying = getRawDb().backup(copyPath);
-  getDb().insert(settings, setting('meanwhile'));
+  store('meanwhile');
   await copying;
 
   const copy = new Connection(copyPath);
-  expect(copy.prepare('SELECT count(*) AS rows FROM settings').get()).toEqual({ rows: 1005 });
+  expect(copy.prepare('SELECT count(*) AS rows FROM settings').get()).toEqual({ rows: 1004 });
   expect(copy.pragma('integrity_check')).toEqual([{ integrity_check: 'ok' }]);
   copy.close();
   await expect(getRawDb().backup(join(dataFolder, 'no', 'folder.db'))).rejects.toMatchObject({
     code: 'SQLITE_CANTOPEN',
   });
+
+  const lastBackup = getRawDb().backup(copyPath);
+  const start = performance.now();
+  closeDatabase();
+  expect(performance.now() - start).toBeLessThan(1000);
+  await lastBackup;
 });
 
 test('a process killed at any moment loses nothing that it had stored', async () => {

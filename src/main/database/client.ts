@@ -75,22 +75,29 @@ export function checkpointWal(
   };
 }
 
-/** Leaves one whole file behind, without companions. */
+/** Closes the database and leaves one whole file behind, without companions. */
 export function closeDatabase(): void {
   if (rawDb) {
-    // What fails here is only tidying: the data is safe, and the next open finishes the work.
-    attempt(() => rawDb?.pragma('optimize'));
-    attempt(() => rawDb && checkpointWal(rawDb, 'TRUNCATE'));
+    tidy(rawDb);
     rawDb.close();
   }
   rawDb = null;
   dbInstance = null;
 }
 
-function attempt(work: () => unknown): void {
-  try {
-    work();
-  } catch (error) {
-    log.debug('Tidying the database before closing it failed', { error });
+/** Whatever fails here, the data is safe, and the next open finishes the work. */
+function tidy(db: Connection): void {
+  const steps = [
+    // A backup that still reads must not hold up the end.
+    () => db.pragma('busy_timeout = 0'),
+    () => db.pragma('optimize'),
+    () => checkpointWal(db, 'TRUNCATE'),
+  ];
+  for (const step of steps) {
+    try {
+      step();
+    } catch (error) {
+      log.debug('Tidying the database before closing it failed', { error });
+    }
   }
 }

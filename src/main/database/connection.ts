@@ -18,9 +18,11 @@ export interface Statement {
 
 /** One open SQLite file. Everything but `backup` is done when the call returns. */
 export class Connection {
+  readonly #filePath: string;
   readonly #database: DatabaseSync;
 
   constructor(filePath: string) {
+    this.#filePath = filePath;
     this.#database = withSqliteErrors(() => new DatabaseSync(filePath));
   }
 
@@ -67,12 +69,17 @@ export class Connection {
     }
   }
 
-  /** Copies the database into a new file while other work goes on. */
+  /** Copies the database as it is now into a new file, while other work goes on. */
   async backup(filePath: string): Promise<void> {
+    // A reader of its own: a copy made through this connection fails when it meets a write.
+    const source = new DatabaseSync(this.#filePath, { readOnly: true });
     try {
-      await backup(this.#database, filePath);
+      source.exec('BEGIN; SELECT count(*) FROM sqlite_schema');
+      await backup(source, filePath);
     } catch (error) {
       throw toSqliteError(error);
+    } finally {
+      source.close();
     }
   }
 

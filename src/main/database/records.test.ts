@@ -49,6 +49,30 @@ test('a patch leaves out what is absent and clears what is null', () => {
   expect(db.update(vibeMemories, { id: 'a' }, {})).toBe(0);
 });
 
+test('an upsert inserts, or writes the given fields and keeps those that it is told to keep', () => {
+  const db = getDb();
+  db.upsert(vibeMemories, { ...memory, id: 'a', taskId: 'task' }, ['createdAt']);
+  const again = { ...memory, id: 'a', title: 'New', createdAt: 'later', updatedAt: 'later' };
+
+  expect(db.upsert(vibeMemories, again, ['createdAt'])).toMatchObject({
+    title: 'New',
+    taskId: 'task',
+    createdAt: memory.createdAt,
+    updatedAt: 'later',
+  });
+  expect(db.count(vibeMemories)).toBe(1);
+});
+
+test('names that the table does not have never reach the SQL', () => {
+  const db = getDb();
+  db.insert(vibeMemories, { ...memory, id: 'a' });
+  const injected = JSON.parse('{ "title = 1, content": "x" }');
+
+  expect(() => db.update(vibeMemories, { id: 'a' }, injected)).toThrow('stores no');
+  expect(() => db.delete(vibeMemories, injected)).toThrow('stores no');
+  expect(db.one(vibeMemories, { id: 'a' })).toMatchObject(memory);
+});
+
 test('conditions match a value, NULL, a flag and any of a list', () => {
   const db = getDb();
   db.insert(vibeMemories, { ...memory, id: 'a', taskId: 'one', pinned: true });

@@ -69,7 +69,7 @@ export function table<Columns extends Record<string, Column>>(
 }
 
 /** `chunkCount` is stored as `chunk_count`. */
-export const columnName = (property: string) =>
+const columnName = (property: string) =>
   property.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
 type ValueOf<C> =
