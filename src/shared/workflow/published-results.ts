@@ -1,6 +1,6 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { dependencyGraph } from '#shared/workflow/dependency-graph';
 import { stepResultKeys } from '#shared/workflow/step-result-keys';
-import { dependencyLookup } from '#shared/workflow/structure-rules';
 
 /** Who publishes which result, and who can read it. */
 
@@ -84,35 +84,30 @@ export function topLevelProducers(
   steps: readonly WorkflowStep[],
   published: (step: WorkflowStep) => PublishedResults,
 ) {
-  const dependenciesOf = dependencyLookup(steps);
-  const producers = new Map<string, { readonly step: WorkflowStep; readonly rank: number }>();
-  for (const step of steps) {
-    const { own, common } = published(step);
-    for (const key of [...own, ...common]) {
-      if (!producers.has(key)) producers.set(key, { step, rank: producers.size });
-    }
-  }
+  const { waitsFor } = dependencyGraph(steps);
+  const publications = steps
+    .flatMap((step) => {
+      const { own, common } = published(step);
+      return [...own, ...common].map((key) => ({ key, step }));
+    })
+    .map((publication, rank) => ({ ...publication, rank }));
+  const byKey = Map.groupBy(publications, (publication) => publication.key);
 
   return {
     /** The first step that publishes the very key, or else a result whose fields are read. */
     producerOf(reference: string): WorkflowStep | undefined {
-      const [exact, ...others] = answeringKeys(reference).map((key) => producers.get(key));
-      const earliest = others
-        .filter((producer) => producer !== undefined)
+      const [exact, ...results] = answeringKeys(reference).map((key) => byKey.get(key)?.[0]);
+      const [first] = results
+        .filter((publication) => publication !== undefined)
         .sort((a, b) => a.rank - b.rank);
-      return (exact ?? earliest[0])?.step;
+      return (exact ?? first)?.step;
     },
 
-    /** Whether any step that this one waits for, directly or not, publishes the reference. */
+    /** Whether any step that this one waits for publishes what the reference reads. */
     isPublishedBefore(step: WorkflowStep, reference: string): boolean {
-      const keys = answeringKeys(reference);
-      const chain = new Set(dependenciesOf(step));
-      for (const earlier of chain) {
-        const { own, common } = published(earlier);
-        if (keys.some((key) => own.includes(key) || common.includes(key))) return true;
-        for (const dependency of dependenciesOf(earlier)) chain.add(dependency);
-      }
-      return false;
+      return answeringKeys(reference).some((key) =>
+        byKey.get(key)?.some((publication) => waitsFor(step, publication.step)),
+      );
     },
   };
 }

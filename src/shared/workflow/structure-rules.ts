@@ -1,4 +1,5 @@
-import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { dependencyGraph } from '#shared/workflow/dependency-graph';
 import { allSteps } from '#shared/workflow/step-tree';
 
 /** How the steps of a workflow may hang together. Each rule gives a message for every fault. */
@@ -6,14 +7,6 @@ import { allSteps } from '#shared/workflow/step-tree';
 /** Whether the top-level steps run as their dependencies allow, instead of one after another. */
 export function runsByDependencies({ executionMode }: WorkflowDefinition): boolean {
   return executionMode === 'PARALLEL' || executionMode === 'DAG';
-}
-
-/** The steps that a top-level step waits for. Of two steps with the same id, the first counts. */
-export function dependencyLookup(
-  steps: readonly WorkflowStep[],
-): (step: WorkflowStep) => WorkflowStep[] {
-  const byId = new Map(steps.toReversed().map((step) => [step.id, step]));
-  return (step) => (step.dependsOn ?? []).flatMap((id) => byId.get(id) ?? []);
 }
 
 export function* topLevelDependencies({
@@ -90,33 +83,11 @@ export function* nestedDependencies(workflow: WorkflowDefinition): Generator<str
   }
 }
 
-/** Walks without recursion: a chain of dependencies may be as long as the workflow. */
 export function* dependencyCycles(workflow: WorkflowDefinition): Generator<string> {
   if (!runsByDependencies(workflow)) return;
-  const dependenciesOf = dependencyLookup(workflow.steps);
-  const finished = new Set<WorkflowStep>();
-  const reported = new Set<string>();
-  for (const start of workflow.steps) {
-    if (finished.has(start)) continue;
-    const path = new Map([[start, dependenciesOf(start).values()]]);
-    const trail = [start];
-    for (let step = trail.at(-1); step; step = trail.at(-1)) {
-      const next = path.get(step)?.next();
-      if (!next || next.done) {
-        finished.add(step);
-        path.delete(step);
-        trail.pop();
-      } else if (path.has(next.value)) {
-        const cycle = [...trail.slice(trail.indexOf(next.value)), next.value];
-        const text = cycle.map(({ id }) => id).join(' -> ');
-        if (!reported.has(text)) yield `Dependency cycle detected: ${text}`;
-        reported.add(text);
-      } else if (!finished.has(next.value)) {
-        path.set(next.value, dependenciesOf(next.value).values());
-        trail.push(next.value);
-      }
-    }
-  }
+  const { cycles } = dependencyGraph(workflow.steps);
+  const texts = cycles.map((cycle) => cycle.map((step) => step.id).join(' -> '));
+  for (const cycle of new Set(texts)) yield `Dependency cycle detected: ${cycle}`;
 }
 
 /** Gives the same message for every position that is off. */

@@ -65,6 +65,11 @@ test.each([
   ['a fraction', { ...minimal, timeoutMinutes: 1.5 }, [['timeoutMinutes', /whole number/]]],
   ['a list of variables', { ...minimal, variables: [] }, [['variables', /expected an object/]]],
   [
+    'a variable that reaches into the prototype',
+    { ...minimal, variables: JSON.parse('{"__proto__": 1}') },
+    [['variables.__proto__', /must be a safe identifier/]],
+  ],
+  [
     'a model that is no text',
     { ...minimal, steps: [{ ...minimal.steps[0], metadata: { model: '  ', providerId: 'a\tb' } }] },
     [
