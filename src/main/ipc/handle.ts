@@ -23,7 +23,7 @@ const logger = createLogger('ipc');
 const rateLimiter = new IpcRateLimiter();
 
 /** The answer to a page that is not one of ours. */
-export const FORBIDDEN: CommandResult<never> = {
+const FORBIDDEN: CommandResult = {
   ok: false,
   error: {
     code: 'FORBIDDEN',

@@ -2,14 +2,14 @@ import { createReadStream } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 
+import { WORKSPACE_FILE_SCHEME } from '#shared/workspace-files';
+
 import { desktop, type SchemeRequest } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
 import { workspaceFileMime } from '../tasks/file-type';
 import { taskService } from '../tasks/task-service';
 import { effectiveWorkspaceDir } from '../tasks/task-workspace';
 import { resolveInWorkspace } from './path-guard';
-
-export const WORKSPACE_FILE_SCHEME = 'orvane-workspace-file';
 
 /** Enough of a file to tell its type by. */
 const SAMPLE_BYTES = 64;

@@ -63,13 +63,10 @@ const currentCatalogSourceSchema = z.object({
 
 /** Catalogs were once records of their own; a source that names one reads as a collection. */
 export function upgradeLegacyCatalogSource(source: unknown): unknown {
-  if (!isRecord(source) || source['type'] !== 'catalog') return source;
-  const { catalogId: _id, catalogName, ...rest } = source;
-  return { ...rest, type: 'templates', collection: source['collection'] ?? catalogName };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
+  const fields: Readonly<Record<string, unknown>> = Object(source);
+  if (fields['type'] !== 'catalog') return source;
+  const { catalogId: _id, catalogName, collection = catalogName, ...rest } = fields;
+  return { ...rest, type: 'templates', collection };
 }
 
 const pageSizeSchema = z.int().min(1).max(CATALOG_MAX_PAGE_SIZE);
