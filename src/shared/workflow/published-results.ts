@@ -35,7 +35,7 @@ export function publishedResults(
 const LONGEST_KEY = 100;
 
 /** The keys that can answer a reference: the reference itself, or a result whose fields it reads. */
-function answeringKeys(reference: string): string[] {
+export function answeringKeys(reference: string): string[] {
   const keys = [reference];
   for (let end = reference.indexOf('.'); end > 0; end = reference.indexOf('.', end + 1)) {
     if (end > LONGEST_KEY) break;
