@@ -8,7 +8,7 @@ import { isCorruptionError, quarantineCorruptDatabase } from './quarantine';
 import { Records } from './records';
 import { installWriteObserver } from './write-observer';
 
-export { now, safeParse, stripUndefined } from './values';
+export { now, safeParse, stripUndefined, toJson } from './values';
 
 const log = createLogger('database');
 

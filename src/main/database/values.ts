@@ -1,6 +1,10 @@
 /** The current time as every table stores it: ISO 8601 in UTC, to the millisecond. */
 export const now = () => new Date().toISOString();
 
+/** The JSON text to store. Null stays null, and what is absent stays absent, as in a patch. */
+export const toJson = (value: unknown): string | null | undefined =>
+  value === null || value === undefined ? value : JSON.stringify(value);
+
 /** The value of a stored JSON text, or `fallback` when there is none or it does not parse. */
 export function safeParse<T>(json: string | null | undefined, fallback: T): T {
   if (!json) return fallback;

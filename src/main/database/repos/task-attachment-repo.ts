@@ -1,0 +1,60 @@
+import { Id } from '../../core/ids';
+import { getDb, now, withTransaction } from '../client';
+import { taskAttachments } from '../schema/tasks';
+import type { RecordOf } from '../table';
+
+type AttachmentRow = RecordOf<typeof taskAttachments>;
+
+/** Parts that a file has or lacks, by its kind. */
+type Content = 'dataBase64' | 'textContent' | 'width' | 'height';
+
+/** A file that goes with a task's prompt. */
+export type TaskAttachment = Omit<AttachmentRow, Content> & {
+  readonly [Key in Content]?: NonNullable<AttachmentRow[Key]>;
+};
+
+export type NewTaskAttachment = Omit<TaskAttachment, 'id' | 'taskId' | 'createdAt'>;
+
+export const taskAttachmentRepo = {
+  create(taskId: string, attachment: NewTaskAttachment): TaskAttachment {
+    const { name, mimeType, size, kind, dataBase64, textContent, width, height } = attachment;
+    return toAttachment(
+      getDb().insert(taskAttachments, {
+        id: Id.taskAttachment(),
+        taskId,
+        name,
+        mimeType,
+        size,
+        kind,
+        dataBase64,
+        textContent,
+        width,
+        height,
+        createdAt: now(),
+      }),
+    );
+  },
+
+  /** In the order in which they were stored. */
+  listByTask: (taskId: string): TaskAttachment[] =>
+    getDb()
+      .list(taskAttachments, { where: { taskId }, order: ['rowid asc'] })
+      .map(toAttachment),
+
+  replaceForTask: (taskId: string, attachments: readonly NewTaskAttachment[]): TaskAttachment[] =>
+    withTransaction(() => {
+      getDb().delete(taskAttachments, { taskId });
+      return attachments.map((attachment) => taskAttachmentRepo.create(taskId, attachment));
+    }),
+};
+
+function toAttachment(row: AttachmentRow): TaskAttachment {
+  const { dataBase64, textContent, width, height, ...attachment } = row;
+  return {
+    ...attachment,
+    ...(dataBase64 === null ? {} : { dataBase64 }),
+    ...(textContent === null ? {} : { textContent }),
+    ...(width === null ? {} : { width }),
+    ...(height === null ? {} : { height }),
+  };
+}
