@@ -1,0 +1,110 @@
+import { Service, inject, signal } from '@angular/core';
+
+import {
+  DEFAULT_APPEARANCE,
+  FONT_FAMILIES,
+  FONT_SIZES,
+  type FontFamily,
+  type FontSize,
+  THEME_MODES,
+  type ThemeMode,
+  type ThemeName,
+  VALID_THEME_NAMES,
+} from '#shared/appearance';
+import { IPC, IPC_EVENTS } from '#shared/channels';
+import { oneOf } from '#shared/one-of';
+
+import { Commands } from '../commands';
+import { drawAppIcon } from './app-icon';
+import { fontPixels, fontStacks } from './fonts';
+import { palettes } from './palettes';
+
+/** Every class that may name the theme. The body carries other classes too, which stay. */
+const themeClasses = [
+  ...VALID_THEME_NAMES.flatMap((theme) => THEME_MODES.map((mode) => `qx-theme-${theme}-${mode}`)),
+  'qx-theme-dark',
+  'qx-theme-light',
+];
+
+/** The look of this window: theme, light or dark mode, font and font size. */
+@Service()
+export class ThemeService {
+  private readonly commands = inject(Commands);
+  private readonly look = {
+    theme: signal<ThemeName>(DEFAULT_APPEARANCE.theme),
+    themeMode: signal<ThemeMode>(DEFAULT_APPEARANCE.themeMode),
+    font: signal<FontFamily>(DEFAULT_APPEARANCE.font),
+    fontSize: signal<FontSize>(DEFAULT_APPEARANCE.fontSize),
+  };
+  private iconRequestId = 0;
+
+  readonly theme = this.look.theme.asReadonly();
+  readonly themeMode = this.look.themeMode.asReadonly();
+  readonly font = this.look.font.asReadonly();
+  readonly fontSize = this.look.fontSize.asReadonly();
+
+  /** Shows the saved look and follows the system's light and dark mode. Never fails. */
+  async init(): Promise<void> {
+    this.commands.on(IPC_EVENTS.themeOsSync, (mode) => {
+      this.setMode(oneOf(mode, THEME_MODES, DEFAULT_APPEARANCE.themeMode)).catch(reportError);
+    });
+    const settings: unknown = await this.commands.invoke(IPC.settings.get).catch(() => undefined);
+    const saved: Partial<Record<keyof typeof DEFAULT_APPEARANCE, unknown>> = Object(settings);
+    this.applyLocal(
+      oneOf(saved.theme, VALID_THEME_NAMES, DEFAULT_APPEARANCE.theme),
+      oneOf(saved.themeMode, THEME_MODES, DEFAULT_APPEARANCE.themeMode),
+    );
+    this.applyFont(
+      oneOf(saved.font, FONT_FAMILIES, DEFAULT_APPEARANCE.font),
+      oneOf(saved.fontSize, FONT_SIZES, DEFAULT_APPEARANCE.fontSize),
+    );
+  }
+
+  async toggleMode(): Promise<void> {
+    await this.setMode(this.themeMode() === 'dark' ? 'light' : 'dark');
+  }
+
+  /** Shows the theme at once, then saves it; rejects when it can't be saved. */
+  async setTheme(theme: ThemeName): Promise<void> {
+    const themeMode = this.themeMode();
+    this.applyLocal(theme, themeMode);
+    await this.commands.invoke(IPC.settings.update, { theme, themeMode });
+  }
+
+  /**
+   * Shows the mode at once, then saves it; rejects when it can't be saved. The theme is not saved
+   * with it: another window may have changed it since this one opened.
+   */
+  async setMode(themeMode: ThemeMode): Promise<void> {
+    this.applyLocal(this.theme(), themeMode);
+    await this.commands.invoke(IPC.settings.update, { themeMode });
+  }
+
+  /** Shows a theme and mode that are already saved. */
+  applyLocal(theme: ThemeName, mode: ThemeMode): void {
+    this.look.theme.set(theme);
+    this.look.themeMode.set(mode);
+    document.body.classList.remove(...themeClasses);
+    document.body.classList.add(`qx-theme-${theme}-${mode}`);
+    this.updateAppIcon(theme, mode).catch(reportError);
+    // The title bar keeps its colours when it can't follow.
+    this.commands.invoke(IPC.window.updateChrome, { mode }).catch(() => undefined);
+  }
+
+  /** Shows a font and size that are already saved. */
+  applyFont(font: FontFamily, size: FontSize): void {
+    this.look.font.set(font);
+    this.look.fontSize.set(size);
+    document.documentElement.style.setProperty('--qx-font-sans', fontStacks[font]);
+    document.documentElement.style.fontSize = `${fontPixels[size]}px`;
+  }
+
+  /** Gives the windows an icon in the theme's colours. Only the latest look's icon is sent. */
+  private async updateAppIcon(theme: ThemeName, mode: ThemeMode): Promise<void> {
+    const request = ++this.iconRequestId;
+    const dataUrl = await drawAppIcon(palettes[theme][mode].icon);
+    if (request !== this.iconRequestId) return;
+    // The windows keep their icon when it can't be changed.
+    await this.commands.invoke(IPC.window.updateIcon, { dataUrl }).catch(() => undefined);
+  }
+}
