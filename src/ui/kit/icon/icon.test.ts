@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 
 import { IconComponent } from './icon';
-import { drawingOf, iconNamed, iconNames } from './icons';
+import { drawingOf, iconNames } from './icons';
 
 describe('qx-icon', () => {
-  async function draw(name: Parameters<typeof iconNamed>[0], size?: number) {
+  async function draw(name: string | null, size?: number) {
     const fixture = TestBed.createComponent(IconComponent);
     fixture.componentRef.setInput('name', name);
     if (size) fixture.componentRef.setInput('size', size);

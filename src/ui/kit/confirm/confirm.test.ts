@@ -1,0 +1,51 @@
+import { TestBed } from '@angular/core/testing';
+
+import { windowProviders } from '../../shell/window-providers';
+import type { ConfirmOptions } from './confirm-dialog';
+import { ConfirmService } from './confirm';
+
+describe('ConfirmService', () => {
+  const question: ConfirmOptions = { title: 'Delete it?', message: 'One line\nanother' };
+
+  async function ask(options: ConfirmOptions) {
+    const answer = TestBed.inject(ConfirmService).confirm(options);
+    await TestBed.tick();
+    const dialog = [...document.querySelectorAll('cdk-dialog-container')].at(-1) as HTMLElement;
+    const [cancel, confirm] = [...dialog.querySelectorAll('button')];
+    return { answer, dialog, cancel, confirm };
+  }
+
+  beforeEach(() => TestBed.configureTestingModule({ providers: windowProviders }));
+
+  it('answers yes by the confirm button alone', async () => {
+    const first = await ask(question);
+    expect(first.dialog.getAttribute('aria-label')).toBe('Delete it?');
+    expect(first.confirm?.textContent.trim()).toBe('Confirm');
+    first.confirm?.click();
+    expect(await first.answer).toBe(true);
+
+    const second = await ask(question);
+    second.cancel?.click();
+    expect(await second.answer).toBe(false);
+
+    const third = await ask(question);
+    third.dialog.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, bubbles: true }),
+    );
+    expect(await third.answer).toBe(false);
+
+    const fourth = await ask(question);
+    [...document.querySelectorAll<HTMLElement>('.qx-dialog-backdrop')].at(-1)?.click();
+    expect(await fourth.answer).toBe(false);
+  });
+
+  it('settles questions that are open at once each for itself', async () => {
+    const below = await ask(question);
+    const above = await ask({ ...question, danger: true, confirmText: 'Delete' });
+    expect(above.confirm?.classList).toContain('qx-button-danger');
+    above.confirm?.click();
+    expect(await above.answer).toBe(true);
+    below.cancel?.click();
+    expect(await below.answer).toBe(false);
+  });
+});

@@ -1,0 +1,24 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Service, inject } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+
+import { ConfirmDialogComponent, type ConfirmOptions } from './confirm-dialog';
+
+/** Asks before something that can't be taken back or needs a second thought. */
+@Service()
+export class ConfirmService {
+  private readonly dialog = inject(Dialog);
+
+  /** Resolves with whether the user confirmed; Escape and a click outside mean no. Never fails. */
+  async confirm(options: ConfirmOptions): Promise<boolean> {
+    const question = this.dialog.open<boolean>(ConfirmDialogComponent, {
+      data: options,
+      ariaLabel: options.title,
+      backdropClass: 'qx-dialog-backdrop',
+      disableClose: false,
+      autoFocus: false,
+      restoreFocus: true,
+    });
+    return (await firstValueFrom(question.closed, { defaultValue: false })) === true;
+  }
+}

@@ -1,0 +1,61 @@
+import { Component, input } from '@angular/core';
+
+/** Heads a screen: its title, and its actions as content. */
+@Component({
+  selector: 'qx-page-header',
+  // The title is drawn; as an attribute it would also pop up as a tooltip.
+  host: { '[attr.title]': 'null' },
+  template: `
+    <div class="text">
+      <h1>{{ title() }}</h1>
+      @if (subtitle()) {
+        <p>{{ subtitle() }}</p>
+      }
+    </div>
+    <div class="actions"><ng-content /></div>
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      justify-content: space-between;
+      gap: var(--qx-space-3) var(--qx-space-4);
+      margin-bottom: var(--qx-space-5);
+    }
+
+    .text {
+      flex: 1 1 16rem;
+      min-width: 0;
+    }
+
+    h1 {
+      font-size: var(--qx-type-heading);
+      letter-spacing: -0.02em;
+      overflow-wrap: anywhere;
+    }
+
+    p {
+      margin-top: 0.125rem;
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-control);
+    }
+
+    .actions {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      justify-content: flex-end;
+      gap: var(--qx-space-2);
+      min-width: 0;
+    }
+
+    .actions:empty {
+      display: none;
+    }
+  `,
+})
+export class PageHeaderComponent {
+  readonly title = input('');
+  readonly subtitle = input('');
+}

@@ -1,0 +1,182 @@
+import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+
+import { IconComponent } from '../icon/icon';
+import type { IconName } from '../icon/icons';
+import { LoaderComponent } from '../small/loader';
+import { EmptyIllustrationComponent } from './empty-illustration';
+
+export type PageStateKind = 'loading' | 'error' | 'empty' | 'partial' | 'success';
+
+const defaultIcons: Record<PageStateKind, IconName> = {
+  loading: 'loader',
+  error: 'alert',
+  empty: 'layers',
+  partial: 'warning',
+  success: 'check-circle',
+};
+
+/** Says what a page or panel can't show yet, with at most one action. */
+@Component({
+  selector: 'qx-page-state',
+  imports: [EmptyIllustrationComponent, IconComponent, LoaderComponent, RouterLink],
+  host: {
+    '[class.compact]': 'compact()',
+    '[class]': 'kind()',
+    '[attr.role]': 'role()',
+    '[attr.title]': 'null',
+  },
+  template: `
+    @if (illustrated()) {
+      <qx-empty-illustration />
+    } @else {
+      <span class="picture">
+        @if (kind() === 'loading') {
+          <qx-loader [size]="compact() ? 16 : 28" decorative />
+        } @else {
+          <qx-icon [name]="icon() || defaultIcon()" [size]="compact() ? 16 : 28" />
+        }
+      </span>
+    }
+    <div class="text">
+      <strong>{{ title() }}</strong>
+      @if (message()) {
+        <p>{{ message() }}</p>
+      }
+    </div>
+    @if (actionLabel()) {
+      @if (link(); as link) {
+        <a class="qx-button" [routerLink]="link">
+          @if (actionIcon()) {
+            <qx-icon [name]="actionIcon()" [size]="14" />
+          }
+          {{ actionLabel() }}
+        </a>
+      } @else {
+        <button
+          type="button"
+          class="qx-button"
+          [disabled]="actionDisabled()"
+          (click)="action.emit()"
+        >
+          @if (actionIcon()) {
+            <qx-icon [name]="actionIcon()" [size]="14" />
+          }
+          {{ (actionDisabled() && actionBusyLabel()) || actionLabel() }}
+        </button>
+      }
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      align-items: center;
+      justify-content: center;
+      gap: var(--qx-space-4);
+      padding: var(--qx-space-12) var(--qx-space-4);
+      text-align: center;
+    }
+
+    .picture {
+      display: grid;
+      flex: none;
+      width: 3.5rem;
+      height: 3.5rem;
+      place-items: center;
+      border-radius: 16px;
+      background: var(--qx-surface-2);
+      color: var(--qx-text-muted);
+    }
+
+    .text {
+      max-width: 30rem;
+      min-width: 0;
+    }
+
+    strong {
+      font-weight: 600;
+    }
+
+    p {
+      margin-top: var(--qx-space-1);
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-control);
+      overflow-wrap: anywhere;
+      text-wrap: pretty;
+    }
+
+    :host(.loading) .picture {
+      background: none;
+    }
+
+    :host(.error) .picture {
+      background: var(--qx-danger-soft);
+      color: var(--qx-danger);
+    }
+
+    :host(.partial) .picture {
+      background: var(--qx-warning-soft);
+      color: var(--qx-warning);
+    }
+
+    :host(.success) .picture {
+      background: var(--qx-success-soft);
+      color: var(--qx-success);
+    }
+
+    :host(.compact) {
+      flex-flow: row wrap;
+      align-content: center;
+      gap: var(--qx-space-3);
+      padding: var(--qx-space-3);
+      text-align: start;
+    }
+
+    :host(.compact) .picture {
+      width: 2rem;
+      height: 2rem;
+      border-radius: var(--qx-radius);
+    }
+
+    :host(.compact) .text {
+      flex: 1 1 8rem;
+      font-size: var(--qx-type-control);
+    }
+
+    :host(.compact) p {
+      margin: 0;
+      font-size: var(--qx-type-small);
+    }
+  `,
+})
+export class PageStateComponent {
+  private readonly router = inject(Router);
+
+  readonly kind = input.required<PageStateKind>();
+  readonly icon = input<IconName>();
+  readonly title = input('');
+  readonly message = input('');
+  readonly actionLabel = input('');
+  readonly actionIcon = input<IconName>();
+  /** Shown in place of the label while the action is disabled. */
+  readonly actionBusyLabel = input('');
+  readonly actionDisabled = input(false, { transform: booleanAttribute });
+  /** A route, which may carry a query. It makes the action a link. */
+  readonly actionLink = input('');
+  /** The small form inside panels and cards. */
+  readonly compact = input(false, { transform: booleanAttribute });
+  readonly action = output();
+
+  protected readonly defaultIcon = computed(() => defaultIcons[this.kind()]);
+  protected readonly illustrated = computed(
+    () => this.kind() === 'empty' && !this.icon() && !this.compact(),
+  );
+  protected readonly link = computed(
+    () => this.actionLink() && this.router.parseUrl(this.actionLink()),
+  );
+  protected readonly role = computed(() => {
+    if (this.kind() === 'loading') return 'status';
+    return this.kind() === 'error' ? 'alert' : null;
+  });
+}

@@ -1,0 +1,42 @@
+import '../../services/window-bridge';
+
+/** The ways to the clipboard, in the order in which they are tried. */
+const ways: readonly ((text: string) => Promise<boolean> | boolean)[] = [
+  (text) => globalThis.orvane?.writeClipboard(text) ?? false,
+  async (text) => {
+    if (!globalThis.isSecureContext || !navigator.clipboard) return false;
+    await navigator.clipboard.writeText(text);
+    return true;
+  },
+  copyThroughField,
+];
+
+/** Resolves with whether the text reached the clipboard. Never fails. */
+export async function copyToClipboard(text: string): Promise<boolean> {
+  for (const write of ways) {
+    try {
+      if (await write(text)) return true;
+    } catch {
+      // The next way may work.
+    }
+  }
+  return false;
+}
+
+/** Selects the text in a field out of sight and runs the page's own copy command. */
+function copyThroughField(text: string): boolean {
+  const focused = document.activeElement;
+  const field = document.createElement('textarea');
+  field.value = text;
+  field.readOnly = true;
+  field.style.cssText = 'position: fixed; top: 0; left: -9999px';
+  document.body.append(field);
+  try {
+    field.focus();
+    field.select();
+    return document.execCommand('copy');
+  } finally {
+    field.remove();
+    if (focused instanceof HTMLElement) focused.focus();
+  }
+}

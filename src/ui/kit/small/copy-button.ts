@@ -1,0 +1,65 @@
+import { Component, DestroyRef, inject, input, signal } from '@angular/core';
+
+import { IconComponent } from '../icon/icon';
+import { copyToClipboard } from './clipboard';
+
+/** How long the button shows that it has copied, in milliseconds. */
+const CONFIRMATION = 1600;
+
+/** Copies a text, and says so once it is on the clipboard. */
+@Component({
+  selector: 'qx-copy-button',
+  imports: [IconComponent],
+  host: { '[attr.title]': 'null' },
+  template: `<button
+    type="button"
+    class="qx-icon-button qx-icon-button-small"
+    [class.copied]="copied()"
+    [title]="copied() ? 'Copied!' : title()"
+    [attr.aria-label]="copied() ? 'Copied!' : title()"
+    (click)="copy()"
+  >
+    <qx-icon [name]="copied() ? 'check' : 'copy'" [size]="size()" />
+  </button>`,
+  styles: `
+    :host {
+      display: inline-flex;
+    }
+
+    .copied {
+      color: var(--qx-success);
+    }
+
+    .copied qx-icon {
+      animation: qx-pop 0.35s var(--qx-ease);
+    }
+
+    @keyframes qx-pop {
+      from {
+        transform: scale(0.3);
+      }
+      60% {
+        transform: scale(1.25);
+      }
+    }
+  `,
+})
+export class CopyButtonComponent {
+  readonly text = input('');
+  readonly title = input('Copy');
+  readonly size = input(14);
+
+  protected readonly copied = signal(false);
+  private revert: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.revert));
+  }
+
+  protected async copy(): Promise<void> {
+    if (!(await copyToClipboard(this.text()))) return;
+    this.copied.set(true);
+    clearTimeout(this.revert);
+    this.revert = setTimeout(() => this.copied.set(false), CONFIRMATION);
+  }
+}

@@ -1,0 +1,15 @@
+import { Component, input } from '@angular/core';
+
+import { IconComponent } from '../icon/icon';
+
+/** The error under a form field, read out as soon as it shows. */
+@Component({
+  selector: 'qx-field-error',
+  imports: [IconComponent],
+  template: `@if (message()) {
+    <p class="qx-field-error" role="alert"><qx-icon name="alert" [size]="13" />{{ message() }}</p>
+  }`,
+})
+export class FieldErrorComponent {
+  readonly message = input('');
+}
