@@ -1,8 +1,6 @@
-import { provideZonelessChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 
-import { Root } from './shell/root';
+import { RootShellComponent } from './shell/root';
+import { windowProviders } from './shell/window-providers';
 
-bootstrapApplication(Root, { providers: [provideZonelessChangeDetection()] }).catch(
-  (error: unknown) => reportError(error),
-);
+bootstrapApplication(RootShellComponent, { providers: windowProviders }).catch(reportError);

@@ -1,11 +1,36 @@
-import { Component } from '@angular/core';
+import { NgComponentOutlet } from '@angular/common';
+import { Component, type Type, afterNextRender, inject, signal } from '@angular/core';
+import { RouterOutlet } from '@angular/router';
 
-/** The root of every window. */
+import { IconComponent } from '../kit/icon/icon';
+import { ThemeService } from '../services/theme/theme';
+import { CurrentRoute } from './current-route';
+import { DialogAriaFixer } from './dialog-aria-fixer';
+import { installShortcuts } from './shortcuts';
+import { SidebarComponent } from './sidebar';
+import { contentBars, windowPieces } from './slots';
+
+/** The frame of every window. Windows of a single screen go without the sidebar. */
 @Component({
   selector: 'qx-root',
-  template: `<main>
-    <h1>Orvane</h1>
-    <p>Your workspace is ready.</p>
-  </main>`,
+  imports: [IconComponent, NgComponentOutlet, RouterOutlet, SidebarComponent],
+  templateUrl: './root.html',
+  styleUrl: './root.css',
 })
-export class Root {}
+export class RootShellComponent {
+  protected readonly route = inject(CurrentRoute);
+  protected readonly isStandaloneWindow = location.hash.includes('standalone=1');
+  protected readonly pieces = signal<Type<unknown>[]>([]);
+  protected readonly bars = signal<Type<unknown>[]>([]);
+
+  constructor() {
+    inject(DialogAriaFixer).start();
+    if (!this.isStandaloneWindow) installShortcuts();
+    const theme = inject(ThemeService);
+    afterNextRender(async () => {
+      void theme.init();
+      this.pieces.set(await Promise.all(windowPieces.map((load) => load())));
+      this.bars.set(await Promise.all(contentBars.map((load) => load())));
+    });
+  }
+}

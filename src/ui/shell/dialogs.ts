@@ -1,0 +1,26 @@
+import { Dialog, type DialogRef } from '@angular/cdk/dialog';
+import { Service, inject } from '@angular/core';
+
+import { type ShellDialogName, shellDialogs } from './slots';
+
+/** Opens the dialogs of the window's frame, at most one of each kind at a time. */
+@Service()
+export class ShellDialogs {
+  private readonly dialog = inject(Dialog);
+  private readonly open = new Map<ShellDialogName, DialogRef>();
+
+  has(name: ShellDialogName): boolean {
+    return shellDialogs[name] !== undefined;
+  }
+
+  async show(name: ShellDialogName): Promise<void> {
+    const entry = shellDialogs[name];
+    if (!entry || this.open.has(name)) return;
+    const component = await entry.load();
+    // Another call may have opened it while its code was loading.
+    if (this.open.has(name)) return;
+    const dialog = this.dialog.open(component, { ariaLabel: entry.label });
+    this.open.set(name, dialog);
+    dialog.closed.subscribe(() => this.open.delete(name));
+  }
+}

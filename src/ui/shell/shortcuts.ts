@@ -1,0 +1,33 @@
+import { DestroyRef, DOCUMENT, inject } from '@angular/core';
+
+import { KeyboardScopeService } from '../kit/keyboard/keyboard-scope';
+import { ShellDialogs } from './dialogs';
+import { SidebarState } from './sidebar-state';
+
+/** Runs the main window's own shortcuts. Screens keep the chords that they claim. */
+export function installShortcuts(): void {
+  const document = inject(DOCUMENT);
+  const scope = inject(KeyboardScopeService);
+  const dialogs = inject(ShellDialogs);
+  const sidebar = inject(SidebarState);
+
+  const shortcuts = [
+    { keys: ['k', 'p'], run: () => dialogs.show('commandCenter') },
+    { keys: ['/', '?'], run: () => dialogs.show('shortcuts') },
+    { keys: ['f1'], bare: true, run: () => dialogs.show('shortcuts') },
+    { keys: ['b'], run: () => sidebar.toggle() },
+  ];
+
+  const listener = (event: KeyboardEvent) => {
+    if (event.altKey || scope.isClaimed(event)) return;
+    const key = event.key.toLowerCase();
+    const shortcut = shortcuts.find(
+      ({ keys, bare }) => keys.includes(key) && (bare || event.ctrlKey || event.metaKey),
+    );
+    if (!shortcut) return;
+    event.preventDefault();
+    void shortcut.run();
+  };
+  document.addEventListener('keydown', listener);
+  inject(DestroyRef).onDestroy(() => document.removeEventListener('keydown', listener));
+}

@@ -1,0 +1,27 @@
+import { DEFAULT_DIALOG_CONFIG, DialogConfig } from '@angular/cdk/dialog';
+import { OVERLAY_DEFAULT_CONFIG } from '@angular/cdk/overlay';
+import type { EnvironmentProviders, Provider } from '@angular/core';
+import { provideRouter, withComponentInputBinding, withHashLocation } from '@angular/router';
+
+import { routes } from './routes';
+
+/** Every dialog closes itself, unless its opener says otherwise. */
+const dialogDefaults = Object.assign(new DialogConfig(), {
+  hasBackdrop: true,
+  backdropClass: 'qx-dialog-backdrop',
+  disableClose: true,
+  closeOnNavigation: false,
+  closeOnOverlayDetachments: false,
+  autoFocus: false,
+  restoreFocus: true,
+  ariaModal: true,
+});
+
+/** What every window runs with. */
+export const windowProviders: (Provider | EnvironmentProviders)[] = [
+  // The main process names the route of a window in the fragment of its address.
+  provideRouter(routes, withHashLocation(), withComponentInputBinding()),
+  // In the browser's own top layer, dialogs would cover the toasts.
+  { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } },
+  { provide: DEFAULT_DIALOG_CONFIG, useValue: dialogDefaults },
+];
