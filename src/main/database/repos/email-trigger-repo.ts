@@ -1,0 +1,106 @@
+import { getDb, now, safeParse } from '../client';
+import { emailTriggers } from '../schema/triggers';
+import type { RecordOf } from '../table';
+
+export type EmailTriggerRow = RecordOf<typeof emailTriggers>;
+
+/** A file that every run gets under a variable's name. */
+export interface EmailReferenceFile {
+  readonly variableName: string;
+  readonly path: string;
+}
+
+/** A mailbox whose new messages start tasks. */
+export interface EmailTrigger extends Omit<
+  EmailTriggerRow,
+  'passwordEnc' | 'lastUid' | 'referenceFilesJson'
+> {
+  readonly hasPassword: boolean;
+  readonly referenceFiles: readonly EmailReferenceFile[];
+}
+
+/** How far the mailbox was read. The poller writes it, never the user. */
+type PollState = Pick<EmailTriggerRow, 'lastUid' | 'lastError' | 'lastTriggeredAt'>;
+
+export type NewEmailTrigger = Omit<EmailTriggerRow, keyof PollState | 'createdAt' | 'updatedAt'>;
+
+/** The highest message seen before the first poll, which only notes where the mailbox stands. */
+const NO_BASELINE = -1;
+
+export const emailTriggerRepo = {
+  /** Newest first. */
+  list: (): EmailTrigger[] => list({}),
+  listEnabled: (): EmailTrigger[] => list({ enabled: true }),
+
+  get(id: string): EmailTrigger | null {
+    const row = emailTriggerRepo.getRow(id);
+    return row && toTrigger(row);
+  },
+
+  /** With the encrypted password and the poll state, for the poller. */
+  getRow: (id: string): EmailTriggerRow | null => getDb().one(emailTriggers, { id }),
+
+  create(trigger: NewEmailTrigger): EmailTrigger {
+    const time = now();
+    return toTrigger(
+      getDb().insert(emailTriggers, {
+        ...trigger,
+        lastUid: NO_BASELINE,
+        lastTriggeredAt: null,
+        lastError: null,
+        createdAt: time,
+        updatedAt: time,
+      }),
+    );
+  },
+
+  /** Writes what the patch holds and returns the trigger, or null when there is none. */
+  update(id: string, patch: Partial<Omit<NewEmailTrigger, 'id'>>): EmailTrigger | null {
+    getDb().update(emailTriggers, { id }, { ...patch, updatedAt: now() });
+    return emailTriggerRepo.get(id);
+  },
+
+  setState(id: string, state: Partial<PollState>): void {
+    getDb().update(emailTriggers, { id }, state);
+  },
+
+  remove: (id: string): void => void getDb().delete(emailTriggers, { id }),
+};
+
+function list(where: { enabled?: boolean }): EmailTrigger[] {
+  return getDb()
+    .list(emailTriggers, { where, order: ['createdAt desc', 'rowid desc'] })
+    .map(toTrigger);
+}
+
+function toTrigger(row: EmailTriggerRow): EmailTrigger {
+  const { passwordEnc, lastUid: _, referenceFilesJson, ...trigger } = row;
+  return {
+    ...trigger,
+    hasPassword: Boolean(passwordEnc),
+    referenceFiles: normalizeEmailReferenceFiles(referenceFilesJson, trigger.attachmentPath),
+  };
+}
+
+/** The complete entries of the stored list, or else the paths of the older single field. */
+export function normalizeEmailReferenceFiles(
+  referenceFilesJson: string | null,
+  attachmentPath: string | null,
+): EmailReferenceFile[] {
+  const stored = safeParse<unknown>(referenceFilesJson, []);
+  const files = (Array.isArray(stored) ? stored : [])
+    .map((file) => ({
+      variableName: String(file?.variableName ?? '').trim(),
+      path: String(file?.path ?? '').trim(),
+    }))
+    .filter(({ variableName, path }) => variableName && path);
+  if (files.length > 0) return files;
+  return (attachmentPath ?? '')
+    .split(/[\r\n,]/)
+    .map((path) => path.trim())
+    .filter(Boolean)
+    .map((path, index) => ({
+      variableName: index === 0 ? 'cvPath' : `referenceFile${index + 1}`,
+      path,
+    }));
+}

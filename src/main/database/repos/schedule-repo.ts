@@ -1,0 +1,83 @@
+import { APPROVAL_ORDER } from '#shared/agent-policy';
+
+import { getDb, now, safeParse, toJson } from '../client';
+import { schedules } from '../schema/triggers';
+import type { RecordOf } from '../table';
+import type { NewTaskAttachment } from './task-attachment-repo';
+
+type ScheduleRow = RecordOf<typeof schedules>;
+
+/** A workflow that runs at set times. */
+export interface Schedule extends Omit<ScheduleRow, 'attachmentsJson' | 'approvalMode'> {
+  readonly attachments: readonly NewTaskAttachment[];
+  /** Null leaves it to the policy of each agent. */
+  readonly approvalMode: (typeof APPROVAL_ORDER)[number] | null;
+}
+
+export type NewSchedule = Pick<
+  Schedule,
+  'id' | 'name' | 'workflowId' | 'scheduleType' | 'cronExpression' | 'timezone' | 'enabled'
+> &
+  Partial<
+    Pick<
+      Schedule,
+      | 'prompt'
+      | 'repositoryUrl'
+      | 'providerId'
+      | 'model'
+      | 'attachments'
+      | 'approvalMode'
+      | 'workspaceRoot'
+    >
+  >;
+
+export type SchedulePatch = Partial<Omit<Schedule, 'id' | 'createdAt' | 'updatedAt'>>;
+
+export const scheduleRepo = {
+  create({ attachments = [], ...schedule }: NewSchedule): Schedule {
+    const time = now();
+    return toSchedule(
+      getDb().insert(schedules, {
+        ...schedule,
+        attachmentsJson: toJson(attachments),
+        nextExecution: null,
+        lastExecution: null,
+        createdAt: time,
+        updatedAt: time,
+      }),
+    );
+  },
+
+  /** Writes what the patch holds and returns the schedule, or null when there is none. */
+  update(id: string, { attachments, ...patch }: SchedulePatch): Schedule | null {
+    const attachmentsJson = toJson(attachments) ?? undefined;
+    getDb().update(schedules, { id }, { ...patch, attachmentsJson, updatedAt: now() });
+    return scheduleRepo.get(id);
+  },
+
+  get(id: string): Schedule | null {
+    const row = getDb().one(schedules, { id });
+    return row && toSchedule(row);
+  },
+
+  /** Newest first. */
+  list: (): Schedule[] =>
+    getDb()
+      .list(schedules, { order: ['createdAt desc', 'rowid desc'] })
+      .map(toSchedule),
+
+  listEnabled: (): Schedule[] =>
+    getDb()
+      .list(schedules, { where: { enabled: true } })
+      .map(toSchedule),
+
+  remove: (id: string): void => void getDb().delete(schedules, { id }),
+};
+
+function toSchedule({ attachmentsJson, approvalMode, ...row }: ScheduleRow): Schedule {
+  return {
+    ...row,
+    attachments: safeParse<Schedule['attachments']>(attachmentsJson, []),
+    approvalMode: APPROVAL_ORDER.find((mode) => mode === approvalMode) ?? null,
+  };
+}

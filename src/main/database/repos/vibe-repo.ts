@@ -1,0 +1,24 @@
+import { Id } from '../../core/ids';
+import { getDb, now } from '../client';
+import { taskVibeMessages } from '../schema/chat-coding';
+import type { RecordOf } from '../table';
+
+/** A message of the chat about a task's workspace. */
+export type VibeMessage = RecordOf<typeof taskVibeMessages>;
+
+export const vibeRepo = {
+  /** Oldest first. */
+  list: (taskId: string): VibeMessage[] =>
+    getDb().list(taskVibeMessages, { where: { taskId }, order: ['createdAt asc', 'rowid asc'] }),
+
+  add: (taskId: string, role: VibeMessage['role'], content: string): VibeMessage =>
+    getDb().insert(taskVibeMessages, {
+      id: Id.vibeMessage(),
+      taskId,
+      role,
+      content,
+      createdAt: now(),
+    }),
+
+  clear: (taskId: string): void => void getDb().delete(taskVibeMessages, { taskId }),
+};

@@ -1,0 +1,170 @@
+import { workflowRequiresAi } from '#shared/ai-requirement';
+
+import { Id } from '../../core/ids';
+import { getDb, getRawDb, now, withTransaction } from '../client';
+import { workflowDefinitions, workflowVersions } from '../schema/workflows';
+import type { RecordOf } from '../table';
+
+type DefinitionRow = RecordOf<typeof workflowDefinitions>;
+type VersionRow = RecordOf<typeof workflowVersions>;
+
+/** What lists show of a definition. */
+interface Outline {
+  /** Steps inside branches and loops do not count. */
+  readonly stepCount: number;
+  readonly category: string;
+  readonly requiresAi: boolean;
+}
+
+export type WorkflowSummary = Pick<
+  DefinitionRow,
+  'id' | 'name' | 'version' | 'enabled' | 'updatedAt'
+> &
+  Outline;
+
+/** A saved state of a workflow, without its definition. */
+export type WorkflowVersion = Omit<VersionRow, 'jsonContent'> & Pick<Outline, 'stepCount'>;
+
+export type StoredDefinition = Pick<DefinitionRow, 'id' | 'jsonContent'>;
+export type StoredVersion = Pick<VersionRow, 'id' | 'workflowId' | 'jsonContent'>;
+
+export type NewSnapshot = Omit<VersionRow, 'id' | 'createdAt'>;
+
+export interface VersionedSave extends Pick<
+  DefinitionRow,
+  'id' | 'name' | 'version' | 'enabled' | 'jsonContent'
+> {
+  readonly action: VersionRow['action'];
+  /** The definition before this save. It is kept too, unless its version has a snapshot. */
+  readonly previous?: Pick<DefinitionRow, 'name' | 'version' | 'jsonContent'>;
+}
+
+/** Snapshots kept of each workflow beside the newest of every version. */
+const WORKFLOW_VERSION_RETENTION = 100;
+
+const NEWEST_FIRST = ['createdAt desc', 'id desc'] as const;
+
+/** Workflow definitions and their history. The JSON is stored unchanged. */
+export const workflowRepo = {
+  /** Stores a definition without a trace in the history. */
+  upsert(id: string, name: string, version: string, enabled: boolean, jsonContent: string): void {
+    const time = now();
+    getDb().upsert(
+      workflowDefinitions,
+      { id, name, version, enabled, jsonContent, createdAt: time, updatedAt: time },
+      ['createdAt'],
+    );
+  },
+
+  get(id: string): StoredDefinition | null {
+    const row = getDb().one(workflowDefinitions, { id });
+    return row && { id, jsonContent: row.jsonContent };
+  },
+
+  /** Last changed first. */
+  list: (): WorkflowSummary[] =>
+    getDb()
+      .list(workflowDefinitions, { order: ['updatedAt desc', 'rowid desc'] })
+      .map(toSummary),
+
+  /** Adds a state to the workflow's history, and drops what the history no longer keeps. */
+  snapshot: ({ workflowId, name, version, action, jsonContent }: NewSnapshot): WorkflowVersion =>
+    withTransaction(() => {
+      const row = getDb().insert(workflowVersions, {
+        id: Id.workflowVersion(),
+        workflowId,
+        name,
+        version,
+        action,
+        jsonContent,
+        createdAt: nextSnapshotTime(workflowId),
+      });
+      dropSuperseded(workflowId);
+      return toVersion(row);
+    }),
+
+  /** Stores a definition together with its snapshot: both, or neither. */
+  saveVersioned: ({ previous, action, ...definition }: VersionedSave): WorkflowVersion =>
+    withTransaction(() => {
+      const { id: workflowId, name, version, enabled, jsonContent } = definition;
+      if (previous && !workflowRepo.getSemanticVersion(workflowId, previous.version)) {
+        workflowRepo.snapshot({ ...previous, workflowId, action: 'updated' });
+      }
+      workflowRepo.upsert(workflowId, name, version, enabled, jsonContent);
+      return workflowRepo.snapshot({ workflowId, name, version, action, jsonContent });
+    }),
+
+  /** Newest first. */
+  history: (workflowId: string, limit = 30): WorkflowVersion[] =>
+    getDb()
+      .list(workflowVersions, { where: { workflowId }, order: NEWEST_FIRST, limit })
+      .map(toVersion),
+
+  getVersion: (workflowId: string, id: string): StoredVersion | null =>
+    storedVersion({ workflowId, id }),
+
+  /** The newest snapshot with that version text. */
+  getSemanticVersion: (workflowId: string, version: string): StoredVersion | null =>
+    storedVersion({ workflowId, version }),
+
+  /** Deletes the workflow with its history. Tasks that ran it keep their own copy. */
+  remove: (id: string): void =>
+    withTransaction(() => {
+      getDb().delete(workflowVersions, { workflowId: id });
+      getDb().delete(workflowDefinitions, { id });
+    }),
+};
+
+function storedVersion(where: Partial<VersionRow>): StoredVersion | null {
+  const [row] = getDb().list(workflowVersions, { where, order: NEWEST_FIRST, limit: 1 });
+  return row ? { id: row.id, workflowId: row.workflowId, jsonContent: row.jsonContent } : null;
+}
+
+/** The current time, but later than every other snapshot, because the latest one is the current. */
+function nextSnapshotTime(workflowId: string): string {
+  const [newest] = getDb().list(workflowVersions, {
+    where: { workflowId },
+    order: NEWEST_FIRST,
+    limit: 1,
+  });
+  const earliest = newest ? Date.parse(newest.createdAt) + 1 : 0;
+  return new Date(Math.max(Date.now(), earliest)).toISOString();
+}
+
+/** Of the snapshots that a newer one of the same version replaced, only the newest stay. */
+function dropSuperseded(workflowId: string): void {
+  getRawDb()
+    .prepare(
+      `DELETE FROM workflow_versions WHERE id IN (
+         SELECT id FROM (
+           SELECT id, created_at,
+             row_number() OVER (PARTITION BY version ORDER BY created_at DESC, id DESC) AS place
+           FROM workflow_versions WHERE workflow_id = ?)
+         WHERE place > 1 ORDER BY created_at DESC, id DESC LIMIT -1 OFFSET ?)`,
+    )
+    .run(workflowId, WORKFLOW_VERSION_RETENTION);
+}
+
+function toSummary(row: DefinitionRow): WorkflowSummary {
+  const { id, name, version, enabled, updatedAt, jsonContent } = row;
+  return { id, name, version, enabled, updatedAt, ...outline(jsonContent) };
+}
+
+function toVersion({ jsonContent, ...row }: VersionRow): WorkflowVersion {
+  return { ...row, stepCount: outline(jsonContent).stepCount };
+}
+
+/** A definition that cannot be read might need an agent, so it does. */
+function outline(jsonContent: string): Outline {
+  try {
+    const definition = JSON.parse(jsonContent);
+    const { steps, category } = definition;
+    return {
+      stepCount: Array.isArray(steps) ? steps.length : 0,
+      category: typeof category === 'string' && category ? category : 'General',
+      requiresAi: workflowRequiresAi(definition),
+    };
+  } catch {
+    return { stepCount: 0, category: 'General', requiresAi: true };
+  }
+}
