@@ -1,8 +1,7 @@
 import type { QuitActivity } from '#shared/quit-prompt';
 import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 
-import { getDb } from '../database/client';
-import { tasks } from '../database/schema/tasks';
+import { taskRepo } from '../database/repos/task-repo';
 import { projectSpecService } from '../projects/project-spec-service';
 import { runService } from '../tasks/run-service';
 import { terminalService } from '../tasks/terminal-service';
@@ -14,8 +13,8 @@ export function currentQuitActivity(): QuitActivity {
   return {
     agentRuns: count(
       () =>
-        getDb()
-          .list(tasks, { where: { status: WORKING } })
+        taskRepo
+          .listByStatuses(WORKING)
           .filter(({ projectId }) => !projectId || !projectSpecService.isRunning(projectId)).length,
     ),
     projectBuilds: count(() => projectSpecService.activeBuildCount()),

@@ -7,12 +7,10 @@ import { recordAudit } from '../core/audit';
 import { eventBus } from '../core/event-bus';
 import { Id } from '../core/ids';
 import { canonicalPathKey } from '../core/paths';
-import { getDb, now } from '../database/client';
-import { tasks } from '../database/schema/tasks';
-import type { RecordOf } from '../database/table';
+import { taskRepo, type Task } from '../database/repos/task-repo';
 
 /** The task that holds a folder open for its workspace window. The same folder keeps the same task. */
-export function openProjectCode(folder: string): RecordOf<typeof tasks> {
+export function openProjectCode(folder: string): Task {
   const workspaceRoot = resolve(folder);
   if (!statSync(workspaceRoot, { throwIfNoEntry: false })?.isDirectory()) {
     throw new Error('Choose an existing project folder.');
@@ -22,27 +20,25 @@ export function openProjectCode(folder: string): RecordOf<typeof tasks> {
   return task;
 }
 
-function taskOf(workspaceRoot: string): RecordOf<typeof tasks> | undefined {
+function taskOf(workspaceRoot: string): Task | undefined {
   const key = canonicalPathKey(workspaceRoot);
-  return getDb()
-    .list(tasks, { where: { source: 'project' }, order: ['updatedAt desc'] })
+  return taskRepo
+    .listBySource('project')
+    .sort((one, other) => (one.updatedAt < other.updatedAt ? 1 : -1))
     .find((task) => task.workspaceRoot && canonicalPathKey(task.workspaceRoot) === key);
 }
 
-function createTask(workspaceRoot: string): RecordOf<typeof tasks> {
-  const createdAt = now();
-  const task = getDb().insert(tasks, {
+function createTask(workspaceRoot: string): Task {
+  const task = taskRepo.create({
     id: Id.task(),
     name: basename(workspaceRoot) || 'Project workspace',
     description: 'Standalone project opened with Orvane.',
     workflowId: 'standalone-project',
     status: 'COMPLETED',
     prompt: 'Standalone project workspace.',
-    inputJson: JSON.stringify({ standaloneProject: true }),
+    input: { standaloneProject: true },
     workspaceRoot,
     source: 'project',
-    createdAt,
-    updatedAt: createdAt,
   });
   recordAudit({
     action: 'Standalone Project Opened',

@@ -1,0 +1,33 @@
+import { buildQuitPrompt } from '#shared/quit-prompt';
+
+import { desktop } from '../../desktop/desktop';
+import { createLogger } from '../core/logger';
+import { currentQuitActivity } from '../core/quit-activity';
+import { QuitCoordinator } from '../core/quit-coordinator';
+import { askInMainWindow, showNativeQuitPrompt, withdrawFromMainWindow } from '../core/quit-prompt';
+import { isQuitConfirmationEnabled, setQuitConfirmationEnabled } from '../core/settings';
+import { killAllProcessTreesNow } from '../processes/process-trees';
+import { automation } from './automation';
+import { shutdown, SHUTDOWN_DEADLINE_MS } from './shutdown';
+
+/** The coordinator with everything that a quit acts on in this process. */
+export const createQuitCoordinator = (): QuitCoordinator =>
+  new QuitCoordinator({
+    shouldConfirm: () => !automation.skipsQuitPrompt && isQuitConfirmationEnabled(),
+    buildPrompt: (id) => buildQuitPrompt(id, currentQuitActivity()),
+    sendPromptToRenderer: askInMainWindow,
+    dismissRendererPrompt: withdrawFromMainWindow,
+    showNativePrompt: showNativeQuitPrompt,
+    rememberDontAsk: () => setQuitConfirmationEnabled(false),
+    hideWindows: () =>
+      desktop()
+        .windows.all()
+        .forEach((window) => window.hide()),
+    runGracefulShutdown: () => shutdown('graceful'),
+    runImmediateShutdown: () => void shutdown('immediate'),
+    killChildProcesses: killAllProcessTreesNow,
+    exit: (code) => desktop().app.exit(code),
+    hardKill: () => process.kill(process.pid, 'SIGKILL'),
+    log: createLogger('main'),
+    shutdownDeadlineMs: SHUTDOWN_DEADLINE_MS,
+  });

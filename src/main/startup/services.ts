@@ -1,0 +1,173 @@
+import { desktop } from '../../desktop/desktop';
+import { backupService } from '../backup/backup-service';
+import { seedDefaults } from '../bootstrap/seed-defaults';
+import { createLogger, initLogger } from '../core/logger';
+import { ensureAppDirectories } from '../core/paths';
+import { profileService } from '../core/profiles';
+import { registerQuitHandlers } from '../core/quit-commands';
+import { dashboardAlertMonitor } from '../dashboards/dashboard-alert-monitor';
+import { initDatabase } from '../database/client';
+import { emailPoller } from '../email/email-poller';
+import { managedOAuthService } from '../integrations/managed-oauth-service';
+import { disposeIpcHandlers } from '../ipc/handle';
+import { registerIpcHandlers } from '../ipc/routes';
+import {
+  knowledgeIndexService,
+  reconcileIndexStateForProfile,
+} from '../knowledge/knowledge-index-service';
+import { marketplaceService } from '../marketplace/marketplace-service';
+import { orvaneMcpServer } from '../mcp-server/orvane-mcp-server';
+import { mcpManager } from '../mcp/mcp-manager';
+import { organizationContextService } from '../organization/organization-context-service';
+import { checkpointObjectStore } from '../projects/checkpoint-object-store';
+import { projectSpecService } from '../projects/project-spec-service';
+import { specCheckpointService } from '../projects/spec-checkpoint-service';
+import { remoteApprovalBridge } from '../remote-approvals/remote-approval-bridge';
+import { schedulerService } from '../scheduler/scheduler-service';
+import { registerCanvasPreviewProtocol } from '../security/canvas-preview';
+import { applySecurityPolicies } from '../security/page-rules';
+import { registerWorkspaceFileProtocol } from '../security/workspace-files';
+import { watchGlobalSkills } from '../skills/skills-watcher';
+import { supportWatch } from '../support/support-watch';
+import { autoSyncService } from '../sync/auto-sync-service';
+import { runService } from '../tasks/run-service';
+import { terminalService } from '../tasks/terminal-service';
+import { tsIntelService } from '../tasks/ts-intel-service';
+import { workspaceCleanupService } from '../tasks/workspace-cleanup-service';
+import { workspaceWatcher } from '../tasks/workspace-watcher';
+import { createUpdateService, type UpdateService } from '../updates/update-service';
+import { stopTunnel } from '../webhook/tunnel';
+import { webhookRelayClient } from '../webhook/webhook-relay-client';
+import { webhookServer } from '../webhook/webhook-server';
+import { webhookService } from '../webhook/webhook-service';
+import { openTrustedExternalUrl } from '../window/external-address';
+import { focusMainWindow, mainWindow, showOrCreateWindow } from '../window/main-window';
+import { disposeMenuBarPresence, installMenuBarPresence } from '../window/menu-bar';
+import { registerWindowHandlers } from '../window/window-commands';
+import { allowWorkspaceWindows } from '../window/workspace-window';
+import { workerFleetService } from '../workers/worker-fleet-service';
+import { workerPool } from '../workers/worker-pool';
+import { taskQueue } from '../workflow/task-queue';
+import { startLogForwarding, stopLogForwarding } from './log-forwarding';
+import { followNativeTheme, unfollowNativeTheme } from './native-theme';
+import { applyPendingRestore } from './pending-restore';
+import { startSummaryTick, stopSummaryTick } from './summary-tick';
+
+// Everything that Orvane starts and stops, in order: read it from top to bottom.
+
+const logger = createLogger('main');
+
+let updateService: UpdateService | undefined;
+let stopServingWorkspaceFiles = () => {};
+let stopSkillsWatcher = () => {};
+
+/** What the desktop and every page rely on, the splash too. */
+export function attachToDesktop(): void {
+  installMenuBarPresence(showOrCreateWindow);
+  applySecurityPolicies();
+  desktop().pages.onOutsideAddress(openTrustedExternalUrl);
+  stopServingWorkspaceFiles = registerWorkspaceFileProtocol();
+  registerCanvasPreviewProtocol();
+  desktop().globalShortcuts?.register('CommandOrControl+Shift+Space', focusMainWindow);
+  followNativeTheme();
+}
+
+/** Opens the data and begins to answer the windows. A failure ends the launch. */
+export function bootstrap(): void {
+  ensureAppDirectories();
+  initLogger();
+  const profile = profileService.active();
+  const filePath = profileService.databaseFile(profile);
+  applyPendingRestore(filePath);
+  initDatabase({ filePath });
+  logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
+  seedDefaults();
+  reconcileIndexStateForProfile();
+  autoSyncService.start();
+  registerIpcHandlers();
+  registerWindowHandlers();
+  registerQuitHandlers();
+  allowWorkspaceWindows();
+  updateService = createUpdateService(mainWindow);
+  startLogForwarding();
+}
+
+/** A failure leaves the steps after it out of this launch. */
+export function startBackgroundServices(): void {
+  startMaintenance();
+  startSummaryTick();
+  startAutomation();
+}
+
+let updateServicesStarted = false;
+
+function startMaintenance(): void {
+  if (updateServicesStarted) return;
+  void updateService?.checkForUpdates();
+  updateService?.startAutoChecks();
+  marketplaceService.startUpdateChecks();
+  workspaceCleanupService.start();
+  try {
+    checkpointObjectStore.sweep(specCheckpointService.liveFingerprints());
+  } catch (error) {
+    logger.warn('Could not release unreferenced checkpoint objects', { error });
+  }
+  updateServicesStarted = true;
+}
+
+let backgroundAutomationStarted = false;
+
+function startAutomation(): void {
+  if (backgroundAutomationStarted) return;
+  backgroundAutomationStarted = true;
+  taskQueue.recover();
+  schedulerService.recover();
+  projectSpecService.recover();
+  knowledgeIndexService.recover();
+  stopSkillsWatcher = watchGlobalSkills();
+  backupService.start();
+  dashboardAlertMonitor.start();
+  remoteApprovalBridge.start();
+  orvaneMcpServer.start().catch(warn('Orvane MCP server did not start'));
+  organizationContextService.start();
+  webhookServer.start();
+  webhookService.onBoot().catch(warn('Webhook tunnel autostart failed'));
+  emailPoller.start();
+  supportWatch.start();
+  // One after another, and one that hangs must not keep the window from the user.
+  mcpManager.connectEnabled().catch(warn('MCP connect failed'));
+}
+
+const warn = (message: string) => (error: unknown) => logger.warn(message, { error });
+
+/** Each stops on its own, whatever became of those before it. A promise is waited for at the end. */
+export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | Promise<void>])[] = [
+  ['metrics', stopSummaryTick],
+  ['log event batching', stopLogForwarding],
+  ['native theme listener', unfollowNativeTheme],
+  ['workspace protocol', () => stopServingWorkspaceFiles()],
+  ['ipc handlers', disposeIpcHandlers],
+  ['auto sync', () => autoSyncService.stop()],
+  ['organization context', () => organizationContextService.stop()],
+  ['support watch', () => supportWatch.stop()],
+  ['updates', () => updateService?.stopAutoChecks()],
+  ['menu bar', disposeMenuBarPresence],
+  ['scheduler', () => schedulerService.stop()],
+  ['backup', () => backupService.stop()],
+  ['tunnel', () => stopTunnel()],
+  ['webhook server', () => webhookServer.stop()],
+  ['webhook relay', () => webhookRelayClient.stop()],
+  ['email poller', () => emailPoller.stop()],
+  ['mcp', () => mcpManager.disconnectAll()],
+  ['workspace cleanup', () => workspaceCleanupService.stop()],
+  ['runs', () => runService.disposeAll()],
+  ['mcp-server', () => orvaneMcpServer.stop()],
+  ['terminals', () => terminalService.disposeAll()],
+  ['worker pool', () => workerPool.disposeAll()],
+  ['worker fleet', () => workerFleetService.shutdown()],
+  ['workspace watcher', () => workspaceWatcher.stopAll()],
+  ['skills watcher', () => stopSkillsWatcher()],
+  ['typescript language services', () => tsIntelService.shutdown()],
+  ['managed oauth', () => managedOAuthService.shutdown()],
+  ['global shortcuts', () => desktop().globalShortcuts?.unregisterAll()],
+];
