@@ -17,6 +17,12 @@ import { PageStateComponent } from '../kit/page/page-state';
       message="This screen is not part of this version of Orvane."
     />
   `,
+  styles: `
+    /* Where a screen fills the content area it brings its own margins. */
+    :host-context(.filled) {
+      padding: var(--qx-space-6);
+    }
+  `,
 })
 export class ComingScreenComponent {
   protected readonly title = toSignal(inject(ActivatedRoute).title);

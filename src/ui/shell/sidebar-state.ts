@@ -1,13 +1,17 @@
 import { Service, computed, signal } from '@angular/core';
 
+import { readStored, writeStored } from '../services/stored-value';
+
 const STORAGE_KEY = 'orvane:sidebar:collapsed';
 
 /** Whether the sidebar shows icons only: by the user's choice, or because the window is narrow. */
 @Service()
 export class SidebarState {
-  private readonly collapsedByUser = signal(readCollapsed());
+  private readonly collapsedByUser = signal(readStored(STORAGE_KEY) === true);
   private readonly narrowWindow = signal(false);
 
+  /** A narrow window leaves no choice. */
+  readonly canToggle = computed(() => !this.narrowWindow());
   readonly collapsed = computed(() => this.collapsedByUser() || this.narrowWindow());
 
   constructor() {
@@ -19,23 +23,11 @@ export class SidebarState {
 
   toggle(): void {
     this.collapsedByUser.update((collapsed) => !collapsed);
-    try {
-      localStorage.setItem(STORAGE_KEY, String(this.collapsedByUser()));
-    } catch {
-      // The choice then lasts as long as the window.
-    }
+    writeStored(STORAGE_KEY, this.collapsedByUser());
   }
 
   /** Makes room for a screen without changing the user's choice for the next window. */
   collapse(): void {
     this.collapsedByUser.set(true);
-  }
-}
-
-function readCollapsed(): boolean {
-  try {
-    return localStorage.getItem(STORAGE_KEY) === 'true';
-  } catch {
-    return false;
   }
 }

@@ -50,13 +50,16 @@ const statuses = {
   },
 } as const;
 
-const shadows = {
+const shades = {
   dark: {
+    /** Lies over the window behind a dialog. */
+    scrim: '#000000a6',
     soft: '0 1px 2px #0006',
     medium: '0 4px 16px -2px #0008, 0 1px 3px #0006',
     elevated: '0 24px 64px -12px #000c, 0 8px 24px -8px #0009',
   },
   light: {
+    scrim: '#0f172a73',
     soft: '0 1px 2px #0f172a0f',
     medium: '0 4px 16px -4px #0f172a1f, 0 1px 3px #0f172a14',
     elevated: '0 24px 64px -16px #0f172a47, 0 8px 24px -12px #0f172a29',
@@ -112,9 +115,10 @@ export function themeTokens(theme: ThemeName, mode: ThemeMode): Record<string, s
     info: readable(statuses[mode].info),
     'logo-bg': `linear-gradient(135deg, ${icon[0]}, ${icon[1]})`,
     'logo-color': icon[2],
-    'shadow-soft': shadows[mode].soft,
-    'shadow-medium': shadows[mode].medium,
-    'shadow-elevated': shadows[mode].elevated,
+    scrim: shades[mode].scrim,
+    'shadow-soft': shades[mode].soft,
+    'shadow-medium': shades[mode].medium,
+    'shadow-elevated': shades[mode].elevated,
   };
 }
 
