@@ -72,7 +72,7 @@ export class Connection {
   /** Copies the database as it is now into a new file, while other work goes on. */
   async backup(filePath: string): Promise<void> {
     // A reader of its own: a copy made through this connection fails when it meets a write.
-    const source = new DatabaseSync(this.#filePath, { readOnly: true });
+    const source = withSqliteErrors(() => new DatabaseSync(this.#filePath, { readOnly: true }));
     try {
       source.exec('BEGIN; SELECT count(*) FROM sqlite_schema');
       await backup(source, filePath);
