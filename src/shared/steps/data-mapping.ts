@@ -1,5 +1,6 @@
 import { z } from 'zod';
 
+import { oneOf } from '#shared/one-of';
 import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 
 /** The rules by which a step turns earlier data into named results, and the layout they rely on. */
@@ -69,7 +70,7 @@ function normalizeRule(element: unknown): MappingRule {
   return {
     key: plainText(rule.key),
     value: plainText(rule.value),
-    type: MAPPING_TARGET_TYPES.find((type) => type === rule.type) ?? 'auto',
+    type: oneOf(rule.type, MAPPING_TARGET_TYPES, 'auto'),
     required: rule.required === true,
     ...(Object.hasOwn(rule, 'defaultValue') && { defaultValue: rule.defaultValue }),
     ...(rule.kind === 'rows' && {

@@ -6,9 +6,9 @@ import { STEP_TYPES } from '#shared/step-types';
 import { workflowVariablesSchema } from '#shared/workflow/variables';
 
 /**
- * The document that says what a run does. Each field is checked by itself here; the rules that look
- * across steps are in `semantic-rules.ts`. They also run when a number is out of range or a text has
- * the wrong form, so only a wrong type, a missing field or an unknown name may end the parse early.
+ * The document that says what a run does. Each field is checked by itself here; `workflow-schema.ts`
+ * adds the rules that look across steps. Those also run when a number is out of range or a text has
+ * the wrong form, so such faults must not end the parse early.
  */
 
 export const CONDITION_OPERATORS = [

@@ -1,6 +1,10 @@
 import type { StepType } from '#shared/step-types';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
-import { answeringKeys, publishedResults } from '#shared/workflow/published-results';
+import {
+  answeringKeys,
+  LOOP_KEY_PREFIX,
+  publishedResults,
+} from '#shared/workflow/published-results';
 import { templateReferences } from '#shared/workflow/result-references';
 
 /** Which steps read the results of which others, so that a change to one reaches all its readers. */
@@ -50,7 +54,7 @@ export function analyzeWorkflowDependencies(workflow: Steps): DependencyAnalysis
           const producer = results.find(Boolean) ?? whole;
           if (producer) {
             producers.add(producer);
-          } else if (!reference.startsWith('__each_')) {
+          } else if (!reference.startsWith(LOOP_KEY_PREFIX)) {
             brokenReferences.push({
               consumerStepId: step.id,
               consumerStepName: step.name,

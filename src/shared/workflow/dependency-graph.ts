@@ -1,8 +1,11 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
 
+/** Steps that all wait for each other have millions of cycles. Nobody needs more than these. */
+const MAX_CYCLES = 100;
+
 /** How the top-level steps of a workflow wait for each other. */
 export interface DependencyGraph {
-  /** Every way in which steps wait for themselves, from a step back to the same step. */
+  /** The ways in which steps wait for themselves, each from a step back to the same step. */
   readonly cycles: readonly (readonly WorkflowStep[])[];
   /** Whether a step starts only after another one, directly or through steps in between. */
   waitsFor(step: WorkflowStep, other: WorkflowStep): boolean;
@@ -29,7 +32,7 @@ export function dependencyGraph(steps: readonly WorkflowStep[]): DependencyGraph
         remaining.delete(step);
         trail.pop();
       } else if (remaining.has(next)) {
-        cycles.push([...trail.slice(trail.indexOf(next)), next]);
+        if (cycles.length < MAX_CYCLES) cycles.push([...trail.slice(trail.indexOf(next)), next]);
       } else if (!places.has(next)) {
         remaining.set(next, dependenciesOf(next).values());
         trail.push(next);
@@ -40,19 +43,19 @@ export function dependencyGraph(steps: readonly WorkflowStep[]): DependencyGraph
   const placeOf = (step: WorkflowStep) => BigInt(places.get(step) ?? 0);
   /** For each step, one bit for the place of every step that it waits for. */
   const chains = new Map<WorkflowStep, bigint>();
-  // One round is enough, but for steps that wait for themselves.
-  for (let changed = true; changed;) {
+  let changed: boolean;
+  do {
     changed = false;
     for (const step of places.keys()) {
       const chain = dependenciesOf(step).reduce(
         (bits, dependency) => bits | (1n << placeOf(dependency)) | (chains.get(dependency) ?? 0n),
         0n,
       );
-      changed ||= chain !== (chains.get(step) ?? 0n);
+      changed ||= chain !== chains.get(step);
       chains.set(step, chain);
     }
-    changed &&= cycles.length > 0;
-  }
+    // Only steps that wait for themselves need more than one round.
+  } while (changed && cycles.length > 0);
 
   return {
     cycles,

@@ -44,6 +44,9 @@ export function answeringKeys(reference: string): string[] {
   return keys;
 }
 
+/** Loops publish their current item under keys that begin so. */
+export const LOOP_KEY_PREFIX = '__each_';
+
 /** The results that a step can read. What a lane adds is forgotten when the lane ends. */
 export class AvailableResults {
   readonly #producers = new Map<string, string>();
@@ -63,10 +66,9 @@ export class AvailableResults {
     this.#added.push(key);
   }
 
-  /** Loops publish the values of their current item under keys of their own. */
   resolves(reference: string): boolean {
     return (
-      reference.startsWith('__each_') ||
+      reference.startsWith(LOOP_KEY_PREFIX) ||
       answeringKeys(reference).some((key) => this.#producers.has(key)) ||
       this.elsewhere(reference)
     );

@@ -191,6 +191,16 @@ test.each<[string, WorkflowStep[], string[]]>([
     [],
   ],
   [
+    'only a loop reads its current item',
+    [
+      step('each', 'FOREACH', { source: '[1]', template: '{{ results.__each_item }}' }),
+      set('other', 'x', '{{ results.__each_item }}'),
+    ],
+    [
+      'Step "other" references {{ results.__each_item }} in input "value", but no workflow step produces this output.',
+    ],
+  ],
+  [
     'nobody reads their own result or one that does not exist',
     [set('a', 'own', '{{ results.own }}{{ results.gone }}')],
     [

@@ -1,6 +1,7 @@
 import type { WorkflowBranch, WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import {
   AvailableResults,
+  LOOP_KEY_PREFIX,
   type PublishedResults,
   publishedResults,
   topLevelProducers,
@@ -96,6 +97,7 @@ function* validateDependencyTemplateRefs(
     const available = new AvailableResults((reference) => isPublishedBefore(step, reference));
 
     for (const { input, reference } of collectStepInputResultRefs(step)) {
+      if (step.type === 'FOREACH' && reference.startsWith(LOOP_KEY_PREFIX)) continue;
       const place = `{{ results.${reference} }} in input "${input}"`;
       const producer = producerOf(reference);
       if (!producer) {

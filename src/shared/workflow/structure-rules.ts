@@ -13,8 +13,8 @@ export function* topLevelDependencies({
   steps,
   executionMode,
 }: WorkflowDefinition): Generator<string> {
-  const positions = new Map<string, number>();
-  steps.forEach(({ id }, position) => positions.has(id) || positions.set(id, position));
+  // Of two steps with the same id, the first counts.
+  const positions = new Map(steps.map(({ id }, position) => [id, position] as const).reverse());
   for (const [position, { id, name, dependsOn = [] }] of steps.entries()) {
     for (const dependency of dependsOn) {
       const target = positions.get(dependency);
@@ -92,9 +92,9 @@ export function* dependencyCycles(workflow: WorkflowDefinition): Generator<strin
 
 /** Gives the same message for every position that is off. */
 export function* topLevelNumbering({ steps }: WorkflowDefinition): Generator<string> {
-  const orders = steps.map((step) => step.order);
+  const orders = steps.map((step) => step.order).toSorted((a, b) => a - b);
   const message = `Top-level step ordering must be sequential starting at 1 (got ${orders.join(', ')})`;
-  for (const [index, order] of orders.toSorted((a, b) => a - b).entries()) {
+  for (const [index, order] of orders.entries()) {
     if (order !== index + 1) yield message;
   }
 }

@@ -110,6 +110,14 @@ test('a document of any depth is answered, never thrown at the caller', () => {
   });
 });
 
+test('steps that all wait for each other are refused without listing every cycle', () => {
+  const ids = Array.from({ length: 200 }, (_, index) => `s${index}`);
+  const steps = ids.map((id) =>
+    step(id, 'DELAY', {}, { dependsOn: ids.filter((other) => other !== id) }),
+  );
+  expect(messages(steps, { executionMode: 'DAG' })).toHaveLength(100);
+});
+
 test('a graph with a cycle, a repeated id and a result that comes too late names all of them', () => {
   const analyse = step('analyse', 'AI_PROMPT_ANALYSIS', {}, { dependsOn: ['report'] });
   const report = step('report', 'AI_TRANSFORM', { prompt: '{{ results.table.rows }}' });

@@ -69,7 +69,7 @@ export const workflowSchema = workflowFieldsSchema.superRefine((workflow, contex
   }
 });
 
-/** Takes anything and never throws. */
+/** Takes anything. Every fault is an entry of `errors`, never an exception. */
 export function validateWorkflow(input: unknown): WorkflowValidation {
   const errors = findIssues(input).map(({ path, message }) => ({ path: path.join('.'), message }));
   return { valid: errors.length === 0, errors };

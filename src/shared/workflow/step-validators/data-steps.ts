@@ -65,7 +65,9 @@ function* mappingFaults({ inputs: { mappings } }: WorkflowStep): Generator<strin
   if (hasDuplicates(targets)) yield 'has duplicate result keys.';
   const types: readonly string[] = MAPPING_TARGET_TYPES;
   const mistyped = Array.isArray(mappings)
-    ? mappings.find(({ type }) => type !== undefined && !types.includes(plainText(type)))
+    ? mappings
+        .filter(isRecord)
+        .find(({ type }) => type !== undefined && !types.includes(plainText(type)))
     : undefined;
   if (mistyped) yield `has an invalid target type for "${plainText(mistyped.key)}".`;
 }

@@ -25,7 +25,10 @@ export function faults(find: (step: WorkflowStep) => Iterable<string>): StepRule
 
 /** The one thing that can be wrong, or nothing. */
 export function fault(find: (step: WorkflowStep) => string | undefined): StepRule {
-  return faults((step) => [find(step) ?? []].flat());
+  return faults((step) => {
+    const found = find(step);
+    return found === undefined ? [] : [found];
+  });
 }
 
 /** At least one of the inputs must be filled. */
