@@ -2,12 +2,13 @@ import { statSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 
 import { IPC_EVENTS } from '#shared/channels';
+import type { Task } from '#shared/records/task';
 
 import { recordAudit } from '../core/audit';
 import { eventBus } from '../core/event-bus';
 import { Id } from '../core/ids';
 import { canonicalPathKey } from '../core/paths';
-import { taskRepo, type Task } from '../database/repos/task-repo';
+import { taskRepo } from '../database/repos/task-repo';
 
 /** The task that holds a folder open for its workspace window. The same folder keeps the same task. */
 export function openProjectCode(folder: string): Task {

@@ -1,14 +1,8 @@
+import type { FileChangeRecord } from '#shared/records/task';
+
 import { Id } from '../../core/ids';
 import { getDb } from '../client';
 import { fileChanges } from '../schema/tasks';
-
-/** A change of a file in a task's workspace. The hash of a file that is not there is empty. */
-export interface FileChangeRecord {
-  readonly file: string;
-  readonly beforeHash: string;
-  readonly afterHash: string;
-  readonly timestamp: string;
-}
 
 export const fileChangeRepo = {
   record(taskId: string, { file, beforeHash, afterHash, timestamp }: FileChangeRecord): void {

@@ -1,18 +1,11 @@
 import { APPROVAL_ORDER } from '#shared/agent-policy';
+import type { Schedule } from '#shared/records/schedule';
 
 import { getDb, now, safeParse, toJson } from '../client';
 import { schedules } from '../schema/triggers';
 import type { RecordOf } from '../table';
-import type { NewTaskAttachment } from './task-attachment-repo';
 
 type ScheduleRow = RecordOf<typeof schedules>;
-
-/** A workflow that runs at set times. */
-export interface Schedule extends Omit<ScheduleRow, 'attachmentsJson' | 'approvalMode'> {
-  readonly attachments: readonly NewTaskAttachment[];
-  /** Null leaves it to the policy of each agent. */
-  readonly approvalMode: (typeof APPROVAL_ORDER)[number] | null;
-}
 
 export type NewSchedule = Pick<
   Schedule,

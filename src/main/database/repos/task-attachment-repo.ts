@@ -1,3 +1,5 @@
+import type { Attachment } from '#shared/records/attachment';
+
 import { Id } from '../../core/ids';
 import { getDb, now, withTransaction } from '../client';
 import { taskAttachments } from '../schema/tasks';
@@ -5,18 +7,11 @@ import type { RecordOf } from '../table';
 
 type AttachmentRow = RecordOf<typeof taskAttachments>;
 
-/** Parts that a file has or lacks, by its kind. */
-type Content = 'dataBase64' | 'textContent' | 'width' | 'height';
-
 /** A file that goes with a task's prompt. */
-export type TaskAttachment = Omit<AttachmentRow, Content> & {
-  readonly [Key in Content]?: NonNullable<AttachmentRow[Key]>;
-};
-
-export type NewTaskAttachment = Omit<TaskAttachment, 'id' | 'taskId' | 'createdAt'>;
+export type TaskAttachment = Attachment & Pick<AttachmentRow, 'id' | 'taskId' | 'createdAt'>;
 
 export const taskAttachmentRepo = {
-  create(taskId: string, attachment: NewTaskAttachment): TaskAttachment {
+  create(taskId: string, attachment: Attachment): TaskAttachment {
     const { name, mimeType, size, kind, dataBase64, textContent, width, height } = attachment;
     return toAttachment(
       getDb().insert(taskAttachments, {
@@ -41,7 +36,7 @@ export const taskAttachmentRepo = {
       .list(taskAttachments, { where: { taskId }, order: ['rowid asc'] })
       .map(toAttachment),
 
-  replaceForTask: (taskId: string, attachments: readonly NewTaskAttachment[]): TaskAttachment[] =>
+  replaceForTask: (taskId: string, attachments: readonly Attachment[]): TaskAttachment[] =>
     withTransaction(() => {
       getDb().delete(taskAttachments, { taskId });
       return attachments.map((attachment) => taskAttachmentRepo.create(taskId, attachment));

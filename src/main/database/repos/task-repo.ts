@@ -1,3 +1,4 @@
+import type { Task } from '#shared/records/task';
 import type { TaskStatus } from '#shared/task-status';
 
 import { getDb, now, safeParse, toJson, withTransaction } from '../client';
@@ -7,11 +8,6 @@ import { fileChanges, repairHistory, taskAttachments, tasks, taskSteps } from '.
 import { integer, type RecordOf, table, text } from '../table';
 
 type TaskRow = RecordOf<typeof tasks>;
-
-/** A run of a workflow. */
-export interface Task extends Omit<TaskRow, 'inputJson'> {
-  readonly input: Readonly<Record<string, unknown>> | null;
-}
 
 export type NewTask = Pick<Task, 'id' | 'name' | 'workflowId' | 'status'> &
   Partial<

@@ -1,3 +1,4 @@
+import type { TaskStep } from '#shared/records/task';
 import type { StepType } from '#shared/step-types';
 
 import { Id } from '../../core/ids';
@@ -6,12 +7,6 @@ import { taskSteps } from '../schema/tasks';
 import type { RecordOf } from '../table';
 
 type TaskStepRow = RecordOf<typeof taskSteps>;
-
-/** One step of a task's run, as it went in one attempt. */
-export interface TaskStep extends Omit<TaskStepRow, 'stepOrder'> {
-  /** Place in the run, from 1. */
-  readonly order: number;
-}
 
 export type TaskStepPatch = Partial<Omit<TaskStep, 'id' | 'taskId'>>;
 

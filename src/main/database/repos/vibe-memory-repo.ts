@@ -1,10 +1,8 @@
+import type { VibeMemory } from '#shared/records/chat-coding';
+
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now } from '../client';
 import { vibeMemories } from '../schema/chat-coding';
-import type { RecordOf } from '../table';
-
-/** A lasting note about a project folder. */
-export type VibeMemory = RecordOf<typeof vibeMemories>;
 
 export type VibeMemoryInput = Pick<VibeMemory, 'projectKey' | 'title' | 'content'> &
   Partial<Pick<VibeMemory, 'id' | 'taskId' | 'kind' | 'source' | 'pinned'>>;

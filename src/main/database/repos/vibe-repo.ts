@@ -1,10 +1,8 @@
+import type { VibeMessage } from '#shared/records/chat-coding';
+
 import { Id } from '../../core/ids';
 import { getDb, now } from '../client';
 import { taskVibeMessages } from '../schema/chat-coding';
-import type { RecordOf } from '../table';
-
-/** A message of the chat about a task's workspace. */
-export type VibeMessage = RecordOf<typeof taskVibeMessages>;
 
 export const vibeRepo = {
   /** Oldest first. */

@@ -1,6 +1,6 @@
-import { flag, table, text } from '../table';
+import type { MemoryKind } from '#shared/records/chat-coding';
 
-export type MemoryKind = 'summary' | 'decision' | 'preference' | 'fact';
+import { flag, table, text } from '../table';
 
 export const taskVibeMessages = table('task_vibe_messages', {
   id: text('PRIMARY KEY'),

@@ -1,9 +1,8 @@
+import type { AttachmentKind } from '#shared/records/attachment';
 import type { StepType } from '#shared/step-types';
 import type { StepStatus, TaskStatus } from '#shared/task-status';
 
 import { integer, table, text } from '../table';
-
-export type AttachmentKind = 'image' | 'text' | 'pdf' | 'spreadsheet' | 'document' | 'file';
 
 /** One row per run of a workflow. */
 export const tasks = table('tasks', {
