@@ -1,0 +1,104 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { createServer, type AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import tls from 'node:tls';
+
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+
+import { startGitServer, type GitServer } from '../../../tests/peers/git-server';
+import { createGit } from './git-client';
+import { childEnv, gitAuthEnv, sanitizeGitError } from './git-environment';
+
+const login = { username: 'octo', token: 'correct-horse-battery-staple' };
+const encoded = Buffer.from(`${login.username}:${login.token}`).toString('base64');
+
+let server: GitServer;
+let folder: string;
+/** The command lines of git at each request that the server received. */
+const commandLines: string[] = [];
+
+const commandLinesWith = (text: string): string[] =>
+  execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
+    .split('\n')
+    .filter((line) => line.includes(text));
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'orvane-git-client-'));
+  vi.stubEnv('TMPDIR', folder);
+  server = await startGitServer(login, () =>
+    commandLines.push(...commandLinesWith(server.repository)),
+  );
+});
+
+afterAll(() => {
+  server.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('clones with a password that shows up nowhere', async () => {
+  await createGit(folder, 10_000, login).clone(server.repository, 'cloned');
+  expect(readFileSync(join(folder, 'cloned/README.md'), 'utf8')).toBe('Served by git\n');
+
+  const repository = join(folder, 'cloned/.git');
+  const files = readdirSync(repository, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(repository, name))
+    .filter((path) => statSync(path).isFile())
+    .map((path) => readFileSync(path, 'latin1'));
+  expect(commandLines).toContainEqual(expect.stringContaining('git clone'));
+  for (const secret of [login.token, encoded]) {
+    expect([...files, ...commandLines].filter((text) => text.includes(secret))).toEqual([]);
+  }
+});
+
+test('a wrong password fails at once, without a question and without showing it', async () => {
+  const wrong = { ...login, token: 'wrong-horse' };
+  const clone = createGit(folder, 10_000, wrong).clone(server.repository, 'refused');
+  const error = sanitizeGitError(await clone.catch((reason: unknown) => reason), wrong);
+  expect(error.message).toContain('terminal prompts disabled');
+  expect(`${error.stack} ${commandLines.join()}`).not.toContain(wrong.token);
+});
+
+test('ends a command that stays silent, with everything that git started for it', async () => {
+  const silent = createServer(() => {});
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  const address = `http://127.0.0.1:${(silent.address() as AddressInfo).port}/silent.git`;
+  await expect(createGit(folder, 1000).clone(address, 'silent')).rejects.toThrow();
+  await vi.waitFor(() => expect(commandLinesWith(address)).toEqual([]), 5000);
+  silent.close();
+});
+
+test('git never asks, edits or pages, and trusts what the application trusts', () => {
+  vi.stubEnv('EDITOR', 'vi').stubEnv('PAGER', 'less').stubEnv('GIT_ASKPASS', 'ask');
+  const env = childEnv();
+  expect(env).toMatchObject({ GIT_TERMINAL_PROMPT: '0', PATH: process.env['PATH'] });
+  for (const name of ['EDITOR', 'PAGER', 'GIT_ASKPASS']) expect(env).not.toHaveProperty(name);
+
+  const bundle = env['GIT_SSL_CAINFO'] ?? '';
+  expect(statSync(bundle).mode & 0o777).toBe(0o600);
+  const certificates = readFileSync(bundle, 'utf8').match(/BEGIN CERTIFICATE/g);
+  expect(certificates).toHaveLength(tls.getCACertificates('default').length);
+  rmSync(bundle);
+  expect(statSync(childEnv()['GIT_SSL_CAINFO'] ?? '').isFile()).toBe(true);
+});
+
+test('credentials count when both parts are there', () => {
+  expect(gitAuthEnv({ username: 'octo', token: ' \t' })).toEqual({});
+  expect(gitAuthEnv({ username: ' octo ', token: ` ${login.token}\n` })).toEqual({
+    GIT_CONFIG_COUNT: '1',
+    GIT_CONFIG_KEY_0: 'http.extraHeader',
+    GIT_CONFIG_VALUE_0: `AUTHORIZATION: basic ${encoded}`,
+  });
+});
+
+test('an error keeps nothing of the credentials', () => {
+  const telling = new Error(`${login.token} and ${login.token}, sent as ${encoded}`);
+  const cleaned = sanitizeGitError(telling, login);
+  expect(cleaned).not.toBe(telling);
+  expect(cleaned.message).toBe('[redacted] and [redacted], sent as [redacted]');
+
+  const harmless = new Error('fatal: repository not found');
+  expect(sanitizeGitError(harmless, login)).toBe(harmless);
+  expect(sanitizeGitError('fatal', undefined)).toEqual(new Error('fatal'));
+});

@@ -1,0 +1,39 @@
+import { createRequire } from 'node:module';
+
+import type { SimpleGit, SimpleGitFactory } from 'simple-git';
+
+import { childEnv, gitAuthEnv, type GitCredentials } from './git-environment';
+
+const require = createRequire(import.meta.url);
+
+const DEFAULT_BLOCK_TIMEOUT_MS = 300_000;
+
+/**
+ * Git in one folder. It runs one command at a time and ends one that stays silent for
+ * `blockTimeoutMs`. Credentials travel in the environment, never in an address, a command line or
+ * a repository: report the failure of a command that has them through `sanitizeGitError`.
+ */
+export function createGit(
+  baseDir: string,
+  blockTimeoutMs = DEFAULT_BLOCK_TIMEOUT_MS,
+  credentials?: GitCredentials,
+): SimpleGit {
+  // Loads with the first client, so that a start does not pay for it.
+  const { simpleGit }: { simpleGit: SimpleGitFactory } = require('simple-git');
+  const env = {
+    // What git starts for the network outlives a git that was ended. This makes it give up too.
+    GIT_HTTP_LOW_SPEED_LIMIT: '1',
+    GIT_HTTP_LOW_SPEED_TIME: String(Math.ceil(blockTimeoutMs / 1000)),
+    ...childEnv(),
+    ...gitAuthEnv(credentials),
+  };
+  return simpleGit({
+    baseDir,
+    maxConcurrentProcesses: 1,
+    timeout: { block: blockTimeoutMs },
+    // The library keeps back what could make git run programs; here all of it is the user's own.
+    allowEnvironment: Object.keys(env),
+    allowConfig: ['http.extraHeader'],
+    unsafe: { allowUnsafeConfigEnvCount: true },
+  }).env(env);
+}
