@@ -1,25 +1,11 @@
+import {
+  AGENT_PURPOSES,
+  MODEL_CAPABILITIES,
+  type AgentPurpose,
+  type ModelClassifications,
+} from '#shared/records/provider';
+
 import { safeParse } from '../client';
-
-/** What the user lets an agent do. */
-export const AGENT_PURPOSES = [
-  'assistant',
-  'project_build',
-  'automation',
-  'knowledge_retrieval',
-] as const;
-export type AgentPurpose = (typeof AGENT_PURPOSES)[number];
-
-export const MODEL_CAPABILITIES = [
-  'general',
-  'coding',
-  'reasoning',
-  'vision',
-  'embedding',
-] as const;
-export type ModelCapability = (typeof MODEL_CAPABILITIES)[number];
-
-/** What each model may be used for, by its exact name. */
-export type ModelClassifications = Readonly<Record<string, readonly ModelCapability[]>>;
 
 /** The known purposes of a stored list, each once. */
 export function parseAgentPurposes(json: string | null | undefined): AgentPurpose[] {

@@ -1,36 +1,19 @@
 import { isValidModelName, sanitizeModelNames } from '#shared/providers';
+import type { ExtraHeader, ModelClassifications, StoredProvider } from '#shared/records/provider';
 
 import { getDb, safeParse, withTransaction } from '../client';
 import { providers } from '../schema/providers';
 import type { RecordOf } from '../table';
-import {
-  type AgentPurpose,
-  type ModelClassifications,
-  normalizeModelClassifications,
-  parseAgentPurposes,
-} from './model-classification';
+import { normalizeModelClassifications, parseAgentPurposes } from './model-classification';
 
 /** A provider as stored, with its encrypted key. */
 export type ProviderRow = RecordOf<typeof providers>;
 
-export interface ExtraHeader {
-  readonly key: string;
-  readonly value: string;
-}
-
 /** The columns that hold JSON, as the values they stand for. */
-interface ProviderLists {
-  readonly extraHeaders: readonly ExtraHeader[];
-  readonly models: readonly string[];
-  readonly purposes: readonly AgentPurpose[];
-  readonly modelClassifications: ModelClassifications;
-}
-
-/** A provider as lists show it: never with its key. */
-export interface ProviderConfig
-  extends Omit<ProviderRow, keyof ProviderLists | 'encryptedApiKey'>, ProviderLists {
-  readonly hasApiKey: boolean;
-}
+type ProviderLists = Pick<
+  StoredProvider,
+  'extraHeaders' | 'models' | 'purposes' | 'modelClassifications'
+>;
 
 export type ProviderInput = Pick<ProviderRow, 'id' | 'providerName' | 'baseUrl'> &
   Partial<Omit<ProviderRow, keyof ProviderLists>> &
@@ -63,7 +46,7 @@ export const providerRepo = {
   getActive: (): ProviderRow | null => getDb().one(providers, { active: true }),
 
   /** In the order in which they were added. */
-  list: (): ProviderConfig[] =>
+  list: (): StoredProvider[] =>
     getDb()
       .list(providers, { order: ['rowid asc'] })
       .map(toConfig),
@@ -94,7 +77,7 @@ export const providerRepo = {
   remove: (id: string): void => void getDb().delete(providers, { id }),
 };
 
-function toConfig({ encryptedApiKey, ...row }: ProviderRow): ProviderConfig {
+function toConfig({ encryptedApiKey, ...row }: ProviderRow): StoredProvider {
   const models = parseModels(row.models, row.model);
   return {
     ...row,
