@@ -1,7 +1,4 @@
-import { createLogger } from '../core/logger';
 import { proxiesByScheme } from './proxy';
-
-const logger = createLogger('network');
 
 /** Callers end what takes too long: a model or a stream may be silent for many minutes. */
 const WITHOUT_TIMEOUTS = { headersTimeout: 0, bodyTimeout: 0 };
@@ -11,15 +8,17 @@ let insecure: ReturnType<typeof createInsecureDispatcher> | undefined;
 
 /**
  * Sends every request of this process through the proxies that the environment names now, and
- * straight to the hosts that it leaves out.
+ * straight to the hosts that it leaves out. Fails when a proxy's address cannot be used; all
+ * connections are direct then.
  */
 export function installProxyDispatcher(): Promise<void> {
   return (installed = install());
 }
 
 /** Resolves when requests can be sent. The HTTP client loads with the first one. */
-export function dispatcherReady(): Promise<void> {
-  return (installed ??= install());
+export async function dispatcherReady(): Promise<void> {
+  // Whoever installs the dispatcher reports a proxy that cannot be used.
+  await (installed ??= install()).catch(() => {});
 }
 
 /** One connection agent for all requests that accept any certificate. It knows no proxy. */
@@ -29,12 +28,8 @@ export function insecureDispatcher() {
 
 async function install(): Promise<void> {
   const { Agent, EnvHttpProxyAgent, setGlobalDispatcher } = await import('undici');
-  try {
-    setGlobalDispatcher(new EnvHttpProxyAgent({ ...WITHOUT_TIMEOUTS, ...proxiesByScheme() }));
-  } catch (error) {
-    logger.warn('Could not install the proxy dispatcher', { error });
-    setGlobalDispatcher(new Agent(WITHOUT_TIMEOUTS));
-  }
+  setGlobalDispatcher(new Agent(WITHOUT_TIMEOUTS));
+  setGlobalDispatcher(new EnvHttpProxyAgent({ ...WITHOUT_TIMEOUTS, ...proxiesByScheme() }));
 }
 
 async function createInsecureDispatcher() {

@@ -50,11 +50,22 @@ test('outside calls go through the proxy of the environment, loopback calls do n
 
 test('a request that accepts any certificate goes straight to its host', async () => {
   const proxy = await startLoggingProxy();
-  vi.stubEnv('HTTPS_PROXY', proxy.url);
+  vi.stubEnv('http_proxy', proxy.url.replace('http://', ''));
   await configureNetworkEnvironment(CLOUD);
   await outboundFetch('https://outside.invalid/', {}, { allowInsecureTls: true }).catch(() => {});
-  expect(proxy.requests).toEqual([]);
+  await outboundFetch('https://outside.invalid/').catch(() => {});
+  expect(proxy.requests).toEqual(['CONNECT outside.invalid:443']);
   proxy.stop();
+});
+
+test('a proxy that cannot be used leaves direct connections', async () => {
+  vi.stubEnv('HTTPS_PROXY', 'ftp://proxy.test');
+  await configureNetworkEnvironment(CLOUD);
+  expect(logBuffer.all()).toContainEqual(
+    expect.objectContaining({ message: 'Could not install the proxy dispatcher' }),
+  );
+  const failure = await orvaneFetch('http://outside.invalid/').catch(describeNetworkFailure);
+  expect(failure).toMatchObject({ code: 'dns' });
 });
 
 test('everything that is started later inherits the proxy of the system', async () => {

@@ -17,7 +17,11 @@ export async function configureNetworkEnvironment(
     adoptSystemCertificates(),
     adoptSystemProxy(probeUrl),
   ]);
-  if (proxy) await installProxyDispatcher();
+  if (proxy) {
+    await installProxyDispatcher().catch((error: unknown) =>
+      logger.warn('Could not install the proxy dispatcher', { error }),
+    );
+  }
   logger.info('Network environment configured', {
     proxy: proxy ? describeProxy(proxy) : 'direct',
     systemCertificatesAdopted: certificates,

@@ -15,9 +15,10 @@ export function configuredProxy(): string | null {
  * kind only serves both.
  */
 export function proxiesByScheme(): { httpProxy: string; httpsProxy: string } {
+  const httpProxy = firstNamed(['HTTP_PROXY', 'http_proxy', 'HTTPS_PROXY', 'https_proxy']);
   return {
-    httpProxy: asUrl(firstNamed(['HTTP_PROXY', 'http_proxy', 'HTTPS_PROXY', 'https_proxy'])),
-    httpsProxy: asUrl(configuredProxy()),
+    httpProxy: withScheme(httpProxy ?? ''),
+    httpsProxy: withScheme(configuredProxy() ?? ''),
   };
 }
 
@@ -26,8 +27,8 @@ function firstNamed(names: readonly ProxyVariable[]): string | null {
 }
 
 /** Many environments name a proxy by its host and port alone. */
-function asUrl(proxy: string | null): string {
-  return !proxy || proxy.includes('://') ? (proxy ?? '') : `http://${proxy}`;
+function withScheme(proxy: string): string {
+  return proxy === '' || proxy.includes('://') ? proxy : `http://${proxy}`;
 }
 
 /** Makes this process and all that it starts use a proxy. */
