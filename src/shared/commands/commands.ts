@@ -1,20 +1,42 @@
 import type { z } from 'zod';
 
 import type { CommandChannel } from '#shared/channels';
+import { agentCommands } from '#shared/commands/agent';
+import { agentRunCommands } from '#shared/commands/agent-run';
+import { appCommands } from '#shared/commands/app';
 import { canvasCommands } from '#shared/commands/canvas';
 import { clipboardCommands } from '#shared/commands/clipboard';
 import type { CommandContract } from '#shared/commands/declare';
+import { gitCommands } from '#shared/commands/git';
+import { integrationCommands } from '#shared/commands/integration';
+import { providerCommands } from '#shared/commands/provider';
 import { settingsCommands } from '#shared/commands/settings';
 import { syncCommands } from '#shared/commands/sync';
+import { taskCommands } from '#shared/commands/task';
+import { taskWorkspaceCommands } from '#shared/commands/task-workspace';
+import { terminalCommands } from '#shared/commands/terminal';
+import { updateCommands } from '#shared/commands/update';
 import { userDataCommands } from '#shared/commands/user-data';
+import { workflowApprovalCommands } from '#shared/commands/workflow-approval';
 
 /** Every declared command by its channel. A domain adds its group here when it answers it. */
 export const commands = {
+  ...agentCommands,
+  ...agentRunCommands,
+  ...appCommands,
   ...canvasCommands,
   ...clipboardCommands,
+  ...gitCommands,
+  ...integrationCommands,
+  ...providerCommands,
   ...settingsCommands,
   ...syncCommands,
+  ...taskCommands,
+  ...taskWorkspaceCommands,
+  ...terminalCommands,
+  ...updateCommands,
   ...userDataCommands,
+  ...workflowApprovalCommands,
 } satisfies Partial<Record<CommandChannel, CommandContract<z.ZodType | undefined, unknown>>>;
 
 type Commands = typeof commands;

@@ -25,3 +25,29 @@ export interface VibeMemory {
   readonly createdAt: string;
   readonly updatedAt: string;
 }
+
+/** How far an agent has come that changes a workspace after a request, in a chat or a project build. */
+export interface TaskRefineState {
+  /** The task, or the project's spec, that is worked on. */
+  readonly taskId: string;
+  readonly status: 'running' | 'done' | 'failed';
+  readonly message: string;
+  /** The latest lines and entries, oldest first. */
+  readonly logs: readonly string[];
+  readonly events: readonly TaskRefineEvent[];
+  readonly currentPhase?: string;
+  /** In percent. */
+  readonly progress?: number;
+  /** Both say something once the work is done. */
+  readonly summary?: string;
+  readonly buildOk?: boolean | null;
+}
+
+export interface TaskRefineEvent {
+  readonly id: string;
+  readonly at: string;
+  /** Such as "thought", "edit", "command" or "error". */
+  readonly kind: string;
+  readonly title: string;
+  readonly detail: string | null;
+}

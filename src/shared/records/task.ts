@@ -36,7 +36,7 @@ export interface Task {
 }
 
 /** One step of a task's run, as it went in one attempt. */
-export interface TaskStep {
+export interface TaskStepRecord {
   readonly id: string;
   readonly taskId: string;
   readonly stepName: string;
@@ -60,4 +60,56 @@ export interface FileChangeRecord {
   readonly beforeHash: string;
   readonly afterHash: string;
   readonly timestamp: string;
+}
+
+/** Which ways of running a task again are sound. */
+export interface RecoveryPlan {
+  readonly taskId: string;
+  readonly canResume: boolean;
+  readonly hasOriginalSnapshot: boolean;
+  readonly completedStepCount: number;
+  readonly failedStepName: string | null;
+  readonly originalWorkflowVersion: string | null;
+  readonly latestWorkflowVersion: string | null;
+  readonly latestWorkflowAvailable: boolean;
+  readonly recommendedMode: TaskRetryMode;
+}
+
+/** Goes on after the last good step, or begins again with the workflow of then or of now. */
+export const TASK_RETRY_MODES = ['resume', 'restart-original', 'restart-latest'] as const;
+export type TaskRetryMode = (typeof TASK_RETRY_MODES)[number];
+
+/** The running output of a task: a server, a page or a program that it made. */
+export interface TaskRunState {
+  readonly taskId: string;
+  readonly status: 'starting' | 'running' | 'stopped' | 'failed';
+  readonly label: string;
+  /** Where it can be reached, once that is known. */
+  readonly url: string | null;
+  readonly message: string;
+  readonly startedAt: string;
+  readonly pid?: number | null;
+  /** The latest lines of its output. */
+  readonly logs: readonly string[];
+}
+
+/** A step that waits until somebody approves or rejects it. */
+export interface PendingWorkflowApproval {
+  readonly taskId: string;
+  readonly workItemId: string;
+  readonly message: string;
+  /** Milliseconds since the epoch. */
+  readonly expiresAt: number;
+}
+
+/** In what form a result is wanted; "auto" takes the best that there is. */
+export const TASK_OUTPUT_FORMATS = ['auto', 'html', 'markdown', 'text', 'json'] as const;
+export type TaskOutputFormat = (typeof TASK_OUTPUT_FORMATS)[number];
+
+/** A document that a task's run wrote, or its answer. */
+export interface TaskOutputDocument {
+  /** Below the workspace folder; "Result" for the answer. */
+  readonly path: string;
+  readonly content: string;
+  readonly format: Exclude<TaskOutputFormat, 'auto'>;
 }

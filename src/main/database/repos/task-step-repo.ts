@@ -1,4 +1,4 @@
-import type { TaskStep } from '#shared/records/task';
+import type { TaskStepRecord } from '#shared/records/task';
 import type { StepType } from '#shared/step-types';
 
 import { Id } from '../../core/ids';
@@ -8,7 +8,7 @@ import type { RecordOf } from '../table';
 
 type TaskStepRow = RecordOf<typeof taskSteps>;
 
-export type TaskStepPatch = Partial<Omit<TaskStep, 'id' | 'taskId'>>;
+export type TaskStepPatch = Partial<Omit<TaskStepRecord, 'id' | 'taskId'>>;
 
 const MAX_STEP_LOG_CHARS = 200_000;
 
@@ -19,7 +19,7 @@ export const taskStepRepo = {
     stepType: StepType,
     order: number,
     attempt = 1,
-  ): TaskStep =>
+  ): TaskStepRecord =>
     toStep(
       getDb().insert(taskSteps, {
         id: Id.taskStep(),
@@ -36,7 +36,7 @@ export const taskStepRepo = {
     getDb().update(taskSteps, { id }, { ...patch, stepOrder: order });
   },
 
-  getById(id: string): TaskStep | null {
+  getById(id: string): TaskStepRecord | null {
     const row = getDb().one(taskSteps, { id });
     return row && toStep(row);
   },
@@ -51,7 +51,7 @@ export const taskStepRepo = {
   },
 
   /** In the order in which they ran. */
-  listByTask: (taskId: string): TaskStep[] =>
+  listByTask: (taskId: string): TaskStepRecord[] =>
     getDb()
       .list(taskSteps, { where: { taskId }, order: ['attempt asc', 'stepOrder asc', 'rowid asc'] })
       .map(toStep),
@@ -66,6 +66,6 @@ export const taskStepRepo = {
   },
 };
 
-function toStep({ stepOrder, ...row }: TaskStepRow): TaskStep {
+function toStep({ stepOrder, ...row }: TaskStepRow): TaskStepRecord {
   return { ...row, order: stepOrder };
 }

@@ -1,15 +1,6 @@
-import { integer, table, text } from '../table';
+import type { AgentFailureCategory } from '#shared/records/agent-run';
 
-export type AgentFailureCategory =
-  | 'model_failure'
-  | 'step_limit'
-  | 'tool_failure'
-  | 'verification_failure'
-  | 'dependency_blocked'
-  | 'policy_denial'
-  | 'timeout'
-  | 'cancelled'
-  | 'unknown';
+import { integer, table, text } from '../table';
 
 export const agentRuns = table('agent_runs', {
   id: text('PRIMARY KEY'),

@@ -1,3 +1,5 @@
+import type { ApiAuthType } from '#shared/records/integration';
+
 import { flag, integer, table, text } from '../table';
 
 export const mcpServers = table('mcp_servers', {
@@ -53,7 +55,6 @@ export const mcpElicitations = table('mcp_elicitations', {
   resolvedAt: text(),
 });
 
-export type ApiAuthType = 'none' | 'bearer' | 'api-key' | 'basic' | 'oauth2';
 export type ApiSourceType =
   'manual' | 'openapi' | 'swagger' | 'postman' | 'api-docs' | 'connector-sdk';
 

@@ -1,12 +1,14 @@
 import { z } from 'zod';
 
+import { ATTACHMENT_KINDS } from '#shared/records/attachment';
+
 /** A file that goes with a prompt, a schedule or an app run. */
 export const attachmentSchema = z.object({
   name: z.string().min(1),
   mimeType: z.string().min(1),
   /** In bytes. */
   size: z.int().min(0),
-  kind: z.enum(['image', 'text', 'pdf', 'spreadsheet', 'document', 'file']),
+  kind: z.enum(ATTACHMENT_KINDS),
   dataBase64: z.string().optional(),
   /** The text found in the file. */
   textContent: z.string().optional(),

@@ -1,0 +1,90 @@
+import { z } from 'zod';
+
+import { IPC } from '#shared/channels';
+import { answers, takes } from '#shared/commands/declare';
+import { agenticPolicySchema } from '#shared/commands/inputs/agent-policy';
+import { idSchema } from '#shared/commands/inputs/record-id';
+import { PROVIDER_API_PROTOCOLS, PROVIDER_NAMES } from '#shared/providers';
+import {
+  AGENT_PURPOSES,
+  MODEL_CAPABILITIES,
+  type CapabilityGrant,
+  type ProviderConfig,
+  type ProviderTestResult,
+} from '#shared/records/provider';
+
+const capabilitiesSchema = () => z.array(z.enum(MODEL_CAPABILITIES)).max(5);
+
+/** An agent as its form sends it. What is left out keeps its stored value, the key above all. */
+function agentSchema() {
+  const limit = z.int().min(0).nullish();
+  const answerPath = z.string().max(500).nullish();
+  const agent = z.object({
+    id: z.string().optional(),
+    providerName: z.enum(PROVIDER_NAMES),
+    apiProtocol: z.enum(PROVIDER_API_PROTOCOLS).optional(),
+    baseUrl: z.string(),
+    chatPath: z.string().optional(),
+    modelsPath: z.string().optional(),
+    extraHeaders: z.array(z.object({ key: z.string(), value: z.string() })).optional(),
+    allowInsecureTls: z.boolean().optional(),
+    apiKey: z.string().optional(),
+    apiKeyHeader: z.string().optional(),
+    apiKeyPrefix: z.string().optional(),
+    model: z.string().optional(),
+    models: z.array(z.string()).optional(),
+    requestsPerMinute: limit,
+    tokensPerMinute: limit,
+    rateLimitMaxWaitMinutes: limit,
+    customRequestTemplate: z.string().max(20_000).nullish(),
+    customResponseTextPath: answerPath,
+    customPromptTokensPath: answerPath,
+    customCompletionTokensPath: answerPath,
+    active: z.boolean().optional(),
+    purposes: z.array(z.enum(AGENT_PURPOSES)).max(4).optional(),
+    declaredEmbeddingModel: z.boolean().optional(),
+    modelClassifications: z.record(z.string().min(1).max(200), capabilitiesSchema()).optional(),
+    agenticPolicy: agenticPolicySchema.optional(),
+  });
+  return agent.superRefine(({ models, model, modelClassifications = {} }, { addIssue }) => {
+    const named = (models ?? [model?.trim() ?? '']).filter((name) => name.trim());
+    if (named.length === 0) {
+      addIssue({
+        code: 'custom',
+        path: ['models'],
+        message: 'Add at least one model before saving this Agent.',
+      });
+    }
+    for (const name of named) {
+      if (modelClassifications[name]?.length) continue;
+      addIssue({
+        code: 'custom',
+        path: ['modelClassifications', name],
+        message: `Classify ${name} before saving this Agent.`,
+      });
+    }
+  });
+}
+
+/** The AI providers that the user set up; screens call them agents. */
+export const providerCommands = {
+  [IPC.provider.list]: answers<readonly ProviderConfig[]>(),
+  /** Without an id it adds an agent. */
+  [IPC.provider.update]: takes(agentSchema).answers<ProviderConfig>(),
+  /** Also stores the models that it found. */
+  [IPC.provider.test]: takes(() => idSchema).answers<ProviderTestResult>(),
+  /** Makes it the user's default agent. */
+  [IPC.provider.activate]: takes(() => idSchema).answers<readonly ProviderConfig[]>(),
+  [IPC.provider.remove]: takes(() => idSchema).answers<readonly ProviderConfig[]>(),
+  /** Measures what a model can do, by default the agent's own. */
+  [IPC.provider.classify]: takes(() =>
+    idSchema.extend({ model: z.string().min(1).max(300).optional() }),
+  ).answers<{ readonly model: string; readonly capabilities: readonly CapabilityGrant[] }>(),
+  /** An empty list takes the model's classification away. */
+  [IPC.provider.setModelClassifications]: takes(() =>
+    idSchema.extend({
+      model: z.string().min(1).max(300),
+      classifications: capabilitiesSchema(),
+    }),
+  ).answers<ProviderConfig>(),
+};

@@ -1,0 +1,63 @@
+/** A repository inside a task's workspace. */
+export interface GitRepository {
+  /** Below the workspace folder; empty for the folder itself. */
+  readonly path: string;
+  readonly name: string;
+}
+
+export interface GitFileStatus {
+  readonly path: string;
+  readonly status: 'untracked' | 'added' | 'deleted' | 'modified';
+  /** One letter each, as git reports them. */
+  readonly workingDirCode: string;
+  readonly indexCode: string;
+}
+
+/** A file can stand in both lists. */
+export interface GitStatus {
+  readonly hasGit: boolean;
+  readonly changes: readonly GitFileStatus[];
+  readonly staged: readonly GitFileStatus[];
+}
+
+/** Git's refusals are answers, not failures of the command. */
+export interface GitOutcome {
+  readonly success: boolean;
+  readonly error?: string;
+}
+
+export interface GitCommitOutcome extends GitOutcome {
+  readonly commit?: string;
+  /** There was nothing to commit. */
+  readonly skipped?: boolean;
+}
+
+export interface GitDiffLine {
+  readonly type: 'normal' | 'added' | 'deleted';
+  readonly content: string;
+  /** From 1; a line that one side lacks has no number there. */
+  readonly originalLineNum?: number;
+  readonly modifiedLineNum?: number;
+}
+
+export interface GitDiff {
+  readonly diffLines: readonly GitDiffLine[];
+  readonly originalContent: string;
+  readonly modifiedContent: string;
+}
+
+export interface GitHistory {
+  readonly commits: readonly {
+    readonly hash: string;
+    readonly date: string;
+    readonly message: string;
+    readonly author_name: string;
+  }[];
+  readonly hasMore: boolean;
+}
+
+export interface GitBranches {
+  readonly current: string;
+  readonly branches: readonly string[];
+  readonly error?: string;
+}
