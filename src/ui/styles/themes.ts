@@ -80,7 +80,7 @@ export function themeTokens(theme: ThemeName, mode: ThemeMode): Record<string, s
   });
 
   const surface3 = toHex(grey('surface-3'));
-  const readable = (color: Parameters<typeof toHex>[0]) => readableOn(surface3, color, 5);
+  const readable = (color: Parameters<typeof toHex>[0]) => readableOn(surface3, color, 5.3);
   const hue = fromHex(primary);
   const ink = toHex({ l: 0.17, c: Math.min(hue.c, 0.03), h: hue.h });
   const textOn = (fill: string, least: number) =>
