@@ -2,7 +2,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
+import { devNull, tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 export interface GitServer {
@@ -26,12 +26,13 @@ export async function startGitServer(
   const root = mkdtempSync(join(tmpdir(), 'orvane-git-server-'));
   createRepository(root);
   const requests: string[] = [];
-  const expected = `basic ${Buffer.from(`${login.username}:${login.token}`).toString('base64')}`;
+  const expected = Buffer.from(`${login.username}:${login.token}`).toString('base64');
 
   const server = createServer((request, response) => {
     requests.push(`${request.method} ${request.url}`);
     onRequest();
-    if (request.headers.authorization?.toLowerCase() === expected.toLowerCase()) {
+    const [scheme, credentials] = request.headers.authorization?.split(' ') ?? [];
+    if (scheme?.toLowerCase() === 'basic' && credentials === expected) {
       runBackend(root, login.username, request, response);
     } else {
       request.resume();
@@ -53,11 +54,12 @@ export async function startGitServer(
 
 function createRepository(root: string): void {
   const work = join(root, 'work');
-  const git = (...args: string[]) => execFileSync('git', args, { stdio: 'ignore' });
+  const env = { ...process.env, GIT_CONFIG_GLOBAL: devNull };
+  const git = (...args: string[]) => execFileSync('git', args, { stdio: 'ignore', env });
   git('init', '--initial-branch=main', work);
   writeFileSync(join(work, 'README.md'), 'Served by git\n');
   git('-C', work, 'add', 'README.md');
-  git('-C', work, ...IDENTITY, 'commit', '--no-gpg-sign', '--message=First commit');
+  git('-C', work, ...IDENTITY, 'commit', '--message=First commit');
   git('clone', '--bare', work, join(root, 'project.git'));
 }
 

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
+import { devNull, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import tls from 'node:tls';
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { startGitServer, type GitServer } from '../../../tests/peers/git-server';
 import { createGit } from './git-client';
@@ -26,22 +26,28 @@ const commandLinesWith = (text: string): string[] =>
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'orvane-git-client-'));
-  vi.stubEnv('TMPDIR', folder);
   server = await startGitServer(login, () =>
     commandLines.push(...commandLinesWith(server.repository)),
   );
 });
+
+beforeEach(() => void vi.stubEnv('TMPDIR', folder).stubEnv('GIT_CONFIG_GLOBAL', devNull));
+afterEach(() => void vi.unstubAllEnvs());
 
 afterAll(() => {
   server.stop();
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('clones with a password that shows up nowhere', async () => {
+test('clones and pushes with a password that shows up nowhere', async () => {
   await createGit(folder, 10_000, login).clone(server.repository, 'cloned');
-  expect(readFileSync(join(folder, 'cloned/README.md'), 'utf8')).toBe('Served by git\n');
+  const clone = join(folder, 'cloned');
+  expect(readFileSync(join(clone, 'README.md'), 'utf8')).toBe('Served by git\n');
+  const git = createGit(clone, 10_000, login);
+  await git.push('origin', 'HEAD:refs/heads/copy');
+  expect(await git.listRemote(['--heads'])).toContain('refs/heads/copy');
 
-  const repository = join(folder, 'cloned/.git');
+  const repository = join(clone, '.git');
   const files = readdirSync(repository, { recursive: true, encoding: 'utf8' })
     .map((name) => join(repository, name))
     .filter((path) => statSync(path).isFile())
@@ -67,6 +73,13 @@ test('ends a command that stays silent, with everything that git started for it'
   await expect(createGit(folder, 1000).clone(address, 'silent')).rejects.toThrow();
   await vi.waitFor(() => expect(commandLinesWith(address)).toEqual([]), 5000);
   silent.close();
+});
+
+test('git follows the settings of the environment', async () => {
+  vi.stubEnv('GIT_CONFIG_COUNT', '1').stubEnv('GIT_CONFIG_KEY_0', 'core.sshCommand');
+  vi.stubEnv('GIT_CONFIG_VALUE_0', 'ssh -4').stubEnv('GIT_SSH_COMMAND', 'ssh -6');
+  const git = createGit(folder);
+  expect(await git.raw('config', 'core.sshCommand')).toBe('ssh -4\n');
 });
 
 test('git never asks, edits or pages, and trusts what the application trusts', () => {

@@ -31,9 +31,16 @@ export function createGit(
     baseDir,
     maxConcurrentProcesses: 1,
     timeout: { block: blockTimeoutMs },
-    // The library keeps back what could make git run programs; here all of it is the user's own.
+    // The library keeps back what could make git run programs. This environment is the user's own.
     allowEnvironment: Object.keys(env),
-    allowConfig: ['http.extraHeader'],
+    allowConfig: configuredKeys(env),
     unsafe: { allowUnsafeConfigEnvCount: true },
   }).env(env);
+}
+
+/** The settings that an environment gives to git. */
+function configuredKeys(env: NodeJS.ProcessEnv): string[] {
+  return Object.entries(env)
+    .filter(([name]) => name.startsWith('GIT_CONFIG_KEY_'))
+    .map(([, key]) => key ?? '');
 }
