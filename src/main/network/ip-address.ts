@@ -85,9 +85,9 @@ function classifyIpv6(groups: readonly number[]): AddressClass {
   const ipv4 = embeddedIpv4(groups);
   if (ipv4) return classifyIpv4(ipv4);
   const [first = 0] = groups;
-  if (groups.slice(0, 7).every((group) => group === 0)) {
-    return groups[7] === 0 ? 'unspecified' : 'loopback';
-  }
+  const text = groups.join(':');
+  if (text === '0:0:0:0:0:0:0:0') return 'unspecified';
+  if (text === '0:0:0:0:0:0:0:1') return 'loopback';
   if ((first & 0xffc0) === 0xfe80) return 'link-local';
   if ((first & 0xfe00) === 0xfc00) return 'private';
   return 'public';

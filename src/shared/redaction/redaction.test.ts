@@ -40,7 +40,7 @@ test.each([
 
 test.each([
   'sk-short, pk_customer_identifier, ghp_short',
-  'http://127.0.0.1:4873/@scope/package',
+  'http://127.0.0.1:4873/@scope/package http://localhost:80?mail=ada@b.test',
   '{"url":"http://a.test","mail":"ada@b.test"}',
   keyBlock('CERTIFICATE'),
 ])('leaves %s as it is', (text) => {
