@@ -1,12 +1,30 @@
 import { createLogger } from '../core/logger';
+import { registerAgentRoutes } from './router/agent-routes';
+import { registerAppRoutes } from './router/app-routes';
+import { registerGitRoutes } from './router/git-routes';
+import { registerIntegrationRoutes } from './router/integration-routes';
+import { registerProviderRoutes } from './router/provider-routes';
+import { registerTaskRoutes } from './router/task-routes';
+import { registerTaskWorkspaceRoutes } from './router/task-workspace-routes';
+import { registerTerminalRoutes } from './router/terminal-routes';
+import { registerWorkflowApprovalRoutes } from './router/workflow-approval-routes';
 import { registerSettingsRoutes } from './settings-routes';
 import { registerWindowContentRoutes } from './window-content-routes';
 import { registerWorkspaceRootRoutes } from './workspace-root-routes';
 
 /** Everything that answers commands. A domain adds its routes here. */
 const ROUTES: readonly (() => void)[] = [
+  registerAppRoutes,
   registerWorkspaceRootRoutes,
   registerWindowContentRoutes,
+  registerTaskRoutes,
+  registerTerminalRoutes,
+  registerTaskWorkspaceRoutes,
+  registerGitRoutes,
+  registerAgentRoutes,
+  registerWorkflowApprovalRoutes,
+  registerProviderRoutes,
+  registerIntegrationRoutes,
   registerSettingsRoutes,
 ];
 

@@ -1,3 +1,5 @@
+import type { AnswerOf } from '#shared/commands/commands';
+
 import { standIn } from '../standin';
 
 type HealthState = 'up' | 'degraded' | 'down';
@@ -26,5 +28,9 @@ export const metricsService = standIn('The summary of your workspace', () => ({
     providers: 'degraded',
     workers: 'up',
     mcpServers: 'up',
+  }),
+  agentStats: (): AnswerOf<'agent:stats'> => ({
+    providers: [],
+    totals: { runs: 0, tokensTotal: 0, errors: 0, rateLimits: 0 },
   }),
 }));

@@ -8,7 +8,6 @@ import { PROVIDER_API_PROTOCOLS, PROVIDER_NAMES } from '#shared/providers';
 import {
   AGENT_PURPOSES,
   MODEL_CAPABILITIES,
-  type CapabilityGrant,
   type ProviderConfig,
   type ProviderTestResult,
 } from '#shared/records/provider';
@@ -76,10 +75,6 @@ export const providerCommands = {
   /** Makes it the user's default agent. */
   [IPC.provider.activate]: takes(() => idSchema).answers<readonly ProviderConfig[]>(),
   [IPC.provider.remove]: takes(() => idSchema).answers<readonly ProviderConfig[]>(),
-  /** Measures what a model can do, by default the agent's own. */
-  [IPC.provider.classify]: takes(() =>
-    idSchema.extend({ model: z.string().min(1).max(300).optional() }),
-  ).answers<{ readonly model: string; readonly capabilities: readonly CapabilityGrant[] }>(),
   /** An empty list takes the model's classification away. */
   [IPC.provider.setModelClassifications]: takes(() =>
     idSchema.extend({

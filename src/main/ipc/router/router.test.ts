@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+
+import type { CommandChannel } from '#shared/channels';
+import { commands } from '#shared/commands/commands';
+
+import { installDesktop } from '../../../desktop/desktop';
+import { createFakeDesktop } from '../../../desktop/fake-desktop';
+import { listAudit } from '../../core/audit';
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { createUpdateService } from '../../updates/update-service';
+import { registerIpcHandlers } from '../routes';
+import { describeBuild } from './app-info';
+
+useTemporaryDatabase();
+const fake = createFakeDesktop();
+const { command } = fake.play;
+
+beforeAll(() => {
+  installDesktop(fake);
+  registerIpcHandlers();
+  createUpdateService(() => undefined);
+});
+afterAll(() => installDesktop(undefined));
+
+it('knows every declared command, and answers none to a page from outside', async () => {
+  const channels = Object.keys(commands) as CommandChannel[];
+  const answers = await Promise.all(
+    channels.map((channel) => command(channel, {}, { url: 'https://example.com/' })),
+  );
+  const refusal = { ok: false, error: expect.objectContaining({ code: 'FORBIDDEN' }) };
+  expect(answers).toEqual(channels.map(() => refusal));
+});
+
+it('tells which Orvane runs', async () => {
+  expect(await command('app:info')).toMatchObject({
+    data: { name: 'Orvane', version: expect.stringMatching(/^\d/), build: 'local' },
+  });
+});
+
+const commitSha = '0123456789ab';
+it.each([
+  [{ runNumber: ' 7 ', commitSha }, false, 'run 7'],
+  [{ runNumber: '  ', commitSha }, true, '0123456'],
+  [{ runNumber: 7 }, true, '2.4.0'],
+  ['damaged', false, 'local'],
+])('names the build of %j', (orvaneBuild, installed, build) => {
+  expect(describeBuild({ version: '2.4.0', orvaneBuild }, installed).build).toBe(build);
+});
+
+it.each<[CommandChannel, string, object]>([
+  ['task:list', 'limit', { limit: 2001 }],
+  ['task:update', 'status', { id: 'a', patch: { status: 'FAILED' } }],
+  ['task:create', 'repositoryUrl', { name: 'a', repositoryUrl: 'nowhere' }],
+  ['task:continue', 'prompt', { id: 'a' }],
+  ['task:terminalRun', 'command', { id: 'a', command: 'x'.repeat(2001) }],
+  ['terminal:resize', 'cols', { id: 'a', terminalId: 'b', cols: 1, rows: 300 }],
+  ['git:createBranch', 'checkout', { id: 'a', branch: 'b' }],
+  ['provider:update', 'models: Add at least one', { ...agent(), models: [], model: 'x' }],
+  ['provider:update', 'Classify o3 before saving this Agent.', { ...agent(), model: ' o3 ' }],
+  ['provider:update', 'Classify a .*; .*Classify b ', { ...agent(), models: ['a', ' ', 'b'] }],
+])('%s refuses a wrong %s', async (channel, fault, input) => {
+  const message = expect.stringMatching(fault);
+  expect(await command(channel, input)).toMatchObject({ error: { code: 'BAD_INPUT', message } });
+});
+
+function agent() {
+  return { providerName: 'OPENAI', baseUrl: '' };
+}
+
+it('changes when an agent asks, and nothing else of its policy', async () => {
+  const change = { providerId: 'PV1', approvalMode: 'review' };
+  expect(await command('agent:setApprovalMode', change)).toMatchObject({
+    data: { approvalMode: 'review', commandPolicy: 'safe' },
+  });
+  expect(listAudit()[0]).toMatchObject({
+    action: 'Agent Approval Mode Changed',
+    newValue: JSON.stringify(change),
+  });
+});
