@@ -6,7 +6,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          include: ['src/{shared,main,desktop,bridge,workers}/**/*.test.ts'],
+          include: ['src/{shared,node,main,desktop,bridge,workers}/**/*.test.ts'],
           env: { ORVANE_LOG_SILENT: '1' },
         },
       },

@@ -29,6 +29,7 @@ const targets = [
     sources: [
       'src/main',
       'src/desktop',
+      'src/node',
       'src/bridge',
       'src/workers',
       'src/shared',
@@ -57,8 +58,11 @@ async function buildPrograms() {
     splitting: true,
     outdir: output,
     sourcemap: 'linked',
-    // Packages load from node_modules on first use, so a start reads only what it needs.
-    packages: 'external',
+    // A start reads one file. Packages with programs of their own stay where they were installed.
+    external: ['@napi-rs/keyring'],
+    banner: {
+      js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
+    },
     logLevel: 'warning',
   };
   const workers = existsSync(join(root, 'src/workers'))

@@ -8,8 +8,8 @@ import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { logBuffer } from '../core/log-buffer';
 import { adoptSystemProxy, configureNetworkEnvironment } from './network-environment';
-import { describeNetworkFailure } from './network-failure';
-import { orvaneFetch, outboundFetch } from './outbound-fetch';
+import { describeNetworkFailure } from '#node/network/network-failure';
+import { orvaneFetch, outboundFetch } from '#node/network/outbound-fetch';
 
 const CLOUD = 'https://cloud.test/';
 const PROXY_VARS = ['HTTPS_PROXY', 'https_proxy', 'HTTP_PROXY', 'http_proxy'];

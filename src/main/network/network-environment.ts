@@ -1,8 +1,8 @@
 import { desktop } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { installProxyDispatcher } from './http-dispatcher';
-import { configuredProxy, describeProxy, ensureLocalBypass, useProxy } from './proxy';
-import { adoptSystemCertificates } from './system-certificates';
+import { installProxyDispatcher } from '#node/network/http-dispatcher';
+import { configuredProxy, describeProxy, ensureLocalBypass, useProxy } from '#node/network/proxy';
+import { adoptSystemCertificates } from '#node/network/system-certificates';
 
 const logger = createLogger('network');
 
