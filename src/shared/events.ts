@@ -1,5 +1,14 @@
 import type { EventChannel, IPC_EVENTS } from '#shared/channels';
+import type { SyncCollectionId } from '#shared/commands/sync';
 import type { LogEntry } from '#shared/log-entry';
+import type { TaskRefineState } from '#shared/records/chat-coding';
+import type {
+  PendingWorkflowApproval,
+  Task,
+  TaskRunState,
+  TaskStepRecord,
+} from '#shared/records/task';
+import type { UpdateState } from '#shared/records/update-state';
 
 /** What each event carries. A domain adds a line when it starts to publish an event. */
 export interface EventPayloads {
@@ -9,6 +18,19 @@ export interface EventPayloads {
     readonly profile: 'guest' | 'account';
     readonly email: string | null;
   };
+  [IPC_EVENTS.taskUpdated]: Task;
+  [IPC_EVENTS.stepUpdated]: TaskStepRecord;
+  [IPC_EVENTS.taskRun]: TaskRunState;
+  [IPC_EVENTS.taskRefine]: TaskRefineState;
+  [IPC_EVENTS.workflowApprovalRequest]: PendingWorkflowApproval;
+  [IPC_EVENTS.workflowApprovalResolved]: {
+    readonly taskId: string;
+    readonly reason: 'user' | 'rejected' | 'timeout' | 'cancelled';
+  };
+  /** The agent whose list of models changed. */
+  [IPC_EVENTS.providersUpdated]: { readonly id: string };
+  [IPC_EVENTS.syncApplied]: { readonly collection: SyncCollectionId; readonly rows: number };
+  [IPC_EVENTS.updateChanged]: UpdateState;
 }
 
 /** An event without a line above carries any plain value. */
