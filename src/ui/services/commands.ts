@@ -7,8 +7,8 @@ import type { EventPayload } from '#shared/events';
 import './window-bridge';
 
 /** A command that failed, with a sentence for the user. */
-export class CommandError extends Error {
-  override readonly name = 'CommandError';
+export class IpcError extends Error {
+  override readonly name = 'IpcError';
 
   constructor(
     readonly code: string,
@@ -21,7 +21,7 @@ export class CommandError extends Error {
 /** The window's way to the main process. */
 @Service()
 export class Commands {
-  /** Runs a command; rejects with a `CommandError` when it fails. */
+  /** Runs a command; rejects with a `IpcError` when it fails. */
   async invoke<Channel extends CommandChannel>(
     channel: Channel,
     ...[payload]: undefined extends InputOf<Channel>
@@ -30,7 +30,7 @@ export class Commands {
   ): Promise<AnswerOf<Channel>> {
     const result = await globalThis.orvane?.invoke(channel, payload);
     if (result?.ok) return result.data;
-    throw new CommandError(
+    throw new IpcError(
       result?.error.code || 'IPC_ERROR',
       result?.error.message || `IPC call to ${channel} failed.`,
     );

@@ -7,7 +7,7 @@ import {
 } from '#shared/appearance';
 
 import { palettes } from '../services/theme/palettes';
-import { contrast, fromHex, readableOn, toHex } from './color';
+import { type Oklch, contrast, fromHex, readableOn, toHex } from './color';
 
 /** How light each grey of a mode is. Its tint comes from the theme's background. */
 const greys = {
@@ -80,7 +80,8 @@ export function themeTokens(theme: ThemeName, mode: ThemeMode): Record<string, s
   });
 
   const surface3 = toHex(grey('surface-3'));
-  const readable = (color: Parameters<typeof toHex>[0]) => readableOn(surface3, color, 5.3);
+  // With room to spare, for text on tinted badges.
+  const readable = (color: Oklch) => readableOn(surface3, color, 5.3);
   const hue = fromHex(primary);
   const ink = toHex({ l: 0.17, c: Math.min(hue.c, 0.03), h: hue.h });
   const textOn = (fill: string, least: number) =>
@@ -100,7 +101,7 @@ export function themeTokens(theme: ThemeName, mode: ThemeMode): Record<string, s
     'border-strong': toHex(grey('border-strong')),
     text: toHex(grey('text')),
     'text-muted': readable(grey('text-muted')),
-    'text-faint': readable(grey('text-faint')),
+    'text-faint': readableOn(surface3, grey('text-faint')),
     primary,
     'primary-hover': hover(primary, onPrimary === '#ffffff'),
     'primary-soft': `${primary}${mode === 'dark' ? '24' : '1a'}`,
