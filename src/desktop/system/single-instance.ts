@@ -1,0 +1,120 @@
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { DatabaseSync } from 'node:sqlite';
+import { text } from 'node:stream/consumers';
+import { setTimeout as delay } from 'node:timers/promises';
+
+import { z } from 'zod';
+
+import type { Subscribe } from '../desktop';
+import { createEventSource } from './event-source';
+
+/** How long a later launch waits for an instance that is just starting or ending. */
+const PATIENCE_MS = 10_000;
+const RECEIVED = 'received';
+
+const launchSchema = z.object({ args: z.array(z.string()), folder: z.string() });
+export type Launch = z.infer<typeof launchSchema>;
+
+export interface SingleInstance {
+  /**
+   * Takes the lock of a user-data folder, and holds it until the process ends, however it ends.
+   * Answers false once the instance that holds the lock has received this launch.
+   */
+  request(userData: string, launch: Launch): Promise<boolean>;
+  readonly onSecondInstance: Subscribe<Launch>;
+}
+
+export function createSingleInstance(): SingleInstance {
+  const secondInstance = createEventSource<Launch>();
+  async function request(userData: string, launch: Launch): Promise<boolean> {
+    // Only this user may read the folder, and with it the address at which launches are received.
+    const folder = join(userData, 'instance');
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    const addressFile = join(folder, 'address');
+
+    for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await delay(100)) {
+      const lock = takeLock(join(folder, 'lock'));
+      if (lock) {
+        // The reference keeps the lock: a database that nothing refers to is closed.
+        process.once('exit', () => lock.close());
+        writeFileSync(addressFile, await receiveLaunches(secondInstance.emit), { mode: 0o600 });
+        return true;
+      }
+      if (await handOver(addressFile, launch)) return false;
+    }
+    process.stderr.write(
+      'Orvane is already running but does not answer. End it and start again.\n',
+    );
+    return false;
+  }
+  return { request, onSecondInstance: secondInstance.on };
+}
+
+/**
+ * SQLite locks its file through the system, which takes the lock back from a process that crashed.
+ * Node itself offers no such lock.
+ */
+function takeLock(file: string): DatabaseSync | undefined {
+  const database = new DatabaseSync(file, { timeout: 0 });
+  try {
+    database.exec('BEGIN EXCLUSIVE');
+    return database;
+  } catch (failure) {
+    database.close();
+    if (isBusy(failure)) return undefined;
+    throw failure;
+  }
+}
+
+function isBusy(failure: unknown): boolean {
+  const SQLITE_BUSY = 5;
+  return failure instanceof Error && 'errcode' in failure && failure.errcode === SQLITE_BUSY;
+}
+
+/** Listens for later launches at an address that only this user can reach, and returns it. */
+async function receiveLaunches(receive: (launch: Launch) => void): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvane-'));
+  const address =
+    process.platform === 'win32'
+      ? `\\\\.\\pipe\\${folder.replaceAll(/[^\w-]+/g, '-')}`
+      : join(folder, 'launches');
+  const server = createServer((socket) => {
+    socket.on('error', () => socket.destroy());
+    createInterface({ input: socket }).once('line', (line) => {
+      const launch = parseLaunch(line);
+      // Silence tells the sender that nothing was received.
+      if (!launch) return void socket.destroy();
+      socket.end(RECEIVED);
+      receive(launch);
+    });
+  });
+  server.listen(address).unref();
+  await once(server, 'listening');
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
+  return address;
+}
+
+function parseLaunch(line: string): Launch | undefined {
+  try {
+    return launchSchema.parse(JSON.parse(line));
+  } catch {
+    return undefined;
+  }
+}
+
+/** Hands a launch to the instance that holds the lock; false when none received it. */
+async function handOver(addressFile: string, launch: Launch): Promise<boolean> {
+  try {
+    const socket = connect(readFileSync(addressFile, 'utf8'));
+    socket.setTimeout(2000, () => socket.destroy());
+    socket.write(`${JSON.stringify(launch)}\n`);
+    return (await text(socket)) === RECEIVED;
+  } catch {
+    return false;
+  }
+}
