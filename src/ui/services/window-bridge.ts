@@ -2,23 +2,34 @@ import type { CommandChannel, EventChannel } from '#shared/channels';
 import type { AnswerOf } from '#shared/commands/commands';
 import type { EventEnvelope } from '#shared/events';
 
-/** What the main process answers to a command. */
-export type CommandResult<Answer> =
-  | { readonly ok: true; readonly data: Answer }
-  | { readonly ok: false; readonly error: { readonly code: string; readonly message: string } };
+/** What comes back from a command. A page in an ordinary browser may also get the bare answer. */
+export type CommandReply<Answer> = Answer | CommandSuccess<Answer> | CommandRefusal;
+
+export interface CommandSuccess<Answer> {
+  readonly ok: true;
+  readonly data: Answer;
+}
+
+export interface CommandRefusal {
+  readonly ok: false;
+  readonly error?: { readonly code?: string; readonly message?: string } | string | null;
+  readonly message?: string;
+}
 
 /** The page's only way out of the window. A page in an ordinary browser has none. */
 export interface WindowBridge {
   invoke<Channel extends CommandChannel>(
     channel: Channel,
     payload?: unknown,
-  ): Promise<CommandResult<AnswerOf<Channel>>>;
+  ): Promise<CommandReply<AnswerOf<Channel>>>;
   on<Channel extends EventChannel>(
     channel: Channel,
     listener: (event: EventEnvelope<Channel>) => void,
   ): () => void;
   /** Resolves with whether the text reached the system's clipboard. */
   writeClipboard(text: string): Promise<boolean>;
+  /** Set where no main process answers, only a simulation of it. */
+  readonly _isMock?: true;
 }
 
 declare global {
