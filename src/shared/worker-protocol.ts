@@ -1,0 +1,111 @@
+/**
+ * What the main process and its workers say to each other. Every message is one JSON object on the
+ * channel between the two processes; fields without a value are left out, and files travel as
+ * Base64 text in fields named `dataBase64`.
+ */
+
+export const WORKER_NAMES = ['ai', 'build', 'git', 'pdf'] as const;
+export type WorkerName = (typeof WORKER_NAMES)[number];
+
+function operations<const Area extends string, const Key extends string>(
+  area: Area,
+  keys: readonly Key[],
+): { readonly [Name in Key]: `${Area}:${Name}` } {
+  const names = keys.map((key) => [key, `${area}:${key}`]);
+  return Object.fromEntries(names);
+}
+
+/** Every operation by its area. The "pdf" worker serves the area "document" too. */
+export const WORKER_OPS = {
+  ai: operations('ai', [
+    'analyzePrompt',
+    'generatePlan',
+    'generateTasks',
+    'executeTask',
+    'fixBuildErrors',
+    'fixDependencyConflict',
+    'summarize',
+    'clarifyWorkflow',
+    'generateWorkflow',
+    'chat',
+    'embed',
+    'testConnection',
+  ]),
+  build: operations('build', ['verify', 'detectAdapter']),
+  git: operations('git', ['clone', 'commit', 'status', 'index']),
+  pdf: operations('pdf', ['extract', 'extractFromBase64', 'render']),
+  document: operations('document', [
+    'extractDocx',
+    'extractDocxFromBase64',
+    'extractXlsx',
+    'extractXlsxFromBase64',
+    'extractPptx',
+    'generateDocx',
+    'generateXlsx',
+    'generatePptx',
+  ]),
+} as const;
+
+type Operations = typeof WORKER_OPS;
+export type WorkerOperation = {
+  [Area in keyof Operations]: Operations[Area][keyof Operations[Area]];
+}[keyof Operations];
+
+/**
+ * What each operation takes and gives: `[WORKER_OPS.git.status]: { payload: …; result: … }`. A
+ * domain adds a line when it builds an operation; without one, both are unknown.
+ */
+export interface WorkerCalls {}
+
+export type PayloadOf<Operation extends WorkerOperation> = Operation extends keyof WorkerCalls
+  ? WorkerCalls[Operation]['payload']
+  : unknown;
+
+export type ResultOf<Operation extends WorkerOperation> = Operation extends keyof WorkerCalls
+  ? WorkerCalls[Operation]['result']
+  : unknown;
+
+/** Asks the worker to stop the request with this id. It gets no reply of its own. */
+export const WORKER_CANCEL = '__cancel__';
+
+/** The reason of a stopped request, on both sides. */
+export const WORKER_CALL_CANCELLED = 'Worker call cancelled';
+
+/** The id of the one message that a worker sends unasked: it can take requests from now on. */
+export const WORKER_READY = '__ready__';
+
+export interface WorkerRequest {
+  readonly id: string;
+  readonly type: WorkerOperation;
+  readonly payload: unknown;
+}
+
+export interface WorkerCancel {
+  readonly id: string;
+  readonly type: typeof WORKER_CANCEL;
+}
+
+export interface WorkerProgress {
+  readonly message: string;
+  readonly percent?: number;
+}
+
+/** Any number of progress messages, then one success or failure. */
+export type WorkerReply =
+  | {
+      readonly id: string;
+      readonly ok: true;
+      readonly progress: true;
+      readonly result: WorkerProgress;
+    }
+  | {
+      readonly id: string;
+      readonly ok: true;
+      readonly progress?: undefined;
+      readonly result: unknown;
+    }
+  | {
+      readonly id: string;
+      readonly ok: false;
+      readonly error: { message: string; stack?: string };
+    };

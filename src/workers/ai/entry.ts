@@ -1,0 +1,3 @@
+import { runWorker } from '../runtime/run-worker';
+
+runWorker({});
