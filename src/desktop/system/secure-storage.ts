@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 
 import type { SecureStorage } from '../desktop';
+import { withinTime } from './time-limit';
 
 const CIPHER = 'aes-256-gcm';
 const KEY_BYTES = 32;
@@ -37,7 +38,8 @@ export function createSecureStorage(
   return {
     async open() {
       try {
-        key = await withPatience(keyring().then(readOrCreateKey));
+        const answer = keyring().then(readOrCreateKey);
+        key = await withinTime(PATIENCE_MS, 'The keyring does not answer.', answer);
       } catch (reason) {
         failure = reason;
       }
@@ -82,14 +84,4 @@ async function systemKeyring(): Promise<Keyring> {
     linux: { store: 'secret-service' },
   });
   return { read: () => entry.getPassword(), write: (key) => entry.setPassword(key) };
-}
-
-async function withPatience<Value>(answer: Promise<Value>): Promise<Value> {
-  const { promise, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(() => reject(new Error('The keyring does not answer.')), PATIENCE_MS);
-  try {
-    return await Promise.race([answer, promise]);
-  } finally {
-    clearTimeout(timer);
-  }
 }
