@@ -1,0 +1,39 @@
+import { execFile, execFileSync } from 'node:child_process';
+import { promisify } from 'node:util';
+
+const LIST = ['-A', '-o', 'pid=,ppid='];
+const LIST_OPTIONS = { encoding: 'utf8', timeout: 1500, windowsHide: true } as const;
+
+const killTrees = (pids: readonly number[]): string[] => [
+  '/T',
+  '/F',
+  ...pids.flatMap((pid) => ['/PID', String(pid)]),
+];
+const KILL_OPTIONS = { timeout: 3000, windowsHide: true } as const;
+
+/**
+ * What the system is asked about other processes. The operations that end with "Now" hold up the
+ * caller: they are for a process that is about to end. Tests put their own answers in place.
+ */
+export const processSystem = {
+  platform: process.platform,
+
+  /** A negative id addresses a process group. Throws when nobody can be signalled. */
+  signal(pid: number, signal: NodeJS.Signals | 0): void {
+    process.kill(pid, signal);
+  },
+
+  /** One line for each process, with its id and that of its parent. */
+  async list(): Promise<string> {
+    return (await promisify(execFile)('ps', LIST, LIST_OPTIONS)).stdout;
+  },
+  listNow: (): string => execFileSync('ps', LIST, { ...LIST_OPTIONS, stdio: 'pipe' }),
+
+  /** Windows only: ends processes with all that they started. */
+  async killTrees(pids: readonly number[]): Promise<void> {
+    await promisify(execFile)('taskkill', killTrees(pids), KILL_OPTIONS);
+  },
+  killTreesNow(pids: readonly number[]): void {
+    execFileSync('taskkill', killTrees(pids), { ...KILL_OPTIONS, stdio: 'ignore' });
+  },
+};
