@@ -1,4 +1,6 @@
-import { InjectionToken, type Signal, signal } from '@angular/core';
+import { InjectionToken, type Signal, inject, signal } from '@angular/core';
+
+import { ProviderStore } from './provider-store';
 
 /** What the frame and the kit read of the user's records. */
 export interface DomainStores {
@@ -16,15 +18,10 @@ export interface DomainStores {
   readonly apps: { readonly apps: Signal<readonly unknown[]> };
 }
 
-/** Nothing is known of any record until the stores themselves stand here. */
+/** Nothing is known of other records until their stores stand here too. */
 export const DOMAIN_STORES = new InjectionToken<DomainStores>('DomainStores', {
   factory: () => ({
-    providers: {
-      providers: signal([]),
-      loaded: signal(false),
-      isAgentConfigured: signal(false),
-      load: async () => undefined,
-    },
+    providers: inject(ProviderStore),
     knowledge: { documents: signal([]) },
     workflows: { workflows: signal([]) },
     apps: { apps: signal([]) },

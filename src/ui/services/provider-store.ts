@@ -1,0 +1,120 @@
+import { Service, computed, inject, signal } from '@angular/core';
+
+import { IPC, IPC_EVENTS } from '#shared/channels';
+import type { AnswerOf, InputOf } from '#shared/commands/commands';
+import type { ProviderConfig } from '#shared/records/provider';
+
+import { IpcClient } from './ipc-client';
+import { LatestRequest } from './latest-request';
+
+type ApprovalMode = ProviderConfig['agenticPolicy']['approvalMode'];
+
+/** The AI agents that the user set up. Once loaded, the list follows every change. */
+@Service()
+export class ProviderStore {
+  private readonly ipc = inject(IpcClient);
+  /** Loads and changes overlap: the answer of the one that began last is the truth. */
+  private readonly requests = new LatestRequest();
+  private readonly state = {
+    providers: signal<readonly ProviderConfig[]>([]),
+    loading: signal(false),
+    loaded: signal(false),
+  };
+
+  readonly providers = this.state.providers.asReadonly();
+  /** During the first load only, so that later ones do not flicker. */
+  readonly loading = this.state.loading.asReadonly();
+  readonly loaded = this.state.loaded.asReadonly();
+  readonly isAgentConfigured = computed(() => this.providers().some(isAgentReady));
+
+  constructor() {
+    for (const event of [IPC_EVENTS.providerRateLimited, IPC_EVENTS.providersUpdated]) {
+      this.ipc.on(event, () => {
+        if (this.loaded()) this.load().catch(() => undefined);
+      });
+    }
+  }
+
+  async load(): Promise<void> {
+    const isLatest = this.requests.begin();
+    if (!this.loaded()) this.state.loading.set(true);
+    try {
+      const providers = await this.ipc.invoke(IPC.provider.list);
+      if (!isLatest()) return;
+      this.state.providers.set(Array.isArray(providers) ? providers : []);
+      this.state.loaded.set(true);
+    } finally {
+      if (isLatest()) this.state.loading.set(false);
+    }
+  }
+
+  /** Stores an agent; without an id it adds one. */
+  async upsert(provider: InputOf<typeof IPC.provider.update>): Promise<void> {
+    this.beginMutation();
+    await this.ipc.invoke(IPC.provider.update, provider);
+    await this.load();
+  }
+
+  async setApprovalMode(providerId: string, approvalMode: ApprovalMode): Promise<void> {
+    const agenticPolicy = await this.ipc.invoke(IPC.agent.setApprovalMode, {
+      providerId,
+      approvalMode,
+    });
+    this.state.providers.update((providers) =>
+      providers.map((provider) =>
+        provider.id === providerId ? { ...provider, agenticPolicy } : provider,
+      ),
+    );
+  }
+
+  /** Makes it the default agent. */
+  async activate(id: string): Promise<void> {
+    await this.change(IPC.provider.activate, id);
+  }
+
+  async remove(id: string): Promise<void> {
+    await this.change(IPC.provider.remove, id);
+  }
+
+  async removeMany(ids: readonly string[]): Promise<void> {
+    if (ids.length === 0) return;
+    this.beginMutation();
+    const removals = await Promise.allSettled(
+      ids.map((id) => this.ipc.invoke(IPC.provider.remove, { id })),
+    );
+    await this.load();
+    const failed = removals.filter(({ status }) => status === 'rejected').length;
+    if (failed > 0) throw new Error(`${failed} of ${ids.length} providers could not be deleted.`);
+  }
+
+  /** Tries the agent out. What it finds, such as new models, is in the list afterwards. */
+  async test(id: string): Promise<AnswerOf<typeof IPC.provider.test>> {
+    const result = await this.ipc.invoke(IPC.provider.test, { id });
+    await this.load();
+    return result;
+  }
+
+  /** Announces a change: a list that is on its way is no longer the truth. */
+  beginMutation(): () => boolean {
+    this.state.loading.set(false);
+    return this.requests.begin();
+  }
+
+  private async change(
+    channel: typeof IPC.provider.activate | typeof IPC.provider.remove,
+    id: string,
+  ): Promise<void> {
+    const isLatest = this.beginMutation();
+    const providers = await this.ipc.invoke(channel, { id });
+    if (isLatest()) this.state.providers.set(providers);
+  }
+}
+
+/** Whether an agent can run: it has its key or needs none, and one of its models was classified. */
+function isAgentReady(provider: ProviderConfig): boolean {
+  const { providerName, apiProtocol, hasApiKey, model, models, modelClassifications } = provider;
+  const isLocal =
+    providerName === 'OLLAMA' || providerName === 'CUSTOM' || apiProtocol === 'OLLAMA_NATIVE';
+  const names = models.length > 0 ? models : model ? [model] : [];
+  return (hasApiKey || isLocal) && names.some((name) => modelClassifications[name]?.length);
+}

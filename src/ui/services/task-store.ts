@@ -1,0 +1,331 @@
+import { Service, computed, signal } from '@angular/core';
+
+import { IPC, IPC_EVENTS, type CommandChannel } from '#shared/channels';
+import type { AnswerOf, InputOf } from '#shared/commands/commands';
+import type { TaskRefineState } from '#shared/records/chat-coding';
+import type {
+  PendingWorkflowApproval,
+  RecoveryPlan,
+  Task,
+  TaskRetryMode,
+  TaskRunState,
+  TaskStepRecord,
+} from '#shared/records/task';
+
+import { LatestRequest } from './latest-request';
+import { isLive, isSettled, latestTasks, withTask } from './task-list';
+import { TaskWorkspaceCommands } from './task-workspace-commands';
+
+/** By the id of the task. */
+type ByTask<Value> = ReadonlyMap<string, Value>;
+type Steps = readonly TaskStepRecord[];
+/** What a command about a task takes beside the task's id. */
+type OptionsOf<Channel extends CommandChannel> = Omit<InputOf<Channel>, 'id'>;
+
+/**
+ * All that this window knows of tasks. Screens load what they need; from then on the events of the
+ * main process keep it current on all of them. Values are replaced, never changed in place.
+ */
+@Service()
+export class TaskStore extends TaskWorkspaceCommands {
+  private readonly listLoads = new LatestRequest();
+  private readonly selections = new LatestRequest();
+  private readonly approvalLoads = new LatestRequest();
+  private readonly runLoads = new LatestRequest();
+  private readonly stepLoads = new Map<string, LatestRequest>();
+  private readonly state = {
+    tasks: signal<readonly Task[]>([]),
+    loading: signal(false),
+    selected: signal<Task | null>(null),
+    selectedSteps: signal<Steps>([]),
+    selectedFiles: signal<AnswerOf<typeof IPC.task.files> | null>(null),
+    steps: signal<ByTask<Steps>>(new Map()),
+    runs: signal<ByTask<TaskRunState>>(new Map()),
+    refinements: signal<ByTask<TaskRefineState>>(new Map()),
+    approvals: signal<ByTask<PendingWorkflowApproval>>(new Map()),
+    resolving: signal<ReadonlySet<string>>(new Set()),
+  };
+
+  /** Newest first, with the latest run only of each app. */
+  readonly tasks = this.state.tasks.asReadonly();
+  readonly activeCount = computed(() => this.tasks().filter(isLive).length);
+  readonly loading = this.state.loading.asReadonly();
+  /** The task that is open in the detail view. */
+  readonly selected = this.state.selected.asReadonly();
+  readonly selectedSteps = this.state.selectedSteps.asReadonly();
+  readonly selectedFiles = this.state.selectedFiles.asReadonly();
+  /** Known for tasks that run, and for those whose steps were loaded. */
+  readonly stepsByTask = this.state.steps.asReadonly();
+  /** The running output of tasks. */
+  readonly runByTask = this.state.runs.asReadonly();
+  /** How far the agent has come with the latest request; project builds tell theirs by spec. */
+  readonly refineByTask = this.state.refinements.asReadonly();
+  readonly pendingApprovals = this.state.approvals.asReadonly();
+  /** Tasks whose approval is being answered right now. */
+  readonly resolvingApprovals = this.state.resolving.asReadonly();
+
+  constructor() {
+    super();
+    const { refinements, approvals } = this.state;
+    this.ipc.on(IPC_EVENTS.taskUpdated, (task) => this.upsert(task));
+    this.ipc.on(IPC_EVENTS.stepUpdated, (step) => this.upsertStep(step));
+    this.ipc.on(IPC_EVENTS.taskRun, (run) => this.applyRun(run));
+    this.ipc.on(IPC_EVENTS.taskRefine, (progress) => {
+      if (progress) refinements.update(put(progress.taskId, progress));
+    });
+    this.ipc.on(IPC_EVENTS.workflowApprovalRequest, (approval) => {
+      if (approval) approvals.update(put(approval.taskId, approval));
+    });
+    this.ipc.on(IPC_EVENTS.workflowApprovalResolved, (approval) => {
+      if (approval) approvals.update(drop(approval.taskId));
+    });
+  }
+
+  /** Loads the list, then what belongs to it, and tells which of that could be loaded. */
+  async load(): Promise<{ pendingApprovalsLoaded: boolean; activeStepsLoaded: boolean }> {
+    const isLatest = this.listLoads.begin();
+    this.state.loading.set(true);
+    try {
+      const tasks = latestTasks(await this.ipc.invoke(IPC.task.list));
+      if (isLatest()) this.state.tasks.set(tasks);
+      const [approvals, ...steps] = await Promise.allSettled([
+        this.syncPendingApprovals(),
+        ...tasks.filter(isLive).map(({ id }) => this.loadSteps(id)),
+      ]);
+      return {
+        pendingApprovalsLoaded: approvals.status === 'fulfilled',
+        activeStepsLoaded: steps.every(({ status }) => status === 'fulfilled'),
+      };
+    } finally {
+      if (isLatest()) this.state.loading.set(false);
+    }
+  }
+
+  /** Opens a task in the detail view. Of several, the one that was opened last stays. */
+  async select(id: string): Promise<void> {
+    const isLatest = this.selections.begin();
+    await this.syncPendingApprovals();
+    const task = await this.ipc.invoke(IPC.task.get, { id });
+    if (!isLatest()) return;
+    this.state.selected.set(task);
+    const steps = await this.loadSteps(id);
+    if (!isLatest()) return;
+    this.state.selectedSteps.set(steps);
+    const files = await this.ipc.invoke(IPC.task.files, { id });
+    if (isLatest()) this.state.selectedFiles.set(files);
+  }
+
+  async loadSteps(id: string): Promise<Steps> {
+    const loads = this.stepLoads.get(id) ?? new LatestRequest();
+    this.stepLoads.set(id, loads);
+    const isLatest = loads.begin();
+    const steps = await this.ipc.invoke(IPC.task.steps, { id });
+    if (isLatest()) this.state.steps.update(put(id, steps));
+    return steps;
+  }
+
+  async syncPendingApprovals(): Promise<void> {
+    const isLatest = this.approvalLoads.begin();
+    const approvals = await this.ipc.invoke(IPC.workflow.pendingApprovals);
+    if (!isLatest()) return;
+    const open = approvals.filter(({ expiresAt }) => expiresAt > Date.now());
+    this.state.approvals.set(new Map(open.map((approval) => [approval.taskId, approval])));
+  }
+
+  /** Answers the step that waits in a task. A second answer is not sent while one is on its way. */
+  async resolveApproval(taskId: string, approved: boolean, note = ''): Promise<void> {
+    if (this.resolvingApprovals().has(taskId)) return;
+    this.state.resolving.update((tasks) => new Set(tasks).add(taskId));
+    const channel = approved ? IPC.workflow.approveStep : IPC.workflow.rejectStep;
+    const payload = { taskId, note: note.trim() || undefined };
+    const [answer] = await Promise.allSettled([this.ipc.invoke(channel, payload)]);
+    const [sync] = await Promise.allSettled([this.syncPendingApprovals()]);
+    this.state.resolving.update((tasks) => new Set([...tasks].filter((id) => id !== taskId)));
+    if (answer.status === 'rejected') throw answer.reason;
+    if (sync.status === 'rejected') throw sync.reason;
+  }
+
+  /** Takes in a task as it is now. */
+  upsert(task: Task | null): void {
+    if (!task) return;
+    this.state.tasks.update((tasks) => withTask(tasks, task));
+    if (this.selected()?.id === task.id) this.state.selected.set(task);
+    if (isLive(task)) this.loadSteps(task.id).catch(() => undefined);
+    if (isSettled(task)) this.state.approvals.update(drop(task.id));
+  }
+
+  upsertStep(step: TaskStepRecord | null): void {
+    if (!step) return;
+    const steps = this.stepsByTask().get(step.taskId) ?? [];
+    this.state.steps.update(put(step.taskId, withStep(steps, step)));
+    if (this.selected()?.id === step.taskId) {
+      this.state.selectedSteps.update((selected) => withStep(selected, step));
+    }
+  }
+
+  applyRun(run: TaskRunState | null): void {
+    if (!run) return;
+    const isOver = run.status === 'stopped';
+    this.state.runs.update(isOver ? drop(run.taskId) : put(run.taskId, run));
+  }
+
+  /** Starts what a task made, to be tried out. */
+  async run(id: string): Promise<TaskRunState> {
+    const run = await this.ipc.invoke(IPC.task.run, { id });
+    this.applyRun(run);
+    return run;
+  }
+
+  async stopRun(id: string): Promise<void> {
+    await this.ipc.invoke(IPC.task.stopRun, { id });
+    this.state.runs.update(drop(id));
+  }
+
+  async loadRuns(): Promise<void> {
+    const isLatest = this.runLoads.begin();
+    const runs = [(await this.ipc.invoke(IPC.task.runStatus)) ?? []].flat();
+    if (isLatest()) this.state.runs.set(new Map(runs.map((run) => [run.taskId, run])));
+  }
+
+  /** Shows a failure of this window's own in the place of a run. */
+  setRunError(taskId: string, message: string): void {
+    const startedAt = new Date().toISOString();
+    this.applyRun({
+      taskId,
+      status: 'failed',
+      label: 'Run',
+      url: null,
+      message,
+      startedAt,
+      logs: [],
+    });
+  }
+
+  /** Lets the agent change a task's output; resolves when it is done. */
+  async refine(id: string, options: OptionsOf<'task:refine'>): Promise<TaskRefineState> {
+    return this.keepProgress(id, await this.ipc.invoke(IPC.task.refine, { id, ...options }));
+  }
+
+  /** Hands the agent a request from the chat; the work goes on after this resolves. */
+  async vibeAgentic(id: string, options: OptionsOf<'task:vibeAgentic'>): Promise<TaskRefineState> {
+    return this.keepProgress(id, await this.ipc.invoke(IPC.task.vibeAgentic, { id, ...options }));
+  }
+
+  clearRefine(id: string): void {
+    this.state.refinements.update(drop(id));
+  }
+
+  /** Answers the task that holds the folder open for its workspace window. */
+  async openFolderInCode(path: string): Promise<Task> {
+    const task = await this.ipc.invoke(IPC.task.openProjectCode, { path });
+    this.upsert(task);
+    return task;
+  }
+
+  async create(input: InputOf<'task:create'>): Promise<Task> {
+    const task = await this.ipc.invoke(IPC.task.create, input);
+    await this.load();
+    return task;
+  }
+
+  async cancel(id: string): Promise<void> {
+    await this.ipc.invoke(IPC.task.cancel, { id });
+    await this.load();
+  }
+
+  async forceStop(id: string): Promise<void> {
+    await this.ipc.invoke(IPC.task.forceStop, { id });
+    await this.loadSteps(id);
+    await this.load();
+  }
+
+  async pause(id: string): Promise<void> {
+    await this.ipc.invoke(IPC.task.pause, { id });
+    await this.load();
+  }
+
+  async resume(id: string): Promise<void> {
+    await this.ipc.invoke(IPC.task.resume, { id });
+    await this.load();
+  }
+
+  async remove(id: string): Promise<void> {
+    await this.ipc.invoke(IPC.task.delete, { id });
+    this.forget(id);
+    await this.load();
+  }
+
+  /** Resolves even when some could not be deleted: the list then still shows them. */
+  async removeAll(ids: readonly string[]): Promise<void> {
+    const deletions = await Promise.allSettled(
+      ids.map((id) => this.ipc.invoke(IPC.task.delete, { id })),
+    );
+    const reasons = deletions.flatMap((deletion) =>
+      deletion.status === 'rejected' ? [deletion.reason] : [],
+    );
+    if (reasons.length > 0) {
+      const failed = `${reasons.length}/${ids.length}`;
+      // oxlint-disable-next-line no-console -- The main process keeps what windows log.
+      console.error(`[TaskStore] removeAll: ${failed} deletions failed`, reasons);
+    }
+    ids.forEach((id) => this.forget(id));
+    await this.load();
+  }
+
+  recoveryPlan(id: string): Promise<RecoveryPlan | null> {
+    return this.ipc.invoke(IPC.task.recoveryPlan, { id });
+  }
+
+  /** Runs the task again, without a mode in the way that its recovery plan recommends. */
+  async retry(id: string, mode?: TaskRetryMode): Promise<void> {
+    await this.ipc.invoke(IPC.task.retry, { id, mode });
+    if (this.selected()?.id === id) await this.select(id);
+    await this.load();
+  }
+
+  /** Runs the task again in its workspace, with the next instruction. */
+  async continueTask(id: string, options: OptionsOf<'task:continue'>): Promise<void> {
+    await this.ipc.invoke(IPC.task.continue, { id, ...options });
+    this.upsert(await this.ipc.invoke(IPC.task.get, { id }));
+    await this.loadSteps(id);
+    await this.load();
+  }
+
+  async update(id: string, patch: InputOf<'task:update'>['patch']): Promise<void> {
+    await this.ipc.invoke(IPC.task.update, { id, patch });
+    this.upsert(await this.ipc.invoke(IPC.task.get, { id }));
+  }
+
+  async updateAndRetry(id: string, patch: InputOf<'task:update'>['patch']): Promise<void> {
+    await this.ipc.invoke(IPC.task.update, { id, patch });
+    await this.retry(id);
+  }
+
+  private keepProgress(id: string, progress: TaskRefineState): TaskRefineState {
+    this.state.refinements.update(put(id, progress));
+    return progress;
+  }
+
+  private forget(id: string): void {
+    this.state.steps.update(drop(id));
+    if (this.selected()?.id !== id) return;
+    this.state.selected.set(null);
+    this.state.selectedSteps.set([]);
+    this.state.selectedFiles.set(null);
+  }
+}
+
+function put<Value>(id: string, value: Value): (values: ByTask<Value>) => ByTask<Value> {
+  return (values) => new Map(values).set(id, value);
+}
+
+function drop(id: string): <Value>(values: ByTask<Value>) => ByTask<Value> {
+  return (values) => (values.has(id) ? new Map([...values].filter(([key]) => key !== id)) : values);
+}
+
+/** Steps keep their places; a new one comes last. */
+function withStep(steps: Steps, step: TaskStepRecord): Steps {
+  return steps.some(({ id }) => id === step.id)
+    ? steps.map((known) => (known.id === step.id ? step : known))
+    : [...steps, step];
+}

@@ -1,0 +1,55 @@
+import { Service, signal } from '@angular/core';
+
+export type ToastLevel = 'success' | 'error' | 'warning' | 'info';
+
+export interface Toast {
+  readonly id: number;
+  readonly title: string;
+  readonly body: string;
+  readonly level: ToastLevel;
+}
+
+const MOST_TOASTS = 5;
+
+/** Short notices in the corner of the window. Each goes by itself: errors after 9 s, others after 5 s. */
+@Service()
+export class ToastService {
+  private readonly shown = signal<readonly Toast[]>([]);
+  private readonly timers = new Map<number, ReturnType<typeof setTimeout>>();
+  private lastId = 0;
+
+  /** Oldest first. */
+  readonly toasts = this.shown.asReadonly();
+
+  show(title: string, body = '', level: ToastLevel = 'info'): void {
+    const id = ++this.lastId;
+    this.shown.update((toasts) => [...toasts, { id, title, body, level }].slice(-MOST_TOASTS));
+    const time = level === 'error' ? 9000 : 5000;
+    this.timers.set(
+      id,
+      setTimeout(() => this.dismiss(id), time),
+    );
+  }
+
+  success(title: string, body?: string): void {
+    this.show(title, body, 'success');
+  }
+
+  error(title: string, body?: string): void {
+    this.show(title, body, 'error');
+  }
+
+  warning(title: string, body?: string): void {
+    this.show(title, body, 'warning');
+  }
+
+  info(title: string, body?: string): void {
+    this.show(title, body, 'info');
+  }
+
+  dismiss(id: number): void {
+    this.shown.update((toasts) => toasts.filter((toast) => toast.id !== id));
+    clearTimeout(this.timers.get(id));
+    this.timers.delete(id);
+  }
+}
