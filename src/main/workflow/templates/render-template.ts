@@ -1,0 +1,51 @@
+import { resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
+import { renderBlock } from '#shared/templates/render';
+import { templateRootOf, type TemplateRun } from '#shared/templates/template-root';
+import { PATTERN_TIMEOUT_MESSAGE, usesPatterns } from '#shared/templates/text-tools/patterns';
+import type { JsonRecord } from '#shared/workflow/json-value';
+
+import { createLogger } from '../../core/logger';
+import { secretsRepo } from '../../database/repos/secrets-repo';
+import { TimeLimitError, withinTimeLimit } from './time-limit';
+
+/** Templates in the main process: with the secrets of the run, and never for long. */
+
+const log = createLogger('templates');
+
+const PATTERN_TIME_LIMIT_MS = 500;
+
+export function renderTemplate(template: string, run: TemplateRun): string {
+  if (!template.includes('{{')) return template;
+  const root = templateRoot(run);
+  return renderTemplateBlock(template, { value: root, root });
+}
+
+/** The value at a path, with its type, or undefined. A comparison gives true or false. */
+export function lookupTemplateValue(path: string, run: TemplateRun): unknown {
+  const root = templateRoot(run);
+  return resolveTemplatePath(path, { value: root, root });
+}
+
+/** Renders in a scope of the caller's own, such as a row of a table. */
+export function renderTemplateBlock(template: string, frame: TemplateFrame): string {
+  if (!usesPatterns(template)) return renderBlock(template, frame);
+  try {
+    return withinTimeLimit(PATTERN_TIME_LIMIT_MS, () => renderBlock(template, frame));
+  } catch (error) {
+    throw error instanceof TimeLimitError ? new Error(PATTERN_TIMEOUT_MESSAGE) : error;
+  }
+}
+
+export function templateRoot(run: TemplateRun): JsonRecord {
+  return templateRootOf(run, run.bag.secretsCache ?? loadSecrets(run.task.workflowId));
+}
+
+/** A template without secrets still renders when they cannot be read. */
+function loadSecrets(workflowId: string): Record<string, string> {
+  try {
+    return workflowId ? secretsRepo.getForWorkflow(workflowId) : secretsRepo.getAll();
+  } catch (error) {
+    log.warn('The secrets for a template cannot be read', { workflowId, error });
+    return {};
+  }
+}

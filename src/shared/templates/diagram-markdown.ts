@@ -1,0 +1,36 @@
+import { base64UrlEncode } from '#shared/templates/text-tools/encodings';
+import { isDiagramObject } from '#shared/templates/values';
+import { plainText } from '#shared/workflow/json-value';
+
+/** Diagrams as Markdown images. A public service draws those that come as Mermaid source. */
+
+const MERMAID_IMAGE_SERVICE = 'https://mermaid.ink';
+
+/** Takes a diagram of a form or Mermaid source. A diagram that the user left out is empty. */
+export function diagramToMarkdown(value: unknown): string {
+  let source = value;
+  if (isDiagramObject(value)) {
+    if (value.included === false) return '';
+    const markdown = plainText(value.markdown).trim();
+    const link = plainText(value.link).trim();
+    if (markdown) return markdownToImage(markdown, link);
+    if (link) return image(link);
+    source = value.source;
+  }
+  const diagram = plainText(source).trim();
+  return !diagram || diagram.startsWith('```') ? diagram : image(mermaidImageUrl(diagram));
+}
+
+/** Leaves an image and all other Markdown as it is, unless there is a link in its place. */
+export function markdownToImage(markdown: string, fallbackLink = ''): string {
+  if (/^!\[[^\]]*\]\([^)]*\)$/.test(markdown)) return markdown;
+  if (/^https?:\/\//i.test(markdown)) return image(markdown);
+  return fallbackLink ? image(fallbackLink) : markdown;
+}
+
+export function mermaidImageUrl(source: string): string {
+  const diagram = JSON.stringify({ code: source, mermaid: { theme: 'default' } });
+  return `${MERMAID_IMAGE_SERVICE}/img/${base64UrlEncode(diagram)}`;
+}
+
+const image = (address: string) => `![Diagram](${address})`;

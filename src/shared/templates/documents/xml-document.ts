@@ -1,0 +1,252 @@
+import {
+  faultAt,
+  type FormatResult,
+  margin,
+  NOTHING_TO_READ,
+  type ParseFault,
+  written,
+} from '#shared/templates/documents/format-result';
+
+/** Reads XML, and HTML that is as strict about its tags, and lays it out anew. */
+
+export type XmlMode = 'xml' | 'html';
+
+export interface XmlNode {
+  readonly name: string;
+  readonly attributes: ReadonlyMap<string, string>;
+  readonly children: readonly XmlNode[];
+  /** The element's own text, without that of its children. */
+  readonly text: string;
+}
+
+export type XmlReading =
+  | { readonly ok: true; readonly root: XmlNode }
+  | { readonly ok: false; readonly error: ParseFault };
+
+export class XmlParseError extends Error {
+  override readonly name = 'XmlParseError';
+
+  constructor(
+    message: string,
+    /** Not there when the fault has no single place. */
+    readonly offset?: number,
+  ) {
+    super(message);
+  }
+}
+
+/** Elements without content and closing tag. */
+const VOID_HTML = new Set(
+  'area base br col embed hr img input link meta param source track wbr'.split(' '),
+);
+
+const ENTITIES = new Map([
+  ['amp', '&'],
+  ['lt', '<'],
+  ['gt', '>'],
+  ['quot', '"'],
+  ['apos', "'"],
+  ['nbsp', '\u00a0'],
+]);
+
+const MAX_DEPTH = 1000;
+
+export function validateXml(text: string, mode: XmlMode = 'xml'): XmlReading {
+  if (!text.trim()) return { ok: false, error: NOTHING_TO_READ };
+  try {
+    return { ok: true, root: parseXmlDocument(text, mode) };
+  } catch (error) {
+    if (!(error instanceof XmlParseError)) throw error;
+    return { ok: false, error: faultAt(text, error.message, error.offset) };
+  }
+}
+
+/** The root element. Throws an `XmlParseError` at the first fault. */
+export function parseXmlDocument(text: string, mode: XmlMode = 'xml'): XmlNode {
+  return new XmlReader(text, mode === 'html').readDocument();
+}
+
+/** What may stand between elements without being content, by its start. */
+const ASIDES = [
+  { start: /<!--/y, end: '-->', kind: 'A comment' },
+  { start: /<\?/y, end: '?>', kind: 'A processing instruction' },
+  { start: /<!doctype/iy, end: '>', kind: 'The doctype' },
+];
+
+class XmlReader {
+  private at = 0;
+
+  constructor(
+    private readonly text: string,
+    private readonly isHtml: boolean,
+  ) {}
+
+  readDocument(): XmlNode {
+    this.skipAround();
+    if (this.at === this.text.length) this.fail('There is nothing to read', 0);
+    const root = this.readElement(0);
+    this.skipAround();
+    if (this.at < this.text.length) this.fail('There is content after the root element');
+    return root;
+  }
+
+  private readElement(depth: number): XmlNode {
+    if (depth === MAX_DEPTH) this.fail(`Elements are nested more than ${MAX_DEPTH} levels deep`);
+    if (!this.take(/</y)) this.fail('Expected an element');
+    const name = this.readName();
+    const attributes = this.readAttributes();
+    const isEmpty =
+      this.take(/\/?>/y) === '/>' || (this.isHtml && VOID_HTML.has(name.toLowerCase()));
+    if (isEmpty) return { name, attributes, children: [], text: '' };
+
+    const children: XmlNode[] = [];
+    let text = '';
+    while (!this.take(/<\//y)) {
+      if (this.at === this.text.length) this.fail(`Element <${name}> is never closed`);
+      if (this.take(/<!\[CDATA\[/y)) {
+        text += this.readUntil(']]>', 'A CDATA section is never closed', this.at - 9);
+      } else if (this.text[this.at] !== '<') {
+        text += decodeEntities(this.take(/[^<]+/y));
+      } else if (!this.skipAside()) {
+        children.push(this.readElement(depth + 1));
+      }
+    }
+    this.readClosingName(name);
+    return { name, attributes, children, text: text.trim() };
+  }
+
+  private readClosingName(name: string): void {
+    const closing = this.readName();
+    this.take(/\s*/y);
+    if (!this.take(/>/y)) this.fail(`Closing tag </${closing}> is missing its bracket`);
+    if (closing !== name) this.fail(`Expected </${name}> but found </${closing}>`);
+  }
+
+  private readAttributes(): Map<string, string> {
+    const attributes = new Map<string, string>();
+    for (;;) {
+      this.take(/\s*/y);
+      if (this.at === this.text.length) this.fail('The document ended inside a tag');
+      if (/^\/?>/.test(this.text.slice(this.at, this.at + 2))) return attributes;
+      const name = this.readName();
+      this.take(/\s*/y);
+      attributes.set(
+        name,
+        this.take(/=/y) ? this.readAttributeValue(name) : this.withoutValue(name),
+      );
+    }
+  }
+
+  private readAttributeValue(name: string): string {
+    this.take(/\s*/y);
+    const quote = this.take(/["']/y);
+    if (!quote) this.fail(`Attribute "${name}" must be quoted`);
+    return decodeEntities(
+      this.readUntil(quote, `Attribute "${name}" is missing its closing quote`, this.at),
+    );
+  }
+
+  private withoutValue(name: string): string {
+    if (!this.isHtml) this.fail(`Attribute "${name}" has no value`);
+    return '';
+  }
+
+  private readName(): string {
+    return this.take(/[\w:.-]+/y) || this.fail('Expected an element or attribute name');
+  }
+
+  /** Skips white space, comments and the like around the root element. */
+  private skipAround(): void {
+    do this.take(/\s*/y);
+    while (this.skipAside());
+  }
+
+  private skipAside(): boolean {
+    const start = this.at;
+    const aside = ASIDES.find((candidate) => this.take(candidate.start));
+    if (aside) this.readUntil(aside.end, `${aside.kind} is never closed`, start);
+    return aside !== undefined;
+  }
+
+  /** The text up to a mark, which is skipped. */
+  private readUntil(mark: string, fault: string, faultOffset: number): string {
+    const end = this.text.indexOf(mark, this.at);
+    if (end < 0) this.fail(fault, faultOffset);
+    const content = this.text.slice(this.at, end);
+    this.at = end + mark.length;
+    return content;
+  }
+
+  /** Takes what a sticky pattern finds here; the empty text when it finds nothing. */
+  private take(pattern: RegExp): string {
+    pattern.lastIndex = this.at;
+    const found = pattern.exec(this.text)?.[0] ?? '';
+    this.at += found.length;
+    return found;
+  }
+
+  private fail(message: string, offset = this.at): never {
+    throw new XmlParseError(message, offset);
+  }
+}
+
+/** Fails at a number that stands for no character. Unknown names stay as they are. */
+export function decodeEntities(value: string): string {
+  return value.replace(
+    /&(?:#(x?[\da-f]+)|([a-z]+));/gi,
+    (reference, number?: string, name = '') => {
+      if (!number) return ENTITIES.get(name.toLowerCase()) ?? reference;
+      const code = Number(/^x/i.test(number) ? `0${number}` : number);
+      if (!Number.isInteger(code) || code > 0x10ffff) {
+        throw new XmlParseError(`The reference "${reference}" stands for no character`);
+      }
+      return String.fromCodePoint(code);
+    },
+  );
+}
+
+export function encodeXmlText(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}
+
+export function encodeXmlAttribute(text: string): string {
+  return encodeXmlText(text).replaceAll('"', '&quot;');
+}
+
+/** One element per line, its own text before its children. */
+export function serializeXml(node: XmlNode, indent: number, depth: number): string {
+  const attributes = Array.from(
+    node.attributes,
+    ([name, value]) => ` ${name}="${encodeXmlAttribute(value)}"`,
+  );
+  const children = node.children.map((child) => serializeXml(child, indent, depth + 1));
+  return layOutElement(node.name, attributes.join(''), node.text, children, indent, depth);
+}
+
+export function layOutElement(
+  name: string,
+  attributes: string,
+  text: string,
+  children: readonly string[],
+  indent: number,
+  depth: number,
+): string {
+  const start = `${margin(indent, depth)}<${name}${attributes}`;
+  const content = encodeXmlText(text);
+  if (children.length === 0) return content ? `${start}>${content}</${name}>` : `${start} />`;
+  return [
+    `${start}>`,
+    ...(content ? [margin(indent, depth + 1) + content] : []),
+    ...children,
+    `${margin(indent, depth)}</${name}>`,
+  ].join('\n');
+}
+
+/** Lays the document out anew. Of what is not content only an XML declaration is kept. */
+export function formatXml(text: string, indent = 2, mode: XmlMode = 'xml'): FormatResult {
+  const reading = validateXml(text, mode);
+  if (!reading.ok) return { ...reading, format: mode };
+  const [declaration] = /^\s*<\?xml[^>]*?\?>/.exec(text) ?? [];
+  const head = declaration ? `${declaration.trim()}\n` : '';
+  return written(mode, () => head + serializeXml(reading.root, indent, 0));
+}

@@ -1,0 +1,40 @@
+import { readJson } from '#shared/templates/documents/json-document';
+import { readNumber } from '#shared/templates/values';
+import { plainText } from '#shared/workflow/json-value';
+
+/** Numbers and JSON as templates write them. */
+
+/** With that many digits behind the point, when `decimals` is given. No number stays as it is. */
+export function formatTemplateNumber(value: unknown, decimals?: string): string {
+  const number = readNumber(value);
+  if (!Number.isFinite(number)) return plainText(value);
+  if (decimals === undefined) return String(number);
+  return number.toFixed(Math.min(Math.max(parseInt(decimals, 10) || 0, 0), 100));
+}
+
+/** A text is read as JSON first. */
+export function templateJson(value: unknown, indentation = 0): string {
+  const data = typeof value === 'string' ? readJson(value) : value;
+  const indent = Number.isFinite(indentation) ? Math.min(Math.floor(indentation), 8) : 2;
+  const json: string | undefined = JSON.stringify(data, null, indent);
+  if (json === undefined) throw new Error('Value cannot be represented as JSON.');
+  return json;
+}
+
+const OPERATIONS = {
+  add: (a: number, b: number) => a + b,
+  subtract: (a: number, b: number) => a - b,
+  multiply: (a: number, b: number) => a * b,
+  divide: (a: number, b: number) => a / b,
+};
+export type ArithmeticOperation = keyof typeof OPERATIONS;
+
+/** The empty text when there is no result. */
+export function templateArithmetic(
+  operation: ArithmeticOperation,
+  a: number,
+  b: number,
+): number | '' {
+  const hasResult = Number.isFinite(a) && Number.isFinite(b) && !(operation === 'divide' && !b);
+  return hasResult ? OPERATIONS[operation](a, b) : '';
+}

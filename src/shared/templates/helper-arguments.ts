@@ -1,0 +1,76 @@
+import { compare, resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
+import { readNumber } from '#shared/templates/values';
+import { plainText } from '#shared/workflow/json-value';
+
+/**
+ * The words behind a helper's name, and the ways in which helpers read them. Most take a word as a
+ * path, quoted or not; a literal is the word itself without its quotes.
+ */
+export class HelperArguments {
+  constructor(
+    private readonly words: readonly string[],
+    private readonly frame: TemplateFrame,
+  ) {}
+
+  /** A word as it stands, or undefined. */
+  word(index: number): string | undefined {
+    return this.words[index];
+  }
+
+  value(index: number): unknown {
+    return resolveTemplatePath(this.words[index] ?? '', this.frame);
+  }
+
+  text(index: number): string {
+    return plainText(this.value(index));
+  }
+
+  /** All words as one expression, so that a comparison may stand there. */
+  whole(): unknown {
+    return resolveTemplatePath(this.words.join(' '), this.frame);
+  }
+
+  wholeText(): string {
+    return plainText(this.whole());
+  }
+
+  /** Whether a comparison of the words holds. */
+  compare(operator: string): boolean {
+    return compare(operator, this.words, this.frame);
+  }
+
+  literal(index: number): string {
+    return withoutQuotes(this.words[index] ?? '');
+  }
+
+  /** The words from here on as one literal, or undefined when there are none. */
+  rest(index: number): string | undefined {
+    return index < this.words.length ? withoutQuotes(this.words.slice(index).join(' ')) : undefined;
+  }
+
+  /** The whole number that a word itself begins with, or undefined. */
+  integer(index: number): number | undefined {
+    const number = parseInt(this.words[index] ?? '', 10);
+    return Number.isNaN(number) ? undefined : number;
+  }
+
+  /** A side of a calculation: the value, or else the word itself. */
+  operand(index: number): number {
+    if (index >= this.words.length) return 0;
+    return readNumber(this.value(index) ?? this.literal(index));
+  }
+
+  /** By how many blanks a document indents its levels. */
+  indentation(index: number): number {
+    const indentation = readNumber(this.text(index) || 2);
+    return Number.isFinite(indentation) ? indentation : 2;
+  }
+}
+
+/** Removes one quote at each end, each for itself. */
+function withoutQuotes(text: string): string {
+  return text.replace(/^["']/, '').replace(/["']$/, '');
+}
+
+/** What a helper gives for its arguments. */
+export type Helper = (args: HelperArguments) => string;

@@ -1,0 +1,46 @@
+import { isDiagramObject } from '#shared/templates/values';
+import { isRecord } from '#shared/workflow/json-value';
+import { unsafeVariableKeys } from '#shared/workflow/result-key';
+
+/** Reading values by path, such as "items[0].name". Only the data's own keys can be read. */
+
+/** On a single diagram, the names under which a form keeps several all mean that one. */
+const DIAGRAM_NAMES = new Set(['sequence', 'flow', 'state', 'class', 'gantt', 'erd']);
+
+/** The names of a path and, as numbers, its list positions. */
+export function tokenisePath(path: string): (string | number)[] {
+  return path.split('.').flatMap((segment) => {
+    const [, name = '', positions] = /^([^[\]]*)((?:\[\d+\])+)$/.exec(segment) ?? [];
+    if (!positions) return [segment];
+    const indexes = positions.slice(1, -1).split('][').map(Number);
+    return name ? [name, ...indexes] : indexes;
+  });
+}
+
+/**
+ * The value at a path, or undefined. A key that itself holds dots is found before the path is
+ * walked, at the source and right below it.
+ */
+export function readPath(source: unknown, path: string): unknown {
+  if (path === '') return source;
+  if (path.split('.').some((part) => unsafeVariableKeys.has(part))) return undefined;
+  if (hasOwn(source, path)) return source[path];
+  const dot = path.indexOf('.');
+  if (dot > 0 && hasOwn(source, path.slice(0, dot))) {
+    const child = source[path.slice(0, dot)];
+    const rest = path.slice(dot + 1);
+    if (hasOwn(child, rest)) return child[rest];
+  }
+  return tokenisePath(path).reduce(step, source);
+}
+
+function step(value: unknown, token: string | number): unknown {
+  if (typeof token === 'number') return Array.isArray(value) ? value[token] : undefined;
+  if (!isRecord(value) || unsafeVariableKeys.has(token)) return undefined;
+  if (DIAGRAM_NAMES.has(token) && isDiagramObject(value)) return value;
+  return Object.hasOwn(value, token) ? value[token] : undefined;
+}
+
+function hasOwn<Key extends string>(value: unknown, key: Key): value is Record<Key, unknown> {
+  return typeof value === 'object' && value !== null && Object.hasOwn(value, key);
+}

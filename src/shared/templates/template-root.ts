@@ -1,0 +1,52 @@
+import { SecretsView } from '#shared/templates/secrets-view';
+import { isDiagramObject } from '#shared/templates/values';
+import type { JsonRecord } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
+
+/** What a template reads of a run. */
+export type TemplateRun = Pick<StepContext, 'task' | 'workflow' | 'bag' | 'settings'>;
+
+/** The names that a template can begin a path with. Later ones win over the run's parameters. */
+export function templateRootOf(
+  { task, workflow, bag, settings }: TemplateRun,
+  secrets: Readonly<Record<string, string>>,
+  time = new Date(),
+): JsonRecord {
+  const { secretsCache: _, ...visibleBag } = bag;
+  const { results } = bag;
+  const now = time.toISOString();
+  const twoDigits = (number: number) => String(number).padStart(2, '0');
+  return {
+    ...normaliseTemplateParams(bag.input.params),
+    input: bag.input,
+    task,
+    workflow,
+    variables: workflow.variables,
+    bag: visibleBag,
+    results,
+    loop: {
+      item: results.__each_item,
+      index: results.__each_index,
+      total: results.__each_total,
+      key: results.__each_key,
+      value: results.__each_value,
+    },
+    settings,
+    repositoryUrl: bag.repositoryUrl,
+    prompt: bag.prompt || task.prompt,
+    secrets: new SecretsView(secrets),
+    now,
+    today: now.slice(0, 10),
+    timestamp: String(time.getTime()),
+    // The day by the clock on the wall, which can be another than today's in UTC.
+    year: String(time.getFullYear()),
+    month: twoDigits(time.getMonth() + 1),
+    day: twoDigits(time.getDate()),
+  };
+}
+
+/** A single diagram under the name of them all is read as one of several. */
+export function normaliseTemplateParams(params: JsonRecord): JsonRecord {
+  const { diagrams } = params;
+  return isDiagramObject(diagrams) ? { ...params, diagrams: { sequence: diagrams } } : params;
+}

@@ -1,0 +1,69 @@
+import { readJson } from '#shared/templates/documents/json-document';
+import { csvEscapeField } from '#shared/templates/text-tools/escapes';
+import { isRecord, plainText } from '#shared/workflow/json-value';
+import { unsafeVariableKeys } from '#shared/workflow/result-key';
+
+/** Tables as CSV and as JSON. */
+
+/** A quoted part with its closing quote, a run of other text, or the end of a field. */
+const PIECES = /"([^"]*(?:""[^"]*)*)("?)|[^",\n]+|[,\n]/g;
+
+export function parseCsv(text: string): string[][] {
+  const rows: string[][] = [];
+  let row: string[] = [];
+  let field = '';
+  for (const [piece, quoted, closing] of text.replaceAll('\r\n', '\n').matchAll(PIECES)) {
+    if (quoted !== undefined) {
+      if (!closing) throw new Error('Malformed CSV: an unterminated quoted field.');
+      field += quoted.replaceAll('""', '"');
+    } else if (piece === ',' || piece === '\n') {
+      row.push(field);
+      field = '';
+      if (piece === '\n') {
+        rows.push(row);
+        row = [];
+      }
+    } else {
+      field += piece;
+    }
+  }
+  row.push(field);
+  return isBlankRow(row) ? rows : [...rows, row];
+}
+
+const isBlankRow = (row: readonly string[]) => row.length === 1 && row[0] === '';
+
+/** One object per row, with the fields of the header. */
+export function csvToJson(text: string): string {
+  const [header = [], ...rows] = parseCsv(text);
+  const columns = header.map((name, index) => name.trim() || `column${index + 1}`);
+  const records = rows
+    .filter((row) => !isBlankRow(row))
+    .map((row) => {
+      const fields = columns.map((column, index) => [column, row[index] ?? ''] as const);
+      return Object.fromEntries(fields.filter(([column]) => !unsafeVariableKeys.has(column)));
+    });
+  return JSON.stringify(records, null, 2);
+}
+
+/** One row per object, with the fields of them all as columns. */
+export function jsonToCsv(text: string): string {
+  const value = readJson(text);
+  const rows: unknown[] = Array.isArray(value) ? value : [value];
+  if (rows.length === 0) return '';
+  const columns = [...new Set(rows.filter(isRecord).flatMap(Object.keys))].filter(
+    (column) => !unsafeVariableKeys.has(column),
+  );
+  if (columns.length === 0) {
+    throw new Error('JSON must be an array (or object) of plain objects with at least one field.');
+  }
+  const cells = (row: unknown) =>
+    columns.map((column) =>
+      isRecord(row) && Object.hasOwn(row, column) ? formatCsvCell(row[column]) : '',
+    );
+  return [columns, ...rows.map(cells)].map((row) => row.map(csvEscapeField).join(',')).join('\r\n');
+}
+
+export function formatCsvCell(value: unknown): string {
+  return typeof value === 'object' && value !== null ? JSON.stringify(value) : plainText(value);
+}
