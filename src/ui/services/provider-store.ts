@@ -14,7 +14,7 @@ type ApprovalMode = ProviderConfig['agenticPolicy']['approvalMode'];
 export class ProviderStore {
   private readonly ipc = inject(IpcClient);
   /** Loads and changes overlap: the answer of the one that began last is the truth. */
-  private readonly requests = new LatestRequest();
+  private readonly stateRequest = new LatestRequest();
   private readonly state = {
     providers: signal<readonly ProviderConfig[]>([]),
     loading: signal(false),
@@ -36,7 +36,7 @@ export class ProviderStore {
   }
 
   async load(): Promise<void> {
-    const isLatest = this.requests.begin();
+    const isLatest = this.stateRequest.begin();
     if (!this.loaded()) this.state.loading.set(true);
     try {
       const providers = await this.ipc.invoke(IPC.provider.list);
@@ -97,7 +97,7 @@ export class ProviderStore {
   /** Announces a change: a list that is on its way is no longer the truth. */
   beginMutation(): () => boolean {
     this.state.loading.set(false);
-    return this.requests.begin();
+    return this.stateRequest.begin();
   }
 
   private async change(

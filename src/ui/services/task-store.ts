@@ -28,22 +28,22 @@ type OptionsOf<Channel extends CommandChannel> = Omit<InputOf<Channel>, 'id'>;
  */
 @Service()
 export class TaskStore extends TaskWorkspaceCommands {
-  private readonly listLoads = new LatestRequest();
-  private readonly selections = new LatestRequest();
-  private readonly approvalLoads = new LatestRequest();
-  private readonly runLoads = new LatestRequest();
-  private readonly stepLoads = new Map<string, LatestRequest>();
+  private readonly loadRequest = new LatestRequest();
+  private readonly selectRequest = new LatestRequest();
+  private readonly pendingApprovalRequest = new LatestRequest();
+  private readonly runStatusRequest = new LatestRequest();
+  private readonly stepRequests = new Map<string, LatestRequest>();
   private readonly state = {
     tasks: signal<readonly Task[]>([]),
     loading: signal(false),
     selected: signal<Task | null>(null),
     selectedSteps: signal<Steps>([]),
     selectedFiles: signal<AnswerOf<typeof IPC.task.files> | null>(null),
-    steps: signal<ByTask<Steps>>(new Map()),
-    runs: signal<ByTask<TaskRunState>>(new Map()),
-    refinements: signal<ByTask<TaskRefineState>>(new Map()),
-    approvals: signal<ByTask<PendingWorkflowApproval>>(new Map()),
-    resolving: signal<ReadonlySet<string>>(new Set()),
+    stepsByTask: signal<ByTask<Steps>>(new Map()),
+    runByTask: signal<ByTask<TaskRunState>>(new Map()),
+    refineByTask: signal<ByTask<TaskRefineState>>(new Map()),
+    pendingApprovals: signal<ByTask<PendingWorkflowApproval>>(new Map()),
+    resolvingApprovals: signal<ReadonlySet<string>>(new Set()),
   };
 
   /** Newest first, with the latest run only of each app. */
@@ -55,35 +55,35 @@ export class TaskStore extends TaskWorkspaceCommands {
   readonly selectedSteps = this.state.selectedSteps.asReadonly();
   readonly selectedFiles = this.state.selectedFiles.asReadonly();
   /** Known for tasks that run, and for those whose steps were loaded. */
-  readonly stepsByTask = this.state.steps.asReadonly();
+  readonly stepsByTask = this.state.stepsByTask.asReadonly();
   /** The running output of tasks. */
-  readonly runByTask = this.state.runs.asReadonly();
+  readonly runByTask = this.state.runByTask.asReadonly();
   /** How far the agent has come with the latest request; project builds tell theirs by spec. */
-  readonly refineByTask = this.state.refinements.asReadonly();
-  readonly pendingApprovals = this.state.approvals.asReadonly();
+  readonly refineByTask = this.state.refineByTask.asReadonly();
+  readonly pendingApprovals = this.state.pendingApprovals.asReadonly();
   /** Tasks whose approval is being answered right now. */
-  readonly resolvingApprovals = this.state.resolving.asReadonly();
+  readonly resolvingApprovals = this.state.resolvingApprovals.asReadonly();
 
   constructor() {
     super();
-    const { refinements, approvals } = this.state;
+    const { refineByTask, pendingApprovals } = this.state;
     this.ipc.on(IPC_EVENTS.taskUpdated, (task) => this.upsert(task));
     this.ipc.on(IPC_EVENTS.stepUpdated, (step) => this.upsertStep(step));
     this.ipc.on(IPC_EVENTS.taskRun, (run) => this.applyRun(run));
     this.ipc.on(IPC_EVENTS.taskRefine, (progress) => {
-      if (progress) refinements.update(put(progress.taskId, progress));
+      if (progress) refineByTask.update(put(progress.taskId, progress));
     });
     this.ipc.on(IPC_EVENTS.workflowApprovalRequest, (approval) => {
-      if (approval) approvals.update(put(approval.taskId, approval));
+      if (approval) pendingApprovals.update(put(approval.taskId, approval));
     });
     this.ipc.on(IPC_EVENTS.workflowApprovalResolved, (approval) => {
-      if (approval) approvals.update(drop(approval.taskId));
+      if (approval) pendingApprovals.update(drop(approval.taskId));
     });
   }
 
   /** Loads the list, then what belongs to it, and tells which of that could be loaded. */
   async load(): Promise<{ pendingApprovalsLoaded: boolean; activeStepsLoaded: boolean }> {
-    const isLatest = this.listLoads.begin();
+    const isLatest = this.loadRequest.begin();
     this.state.loading.set(true);
     try {
       const tasks = latestTasks(await this.ipc.invoke(IPC.task.list));
@@ -103,7 +103,7 @@ export class TaskStore extends TaskWorkspaceCommands {
 
   /** Opens a task in the detail view. Of several, the one that was opened last stays. */
   async select(id: string): Promise<void> {
-    const isLatest = this.selections.begin();
+    const isLatest = this.selectRequest.begin();
     await this.syncPendingApprovals();
     const task = await this.ipc.invoke(IPC.task.get, { id });
     if (!isLatest()) return;
@@ -116,31 +116,33 @@ export class TaskStore extends TaskWorkspaceCommands {
   }
 
   async loadSteps(id: string): Promise<Steps> {
-    const loads = this.stepLoads.get(id) ?? new LatestRequest();
-    this.stepLoads.set(id, loads);
-    const isLatest = loads.begin();
+    const requests = this.stepRequests.get(id) ?? new LatestRequest();
+    this.stepRequests.set(id, requests);
+    const isLatest = requests.begin();
     const steps = await this.ipc.invoke(IPC.task.steps, { id });
-    if (isLatest()) this.state.steps.update(put(id, steps));
+    if (isLatest()) this.state.stepsByTask.update(put(id, steps));
     return steps;
   }
 
   async syncPendingApprovals(): Promise<void> {
-    const isLatest = this.approvalLoads.begin();
+    const isLatest = this.pendingApprovalRequest.begin();
     const approvals = await this.ipc.invoke(IPC.workflow.pendingApprovals);
     if (!isLatest()) return;
     const open = approvals.filter(({ expiresAt }) => expiresAt > Date.now());
-    this.state.approvals.set(new Map(open.map((approval) => [approval.taskId, approval])));
+    this.state.pendingApprovals.set(new Map(open.map((approval) => [approval.taskId, approval])));
   }
 
   /** Answers the step that waits in a task. A second answer is not sent while one is on its way. */
   async resolveApproval(taskId: string, approved: boolean, note = ''): Promise<void> {
     if (this.resolvingApprovals().has(taskId)) return;
-    this.state.resolving.update((tasks) => new Set(tasks).add(taskId));
+    this.state.resolvingApprovals.update((tasks) => new Set(tasks).add(taskId));
     const channel = approved ? IPC.workflow.approveStep : IPC.workflow.rejectStep;
     const payload = { taskId, note: note.trim() || undefined };
     const [answer] = await Promise.allSettled([this.ipc.invoke(channel, payload)]);
     const [sync] = await Promise.allSettled([this.syncPendingApprovals()]);
-    this.state.resolving.update((tasks) => new Set([...tasks].filter((id) => id !== taskId)));
+    this.state.resolvingApprovals.update(
+      (tasks) => new Set([...tasks].filter((id) => id !== taskId)),
+    );
     if (answer.status === 'rejected') throw answer.reason;
     if (sync.status === 'rejected') throw sync.reason;
   }
@@ -151,13 +153,13 @@ export class TaskStore extends TaskWorkspaceCommands {
     this.state.tasks.update((tasks) => withTask(tasks, task));
     if (this.selected()?.id === task.id) this.state.selected.set(task);
     if (isLive(task)) this.loadSteps(task.id).catch(() => undefined);
-    if (isSettled(task)) this.state.approvals.update(drop(task.id));
+    if (isSettled(task)) this.state.pendingApprovals.update(drop(task.id));
   }
 
   upsertStep(step: TaskStepRecord | null): void {
     if (!step) return;
     const steps = this.stepsByTask().get(step.taskId) ?? [];
-    this.state.steps.update(put(step.taskId, withStep(steps, step)));
+    this.state.stepsByTask.update(put(step.taskId, withStep(steps, step)));
     if (this.selected()?.id === step.taskId) {
       this.state.selectedSteps.update((selected) => withStep(selected, step));
     }
@@ -166,7 +168,7 @@ export class TaskStore extends TaskWorkspaceCommands {
   applyRun(run: TaskRunState | null): void {
     if (!run) return;
     const isOver = run.status === 'stopped';
-    this.state.runs.update(isOver ? drop(run.taskId) : put(run.taskId, run));
+    this.state.runByTask.update(isOver ? drop(run.taskId) : put(run.taskId, run));
   }
 
   /** Starts what a task made, to be tried out. */
@@ -178,13 +180,13 @@ export class TaskStore extends TaskWorkspaceCommands {
 
   async stopRun(id: string): Promise<void> {
     await this.ipc.invoke(IPC.task.stopRun, { id });
-    this.state.runs.update(drop(id));
+    this.state.runByTask.update(drop(id));
   }
 
   async loadRuns(): Promise<void> {
-    const isLatest = this.runLoads.begin();
+    const isLatest = this.runStatusRequest.begin();
     const runs = [(await this.ipc.invoke(IPC.task.runStatus)) ?? []].flat();
-    if (isLatest()) this.state.runs.set(new Map(runs.map((run) => [run.taskId, run])));
+    if (isLatest()) this.state.runByTask.set(new Map(runs.map((run) => [run.taskId, run])));
   }
 
   /** Shows a failure of this window's own in the place of a run. */
@@ -212,7 +214,7 @@ export class TaskStore extends TaskWorkspaceCommands {
   }
 
   clearRefine(id: string): void {
-    this.state.refinements.update(drop(id));
+    this.state.refineByTask.update(drop(id));
   }
 
   /** Answers the task that holds the folder open for its workspace window. */
@@ -302,12 +304,12 @@ export class TaskStore extends TaskWorkspaceCommands {
   }
 
   private keepProgress(id: string, progress: TaskRefineState): TaskRefineState {
-    this.state.refinements.update(put(id, progress));
+    this.state.refineByTask.update(put(id, progress));
     return progress;
   }
 
   private forget(id: string): void {
-    this.state.steps.update(drop(id));
+    this.state.stepsByTask.update(drop(id));
     if (this.selected()?.id !== id) return;
     this.state.selected.set(null);
     this.state.selectedSteps.set([]);

@@ -30,8 +30,8 @@ export class UpdateStore {
     checking: signal(false),
     operationError: signal(''),
     required: signal(noRequirement),
-    dismissedBanner: signal(''),
-    dismissedReady: signal(''),
+    dismissedBannerKey: signal(''),
+    dismissedReadyKey: signal(''),
   };
 
   readonly state = this.now.state.asReadonly();
@@ -47,13 +47,13 @@ export class UpdateStore {
     () =>
       !this.requiredVisible() &&
       ['available', 'downloading', 'manual'].includes(this.state().status) &&
-      this.now.dismissedBanner() !== promptKey(this.state()),
+      this.now.dismissedBannerKey() !== promptKey(this.state()),
   );
   readonly readyDialogVisible = computed(
     () =>
       !this.requiredVisible() &&
       this.state().status === 'ready' &&
-      this.now.dismissedReady() !== promptKey(this.state()),
+      this.now.dismissedReadyKey() !== promptKey(this.state()),
   );
 
   constructor() {
@@ -95,11 +95,11 @@ export class UpdateStore {
 
   /** Closes the banner until the update moves on. */
   dismissBanner(): void {
-    this.now.dismissedBanner.update((key) => promptKey(this.state()) || key);
+    this.now.dismissedBannerKey.update((key) => promptKey(this.state()) || key);
   }
 
   dismissReadyDialog(): void {
-    this.now.dismissedReady.update((key) => promptKey(this.state()) || key);
+    this.now.dismissedReadyKey.update((key) => promptKey(this.state()) || key);
   }
 
   applyState(state: UpdateState = { status: 'idle' }): void {
@@ -107,7 +107,7 @@ export class UpdateStore {
     if (state.status !== 'error') this.now.operationError.set('');
     // A version that became ready just now asks again, even if it was put off before.
     if (state.status === 'ready' && this.state().status !== 'ready') {
-      this.now.dismissedReady.set('');
+      this.now.dismissedReadyKey.set('');
     }
     this.now.state.set(state);
   }
