@@ -1,0 +1,124 @@
+import {
+  type DateRange,
+  resolveDynamicFilterValue,
+  resolveRelativeDateRange,
+} from '#shared/dashboards/date-range';
+import { toDate } from '#shared/dashboards/date-value';
+import type { FilterBinding, WidgetFilter, WidgetQuery } from '#shared/dashboards/definition';
+import {
+  type DataRecord,
+  isBlank,
+  recordFieldValue,
+  valueNumber,
+  valueText,
+} from '#shared/dashboards/record-value';
+
+/** The current values of a dashboard's filters, by their keys. */
+export type GlobalFilterValues = Readonly<Record<string, unknown>>;
+
+/**
+ * How the first value compares with the second, as numbers or else as dates: -1, 0 or 1. Nothing
+ * when they cannot be compared.
+ */
+export function compareOrdered(rowValue: unknown, targetValue: unknown): number | undefined {
+  const difference = valueNumber(rowValue) - valueNumber(targetValue);
+  if (!Number.isNaN(difference)) return Math.sign(difference);
+  const date = toDate(rowValue);
+  const target = toDate(targetValue);
+  return date && target && Math.sign(date.getTime() - target.getTime());
+}
+
+/** Whether a record meets a condition. One without a value lets every record pass. */
+export function evaluateFilter(record: DataRecord, filter: WidgetFilter): boolean {
+  const value = recordFieldValue(record, filter.field);
+  const target = resolveDynamicFilterValue(filter.value);
+  if (isBlank(target)) return true;
+  if (filter.operator !== 'not_equals') {
+    const range = resolveRelativeDateRange(target);
+    if (range) return range === 'all' || liesWithin(value, range);
+  }
+  const text = valueText(value);
+  const wanted = valueText(target);
+  const order = compareOrdered(value, target);
+  switch (filter.operator) {
+    case 'equals':
+      return text.toLowerCase() === wanted.toLowerCase();
+    case 'not_equals':
+      return text.toLowerCase() !== wanted.toLowerCase();
+    case 'contains':
+      return text.toLowerCase().includes(wanted.toLowerCase());
+    case 'not_contains':
+      return !text.toLowerCase().includes(wanted.toLowerCase());
+    case 'greater_than':
+      return order === 1;
+    case 'less_than':
+      return order === -1;
+    case 'greater_or_equal':
+      return order === 1 || order === 0;
+    case 'less_or_equal':
+      return order === -1 || order === 0;
+    case 'in':
+      return choices(target).includes(text);
+    case 'not_in':
+      return !choices(target).includes(text);
+    case 'between':
+      return !Array.isArray(target) || target.length !== 2 || liesBetween(value, target);
+    default:
+      return true;
+  }
+}
+
+function liesWithin(value: unknown, { start, end }: DateRange): boolean {
+  const date = toDate(value);
+  return date !== undefined && date >= start && date <= end;
+}
+
+/** Between numbers, a missing value counts as 0. */
+function liesBetween(value: unknown, bounds: readonly unknown[]): boolean {
+  const [number, least, most] = [value, ...bounds].map((bound) => (isBlank(bound) ? 0 : bound));
+  const fromLeast = compareOrdered(number, least);
+  const fromMost = compareOrdered(number, most);
+  return fromLeast !== undefined && fromMost !== undefined && fromLeast >= 0 && fromMost <= 0;
+}
+
+function choices(target: unknown): string[] {
+  if (Array.isArray(target)) return target.map(valueText);
+  return valueText(target)
+    .split(',')
+    .map((choice) => choice.trim());
+}
+
+/**
+ * The query with the values of the dashboard's filters in it: in the conditions that ask for one, and
+ * in a condition of its own for every other binding whose filter is set.
+ */
+export function applyDashboardFilters(
+  query: WidgetQuery,
+  bindings: readonly FilterBinding[],
+  values: GlobalFilterValues,
+): WidgetQuery {
+  const valueOf = (key: string) => (Object.hasOwn(values, key) ? values[key] : undefined);
+  const own = query.filters.map((filter) => {
+    const value = filter.isDynamic ? valueOf(filter.dynamicFilterKey ?? '') : undefined;
+    return value === undefined ? filter : { ...filter, value };
+  });
+  const bound = bindings
+    .filter((binding) => !query.filters.some((filter) => covers(filter, binding)))
+    .map(({ globalFilterKey, targetFieldKey }) => ({
+      field: targetFieldKey,
+      value: valueOf(globalFilterKey),
+    }))
+    .filter(({ value }) => !isBlank(value) && !(Array.isArray(value) && value.length === 0))
+    .map((condition) => ({ ...condition, operator: operatorFor(condition.value) }));
+  return { ...query, filters: [...own, ...bound] };
+}
+
+const covers = (filter: WidgetFilter, binding: FilterBinding) =>
+  filter.isDynamic === true &&
+  filter.dynamicFilterKey === binding.globalFilterKey &&
+  filter.field === binding.targetFieldKey;
+
+function operatorFor(value: unknown): WidgetFilter['operator'] {
+  if (Array.isArray(value)) return 'in';
+  return resolveRelativeDateRange(value) ? 'between' : 'equals';
+}

@@ -1,0 +1,43 @@
+/** A flat record from any source: a row of a table, an answer of an API, an entry of a file. */
+export type DataRecord = Readonly<Record<string, unknown>>;
+
+/**
+ * The key that a field name means in a record: the name itself, or else the only key that equals it
+ * in lower case. A dot is part of the name.
+ */
+export function resolveRecordFieldKey(record: unknown, field: unknown): string | undefined {
+  if (!isRecord(record) || typeof field !== 'string' || !field) return undefined;
+  if (Object.hasOwn(record, field)) return field;
+  const name = field.toLowerCase();
+  const keys = Object.keys(record).filter((key) => key.toLowerCase() === name);
+  return keys.length === 1 ? keys[0] : undefined;
+}
+
+export function recordFieldValue(record: unknown, field: unknown): unknown {
+  const key = resolveRecordFieldKey(record, field);
+  return key !== undefined && isRecord(record) ? record[key] : undefined;
+}
+
+export const isRecord = (value: unknown): value is DataRecord =>
+  typeof value === 'object' && value !== null;
+
+export const isBlank = (value: unknown): boolean =>
+  value === undefined || value === null || value === '';
+
+/** The value as text; a missing one is empty. */
+export function valueText(value: unknown): string {
+  if (value === undefined || value === null) return '';
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? '' : value.toISOString();
+  if (Array.isArray(value)) return value.map(valueText).join(',');
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+/** The value as a number; NaN when it is none. */
+export function valueNumber(value: unknown): number {
+  if (typeof value === 'string') return value.trim() ? Number(value) : Number.NaN;
+  return typeof value === 'object' || value === undefined ? Number.NaN : Number(value);
+}
+
+/** A record of these fields. Any name can be one, because none of them is assigned. */
+export const toRecord = (fields: readonly string[], values: readonly unknown[]): DataRecord =>
+  Object.fromEntries(fields.map((field, position) => [field, values[position]]));

@@ -1,0 +1,57 @@
+import type { WidgetQuery } from '#shared/dashboards/definition';
+import { dimensionKey } from '#shared/dashboards/dimensions';
+import { evaluateFilter } from '#shared/dashboards/filters';
+import { evaluateFormula } from '#shared/dashboards/formula';
+import { aggregateMetric, metricColumns } from '#shared/dashboards/metrics';
+import type { RecordsResult } from '#shared/dashboards/query-result';
+import { type DataRecord, toRecord } from '#shared/dashboards/record-value';
+import { sortRecords } from '#shared/dashboards/sort-records';
+
+/** The page of records that the query asks for, each with the results of its formulas. */
+export function recordsPage(records: readonly DataRecord[], query: WidgetQuery): RecordsResult {
+  const { calculatedFormulas, sort } = query;
+  const ordered = sort[0] ? sortRecords(records, sort[0]) : records;
+  const offset = Math.max(0, query.offset);
+  const pageSize = query.limit > 0 ? query.limit : records.length;
+  const formulaColumns = calculatedFormulas.map(({ alias, name }) => alias || name);
+  const withFormulas = (record: DataRecord): DataRecord => {
+    const results = calculatedFormulas.map((formula) =>
+      evaluateFormula(formula.expression, record),
+    );
+    return { ...record, ...toRecord(formulaColumns, results) };
+  };
+  return {
+    type: 'records',
+    columns: [...new Set([...Object.keys(ordered[0] ?? {}), ...formulaColumns])],
+    rows: ordered.slice(offset, offset + pageSize).map(withFormulas),
+    totalRows: records.length,
+    page: Math.floor(offset / (pageSize || 1)) + 1,
+    pageSize,
+  };
+}
+
+/** One row for each value of the first dimension, all on one page. */
+export function groupedTable(records: readonly DataRecord[], query: WidgetQuery): RecordsResult {
+  const { metricFields, sort } = query;
+  const field = query.dimensionFields[0]?.field ?? '';
+  const columns = [field, ...metricColumns(metricFields, field, 'count')];
+  const groups = Array.from(Map.groupBy(records, (record) => dimensionKey(record, { field })));
+  if (!sort[0]) groups.sort(([a], [b]) => a.localeCompare(b));
+  const rows = groups.map(([key, members]) => {
+    const values = metricFields.map((metric) => {
+      const counted = members.filter((record) =>
+        (metric.filters ?? []).every((filter) => evaluateFilter(record, filter)),
+      );
+      return aggregateMetric(counted, metric, 'count');
+    });
+    return toRecord(columns, [key, ...values]);
+  });
+  return {
+    type: 'records',
+    columns,
+    rows: sort[0] ? sortRecords(rows, sort[0]) : rows,
+    totalRows: rows.length,
+    page: 1,
+    pageSize: rows.length,
+  };
+}
