@@ -1,0 +1,42 @@
+import type { TemplateRun } from '#shared/templates/template-root';
+import { plainText } from '#shared/workflow/json-value';
+
+import { renderTemplate } from '../../templates/render-template';
+
+/**
+ * The configuration of a step on one line, for its record. It can hold secrets: whoever keeps or
+ * shows it redacts them first.
+ */
+
+const MAX_INPUT_LENGTH = 180;
+const MAX_ENTRY_LENGTH = 160;
+
+export function previewRenderedInput(value: unknown, run: TemplateRun): string {
+  if (value == null) return '';
+  if (typeof value !== 'string') return formatScalar(value);
+  let text = value;
+  try {
+    text = renderTemplate(value, run);
+  } catch {
+    // The step itself will fail with the reason. Here the template says more.
+  }
+  return truncateInline(text, MAX_INPUT_LENGTH);
+}
+
+export function compactConfig(entries: Readonly<Record<string, unknown>>): string {
+  return Object.entries(entries)
+    .map(([name, value]) => `${name}=${truncateInline(formatScalar(value), MAX_ENTRY_LENGTH)}`)
+    .join(', ');
+}
+
+export function formatScalar(value: unknown): string {
+  if (value == null || value === '') return 'not set';
+  if (Array.isArray(value)) return `[${value.map(plainText).join(', ')}]`;
+  return typeof value === 'object' ? JSON.stringify(value) : plainText(value);
+}
+
+/** A text on one line, and never longer than that. */
+export function truncateInline(text: string, length: number): string {
+  const line = text.replace(/\s+/g, ' ').trim();
+  return line.length > length ? `${line.slice(0, length - 1)}…` : line;
+}

@@ -1,0 +1,76 @@
+import { expect, it } from 'vitest';
+
+import { sampleContext } from './step-context.fixture';
+import { StepInputs } from './step-inputs';
+
+const results = {
+  report: { total: 3 },
+  answer: '{{ secrets.KEY }}',
+  path: 'results.report',
+  quoted: '", "admin": "yes',
+  json: '{"a": "{{ secrets.KEY }}"}',
+  nothing: null,
+  long: '9007199254740993',
+};
+
+const read = (value: unknown) =>
+  new StepInputs({ value }, sampleContext(results, { secretsCache: { KEY: 's3cret' } }));
+
+it('renders what runs put into a text, and never what came out of it', () => {
+  expect(read(' {{ results.answer }} ').rendered('value')).toBe(' {{ secrets.KEY }} ');
+  expect(read(' {{ results.answer }} ').document('value')).toBe('{{ secrets.KEY }}');
+  expect(read('{{ results.path }}').value('value')).toBe('results.report');
+  expect(read('{{ results.path }} ').document('value')).toBe('results.report');
+  expect(read('{{ results.json }}').json('value')).toEqual({ a: '{{ secrets.KEY }}' });
+  expect(read([{ key: 'a', value: '{{ results.answer }}' }]).pairs('value')).toEqual([
+    ['a', '{{ secrets.KEY }}'],
+  ]);
+});
+
+it('gives the same text however often a handler asks for it', () => {
+  const inputs = read('{{ uuid }}');
+  expect(inputs.text('value')).toBe(inputs.text('value'));
+});
+
+it.each([
+  ['results.report', { total: 3 }],
+  ['{{ results.report }}', { total: 3 }],
+  ['results.nothing', null],
+  ['[1, {{ results.report.total }}]', [1, 3]],
+  ['{{ results.long }}', '9007199254740993'],
+  ['Some words', 'Some words'],
+  [
+    ['{{ results.report }}', 5],
+    [{ total: 3 }, 5],
+  ],
+  [undefined, undefined],
+])('reads the value of %j', (input, value) => {
+  expect(read(input).value('value')).toEqual(value);
+});
+
+it.each([
+  [
+    '{"a": "{{ results.report }}", "b": "n: {{ results.report.total }}"}',
+    { a: { total: 3 }, b: 'n: 3' },
+  ],
+  // A quote in a value stays within its text.
+  ['{"name": "x {{ results.quoted }}"}', { name: 'x ", "admin": "yes' }],
+  ['[null, "{{ results.nothing }}", "{{ results.none }}"]', [null, null, '']],
+  ['{"a": ', undefined],
+  [{ a: '{{ results.report.total }}' }, { a: 3 }],
+])('reads the JSON of %j', (input, value) => {
+  expect(read(input).json('value')).toEqual(value);
+});
+
+it('reads texts in the ways that inputs are written', () => {
+  expect(read(' Strict ').choice('value', ['off', 'strict'], 'off')).toBe('strict');
+  expect(read('{{ x }}').choice('value', ['off', 'strict'], 'off')).toBe('off');
+  expect(read('On ').isOn('value')).toBe(true);
+  expect(read('{{ results.report.total }}').number('value')).toBe(3);
+  expect(['', 'x', undefined].map((value) => read(value).number('value'))).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
+  expect(read('a, b\n\n{{ results.report.total }},').list('value')).toEqual(['a', 'b', '3']);
+});

@@ -1,0 +1,58 @@
+import { WORKER_OPS } from '#shared/worker-protocol';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
+import { isRecord } from '#shared/workflow/json-value';
+import type { PreparedAttachment, StepContext } from '#shared/workflow/step-context';
+
+import { workerPool } from '../../../workers/worker-pool';
+
+/** Less text than this, and a PDF was scanned rather than written. */
+const SHORTEST_TEXT = 40;
+const NO_TEXT_NOTE = '[This PDF has no selectable text';
+
+const PAGE_SCALE = 2;
+
+/** The images for a model that can see: those of the run, and the pages of PDFs without text. */
+export async function collectVisionAttachments(
+  { bag, log, signal }: Pick<StepContext, 'bag' | 'log' | 'signal'>,
+  maxPages: number,
+): Promise<PreparedAttachment[]> {
+  const images: PreparedAttachment[] = [];
+  for (const attachment of bag.attachments) {
+    const { name, kind, dataBase64 } = attachment;
+    if (!dataBase64) continue;
+    if (kind === 'image') images.push(attachment);
+    if (kind !== 'pdf' || hasText(attachment)) continue;
+    try {
+      const pages = await renderPages(dataBase64, maxPages, signal);
+      images.push(...pages.map((page, index) => pageImage(`${name} p${index + 1}.png`, page)));
+      log.info(`Rasterised ${pages.length} page(s) of "${name}" for vision reading.`);
+    } catch (error) {
+      if (signal.aborted) throw new WorkflowCancelledError();
+      const reason = error instanceof Error ? error.message : String(error);
+      log.warn(`Could not rasterise "${name}" for vision: ${reason}`);
+    }
+  }
+  return images;
+}
+
+function hasText({ extractedText = '' }: PreparedAttachment): boolean {
+  const length = extractedText.replace(/\s+/g, '').length;
+  return length >= SHORTEST_TEXT && !extractedText.startsWith(NO_TEXT_NOTE);
+}
+
+async function renderPages(
+  dataBase64: string,
+  maxPages: number,
+  signal: AbortSignal,
+): Promise<string[]> {
+  const payload = { dataBase64, maxPages, scale: PAGE_SCALE };
+  const result: unknown = await workerPool.call('pdf', WORKER_OPS.pdf.render, payload, { signal });
+  if (!isRecord(result) || !Array.isArray(result.images)) {
+    throw new Error('The document worker gave no pages.');
+  }
+  return result.images;
+}
+
+function pageImage(name: string, dataBase64: string): PreparedAttachment {
+  return { name, mimeType: 'image/png', size: 0, kind: 'image', dataBase64 };
+}
