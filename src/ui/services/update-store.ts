@@ -7,7 +7,13 @@ import { failureText } from './failure-text';
 import { IpcClient } from './ipc-client';
 import { LatestRequest } from './latest-request';
 
-const noRequirement = { version: '', notes: [] as readonly string[] };
+/** A version without which the user may not go on, and what is new in it. */
+interface Requirement {
+  readonly version: string;
+  readonly notes: readonly string[];
+}
+
+const noRequirement: Requirement = { version: '', notes: [] };
 
 /**
  * The application's own update, as this window shows it: a screen that asks for a required version,
@@ -18,7 +24,7 @@ const noRequirement = { version: '', notes: [] as readonly string[] };
 export class UpdateStore {
   private readonly ipc = inject(IpcClient);
   private readonly requests = new LatestRequest();
-  /** What the main process told by itself is newer than an answer that was on its way. */
+  /** Counts what the main process told by itself: that is newer than an answer on its way. */
   private events = 0;
   private readonly pending: {
     check?: Promise<UpdateState>;
@@ -38,7 +44,7 @@ export class UpdateStore {
   readonly checking = this.now.checking.asReadonly();
   /** Why the last download or installation failed. */
   readonly operationError = this.now.operationError.asReadonly();
-  /** The version without which the user may not go on, and what is new in it. */
+  /** Empty when the user may go on with the running version. */
   readonly requiredVersion = computed(() => this.now.required().version);
   readonly requiredNotes = computed(() => this.now.required().notes);
 
@@ -170,7 +176,7 @@ function promptKey(state: UpdateState): string {
 }
 
 /** What a state says about versions that the user must have; nothing when it leaves that open. */
-function requirementOf(state: UpdateState): typeof noRequirement | undefined {
+function requirementOf(state: UpdateState): Requirement | undefined {
   if (state.status === 'blocked') {
     return { version: state.minimumSupportedVersion || state.version, notes: state.notes };
   }
