@@ -11,22 +11,27 @@ export interface ProcessTree {
 
 const POLL_MS = 50;
 
-/** Asks the trees to end, and kills them all when some of them is left after the grace. */
+/**
+ * Asks the trees to end, and kills them all when some of them is left after the grace. Answers
+ * whether that was necessary.
+ */
 export async function endProcessTrees(
   trees: readonly ProcessTree[],
   graceMs: number,
-): Promise<void> {
+): Promise<boolean> {
   const roots = trees.map(({ pid }) => pid);
   if (processSystem.platform === 'win32') {
     await processSystem.killTrees(roots).catch(() => {});
-    return;
+    return false;
   }
   const strays = descendantsOf(roots, await processSystem.list().catch(() => ''));
   signalTrees(trees, strays, 'SIGTERM');
   const deadline = Date.now() + Math.max(0, graceMs);
   const someAlive = () => [...roots, ...strays].some(isAlive);
   while (Date.now() < deadline && someAlive()) await delay(POLL_MS, undefined, { ref: false });
-  if (someAlive()) signalTrees(trees, strays, 'SIGKILL');
+  if (!someAlive()) return false;
+  signalTrees(trees, strays, 'SIGKILL');
+  return true;
 }
 
 /** Kills the trees before it returns. */

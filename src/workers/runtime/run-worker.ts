@@ -28,8 +28,8 @@ export type WorkerHandlers = {
   ) => ResultOf<Operation> | Promise<ResultOf<Operation>>;
 };
 
-/** How long an ending worker waits for its handlers to stop what they started. */
-const STOP_LIMIT_MS = 1000;
+/** What the handlers get to end their child processes when the main process is gone. */
+const LAST_GRACE_MS = 1000;
 
 const name = process.env['ORVANE_WORKER'];
 const label = `[worker:${name ?? 'unknown'}]`;
@@ -43,10 +43,8 @@ export function runWorker(
   handlers: Partial<Record<string, (payload: unknown, context: CallContext) => unknown>>,
 ): void {
   const underWay = new Map<string, AbortController>();
-  let end: (() => void) | undefined;
-
   const send = (message: WorkerReply): void => {
-    if (process.connected && !end) process.send?.(message);
+    if (process.connected) process.send?.(message);
   };
 
   const serve = async ({ id, type, payload }: WorkerRequest): Promise<void> => {
@@ -67,26 +65,19 @@ export function runWorker(
       send({ id, ok: false, error: { message, stack } });
     }
     underWay.delete(id);
-    if (underWay.size === 0) end?.();
   };
 
   const cancel = (call: AbortController | undefined) =>
     call?.abort(new Error(WORKER_CALL_CANCELLED));
 
-  /** Child processes of the handlers would outlive this one, so the handlers end them first. */
-  const stop = (endProcess: () => void): void => {
-    end = endProcess;
-    underWay.forEach(cancel);
-    if (underWay.size === 0) end();
-    else setTimeout(end, STOP_LIMIT_MS);
-  };
-
   // Nobody may be reading what this process writes.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   process.on('unhandledRejection', (error) => report('Unhandled promise rejection:', error));
   process.on('uncaughtException', (error) => report('Uncaught exception:', error?.stack ?? error));
-  process.once('SIGTERM', () => stop(() => process.kill(process.pid, 'SIGTERM')));
-  process.once('disconnect', () => stop(() => process.exit()));
+  process.once('disconnect', () => {
+    underWay.forEach(cancel);
+    setTimeout(() => process.exit(), LAST_GRACE_MS);
+  });
 
   void useProxy().then(() => {
     const parent: EventEmitter = process;

@@ -1,0 +1,32 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
+import { WORKER_OPS } from '#shared/worker-protocol';
+
+import { runWorker } from '../../workers/runtime/run-worker';
+
+// The program of the workers in the tests of the pool.
+
+const cancelled: string[] = [];
+
+runWorker({
+  /** Tells who it is, and answers after a moment. */
+  [WORKER_OPS.pdf.extract]: async (payload, { progress }) => {
+    progress('started', process.pid);
+    await delay(100);
+    return { pid: process.pid, payload };
+  },
+  /** Shows signs of life for a while, then falls silent until somebody stops it. */
+  [WORKER_OPS.pdf.render]: async (signs, { progress, signal }) => {
+    signal.onabort = () => cancelled.push(signal.reason.message);
+    for (let sign = 1; sign <= Number(signs); sign++) {
+      await delay(100);
+      progress(`page ${sign}`);
+    }
+    await delay(60_000, undefined, { signal });
+  },
+  [WORKER_OPS.pdf.extractFromBase64]: () => cancelled,
+  [WORKER_OPS.document.extractDocx]: () => {
+    throw new Error('This is no document.');
+  },
+  [WORKER_OPS.document.extractXlsx]: () => process.exit(7),
+});

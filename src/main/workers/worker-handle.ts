@@ -1,0 +1,97 @@
+import type { WorkerName, WorkerOperation } from '#shared/worker-protocol';
+
+import { createLogger } from '../core/logger';
+import { WorkerProcess, type WorkerCallOptions } from './worker-process';
+
+const HEARTBEAT_INTERVAL_MS = 30_000;
+const MAX_CRASHES_IN_WINDOW = 5;
+const CRASH_WINDOW_MS = 60_000;
+const CRASH_COOLDOWN_MS = 300_000;
+
+const logger = createLogger('worker-pool');
+
+/** One worker by its name: starts its process when a call needs it, and holds back one that keeps crashing. */
+export class WorkerHandle {
+  readonly name: WorkerName;
+  #process: WorkerProcess | undefined;
+  #healthy = true;
+  #heartbeatTimer: NodeJS.Timeout | undefined;
+  #crashCount = 0;
+  #crashWindowStart = 0;
+  #crashCooldownUntil = 0;
+
+  constructor(name: WorkerName) {
+    this.name = name;
+  }
+
+  /** False from a failure until the next start. */
+  get healthy(): boolean {
+    return this.#healthy;
+  }
+
+  get running(): boolean {
+    return this.#process?.connected ?? false;
+  }
+
+  /** Sends one request, without a second attempt. */
+  async executeCall(
+    type: WorkerOperation,
+    payload: unknown,
+    options: WorkerCallOptions,
+  ): Promise<unknown> {
+    const process = await this.ensureReady();
+    return process.call(type, payload, options);
+  }
+
+  /** The running process; callers that arrive while it starts share the start. */
+  async ensureReady(): Promise<WorkerProcess> {
+    const process = this.#process?.connected ? this.#process : this.#start();
+    await process.ready;
+    return process;
+  }
+
+  dispose(): void {
+    this.#process?.dismiss('Worker pool shutting down');
+  }
+
+  #start(): WorkerProcess {
+    const wait = this.#crashCooldownUntil - Date.now();
+    if (wait > 0) {
+      const seconds = Math.ceil(wait / 1000);
+      throw new Error(`Worker "${this.name}" is in crash-loop cooldown — retry in ${seconds}s`);
+    }
+    const process = new WorkerProcess(this.name, (crashed) => {
+      if (crashed) this.#recordCrash();
+      if (this.#process !== process) return;
+      this.#process = undefined;
+      this.#healthy = false;
+      clearInterval(this.#heartbeatTimer);
+    });
+    this.#process = process;
+    this.#healthy = true;
+    clearInterval(this.#heartbeatTimer);
+    this.#heartbeatTimer = setInterval(() => this.#checkLiveness(), HEARTBEAT_INTERVAL_MS).unref();
+    return process;
+  }
+
+  #checkLiveness(): void {
+    if (this.#healthy && !this.running) {
+      logger.warn(`worker "${this.name}" liveness check failed — marking unhealthy`);
+    }
+    this.#healthy = this.running;
+  }
+
+  #recordCrash(): void {
+    const now = Date.now();
+    if (now - this.#crashWindowStart > CRASH_WINDOW_MS) {
+      this.#crashWindowStart = now;
+      this.#crashCount = 0;
+    }
+    this.#crashCount++;
+    if (this.#crashCount < MAX_CRASHES_IN_WINDOW) return;
+    this.#crashCooldownUntil = now + CRASH_COOLDOWN_MS;
+    logger.error(
+      `worker "${this.name}" crashed ${this.#crashCount} times in 60s — entering 5min cooldown`,
+    );
+  }
+}

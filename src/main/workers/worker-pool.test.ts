@@ -1,0 +1,157 @@
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { build } from 'esbuild';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+
+import { trackedProcessTrees } from '#node/processes/process-trees';
+import { WORKER_OPS } from '#shared/worker-protocol';
+
+import { installDesktop } from '../../desktop/desktop';
+import { createFakeDesktop } from '../../desktop/fake-desktop';
+import { useTemporaryDataFolder } from '../core/data-folder.fixture';
+import { logBuffer } from '../core/log-buffer';
+import { WorkerPool } from './worker-pool';
+
+const folder = useTemporaryDataFolder();
+const { extract, render, extractFromBase64: cancelledCalls } = WORKER_OPS.pdf;
+const { extractDocx: fail, extractXlsx: exit } = WORKER_OPS.document;
+
+let pool: WorkerPool;
+
+beforeAll(async () => {
+  const desktop = createFakeDesktop();
+  desktop.app.folder = folder;
+  installDesktop(desktop);
+  const programs = join(folder, 'dist/app/workers');
+  await build({
+    entryPoints: { pdf: join(import.meta.dirname, 'test-worker.fixture.ts') },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    external: ['undici'],
+    outdir: programs,
+  });
+  mkdirSync(programs, { recursive: true });
+  writeFileSync(join(folder, 'package.json'), '{ "type": "module" }');
+  // A program that never gets ready.
+  writeFileSync(join(programs, 'git.js'), 'setInterval(() => {}, 1000);');
+});
+
+beforeEach(() => void (pool = new WorkerPool()));
+afterEach(async () => {
+  vi.useRealTimers();
+  pool.disposeAll();
+  await expect.poll(trackedProcessTrees, { timeout: 5000 }).toEqual([]);
+});
+
+const logged = (message: string) =>
+  logBuffer.all().filter((entry) => entry.message === message).length;
+const RETRY = 'Worker "pdf" crashed during call — retrying once on a fresh worker process';
+
+test('the first call starts a worker, and all calls share it', async () => {
+  expect(pool.health()).toEqual({});
+  const calls = [1, 2].map((payload) => pool.call('pdf', extract, payload));
+  expect(await Promise.all(calls)).toEqual([
+    { pid: expect.any(Number), payload: 1 },
+    { pid: expect.any(Number), payload: 2 },
+  ]);
+  expect(trackedProcessTrees()).toMatchObject([{ label: 'worker:pdf', group: false }]);
+  expect(pool.health()).toEqual({ pdf: { healthy: true, running: true } });
+
+  await expect(pool.call('pdf', fail, {})).rejects.toThrow('This is no document.');
+  await expect(pool.call('pdf', WORKER_OPS.ai.chat, {})).rejects.toThrow(
+    'Unknown worker operation: ai:chat',
+  );
+  await expect(pool.call('pdf', extract, 1n)).rejects.toThrow('BigInt');
+  expect(logged(RETRY)).toBe(0);
+});
+
+test('a call whose worker is killed gets its result from a new one', async () => {
+  const pids: number[] = [];
+  const onProgress = (_message: string, pid = 0) => {
+    if (pids.push(pid) === 1) process.kill(pid, 'SIGKILL');
+  };
+  const answer = await pool.call('pdf', extract, 'report', { onProgress });
+  expect(pids).toHaveLength(2);
+  expect(answer).toEqual({ pid: pids[1], payload: 'report' });
+  expect(logged(RETRY)).toBe(1);
+});
+
+test('a call may take as long as it shows signs of life', async () => {
+  await pool.handle('pdf').ensureReady();
+  await expect(pool.call('pdf', render, 0, { timeoutMs: 500 })).rejects.toThrow(
+    'Worker pdf call "pdf:render" timed out after 500ms',
+  );
+  const heard: string[] = [];
+  const onProgress = (message: string) => void heard.push(message);
+  await expect(pool.call('pdf', render, 7, { timeoutMs: 500, onProgress })).rejects.toThrow(
+    'Worker pdf call timed out after 500ms without progress',
+  );
+  expect(heard).toHaveLength(7);
+
+  const caller = new AbortController();
+  const call = pool.call('pdf', render, 0, { signal: caller.signal });
+  setTimeout(() => caller.abort(), 50);
+  await expect(call).rejects.toThrow('Worker call cancelled');
+  await expect(pool.call('pdf', render, 0, { signal: caller.signal })).rejects.toThrow(
+    'Worker call aborted before start',
+  );
+  // The worker was told of each call that nobody waits for.
+  expect(await pool.call('pdf', cancelledCalls, {})).toEqual(
+    Array(3).fill('Worker call cancelled'),
+  );
+});
+
+test('a worker that keeps crashing is held back for five minutes', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const crash = () => pool.call('pdf', exit, {});
+  await expect(crash()).rejects.toMatchObject({
+    message: 'Worker pdf exited with code 7',
+    isWorkerCrash: true,
+  });
+  await expect(crash()).rejects.toThrow('exited');
+  // The fifth crash: the second attempt is refused already.
+  const held = /^Worker "pdf" is in crash-loop cooldown — retry in 300s$/;
+  await expect(crash()).rejects.toThrow(held);
+  expect(trackedProcessTrees()).toEqual([]);
+  expect(pool.health()).toEqual({ pdf: { healthy: false, running: false } });
+
+  vi.advanceTimersByTime(299_500);
+  await expect(pool.call('pdf', extract, 1)).rejects.toThrow('retry in 1s');
+  vi.advanceTimersByTime(500);
+  await pool.call('pdf', extract, 1);
+
+  // A minute without crashes counts as a new beginning, and so does a restart.
+  await expect(crash()).rejects.toThrow('exited');
+  await expect(crash()).rejects.toThrow('exited');
+  pool.restart('pdf');
+  await pool.call('pdf', extract, 1);
+});
+
+test('a worker that was told to end has not crashed', async () => {
+  await pool.handle('pdf').ensureReady();
+  const call = pool.call('pdf', render, 0);
+  await new Promise(setImmediate);
+  pool.restartAll();
+  await expect(call).rejects.toThrow('Worker pool shutting down');
+  expect(pool.health()).toEqual({});
+});
+
+test('a worker does not outlive the main process', async () => {
+  const worker = fork(join(folder, 'dist/app/workers/pdf.js'));
+  await once(worker, 'message');
+  worker.send({ id: '1', type: render, payload: 0 });
+  worker.disconnect();
+  expect(await once(worker, 'exit')).toEqual([0, null]);
+});
+
+test('a worker that does not get ready is given up after 30 seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const call = pool.call('git', WORKER_OPS.git.status, {});
+  vi.advanceTimersByTime(30_000);
+  await expect(call).rejects.toThrow('Worker "git" ready timeout');
+  await expect.poll(trackedProcessTrees).toEqual([]);
+});
