@@ -1,0 +1,93 @@
+import { readdir, readFile, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+
+import type { AppFolders } from '../desktop';
+import { withinTime } from '../system/time-limit';
+import type { Place, PlaceGroup, PlaceSymbol } from './dialog-messages';
+
+/** The user's folders by their usual names, and by those that Linux desktops record. */
+const USER_FOLDERS: readonly { symbol: PlaceSymbol; name: string; variable: string }[] = [
+  { symbol: 'desktop', name: 'Desktop', variable: 'XDG_DESKTOP_DIR' },
+  { symbol: 'documents', name: 'Documents', variable: 'XDG_DOCUMENTS_DIR' },
+  { symbol: 'downloads', name: 'Downloads', variable: 'XDG_DOWNLOAD_DIR' },
+  { symbol: 'pictures', name: 'Pictures', variable: 'XDG_PICTURES_DIR' },
+];
+
+/** Folders in which the system mounts disks. */
+const MOUNT_FOLDERS: Partial<Record<NodeJS.Platform, (user: string) => readonly string[]>> = {
+  darwin: () => ['/Volumes'],
+  linux: (user) => [`/run/media/${user}`, `/media/${user}`],
+};
+
+/** What the side of a file dialog offers: only folders that are there. */
+export async function findPlaces(
+  folders: AppFolders,
+  recentFolders: readonly string[],
+): Promise<PlaceGroup[]> {
+  const recorded = await recordedFolders(folders.home);
+  const user: Place[] = [
+    { symbol: 'home', label: 'Home', path: folders.home },
+    ...USER_FOLDERS.map(({ symbol, name, variable }) => {
+      const path = recorded.get(variable) ?? join(folders.home, name);
+      return { symbol, label: basename(path), path };
+    }),
+  ];
+  const recent = recentFolders.map((path): Place => ({
+    symbol: 'folder',
+    label: basename(path) || path,
+    path,
+  }));
+  const groups = [
+    { label: 'Places', places: user },
+    { label: 'Recent', places: recent },
+    { label: 'Disks', places: await findDisks(basename(folders.home)) },
+  ];
+  const present = await Promise.all(
+    groups.map(async ({ label, places }) => ({ label, places: await keepFolders(places) })),
+  );
+  return present.filter(({ places }) => places.length > 0);
+}
+
+/** Linux desktops translate these folders, and let the user move them. */
+async function recordedFolders(home: string): Promise<Map<string, string>> {
+  if (process.platform !== 'linux') return new Map();
+  const config = process.env.XDG_CONFIG_HOME || join(home, '.config');
+  const text = await readFile(join(config, 'user-dirs.dirs'), 'utf8').catch(() => '');
+  const lines = text.matchAll(/^(XDG_\w+_DIR)="(.+)"$/gm);
+  return new Map(
+    Array.from(lines, ([, variable = '', path = '']) => [variable, path.replace('$HOME', home)]),
+  );
+}
+
+async function findDisks(user: string): Promise<Place[]> {
+  if (process.platform === 'win32') {
+    const letters = Array.from({ length: 26 }, (_, index) => String.fromCharCode(65 + index));
+    return letters.map((letter) => ({ symbol: 'disk', label: `${letter}:`, path: `${letter}:\\` }));
+  }
+  const mounts = (MOUNT_FOLDERS[process.platform]?.(user) ?? []).map(async (folder) =>
+    (await readdir(folder).catch(() => [])).map((name) => join(folder, name)),
+  );
+  const disks = (await Promise.all(mounts)).flat();
+  return [
+    { symbol: 'disk', label: 'Computer', path: '/' },
+    ...disks.map((path): Place => ({ symbol: 'disk', label: basename(path), path })),
+  ];
+}
+
+/** Drops what is missing, and folders that come twice, such as a desktop that is the home folder. */
+async function keepFolders(places: readonly Place[]): Promise<Place[]> {
+  const present = await Promise.all(places.map(({ path }) => isFolder(path)));
+  return places.filter(
+    ({ path }, index) =>
+      present[index] && places.findIndex((place) => place.path === path) === index,
+  );
+}
+
+/** A disk that does not answer, such as a lost network share, must not hold up the dialog. */
+async function isFolder(path: string): Promise<boolean> {
+  try {
+    return (await withinTime(300, `${path} does not answer.`, stat(path))).isDirectory();
+  } catch {
+    return false;
+  }
+}
