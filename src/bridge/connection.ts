@@ -1,0 +1,70 @@
+import type { Command, FromMain } from '#shared/bridge-messages';
+
+export interface Connection {
+  /** Resolves to the answer of the main process; rejects when it cannot give one. */
+  invoke(channel: string, payload: unknown): Promise<unknown>;
+  on(channel: string, listener: (event: unknown) => void): () => void;
+}
+
+const RECONNECT_MS = 250;
+
+interface Waiting {
+  resolve(answer: unknown): void;
+  reject(reason: Error): void;
+}
+
+/** Opens the window's socket, and opens it again should it ever break. */
+export function connect(address: string): Connection {
+  const waiting = new Map<number, Waiting>();
+  const listeners = new Map<string, Set<(event: unknown) => void>>();
+  /** Commands that were given before the socket was open. */
+  let early: string[] = [];
+  let lastId = 0;
+  let socket = open();
+
+  function open(): WebSocket {
+    const opening = new WebSocket(address);
+    opening.onopen = () => {
+      for (const command of early) opening.send(command);
+      early = [];
+    };
+    opening.onmessage = ({ data }) => receive(JSON.parse(data));
+    opening.onclose = () => {
+      for (const { reject } of waiting.values()) reject(new Error('Orvane did not answer.'));
+      waiting.clear();
+      early = [];
+      setTimeout(() => (socket = open()), RECONNECT_MS);
+    };
+    return opening;
+  }
+
+  function receive(message: FromMain): void {
+    if ('event' in message) {
+      // A copy: whoever subscribes meanwhile hears the next event, not this one.
+      Array.from(listeners.get(message.event) ?? []).forEach((listener) => listener(message.value));
+      return;
+    }
+    const command = waiting.get(message.id);
+    waiting.delete(message.id);
+    if ('failure' in message) command?.reject(new Error(message.failure));
+    else command?.resolve(message.value);
+  }
+
+  return {
+    invoke: (channel, payload) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId;
+        const command = JSON.stringify({ id, channel, payload } satisfies Command);
+        waiting.set(id, { resolve, reject });
+        if (socket.readyState === WebSocket.OPEN) socket.send(command);
+        else early.push(command);
+      }),
+    on(channel, listener) {
+      // A wrapper of its own lets one listener subscribe twice.
+      const entry = (event: unknown) => listener(event);
+      const entries = listeners.get(channel) ?? new Set();
+      listeners.set(channel, entries.add(entry));
+      return () => void entries.delete(entry);
+    },
+  };
+}

@@ -1,0 +1,13 @@
+/**
+ * Makes the browser ask before the window closes, so that the main process can refuse. Pages that
+ * go somewhere by themselves, or load anew, are not asked.
+ */
+export function askBeforeClosing(): void {
+  let leaves = false;
+  navigation.addEventListener('navigate', ({ destination, downloadRequest }) => {
+    leaves = !destination.sameDocument && downloadRequest === null;
+  });
+  addEventListener('beforeunload', (event) => {
+    if (!leaves) event.preventDefault();
+  });
+}

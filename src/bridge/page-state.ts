@@ -1,0 +1,16 @@
+import type { PageState } from '#shared/bridge-messages';
+
+/** Reports how the window stands whenever that may have changed. */
+export function reportState(report: (state: PageState) => void): void {
+  const dark = matchMedia('(prefers-color-scheme: dark)');
+  const tell = () =>
+    report({
+      focused: document.hasFocus(),
+      prefersDark: dark.matches,
+      workArea: { width: screen.availWidth, height: screen.availHeight },
+    });
+  dark.addEventListener('change', tell);
+  for (const event of ['focus', 'blur', 'resize'] as const) addEventListener(event, tell);
+  document.addEventListener('visibilitychange', tell);
+  tell();
+}

@@ -1,0 +1,76 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { findAppFolders } from './app-folders';
+import type { DesktopApp, Refusable } from './desktop';
+import { createEventSource } from './system/event-source';
+import { relaunchAtExit } from './system/relaunch';
+import { createSingleInstance } from './system/single-instance';
+import type { WindowList } from './windows/window-list';
+
+interface Setup {
+  /** The folder of the application's own files, and that of the screens' files. */
+  readonly folder: string;
+  readonly resources: string;
+  readonly windows: WindowList;
+  ready(): Promise<void>;
+  /** Opens the keyring, which everything that reads secrets needs. */
+  openKeyring(): Promise<void>;
+}
+
+export function createApp({ folder, resources, windows, ready, openKeyring }: Setup): DesktopApp {
+  const folders = findAppFolders('Orvane', resources);
+  const instance = createSingleInstance();
+  const beforeQuit = createEventSource<Refusable>();
+  const willQuit = createEventSource();
+  // Other systems report these; here an address or a folder comes as an argument, and a signal ends the process.
+  const never = <Event>() => createEventSource<Event>().on;
+  let isQuitting = false;
+
+  function isRefused(): boolean {
+    let refused = false;
+    beforeQuit.emit({ refuse: () => (refused = true) });
+    return refused;
+  }
+
+  return {
+    packaged: !existsSync(join(folder, 'src')),
+    executable: process.argv[1] ?? process.execPath,
+    folder,
+    folders,
+    setIdentity: (name) => void (process.title = name),
+    setUserDataFolder: (path) => void (folders.userData = path),
+
+    ready,
+    async requestSingleInstance() {
+      const launch = { args: process.argv.slice(1), folder: process.cwd() };
+      const isFirst = await instance.request(folders.userData, launch);
+      if (isFirst) await openKeyring();
+      return isFirst;
+    },
+    onSecondInstance: instance.onSecondInstance,
+    onOpenAddress: never(),
+    onOpenPath: never(),
+    onActivate: never(),
+    onPowerOff: never(),
+    onAllWindowsClosed: (listener) =>
+      windows.onAllClosed(() => {
+        if (!isQuitting) listener();
+      }),
+
+    quit() {
+      if (isQuitting || isRefused()) return;
+      isQuitting = true;
+      for (const window of windows.all()) window.close();
+      isQuitting = windows.all().length === 0;
+      if (!isQuitting) return;
+      willQuit.emit();
+      process.exit(0);
+    },
+    onBeforeQuit: beforeQuit.on,
+    onWillQuit: willQuit.on,
+    exit: (code) => process.exit(code),
+    relaunch: relaunchAtExit,
+    bringToFront() {},
+  };
+}

@@ -1,0 +1,142 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
+import type { Subscribe } from '../desktop';
+import { createEventSource } from '../system/event-source';
+import { type BrowserPage, createBrowserPage } from './browser-page';
+import type { Session } from './debugging-pipe';
+import { launchBrowser, type LaunchOptions, openAnotherWindow } from './launch';
+import type { WindowBounds } from './protocol';
+
+export interface Browser {
+  /** Starts the browser, unless it runs. Its first window opens with it and waits to be used. */
+  start(): void;
+  /** Opens a window with an empty page. */
+  openPage(bounds: WindowBounds): Promise<BrowserPage>;
+  /** Opens an empty page that nobody sees. */
+  openHiddenPage(): Promise<BrowserPage>;
+  /** The browser as a whole, while it runs. */
+  readonly session: Session | undefined;
+  /** The browser has ended, with what it said last. */
+  readonly onEnded: Subscribe<string>;
+}
+
+interface Setup {
+  launchOptions(): LaunchOptions;
+  /** Readies a browser that has just started, before its first page loads anything. */
+  prepare(browser: Session): Promise<void>;
+  /** A window that nobody here has opened, before anything of it loads. */
+  onStrayPage(page: BrowserPage): void;
+}
+
+interface Running {
+  readonly options: LaunchOptions;
+  readonly session: Session;
+  /** Never resolves: it rejects when the browser has ended. */
+  readonly failure: Promise<never>;
+  /** The window that came with the browser, until somebody uses it. */
+  first: Promise<BrowserPage> | undefined;
+  /** The pages that can open another window. */
+  readonly openers: Set<BrowserPage>;
+}
+
+/** A page that does not open another window within this time hangs. */
+const PATIENCE_MS = 1000;
+
+export function createBrowser({ launchOptions, prepare, onStrayPage }: Setup): Browser {
+  const ended = createEventSource<string>();
+  let running: Running | undefined;
+  /** Receives the next page that the browser announces. */
+  let claim: ((page: BrowserPage) => void) | undefined;
+  let lastOpening: Promise<unknown> = Promise.resolve();
+
+  function start(): Running {
+    if (running) return running;
+    const options = launchOptions();
+    const { browser: session, session: openSession, ended: end } = launchBrowser(options);
+    const failure = end.then((lastWords) => {
+      running = undefined;
+      ended.emit(lastWords);
+      throw new Error(`The browser has ended. ${lastWords}`);
+    });
+    failure.catch(() => {}); // Whoever waits for a page hears of it.
+
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const page = createBrowserPage(session, openSession(sessionId), targetInfo.targetId);
+      (claim ?? onStrayPage)(page);
+      claim = undefined;
+      page.session.tell('Runtime.runIfWaitingForDebugger', {});
+    });
+    running = { options, session, failure, first: undefined, openers: new Set() };
+    running.first = Promise.all([announcedPage(running), prepare(session)]).then(([page]) => page);
+    running.first.catch(() => {});
+    session.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    });
+    return running;
+  }
+
+  function announcedPage({ failure }: Running): Promise<BrowserPage> {
+    return Promise.race([new Promise<BrowserPage>((resolve) => (claim = resolve)), failure]);
+  }
+
+  async function openWindow(browser: Running, bounds: WindowBounds): Promise<BrowserPage> {
+    const page = announcedPage(browser);
+    if (browser.options.headless) {
+      browser.session.tell('Target.createTarget', { url: 'about:blank', newWindow: true });
+      return page;
+    }
+    const [opener] = browser.openers;
+    opener?.run(openingScript(bounds)).catch(() => {});
+    const opened = page.then(() => true);
+    if (!opener || !(await Promise.race([opened, delay(PATIENCE_MS, false, { ref: false })]))) {
+      openAnotherWindow(browser.options);
+    }
+    return page;
+  }
+
+  /** Runs one opening after the other, so that everybody gets the page of his own. */
+  function inTurn(open: () => Promise<BrowserPage>): Promise<BrowserPage> {
+    const opening = lastOpening.then(open, open);
+    lastOpening = opening;
+    return opening;
+  }
+
+  return {
+    start: () => void start(),
+    openPage: (bounds) =>
+      inTurn(async () => {
+        const browser = start();
+        const { first, openers } = browser;
+        browser.first = undefined;
+        const page = await (first ?? openWindow(browser, bounds));
+        openers.add(page);
+        void page.session.ended.then(() => openers.delete(page));
+        page.place(bounds);
+        return page;
+      }),
+    openHiddenPage: () =>
+      inTurn(async () => {
+        const browser = start();
+        await browser.first;
+        const { session } = browser;
+        const hidden = { url: 'about:blank', hidden: true } as const;
+        const { targetId } = await session.send('Target.createTarget', hidden);
+        const page = announcedPage(browser);
+        session.tell('Target.attachToTarget', { targetId, flatten: true });
+        return page;
+      }),
+    get session() {
+      return running?.session;
+    },
+    onEnded: ended.on,
+  };
+}
+
+/** A plain popup of an application window has no address bar either. */
+function openingScript(bounds: WindowBounds): string {
+  const place = Object.entries(bounds).map(([name, value]) => `${name}=${value}`);
+  return `void window.open('', '_blank', 'noopener,popup,${place.join()}')`;
+}

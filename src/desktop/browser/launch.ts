@@ -1,0 +1,98 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { Readable, Writable } from 'node:stream';
+
+import { createDebuggingPipe, type DebuggingPipe } from './debugging-pipe';
+import type { WindowBounds } from './protocol';
+
+export interface LaunchOptions {
+  /** Chrome, Chromium or Edge. */
+  readonly program: string;
+  /** Holds what the browser remembers, apart from the user's own browsing. */
+  readonly dataFolder: string;
+  /** Where pages come from: every address under `localhost` leads to this port. */
+  readonly port: number;
+  /** What the first window opens, and where. */
+  readonly address: string;
+  readonly bounds: WindowBounds;
+  /** Draws nothing on the screen. */
+  readonly headless: boolean;
+  /** Lets test programs drive the browser as well, through a port that it writes to its data folder. */
+  readonly debuggingPort: boolean;
+}
+
+export interface RunningBrowser extends DebuggingPipe {
+  /** Resolves when the browser has ended, with what it said last. */
+  readonly ended: Promise<string>;
+}
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  // The application itself decides what reaches the network.
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-sync',
+  '--no-pings',
+  // Nothing secret is stored here, so nobody has to unlock a keyring for it.
+  '--password-store=basic',
+  '--use-mock-keychain',
+  // Windows come back through the application, never by themselves.
+  '--hide-crash-restore-bubble',
+  '--disable-pinch',
+  '--class=Orvane',
+];
+
+export function launchBrowser(options: LaunchOptions): RunningBrowser {
+  const { left, top, width, height } = options.bounds;
+  const flags = [
+    ...FLAGS,
+    ...windowFlags(options),
+    `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${options.port}`,
+    ...(width && height ? [`--window-size=${width},${height}`] : []),
+    ...(left !== undefined && top !== undefined ? [`--window-position=${left},${top}`] : []),
+    ...(options.headless ? ['--headless'] : []),
+    ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
+  ];
+  const child = spawn(options.program, flags, {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // In a group of its own, so that Ctrl+C in a terminal lets the application end in order.
+    detached: true,
+  });
+  const [, , errors, toBrowser, fromBrowser] = child.stdio;
+  let lastWords = '';
+  errors?.on('data', (text: Buffer) => (lastWords = text.toString().trim() || lastWords));
+  const ended = once(child, 'exit').then(
+    () => lastWords,
+    (reason: Error) => reason.message,
+  );
+  return { ...createDebuggingPipe(writable(toBrowser), readable(fromBrowser)), ended };
+}
+
+/** Lets the running browser open another window, also when none of its pages answers. */
+export function openAnotherWindow(options: LaunchOptions): void {
+  // The new process hands its task to the running one and ends.
+  spawn(options.program, windowFlags(options), { stdio: 'ignore' }).on('error', () => {});
+}
+
+const windowFlags = ({ dataFolder, address }: LaunchOptions): string[] => [
+  `--user-data-dir=${dataFolder}`,
+  `--app=${address}`,
+  // Chromium refuses its sandbox to root; the other flag keeps it from complaining in the window.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+];
+
+// The types of Node do not know which way a further pipe of a child process goes.
+function writable(stream: unknown): Writable {
+  if (stream instanceof Writable) return stream;
+  throw new Error('The browser could not be started.');
+}
+
+function readable(stream: unknown): Readable {
+  if (stream instanceof Readable) return stream;
+  throw new Error('The browser could not be started.');
+}

@@ -1,0 +1,145 @@
+import type { NetworkEvent } from '../system/system-proxy';
+
+/** The part of the browser's debugging protocol that the host speaks: what each method takes and answers. */
+export interface Methods {
+  'Browser.close': [Nothing, Nothing];
+  'Browser.getVersion': [Nothing, { product: string }];
+  'Browser.getWindowForTarget': [
+    { targetId: string },
+    { windowId: number; bounds: WindowBounds & { windowState: WindowState } },
+  ];
+  'Browser.setWindowBounds': [
+    { windowId: number; bounds: WindowBounds | { windowState: WindowState } },
+    Nothing,
+  ];
+  'Browser.grantPermissions': [{ origin?: string; permissions: readonly string[] }, Nothing];
+  'Storage.setCookies': [{ cookies: readonly Cookie[] }, Nothing];
+
+  'Target.setAutoAttach': [
+    {
+      autoAttach: true;
+      waitForDebuggerOnStart: true;
+      flatten: true;
+      filter: readonly { type: 'page' }[];
+    },
+    Nothing,
+  ];
+  'Target.createTarget': [{ url: string; hidden?: true; newWindow?: true }, { targetId: string }];
+  'Target.attachToTarget': [{ targetId: string; flatten: true }, Nothing];
+  'Target.closeTarget': [{ targetId: string }, Nothing];
+
+  'Page.enable': [Nothing, Nothing];
+  'Page.navigate': [{ url: string }, { errorText?: string }];
+  'Page.reload': [{ ignoreCache: boolean }, Nothing];
+  'Page.bringToFront': [Nothing, Nothing];
+  'Page.addScriptToEvaluateOnNewDocument': [{ source: string }, { identifier: string }];
+  'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, Nothing];
+  'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
+  'Page.captureScreenshot': [{ format: 'png'; captureBeyondViewport: true }, { data: string }];
+  'Page.printToPDF': [
+    { landscape: boolean; printBackground: true; preferCSSPageSize: true },
+    { data: string },
+  ];
+
+  'Runtime.enable': [Nothing, Nothing];
+  'Runtime.runIfWaitingForDebugger': [Nothing, Nothing];
+  'Runtime.addBinding': [{ name: string }, Nothing];
+  'Runtime.evaluate': [
+    { expression: string; returnByValue: true; awaitPromise: true; userGesture: true },
+    // Only whoever wrote the script knows what it answers.
+    { result: { value: never }; exceptionDetails?: ExceptionDetails },
+  ];
+
+  'Log.enable': [Nothing, Nothing];
+  'Inspector.enable': [Nothing, Nothing];
+  'Emulation.setDefaultBackgroundColorOverride': [{ color: Rgba }, Nothing];
+  'Emulation.setFocusEmulationEnabled': [{ enabled: boolean }, Nothing];
+  'Emulation.setScriptExecutionDisabled': [{ value: boolean }, Nothing];
+  'Tracing.start': [
+    {
+      transferMode: 'ReportEvents';
+      traceConfig: { includedCategories: string[]; excludedCategories: string[] };
+    },
+    Nothing,
+  ];
+  'Tracing.end': [Nothing, Nothing];
+  'Fetch.enable': [{ patterns: readonly { resourceType: 'Document' }[] }, Nothing];
+  'Fetch.continueRequest': [{ requestId: string }, Nothing];
+  'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' }, Nothing];
+}
+
+export interface Events {
+  'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo };
+  'Target.detachedFromTarget': { sessionId: string };
+  'Target.targetInfoChanged': { targetInfo: TargetInfo };
+  'Page.frameNavigated': { frame: { id: string; parentId?: string; url: string } };
+  'Page.navigatedWithinDocument': { frameId: string; url: string };
+  'Page.loadEventFired': Nothing;
+  'Page.javascriptDialogOpening': { type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' };
+  'Runtime.bindingCalled': { name: string; payload: string };
+  'Runtime.consoleAPICalled': {
+    type: string;
+    args: readonly { value?: unknown; description?: string }[];
+    stackTrace?: { callFrames: readonly CallFrame[] };
+  };
+  'Runtime.exceptionThrown': { exceptionDetails: ExceptionDetails };
+  'Log.entryAdded': {
+    entry: {
+      level: 'verbose' | 'info' | 'warning' | 'error';
+      text: string;
+      url?: string;
+      lineNumber?: number;
+    };
+  };
+  'Inspector.targetCrashed': Nothing;
+  'Tracing.dataCollected': { value: NetworkEvent[] };
+  'Tracing.tracingComplete': Nothing;
+  'Fetch.requestPaused': { requestId: string; frameId: string; request: { url: string } };
+}
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+export interface WindowBounds {
+  readonly left?: number;
+  readonly top?: number;
+  readonly width?: number;
+  readonly height?: number;
+}
+
+export interface TargetInfo {
+  readonly targetId: string;
+  readonly type: string;
+  readonly url: string;
+  readonly openerId?: string;
+}
+
+export interface ExceptionDetails {
+  readonly text: string;
+  readonly url?: string;
+  readonly lineNumber: number;
+  readonly exception?: { readonly description?: string };
+}
+
+interface CallFrame {
+  readonly url: string;
+  readonly lineNumber: number;
+}
+
+interface Cookie {
+  readonly name: string;
+  readonly value: string;
+  readonly domain: string;
+  readonly path: string;
+  readonly httpOnly: boolean;
+  readonly sameSite: 'Strict';
+}
+
+/** Red, green and blue from 0 to 255, opacity from 0 to 1. */
+interface Rgba {
+  readonly r: number;
+  readonly g: number;
+  readonly b: number;
+  readonly a: number;
+}
+
+type Nothing = Record<never, never>;

@@ -1,0 +1,157 @@
+import { join } from 'node:path';
+
+import { APP_ORIGIN } from '#shared/page-address';
+
+import { createApp } from './app';
+import { type Browser, createBrowser } from './browser/browser';
+import type { Session } from './browser/debugging-pipe';
+import { announceDebuggingPort } from './browser/debugging-port';
+import { createCommandLines } from './command-lines';
+import type { Desktop, DesktopNetwork } from './desktop';
+import { createDialogs } from './dialogs/dialogs';
+import { createHiddenPage } from './hidden-page';
+import type { HostContext } from './host-context';
+import { createHostDocuments } from './pages/host-documents';
+import { type LoopbackServer, startLoopbackServer, WAITING_PATH } from './pages/loopback-server';
+import { createPages } from './pages/page-rules';
+import { createPanels } from './panels';
+import { admitBrowser, permitDevices } from './permissions';
+import { createPrinter } from './print';
+import { createDesktopSystem } from './system/desktop-system';
+import { createEventSource } from './system/event-source';
+import { createSecureStorage } from './system/secure-storage';
+import { createNetwork } from './system/system-proxy';
+import { readPageScript } from './windows/page-script';
+import { judgeStrayPage } from './windows/stray-pages';
+import { createWindowList } from './windows/window-list';
+import { createWorkArea } from './work-area';
+
+/** The size of the card that usually comes first. */
+const FIRST_WINDOW = { width: 520, height: 370 };
+
+const isOn = (name: string): boolean => process.env[name] === '1';
+const isEndToEnd = isOn('ORVANE_E2E_TEST');
+const isScripted = isEndToEnd || isOn('ORVANE_SMOKE_TEST');
+
+/**
+ * Draws the windows with the user's Chrome, Chromium or Edge. `folder` holds the application: its
+ * sources and its build both lie two folders below.
+ */
+export function createDesktop(folder = join(import.meta.dirname, '../..')): Desktop {
+  const resources = join(folder, 'dist/ui');
+  const pageScript = readPageScript(join(folder, 'dist/app/bridge.js'));
+  const documents = createHostDocuments();
+  const commands = createCommandLines();
+  const pages = createPages(resources, (devices) => {
+    if (browser.session) permitDevices(browser.session, devices);
+  });
+
+  let server: LoopbackServer | undefined;
+  const serverStarts = startLoopbackServer({
+    answer: async (request) => documents.find(request.host, request.path) ?? pages.answer(request),
+    connect: commands.connect,
+  }).then((started) => (server = started));
+
+  function openBrowser(dataFolder: () => string, isHidden: boolean, isDebugged = false): Browser {
+    return createBrowser({
+      launchOptions() {
+        const program = process.env['ORVANE_BROWSER'];
+        if (!program || !server) throw new Error('The desktop is not ready.');
+        return {
+          program,
+          dataFolder: dataFolder(),
+          port: server.port,
+          address: APP_ORIGIN + WAITING_PATH,
+          bounds: workArea.centre(FIRST_WINDOW),
+          headless: isHidden,
+          debuggingPort: isDebugged,
+        };
+      },
+      async prepare(session) {
+        permitDevices(session, pages.devices);
+        if (server) await admitBrowser(session, server);
+      },
+      onStrayPage: (page) => judgeStrayPage(page, pages, pageScript),
+    });
+  }
+
+  const dataFolder = () => join(app.folders.userData, 'browser');
+  const workArea = createWorkArea(() => join(dataFolder(), 'work-area.json'));
+  const browser = openBrowser(dataFolder, isScripted, isEndToEnd);
+
+  const themeChange = createEventSource();
+  let prefersDark = false;
+  const windows = createWindowList(browser, workArea, {
+    pages,
+    commands,
+    pageScript,
+    onState(state) {
+      workArea.learn(state.workArea);
+      if (state.prefersDark === prefersDark) return;
+      prefersDark = state.prefersDark;
+      themeChange.emit();
+    },
+  });
+
+  const context: HostContext = {
+    openPanel: createPanels({
+      documents,
+      createWindow: windows.createPanel,
+      findWindow: windows.find,
+    }),
+    runHidden: createHiddenPage(browser, documents),
+    print: createPrinter((folder) => openBrowser(() => folder, true), documents),
+    get prefersDark() {
+      return prefersDark;
+    },
+    onThemeChange: themeChange.on,
+  };
+  const secureStorage = createSecureStorage();
+  /** Each start of the browser answers for itself. */
+  let askedBrowser: Session | undefined;
+  let network: DesktopNetwork | undefined;
+
+  const app = createApp({
+    folder,
+    resources,
+    windows,
+    openKeyring: secureStorage.open,
+    async ready() {
+      requireDisplay();
+      if (!server) await serverStarts;
+      browser.start();
+      const portFile = process.env['ORVANE_E2E_DEBUG_FILE'];
+      if (isEndToEnd && portFile) void announceDebuggingPort(dataFolder(), portFile);
+    },
+  });
+
+  return {
+    app,
+    windows,
+    commands: commands.port,
+    pages: pages.rules,
+    dialogs: createDialogs(context, app.folders),
+    system: createDesktopSystem(context),
+    secureStorage,
+    network: {
+      async proxyFor(url) {
+        await serverStarts;
+        browser.start();
+        if (askedBrowser !== browser.session) {
+          askedBrowser = browser.session;
+          network = askedBrowser && createNetwork(context, askedBrowser);
+        }
+        if (!network) throw new Error('The browser, which knows the proxy, does not run.');
+        return network.proxyFor(url);
+      },
+    },
+  };
+}
+
+function requireDisplay(): void {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  if (process.platform !== 'linux' || isScripted || DISPLAY || WAYLAND_DISPLAY) return;
+  throw new Error(
+    'Orvane shows windows, but there is no display: start it from a desktop session.',
+  );
+}

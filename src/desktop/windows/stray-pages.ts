@@ -1,0 +1,31 @@
+import type { BrowserPage } from '../browser/browser-page';
+import type { Pages } from '../pages/page-rules';
+import type { PageScript } from './page-script';
+
+const MAY_OPEN = /^(about:blank|blob:)/;
+
+/**
+ * Judges a window that a page or a key of the browser has opened. Empty and generated pages may
+ * stay, without a way to the main process; any other address belongs outside of the application.
+ */
+export function judgeStrayPage(page: BrowserPage, pages: Pages, pageScript: PageScript): void {
+  const { id, session, close } = page;
+  const refuse = (url: string) => {
+    close();
+    if (/^https?:/.test(url)) pages.sendOutside(url);
+  };
+  session.on('Fetch.requestPaused', ({ requestId, frameId, request: { url } }) => {
+    if (frameId !== id) return session.tell('Fetch.continueRequest', { requestId });
+    session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    refuse(url);
+  });
+  session.on('Page.frameNavigated', ({ frame: { parentId, url } }) => {
+    if (parentId === undefined && !MAY_OPEN.test(url)) refuse(url);
+  });
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    if (type === 'beforeunload') session.tell('Page.handleJavaScriptDialog', { accept: true });
+  });
+  session.tell('Page.enable', {});
+  session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+  page.setStartScript(pageScript({ title: 'Orvane', look: {}, origin: '' }));
+}

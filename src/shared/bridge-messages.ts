@@ -1,0 +1,56 @@
+/**
+ * What passes between the main process and the script that it places in every page. Commands,
+ * answers and events go through a socket that only this script knows; the rest goes through the
+ * browser's own control line.
+ */
+
+/** The script finds this record as `pageSetup`. */
+export interface PageSetup {
+  readonly title: string;
+  readonly look: PageLook;
+  /** Only pages of this origin get an object that reaches the main process. */
+  readonly origin: string;
+  /** The address of the window's socket, for the `orvane` object. */
+  readonly socket?: string;
+  /** Gives the page the `panel` object. */
+  readonly panel?: true;
+}
+
+export interface PageLook {
+  /** The picture of the window, as a data URL; without one the page's own stays. */
+  readonly icon?: string;
+  readonly titleBarColor?: string;
+}
+
+export interface Command {
+  readonly id: number;
+  readonly channel: string;
+  readonly payload?: unknown;
+}
+
+export type FromMain =
+  | { readonly id: number; readonly value?: unknown }
+  | { readonly id: number; readonly failure: string }
+  | { readonly event: string; readonly value?: unknown };
+
+/** The function that the browser gives the script, and that the script hides from the page. */
+export const NOTICE_FUNCTION = 'tellOrvane';
+
+/** Events of the page that bring a new look, or a message for the panel, as their `detail`. */
+export const LOOK_EVENT = 'orvane-look';
+export const PANEL_EVENT = 'orvane-panel';
+
+export interface Notice {
+  /** An address that is not for this window. */
+  readonly outside?: string;
+  readonly state?: PageState;
+  /** What a panel sends. */
+  readonly message?: unknown;
+}
+
+export interface PageState {
+  readonly focused: boolean;
+  readonly prefersDark: boolean;
+  /** The part of the display that windows may cover. */
+  readonly workArea: { readonly width: number; readonly height: number };
+}
