@@ -2,7 +2,11 @@ import { readJson } from '#shared/templates/documents/json-document';
 import { readNumber } from '#shared/templates/values';
 import { plainText } from '#shared/workflow/json-value';
 
-/** Numbers and JSON as templates write them. */
+/** Yes and no, numbers and JSON as templates write them. */
+
+export function formatBoolean(value: unknown): 'Yes' | 'No' {
+  return plainText(value).toLowerCase() === 'true' ? 'Yes' : 'No';
+}
 
 /** With that many digits behind the point, when `decimals` is given. No number stays as it is. */
 export function formatTemplateNumber(value: unknown, decimals?: string): string {

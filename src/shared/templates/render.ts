@@ -20,7 +20,10 @@ import { isRecord, plainText } from '#shared/workflow/json-value';
 
 const MAX_NESTING = 20;
 
-/** `depth` counts the sections around the template, and the links of an else-if chain before it. */
+/**
+ * Renders a template in a frame. `depth` counts the sections around it, and the links of an else-if
+ * chain before it. A template that `usesPatterns` must run where it can be stopped.
+ */
 export function renderBlock(template: string, frame: TemplateFrame, depth = 0): string {
   if (depth > MAX_NESTING) {
     throw new Error(`Template nesting limit exceeded (>${MAX_NESTING} levels deep).`);
@@ -102,7 +105,7 @@ function itemsOf(value: unknown): unknown[] {
 const EXPRESSION = /\{\{\{([^}#/{][^}]*)\}\}\}|\{\{([^}#/{][^}]*)(\}\}|)/g;
 
 /** Renders the expressions of a text without sections. */
-export function renderTemplateTokens(text: string, frame: TemplateFrame): string {
+function renderTemplateTokens(text: string, frame: TemplateFrame): string {
   return text.replace(EXPRESSION, (match, inThree?: string, inTwo = '', braces = '') =>
     inThree || braces ? renderTemplateExpression(inThree ?? inTwo, frame) : match,
   );
@@ -111,7 +114,7 @@ export function renderTemplateTokens(text: string, frame: TemplateFrame): string
 const HELPERS: Readonly<Record<TemplateHelperName, Helper>> = { ...VALUE_HELPERS, ...TOOL_HELPERS };
 const helpers = new Map(Object.entries(HELPERS));
 
-export function renderTemplateExpression(expression: string, frame: TemplateFrame): string {
+function renderTemplateExpression(expression: string, frame: TemplateFrame): string {
   if (expression.trim() === 'secrets') return SECRETS_TEXT;
   const [name = '', ...words] = splitArguments(expression);
   const helper = helpers.get(name);

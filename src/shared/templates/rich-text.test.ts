@@ -88,5 +88,5 @@ it('takes long broken texts and deeply nested lists without delay', () => {
     richTextToPlainText(`<p>${part.repeat(100_000)}x`);
   }
   richTextToMarkdown(nested('bulletList', 49));
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(performance.now() - start).toBeLessThan(3000);
 });

@@ -10,10 +10,10 @@ export type TemplateRun = Pick<StepContext, 'task' | 'workflow' | 'bag' | 'setti
 export function templateRootOf(
   { task, workflow, bag, settings }: TemplateRun,
   secrets: Readonly<Record<string, string>>,
-  time = new Date(),
 ): JsonRecord {
   const { secretsCache: _, ...visibleBag } = bag;
   const { results } = bag;
+  const time = new Date();
   const now = time.toISOString();
   const twoDigits = (number: number) => String(number).padStart(2, '0');
   return {

@@ -1,6 +1,7 @@
 import { diagramToMarkdown } from '#shared/templates/diagram-markdown';
 import {
   type ArithmeticOperation,
+  formatBoolean,
   formatTemplateNumber,
   templateArithmetic,
   templateJson,
@@ -44,7 +45,7 @@ const elementAt =
 const richTextAsPlain: Helper = (args) => richTextToPlainText(args.value(0));
 
 export const VALUE_HELPERS = {
-  formatBoolean: (args) => (textForm(args.whole()).toLowerCase() === 'true' ? 'Yes' : 'No'),
+  formatBoolean: (args) => formatBoolean(args.whole()),
   escapeNewlines: onWholeText((text) => text.replace(/\r\n|\r|\n/g, '<br>')),
   uppercase: onWholeText((text) => text.toUpperCase()),
   lowercase: onWholeText((text) => text.toLowerCase()),

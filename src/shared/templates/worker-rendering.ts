@@ -15,6 +15,7 @@ export type RenderAnswer = { readonly text: string } | { readonly error: string 
 /** What a page's `Worker` offers, as far as it is needed here. */
 interface RenderWorker {
   addEventListener(type: 'message', listener: (event: { data: RenderAnswer }) => void): void;
+  addEventListener(type: 'error', listener: () => void): void;
   postMessage(request: RenderRequest): void;
   terminate(): void;
 }
@@ -40,6 +41,7 @@ export async function renderInWorker(
   const { promise, resolve } = Promise.withResolvers<RenderAnswer>();
   const timer = setTimeout(() => resolve({ error: PATTERN_TIMEOUT_MESSAGE }), TIME_LIMIT_MS);
   worker.addEventListener('message', ({ data }) => resolve(data));
+  worker.addEventListener('error', () => resolve({ error: 'Templates cannot be rendered now.' }));
   worker.postMessage(request);
   const answer = await promise;
   clearTimeout(timer);

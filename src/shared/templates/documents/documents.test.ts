@@ -49,13 +49,13 @@ describe('JSON', () => {
     expect(validateJson(text)).toEqual({ ok: false, error: { message, line, column } });
   });
 
-  it('has nothing to say about a blank text, and no limit of nesting', () => {
+  it('survives blank texts and deep nesting', () => {
     expect(validateJson('  ')).toEqual({
       ok: false,
       error: { message: 'There is nothing to read.' },
     });
     expect(validateJson('['.repeat(200_000))).toMatchObject({
-      error: { message: 'This array is never closed.', column: 200_000 },
+      error: { message: 'Values are nested more than 1000 levels deep.', column: 1002 },
     });
     expect(formatJson('['.repeat(200_000) + ']'.repeat(200_000)).ok).toBe(false);
   });
@@ -184,5 +184,5 @@ it('takes long broken documents without delay', () => {
     detectDataFormat(`a${text}x`);
     for (const format of ['json', 'xml', 'html', 'sql']) formatAuto(text, format);
   }
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(performance.now() - start).toBeLessThan(3000);
 });

@@ -21,10 +21,6 @@ export function positionOf(text: string, offset: number): { line: number; column
   return { line: lines.length, column: (lines.at(-1)?.length ?? 0) + 1 };
 }
 
-export function faultAt(text: string, message: string, offset?: number): ParseFault {
-  return { message: `${message}.`, ...(offset !== undefined && positionOf(text, offset)) };
-}
-
 /** The fault in one sentence, with its place. */
 export function describeFault({ message, line, column }: ParseFault): string {
   return line === undefined ? message : `${message} (line ${line}, column ${column})`;

@@ -1,11 +1,11 @@
 import {
   describeFault,
-  faultAt,
   type FormatResult,
   NOTHING_TO_READ,
   type ParseFault,
   written,
 } from '#shared/templates/documents/format-result';
+import { ParseError, TextReader } from '#shared/templates/documents/text-reader';
 
 /** Reads JSON, and says in plain words where a document breaks. */
 
@@ -18,8 +18,7 @@ export function validateJson(text: string): JsonReading {
   try {
     return { ok: true, value: JSON.parse(text) };
   } catch {
-    const { message, offset } = findJsonFault(text);
-    return { ok: false, error: faultAt(text, message, offset) };
+    return { ok: false, error: findJsonFault(text).faultIn(text) };
   }
 }
 
@@ -37,74 +36,74 @@ export function formatJson(text: string, indent = 2): FormatResult {
   return written('json', () => JSON.stringify(reading.value, null, indent));
 }
 
-interface JsonFault {
-  readonly message: string;
-  readonly offset: number;
-}
-
-/** The first fault of a text that is not JSON. Goes through nested values without calling itself. */
-export function findJsonFault(text: string): JsonFault {
-  const open: number[] = [];
-  let at = 0;
-
-  const fault = (message: string, offset = at): JsonFault => ({ message, offset });
-  const take = (pattern: RegExp): string | undefined => {
-    pattern.lastIndex = at;
-    const found = pattern.exec(text)?.[0];
-    at += found?.length ?? 0;
-    return found;
-  };
-  /** Where reading goes on after a value, or the fault there. */
-  const closeValues = (): JsonFault | undefined => {
-    for (let start = open.at(-1); start !== undefined; start = open.at(-1)) {
-      const end = at;
-      take(SPACE);
-      if (at === text.length) return neverClosed(start);
-      if (take(/,/y)) return undefined;
-      const closing = text[start] === '{' ? '}' : ']';
-      if (text[at] !== closing) return fault(`Expected "," or "${closing}"`, end);
-      at++;
-      open.pop();
-    }
-    take(SPACE);
-    if (at < text.length) return fault('There is content after the end of the document');
-    return fault('This is not valid JSON', 0);
-  };
-  const neverClosed = (start: number) =>
-    fault(`This ${text[start] === '{' ? 'object' : 'array'} is never closed`, start);
-
-  for (;;) {
-    take(SPACE);
-    const container = open.at(-1);
-    if (container !== undefined) {
-      if (at === text.length) return neverClosed(container);
-      if (text[container] === '{') {
-        const start = at;
-        if (text[at] !== '"') return fault('Expected a quoted property name');
-        if (!take(STRING)) return fault('A string is missing its closing quote', start);
-        const end = at;
-        take(SPACE);
-        if (!take(/:/y)) return fault('Expected ":" after the property name', end);
-        take(SPACE);
-      }
-    }
-    if (at === text.length) return fault('The document ends before this value is finished');
-    const start = at;
-    if (take(/[{[]/y)) {
-      open.push(start);
-      if (!take(text[start] === '{' ? /\s*\}/y : /\s*\]/y)) continue;
-      open.pop();
-    } else if (text[at] === '"') {
-      if (!take(STRING)) return fault('A string is missing its closing quote');
-    } else if (!take(LITERAL)) {
-      const [character] = text.slice(at);
-      return fault(`Unexpected ${JSON.stringify(character)}`);
-    }
-    const end = closeValues();
-    if (end) return end;
+/** The first fault of a text that is not JSON. */
+export function findJsonFault(text: string): ParseError {
+  try {
+    new JsonReader(text).readDocument();
+  } catch (error) {
+    if (error instanceof ParseError) return error;
+    throw error;
   }
+  return new ParseError('This is not valid JSON', 0);
 }
+
+const MAX_DEPTH = 1000;
 
 const SPACE = /\s*/y;
 const STRING = /"[^"\\\n]*(?:\\[^][^"\\\n]*)*"/y;
 const LITERAL = /true|false|null|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/y;
+
+/** A little more lenient than JSON: it only looks for faults that it can name. */
+class JsonReader extends TextReader {
+  readDocument(): void {
+    this.readValue(0);
+    this.take(SPACE);
+    if (!this.isAtEnd) this.fail('There is content after the end of the document');
+  }
+
+  private readValue(depth: number): void {
+    this.take(SPACE);
+    if (this.isAtEnd) this.fail('The document ends before this value is finished');
+    if (depth > MAX_DEPTH) this.fail(`Values are nested more than ${MAX_DEPTH} levels deep`);
+    const start = this.at;
+    if (this.take(/\{/y)) {
+      if (!this.take(/\s*\}/y)) this.readMembers('object', '}', start, depth);
+    } else if (this.take(/\[/y)) {
+      if (!this.take(/\s*\]/y)) this.readMembers('array', ']', start, depth);
+    } else if (this.text[start] === '"') {
+      this.readString();
+    } else if (!this.take(LITERAL)) {
+      const character = String.fromCodePoint(this.text.codePointAt(start) ?? 0);
+      this.fail(`Unexpected ${JSON.stringify(character)}`);
+    }
+  }
+
+  private readMembers(kind: string, closing: string, start: number, depth: number): void {
+    const skipSpace = () => {
+      this.take(SPACE);
+      if (this.isAtEnd) this.fail(`This ${kind} is never closed`, start);
+    };
+    for (;;) {
+      skipSpace();
+      if (kind === 'object') this.readName();
+      this.readValue(depth + 1);
+      const end = this.at;
+      skipSpace();
+      const mark = this.text[this.at];
+      if (mark !== ',' && mark !== closing) this.fail(`Expected "," or "${closing}"`, end);
+      this.at++;
+      if (mark === closing) return;
+    }
+  }
+
+  private readName(): void {
+    if (this.text[this.at] !== '"') this.fail('Expected a quoted property name');
+    this.readString();
+    const end = this.at;
+    if (!this.take(/\s*:/y)) this.fail('Expected ":" after the property name', end);
+  }
+
+  private readString(): void {
+    if (!this.take(STRING)) this.fail('A string is missing its closing quote');
+  }
+}

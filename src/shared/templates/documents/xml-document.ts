@@ -1,11 +1,11 @@
 import {
-  faultAt,
   type FormatResult,
   margin,
   NOTHING_TO_READ,
   type ParseFault,
   written,
 } from '#shared/templates/documents/format-result';
+import { ParseError, TextReader } from '#shared/templates/documents/text-reader';
 
 /** Reads XML, and HTML that is as strict about its tags, and lays it out anew. */
 
@@ -22,18 +22,6 @@ export interface XmlNode {
 export type XmlReading =
   | { readonly ok: true; readonly root: XmlNode }
   | { readonly ok: false; readonly error: ParseFault };
-
-export class XmlParseError extends Error {
-  override readonly name = 'XmlParseError';
-
-  constructor(
-    message: string,
-    /** Not there when the fault has no single place. */
-    readonly offset?: number,
-  ) {
-    super(message);
-  }
-}
 
 /** Elements without content and closing tag. */
 const VOID_HTML = new Set(
@@ -54,16 +42,11 @@ const MAX_DEPTH = 1000;
 export function validateXml(text: string, mode: XmlMode = 'xml'): XmlReading {
   if (!text.trim()) return { ok: false, error: NOTHING_TO_READ };
   try {
-    return { ok: true, root: parseXmlDocument(text, mode) };
+    return { ok: true, root: new XmlReader(text, mode === 'html').readDocument() };
   } catch (error) {
-    if (!(error instanceof XmlParseError)) throw error;
-    return { ok: false, error: faultAt(text, error.message, error.offset) };
+    if (!(error instanceof ParseError)) throw error;
+    return { ok: false, error: error.faultIn(text) };
   }
-}
-
-/** The root element. Throws an `XmlParseError` at the first fault. */
-export function parseXmlDocument(text: string, mode: XmlMode = 'xml'): XmlNode {
-  return new XmlReader(text, mode === 'html').readDocument();
 }
 
 /** What may stand between elements without being content, by its start. */
@@ -73,20 +56,20 @@ const ASIDES = [
   { start: /<!doctype/iy, end: '>', kind: 'The doctype' },
 ];
 
-class XmlReader {
-  private at = 0;
-
+class XmlReader extends TextReader {
   constructor(
-    private readonly text: string,
+    text: string,
     private readonly isHtml: boolean,
-  ) {}
+  ) {
+    super(text);
+  }
 
   readDocument(): XmlNode {
     this.skipAround();
-    if (this.at === this.text.length) this.fail('There is nothing to read', 0);
+    if (this.isAtEnd) this.fail('There is nothing to read', 0);
     const root = this.readElement(0);
     this.skipAround();
-    if (this.at < this.text.length) this.fail('There is content after the root element');
+    if (!this.isAtEnd) this.fail('There is content after the root element');
     return root;
   }
 
@@ -102,7 +85,7 @@ class XmlReader {
     const children: XmlNode[] = [];
     let text = '';
     while (!this.take(/<\//y)) {
-      if (this.at === this.text.length) this.fail(`Element <${name}> is never closed`);
+      if (this.isAtEnd) this.fail(`Element <${name}> is never closed`);
       if (this.take(/<!\[CDATA\[/y)) {
         text += this.readUntil(']]>', 'A CDATA section is never closed', this.at - 9);
       } else if (this.text[this.at] !== '<') {
@@ -126,7 +109,7 @@ class XmlReader {
     const attributes = new Map<string, string>();
     for (;;) {
       this.take(/\s*/y);
-      if (this.at === this.text.length) this.fail('The document ended inside a tag');
+      if (this.isAtEnd) this.fail('The document ended inside a tag');
       if (/^\/?>/.test(this.text.slice(this.at, this.at + 2))) return attributes;
       const name = this.readName();
       this.take(/\s*/y);
@@ -176,18 +159,6 @@ class XmlReader {
     this.at = end + mark.length;
     return content;
   }
-
-  /** Takes what a sticky pattern finds here; the empty text when it finds nothing. */
-  private take(pattern: RegExp): string {
-    pattern.lastIndex = this.at;
-    const found = pattern.exec(this.text)?.[0] ?? '';
-    this.at += found.length;
-    return found;
-  }
-
-  private fail(message: string, offset = this.at): never {
-    throw new XmlParseError(message, offset);
-  }
 }
 
 /** Fails at a number that stands for no character. Unknown names stay as they are. */
@@ -198,7 +169,7 @@ export function decodeEntities(value: string): string {
       if (!number) return ENTITIES.get(name.toLowerCase()) ?? reference;
       const code = Number(/^x/i.test(number) ? `0${number}` : number);
       if (!Number.isInteger(code) || code > 0x10ffff) {
-        throw new XmlParseError(`The reference "${reference}" stands for no character`);
+        throw new ParseError(`The reference "${reference}" stands for no character`);
       }
       return String.fromCodePoint(code);
     },
