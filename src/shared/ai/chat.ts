@@ -1,0 +1,38 @@
+/** One message of a conversation with a model. */
+export interface AiChatMessage {
+  readonly role: 'system' | 'user' | 'assistant';
+  readonly content: string | readonly AiContentPart[];
+}
+
+export type AiContentPart =
+  | { readonly type: 'text'; readonly text: string }
+  /** The address is a data URL: "data:image/png;base64,…". */
+  | { readonly type: 'image_url'; readonly image_url: { readonly url: string } };
+
+/** The tokens of one call, each null when the provider did not count them. */
+export interface TokenUsage {
+  readonly inputTokens: number | null;
+  readonly outputTokens: number | null;
+}
+
+export const NO_USAGE: TokenUsage = { inputTokens: null, outputTokens: null };
+
+/** What a chat call tells while the answer arrives, as the JSON text of a progress message. */
+export interface ChunkProgress {
+  readonly kind: 'ai:chunk';
+  /** The length of the answer so far, this chunk included. */
+  readonly chars: number;
+  readonly chunk: string;
+}
+
+/** Reads a progress message. Other messages give null. */
+export function readChunkProgress(message: string): ChunkProgress | null {
+  let progress: Partial<ChunkProgress> | null;
+  try {
+    progress = JSON.parse(message);
+  } catch {
+    return null;
+  }
+  if (progress?.kind !== 'ai:chunk' || typeof progress.chars !== 'number') return null;
+  return { kind: 'ai:chunk', chars: progress.chars, chunk: String(progress.chunk ?? '') };
+}
