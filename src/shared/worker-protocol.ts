@@ -1,7 +1,6 @@
 /**
- * What the main process and its workers say to each other. Every message is one JSON object on the
- * channel between the two processes; fields without a value are left out, and files travel as
- * Base64 text in fields named `dataBase64`.
+ * What the main process and its workers say to each other. Every message is one object that JSON
+ * can hold; files travel as Base64 text in fields named `dataBase64`.
  */
 
 export const WORKER_NAMES = ['ai', 'build', 'git', 'pdf'] as const;

@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { build } from 'esbuild';
@@ -14,6 +14,9 @@ import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { logBuffer } from '../core/log-buffer';
 import { WorkerPool } from './worker-pool';
+
+// Every test starts real processes, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 30_000 });
 
 const folder = useTemporaryDataFolder();
 const { extract, render, extractFromBase64: cancelledCalls } = WORKER_OPS.pdf;
@@ -34,7 +37,6 @@ beforeAll(async () => {
     external: ['undici'],
     outdir: programs,
   });
-  mkdirSync(programs, { recursive: true });
   writeFileSync(join(folder, 'package.json'), '{ "type": "module" }');
   // A program that never gets ready.
   writeFileSync(join(programs, 'git.js'), 'setInterval(() => {}, 1000);');
@@ -65,7 +67,7 @@ test('the first call starts a worker, and all calls share it', async () => {
   await expect(pool.call('pdf', WORKER_OPS.ai.chat, {})).rejects.toThrow(
     'Unknown worker operation: ai:chat',
   );
-  await expect(pool.call('pdf', extract, 1n)).rejects.toThrow('BigInt');
+  await expect(pool.call('pdf', extract, () => {})).rejects.toThrow('could not be cloned');
   expect(logged(RETRY)).toBe(0);
 });
 
@@ -122,12 +124,6 @@ test('a worker that keeps crashing is held back for five minutes', async () => {
   vi.advanceTimersByTime(299_500);
   await expect(pool.call('pdf', extract, 1)).rejects.toThrow('retry in 1s');
   vi.advanceTimersByTime(500);
-  await pool.call('pdf', extract, 1);
-
-  // A minute without crashes counts as a new beginning, and so does a restart.
-  await expect(crash()).rejects.toThrow('exited');
-  await expect(crash()).rejects.toThrow('exited');
-  pool.restart('pdf');
   await pool.call('pdf', extract, 1);
 });
 

@@ -131,7 +131,7 @@ export class WorkerProcess {
         void this.#kill();
       });
     } catch (error) {
-      // The payload has no JSON.
+      // The payload is no plain data.
       forget();
       throw error;
     }
@@ -186,5 +186,7 @@ function start(name: WorkerName): ChildProcess {
     // Trusts the system's root certificates as this process does, and reads them on first use.
     execArgv: ['--use-system-ca'],
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    // Large files hold up this process several times shorter than as JSON text.
+    serialization: 'advanced',
   });
 }
