@@ -1,0 +1,33 @@
+import type { DashboardDefinition } from '#shared/dashboards/definition';
+
+/** A dashboard as lists show it. */
+export interface DashboardSummary {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string;
+  readonly category: string;
+  readonly tags: readonly string[];
+  readonly isTemplate: boolean;
+  readonly enabled: boolean;
+  readonly widgetCount: number;
+  readonly sectionCount: number;
+  readonly showInDashboardList: boolean;
+  /** The dashboards that this one leads to, and those that lead here. */
+  readonly subDashboardIds: readonly string[];
+  readonly parentDashboardIds: readonly string[];
+  readonly createdAt: string;
+  readonly updatedAt: string;
+}
+
+/** A dashboard with its place among the others. */
+export interface Dashboard extends DashboardDefinition {
+  /** Whether another dashboard leads here. */
+  readonly isDrillThroughTarget: boolean;
+  readonly parentDashboards: readonly DashboardLink[];
+  readonly subDashboards: readonly DashboardLink[];
+}
+
+export interface DashboardLink {
+  readonly id: string;
+  readonly name: string;
+}

@@ -1,0 +1,18 @@
+/** An MCP server as the user set it up. */
+export interface McpServerConfig {
+  readonly id: string;
+  readonly name: string;
+  readonly enabled: boolean;
+  /** A program on this machine, or an address. */
+  readonly transport: 'stdio' | 'streamable-http';
+  readonly command: string;
+  readonly arguments: readonly string[];
+  readonly environmentVariables: Readonly<Record<string, string>>;
+  readonly endpointUrl: string | null;
+  readonly oauthClientId: string | null;
+  readonly oauthScopes: readonly string[];
+  /** Where these lists name something, nothing else is allowed. */
+  readonly allowedTools: readonly string[];
+  readonly allowedEnvironments: readonly string[];
+  readonly durableTasksEnabled: boolean;
+}
