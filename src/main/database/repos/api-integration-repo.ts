@@ -1,0 +1,96 @@
+import type { ApiEndpoint, ApiParameter } from '#shared/records/api-endpoint';
+import type { ApiIntegration } from '#shared/records/integration';
+
+import { decryptSecret, encryptSecret } from '../../core/crypto';
+import { Id } from '../../core/ids';
+import { getDb, now, safeParse } from '../client';
+import { apiIntegrations, type ApiSourceType } from '../schema/integrations';
+import type { RecordOf } from '../table';
+
+/** An imported API with its credential. This record never leaves the main process. */
+export interface StoredApiIntegration extends Omit<ApiIntegration, 'hasCredential'> {
+  readonly authHeader: string | null;
+  readonly authQueryParam: string | null;
+  readonly authValue: string | null;
+  readonly sourceType: ApiSourceType;
+  readonly sourceUri: string | null;
+  readonly allowInsecureTls: boolean;
+  /** Sent with every request. */
+  readonly headers: readonly ApiParameter[];
+  readonly endpoints: readonly ApiEndpoint[];
+}
+
+export type ApiIntegrationInput = Pick<StoredApiIntegration, 'name' | 'baseUrl'> &
+  Partial<Omit<StoredApiIntegration, 'createdAt' | 'updatedAt'>>;
+
+export const apiIntegrationRepo = {
+  /** By category, then by name. */
+  list: (): StoredApiIntegration[] =>
+    getDb()
+      .list(apiIntegrations, { order: ['category asc', 'name asc'] })
+      .map(toIntegration),
+
+  get(id: string): StoredApiIntegration | null {
+    const row = getDb().one(apiIntegrations, { id });
+    return row && toIntegration(row);
+  },
+
+  /** Stores an API with exactly the given credential: none removes a stored one. */
+  upsert(input: ApiIntegrationInput): StoredApiIntegration {
+    const { authType = 'none', enabled = true, sourceType = 'manual' } = input;
+    const credential = authType === 'oauth2' ? null : trimmed(input.authValue);
+    const time = now();
+    return toIntegration(
+      getDb().upsert(
+        apiIntegrations,
+        {
+          id: input.id || Id.apiIntegration(),
+          name: input.name.trim(),
+          category: (input.category || 'General').trim(),
+          description: input.description?.trim() ?? '',
+          baseUrl: input.baseUrl.trim(),
+          enabled,
+          authType,
+          authHeader: trimmed(input.authHeader),
+          authQueryParam: trimmed(input.authQueryParam),
+          authValue: credential && encryptSecret(credential),
+          sourceType,
+          sourceUri: trimmed(input.sourceUri),
+          headersJson: JSON.stringify(input.headers ?? []),
+          endpointsJson: JSON.stringify(input.endpoints ?? []),
+          allowInsecureTls: input.allowInsecureTls,
+          createdAt: time,
+          updatedAt: time,
+        },
+        ['createdAt'],
+      ),
+    );
+  },
+
+  remove: (id: string): void => void getDb().delete(apiIntegrations, { id }),
+};
+
+const trimmed = (text: string | null | undefined) => text?.trim() || null;
+
+function toIntegration({
+  headersJson,
+  endpointsJson,
+  ...row
+}: RecordOf<typeof apiIntegrations>): StoredApiIntegration {
+  return {
+    ...row,
+    authValue: row.authValue && decryptAuthValue(row.authValue),
+    allowInsecureTls: row.allowInsecureTls ?? false,
+    headers: safeParse<ApiParameter[]>(headersJson, []),
+    endpoints: safeParse<ApiEndpoint[]>(endpointsJson, []),
+  };
+}
+
+/** What is no token was stored before credentials were encrypted. */
+function decryptAuthValue(stored: string): string {
+  try {
+    return decryptSecret(stored);
+  } catch {
+    return stored;
+  }
+}
