@@ -1,0 +1,141 @@
+import { describe, expect, it } from 'vitest';
+
+import {
+  isConnectivityError,
+  isHostUnreachableError,
+  isModelUnavailableError,
+  isModelUnavailableText,
+  isPermanentProviderError,
+  isRateLimitError,
+  isWorkerTimeoutError,
+  parseRetryAfterMs,
+} from './failure-class';
+import {
+  describeFetchError,
+  describeProviderError,
+  describeProviderNetworkFailure,
+  describeReportedError,
+} from './provider-failure';
+
+/** The classes in the order in which the gateway asks for them. */
+function classOf(message: string): string {
+  if (isPermanentProviderError(message)) {
+    return isModelUnavailableError(message) ? 'model gone' : 'permanent';
+  }
+  if (isRateLimitError(message)) return 'rate limit';
+  if (isHostUnreachableError(message)) return 'host unreachable';
+  if (isWorkerTimeoutError(message)) return 'worker time-out';
+  return isConnectivityError(message) ? 'connectivity' : 'transient';
+}
+
+const failed = (code: string, message: string) =>
+  new TypeError('fetch failed', { cause: Object.assign(new Error(message), { code }) });
+
+describe('a text is made once and read back', () => {
+  it.each([
+    [401, 'Bad key', 'permanent', 'OPENAI error 401: Bad key'],
+    [404, 'The model "x" does not exist', 'model gone', undefined],
+    [429, 'Slow down', 'rate limit', undefined],
+    [500, 'Oops', 'transient', undefined],
+    [500, 'model runner has unexpectedly stopped', 'connectivity', undefined],
+    [400, "This model's maximum context length is 8192", 'permanent', undefined],
+  ])('HTTP %i "%s" is %s', (status, body, kind, text) => {
+    const message = describeProviderError('OPENAI', { status, body });
+    expect(classOf(message)).toBe(kind);
+    if (text) expect(message).toBe(text);
+  });
+
+  it('with the wait that the provider asks for', () => {
+    const answer = { status: 429, body: 'x'.repeat(400), retryAfter: '20' };
+    const message = describeProviderError('OPENAI', answer);
+    expect(message).toBe(`OPENAI error 429: ${'x'.repeat(300)} (retry-after: 20s)`);
+    expect(parseRetryAfterMs(message)).toBe(20_000);
+  });
+
+  it.each([
+    [{ error: 'model "x" not found' }, 'model gone', 'OLLAMA error: model "x" not found'],
+    [{ error: { code: 429, message: 'Later' } }, 'rate limit', 'OLLAMA error 429: Later'],
+    [
+      { type: 'error', error: { type: 'overloaded_error', message: 'Busy' } },
+      'transient',
+      'OLLAMA error overloaded_error: Busy',
+    ],
+    [{ error: { reason: 'none' } }, 'transient', 'OLLAMA error: {"reason":"none"}'],
+  ])('%j inside an answer is %s', (answer, kind, text) => {
+    expect(describeReportedError('OLLAMA', answer)).toBe(text);
+    expect(classOf(text)).toBe(kind);
+  });
+
+  it('and an answer without an error has no text', () => {
+    expect(describeReportedError('OLLAMA', { error: null, message: {} })).toBeNull();
+    expect(describeReportedError('OLLAMA', null)).toBeNull();
+  });
+
+  it.each([
+    [failed('ENOTFOUND', 'getaddrinfo ENOTFOUND ai.test'), 'host unreachable', /DNS could not/],
+    [failed('ECONNREFUSED', ''), 'host unreachable', /refused the connection/],
+    [new Error('The operation was aborted due to timeout'), 'host unreachable', /did not respond/],
+    [new TypeError('terminated'), 'transient', /^terminated \[ai\.test:8080\]$/],
+    [new Error('Worker call cancelled'), 'transient', /^Worker call cancelled \[ai\.test:8080\]$/],
+    [new Error('This operation was aborted'), 'transient', /aborted \[ai\.test:8080\]$/],
+  ])('%s is %s', (failure, kind, text) => {
+    const message = describeProviderNetworkFailure('http://ai.test:8080/v1?key=1', failure);
+    expect(message).toMatch(text);
+    expect(classOf(message)).toBe(kind);
+  });
+});
+
+it('names an error with its causes and their codes', () => {
+  expect(describeFetchError(failed('ECONNREFUSED', 'connect ECONNREFUSED ::1'))).toBe(
+    'fetch failed: connect ECONNREFUSED ::1 (ECONNREFUSED)',
+  );
+  expect(describeFetchError(new Error('same', { cause: new Error('same') }))).toBe('same');
+  expect(describeFetchError(new Error('a', { cause: 'b' }))).toBe('a: b');
+  expect(describeFetchError('a text')).toBe('a text');
+});
+
+it('shows no key that travelled in an address', () => {
+  const quoted = 'Failed to parse URL from ai.test/v1/models?key=a%2Fb-c1&alt=sse';
+  const body = '{"path":"/v1/models?alt=sse&key=abc","hint":"Which?"}';
+  expect(describeProviderNetworkFailure('ai.test/v1', new TypeError(quoted))).toBe(
+    'Failed to parse URL from ai.test/v1/models',
+  );
+  expect(describeProviderError('GEMINI', { status: 404, body })).toBe(
+    'GEMINI error 404: {"path":"/v1/models","hint":"Which?"}',
+  );
+});
+
+it.each([
+  ['Worker ai call "ai:chat" timed out after 180000ms', 'worker time-out'],
+  ['Worker ai call timed out after 180000ms without progress', 'transient'],
+  ['Cost governance blocked this AI call. Over budget.', 'permanent'],
+  ['messages: the prompt is\ntoo long', 'permanent'],
+  ['status=429', 'rate limit'],
+  ['HTTP 429', 'rate limit'],
+  ['RESOURCE_EXHAUSTED', 'rate limit'],
+  ['Rate limit reached, please wait', 'rate limit'],
+  ['rate limit', 'transient'],
+  ['error 4290', 'transient'],
+])('"%s" is %s', (message, kind) => {
+  expect(classOf(message)).toBe(kind);
+});
+
+it.each([
+  ['OPENAI error 429: x (retry-after: 30s)', 30_000],
+  ['Please try again in 1m30s.', 90_000],
+  ['Please try again in 20.5s', 20_500],
+  ['Please try again in 820ms.', 820],
+  ['retry after 7 s', 7000],
+  ['try again in 2m.', null],
+  ['(retry-after: Fri, 01 Jan 2027 00:00:00 GMTs)', null],
+])('reads the wait of "%s"', (message, wait) => {
+  expect(parseRetryAfterMs(message)).toBe(wait);
+});
+
+it.each([
+  ['The model was not found', true],
+  ['This is not supported by the model', true],
+  ['Invalid API key', false],
+])('"%s" rules a model out: %s', (message, unavailable) => {
+  expect(isModelUnavailableText(message)).toBe(unavailable);
+});
