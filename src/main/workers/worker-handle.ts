@@ -10,7 +10,7 @@ const CRASH_COOLDOWN_MS = 300_000;
 
 const logger = createLogger('worker-pool');
 
-/** One worker by its name: starts its process when a call needs it, and holds back one that keeps crashing. */
+/** One worker by its name. Its process starts with a call, but not while it keeps crashing. */
 export class WorkerHandle {
   readonly name: WorkerName;
   #process: WorkerProcess | undefined;
@@ -39,15 +39,15 @@ export class WorkerHandle {
     payload: unknown,
     options: WorkerCallOptions,
   ): Promise<unknown> {
-    const process = await this.ensureReady();
-    return process.call(type, payload, options);
+    const worker = await this.ensureReady();
+    return worker.call(type, payload, options);
   }
 
   /** The running process; callers that arrive while it starts share the start. */
   async ensureReady(): Promise<WorkerProcess> {
-    const process = this.#process?.connected ? this.#process : this.#start();
-    await process.ready;
-    return process;
+    const worker = this.#process?.connected ? this.#process : this.#start();
+    await worker.ready;
+    return worker;
   }
 
   dispose(): void {
@@ -60,18 +60,18 @@ export class WorkerHandle {
       const seconds = Math.ceil(wait / 1000);
       throw new Error(`Worker "${this.name}" is in crash-loop cooldown — retry in ${seconds}s`);
     }
-    const process = new WorkerProcess(this.name, (crashed) => {
+    const worker = new WorkerProcess(this.name, (crashed) => {
       if (crashed) this.#recordCrash();
-      if (this.#process !== process) return;
+      if (this.#process !== worker) return;
       this.#process = undefined;
       this.#healthy = false;
       clearInterval(this.#heartbeatTimer);
     });
-    this.#process = process;
+    this.#process = worker;
     this.#healthy = true;
     clearInterval(this.#heartbeatTimer);
     this.#heartbeatTimer = setInterval(() => this.#checkLiveness(), HEARTBEAT_INTERVAL_MS).unref();
-    return process;
+    return worker;
   }
 
   #checkLiveness(): void {
