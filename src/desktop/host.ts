@@ -24,7 +24,7 @@ import { createNetwork } from './system/system-proxy';
 import { readPageScript } from './windows/page-script';
 import { judgeStrayPage } from './windows/stray-pages';
 import { createWindowList } from './windows/window-list';
-import { createWorkArea } from './work-area';
+import { centreIn, createWorkAreaMemory } from './work-area';
 
 /** The size of the card that usually comes first. */
 const FIRST_WINDOW = { width: 520, height: 370 };
@@ -55,6 +55,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   function openBrowser(dataFolder: () => string, isHidden: boolean, isDebugged = false): Browser {
     return createBrowser({
       launchOptions() {
+        const area = workArea.read();
         const program = process.env['ORVANE_BROWSER'];
         if (!program || !server) throw new Error('The desktop is not ready.');
         return {
@@ -62,7 +63,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
           dataFolder: dataFolder(),
           port: server.port,
           address: APP_ORIGIN + WAITING_PATH,
-          bounds: workArea.centre(FIRST_WINDOW),
+          bounds: area ? centreIn(area, FIRST_WINDOW) : FIRST_WINDOW,
           headless: isHidden,
           debuggingPort: isDebugged,
         };
@@ -76,7 +77,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   }
 
   const dataFolder = () => join(app.folders.userData, 'browser');
-  const workArea = createWorkArea(() => join(dataFolder(), 'work-area.json'));
+  const workArea = createWorkAreaMemory(() => join(dataFolder(), 'work-area.json'));
   const browser = openBrowser(dataFolder, isScripted, isEndToEnd);
 
   const themeChange = createEventSource();

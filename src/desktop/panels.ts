@@ -23,8 +23,15 @@ export function createPanels({
 }: Setup): HostContext['openPanel'] {
   return async ({ html, parent, ...options }: PanelOptions): Promise<Panel> => {
     const document = documents.add(html, POLICY);
-    const window = createWindow({ ...options, background: '#ffffff', bridge: false, panel: true });
     const owner = parent && findWindow(parent);
+    const window = createWindow({
+      ...options,
+      background: owner?.look.titleBarColor ?? '#ffffff',
+      icon: owner?.look.icon,
+      bridge: false,
+      panel: true,
+      over: owner,
+    });
     const stops = [owner?.onFocus(window.focus), owner?.onClosed(window.close)];
     window.onClosed(() => {
       document.remove();

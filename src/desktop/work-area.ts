@@ -1,52 +1,52 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
+import type { WorkArea } from '#shared/bridge-messages';
+
 import type { WindowBounds } from './browser/protocol';
 
-export interface Size {
-  readonly width: number;
-  readonly height: number;
+export interface WorkAreaMemory {
+  read(): WorkArea | undefined;
+  learn(area: WorkArea): void;
 }
 
 /**
- * The part of the display that windows may cover. Only a page can tell it, so it is kept from one
- * start to the next: the first window needs it before there is a page.
+ * Only a page can tell how much room the display has. It is kept from one start to the next, because
+ * the first window opens before there is a page.
  */
-export function createWorkArea(file: () => string) {
-  let area: Size | undefined;
-  let isRead = false;
-
-  function read(): Size | undefined {
-    if (isRead) return area;
-    isRead = true;
-    try {
-      const { width, height } = JSON.parse(readFileSync(file(), 'utf8'));
-      if (Number.isFinite(width) && Number.isFinite(height)) area = { width, height };
-    } catch {
-      // The first start on this machine.
-    }
-    return area;
-  }
-
+export function createWorkAreaMemory(file: () => string): WorkAreaMemory {
+  let area: WorkArea | undefined;
   return {
-    read,
-    learn({ width, height }: Size): void {
-      const known = read();
-      if (known?.width === width && known.height === height) return;
-      area = { width, height };
+    read: () => (area ??= readArea(file())),
+    learn(current) {
+      const text = JSON.stringify(current);
+      if (text === JSON.stringify(area)) return;
+      area = current;
       mkdirSync(dirname(file()), { recursive: true });
-      writeFileSync(file(), JSON.stringify(area));
+      writeFileSync(file(), text);
     },
-    /** Puts a window into the middle, where that is known. */
-    centre({ width, height }: Size): WindowBounds {
-      const known = read();
-      if (!known) return { width, height };
-      return {
-        width,
-        height,
-        left: Math.max(0, Math.round((known.width - width) / 2)),
-        top: Math.max(0, Math.round((known.height - height) / 2)),
-      };
-    },
+  };
+}
+
+function readArea(file: string): WorkArea | undefined {
+  try {
+    const { left, top, width, height } = JSON.parse(readFileSync(file, 'utf8'));
+    const area = { left, top, width, height };
+    return Object.values(area).every(Number.isFinite) ? area : undefined;
+  } catch {
+    return undefined; // The first start on this machine.
+  }
+}
+
+/** The place of a window in the middle of an area, or of another window. */
+export function centreIn(
+  area: WorkArea,
+  { width, height }: { readonly width: number; readonly height: number },
+): Required<WindowBounds> {
+  return {
+    left: Math.max(area.left, Math.round(area.left + (area.width - width) / 2)),
+    top: Math.max(area.top, Math.round(area.top + (area.height - height) / 2)),
+    width,
+    height,
   };
 }

@@ -51,6 +51,13 @@ export interface Notice {
 export interface PageState {
   readonly focused: boolean;
   readonly prefersDark: boolean;
-  /** The part of the display that windows may cover. */
-  readonly workArea: { readonly width: number; readonly height: number };
+  readonly workArea: WorkArea;
+}
+
+/** The part of the display that windows may cover. */
+export interface WorkArea {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
 }

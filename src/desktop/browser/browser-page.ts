@@ -6,8 +6,11 @@ export interface BrowserPage {
   /** Names the page, and its main frame too. */
   readonly id: string;
   readonly session: Session;
-  /** Runs before any script of each page that the window opens, in place of the one set before. */
-  setStartScript(source: string): void;
+  /**
+   * Runs before any script of each page that the window opens, in place of the one set before.
+   * Once this resolves it counts for the next page.
+   */
+  setStartScript(source: string): Promise<void>;
   /** Runs a script as if the user had just clicked, and returns its JSON value. */
   run<Result>(script: string): Promise<Result>;
   place(bounds: WindowBounds): void;
@@ -38,13 +41,13 @@ export function createBrowserPage(browser: Session, session: Session, id: string
   return {
     id,
     session,
-    setStartScript(source) {
-      startScript?.then(
-        (previous) => session.tell('Page.removeScriptToEvaluateOnNewDocument', previous),
-        () => {},
-      );
+    async setStartScript(source) {
+      const previous = startScript;
       startScript = session.send('Page.addScriptToEvaluateOnNewDocument', { source });
       startScript.catch(() => {});
+      const old = await previous;
+      if (old) session.tell('Page.removeScriptToEvaluateOnNewDocument', old);
+      await startScript;
     },
     async run(script) {
       const { result, exceptionDetails: failure } = await session.send('Runtime.evaluate', {

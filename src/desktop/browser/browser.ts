@@ -114,7 +114,6 @@ export function createBrowser({ launchOptions, prepare, onStrayPage }: Setup): B
         const page = await (first ?? openWindow(browser, bounds));
         openers.add(page);
         void page.session.ended.then(() => openers.delete(page));
-        page.place(bounds);
         return page;
       }),
     openHiddenPage: () =>

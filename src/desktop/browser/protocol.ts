@@ -6,7 +6,7 @@ export interface Methods {
   'Browser.getVersion': [Nothing, { product: string }];
   'Browser.getWindowForTarget': [
     { targetId: string },
-    { windowId: number; bounds: WindowBounds & { windowState: WindowState } },
+    { windowId: number; bounds: Required<WindowBounds> & { windowState: WindowState } },
   ];
   'Browser.setWindowBounds': [
     { windowId: number; bounds: WindowBounds | { windowState: WindowState } },

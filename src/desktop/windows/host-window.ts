@@ -1,4 +1,11 @@
-import { LOOK_EVENT, NOTICE_FUNCTION, type Notice, type PageState } from '#shared/bridge-messages';
+import {
+  LOOK_EVENT,
+  type Notice,
+  NOTICE_FUNCTION,
+  type PageLook,
+  type PageState,
+  type WorkArea,
+} from '#shared/bridge-messages';
 import { APP_ORIGIN } from '#shared/page-address';
 
 import type { BrowserPage } from '../browser/browser-page';
@@ -17,20 +24,25 @@ export interface WindowHost {
   readonly commands: CommandLines;
   readonly pageScript: PageScript;
   /** Opens a window of the browser, or takes over that of the splash. */
-  openPage(options: WindowOptions): Promise<BrowserPage>;
+  openPage(options: HostWindowOptions): Promise<BrowserPage>;
   onState(state: PageState): void;
 }
 
 export interface HostWindowOptions extends WindowOptions {
   /** Gives the page the `panel` object, which takes and sends messages. */
   readonly panel?: true;
+  /** The window that this one opens in the middle of. */
+  readonly over?: HostWindow;
 }
 
 export interface HostWindow extends DesktopWindow {
   readonly focused: boolean;
   readonly isSplash: boolean;
+  readonly look: PageLook;
   readonly onFocus: Subscribe;
   readonly onMessage: Subscribe<unknown>;
+  /** Undefined while the browser has no window for it. */
+  readPlace(): Promise<WorkArea | undefined>;
   /** Closes this window, but leaves that of the browser open for another one. */
   giveUpPage(): Promise<BrowserPage> | undefined;
 }
@@ -64,7 +76,7 @@ export function createHostWindow(
     minimized: false,
     maximized: false,
   };
-  let look = { icon: options.icon, titleBarColor: options.background };
+  let look: PageLook = { icon: options.icon, titleBarColor: options.background };
   let address = APP_ORIGIN;
   let isReady = false;
   /** True while the page goes because this window sends it away, which nobody may refuse. */
@@ -85,8 +97,8 @@ export function createHostWindow(
 
   function open(): Promise<BrowserPage> {
     if (page) return page;
-    const opening = host.openPage(options).then((opened) => {
-      setUp(opened);
+    const opening = host.openPage(options).then(async (opened) => {
+      await setUp(opened);
       go(opened);
       return opened;
     });
@@ -97,7 +109,7 @@ export function createHostWindow(
     return (page = opening);
   }
 
-  function setUp(opened: BrowserPage): void {
+  function setUp(opened: BrowserPage): Promise<void> {
     const { session } = opened;
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId !== undefined) return;
@@ -125,11 +137,12 @@ export function createHostWindow(
     followConsole(session, events.console.emit);
     guardNavigation(opened, host.pages, (url) => url === address.replace(/#.*/s, ''));
     if (options.bridge) followHeartbeat(opened, (change) => events[change].emit());
-    opened.setStartScript(startScript());
+    return opened.setStartScript(startScript());
   }
 
   function go({ session }: BrowserPage): void {
     isSentAway = true;
+    loading = Promise.withResolvers();
     const url = address;
     session.send('Page.navigate', { url }).then(
       ({ errorText }) => {
@@ -187,11 +200,11 @@ export function createHostWindow(
       panel: options.panel,
     });
 
-  function changeLook(change: Partial<typeof look>): void {
+  function changeLook(change: PageLook): void {
     look = { ...look, ...change };
     const detail = JSON.stringify({ detail: look });
     withPage((opened) => {
-      opened.setStartScript(startScript());
+      opened.setStartScript(startScript()).catch(() => {});
       opened.run(`void dispatchEvent(new CustomEvent('${LOOK_EVENT}', ${detail}))`).catch(() => {});
     });
   }
@@ -218,6 +231,9 @@ export function createHostWindow(
   const window: HostWindow = {
     id,
     isSplash: options.splash === true,
+    get look() {
+      return look;
+    },
     get closed() {
       return state.closed;
     },
@@ -236,7 +252,6 @@ export function createHostWindow(
 
     load(target) {
       address = new URL(target, APP_ORIGIN).href;
-      loading = Promise.withResolvers();
       if (page) withPage(go);
       // Hidden, it has nothing to wait for: it opens with its page.
       else setImmediate(becomeReady);
@@ -292,6 +307,7 @@ export function createHostWindow(
       const { data } = await session.send('Page.captureScreenshot', picture);
       return Buffer.from(data, 'base64');
     },
+    readPlace: async () => (await page)?.readPlace(),
     giveUpPage() {
       const given = page;
       page = undefined;

@@ -1,8 +1,9 @@
+import type { WorkArea } from '#shared/bridge-messages';
+
 import type { Browser } from '../browser/browser';
-import type { BrowserPage } from '../browser/browser-page';
-import type { DesktopWindow, DesktopWindows, Subscribe, WindowOptions } from '../desktop';
+import type { DesktopWindow, DesktopWindows, Subscribe } from '../desktop';
 import { createEventSource } from '../system/event-source';
-import type { createWorkArea } from '../work-area';
+import { centreIn, type WorkAreaMemory } from '../work-area';
 import {
   createHostWindow,
   type HostWindow,
@@ -17,9 +18,17 @@ export interface WindowList extends DesktopWindows {
   find(window: DesktopWindow): HostWindow | undefined;
 }
 
+/** For the first start on a machine. */
+const WORK_AREA = `({
+  left: screen.availLeft,
+  top: screen.availTop,
+  width: screen.availWidth,
+  height: screen.availHeight,
+})`;
+
 export function createWindowList(
   browser: Browser,
-  workArea: ReturnType<typeof createWorkArea>,
+  workArea: WorkAreaMemory,
   host: Omit<WindowHost, 'openPage'>,
 ): WindowList {
   let windows: readonly HostWindow[] = [];
@@ -30,13 +39,15 @@ export function createWindowList(
    * The first window of the application follows its splash in the same window of the browser: it
    * opens faster, and nothing flickers.
    */
-  async function openPage(options: WindowOptions): Promise<BrowserPage> {
-    const bounds = workArea.centre(options);
-    const splash = options.splash ? undefined : windows.find(({ isSplash }) => isSplash);
-    const page = await splash?.giveUpPage();
-    if (!page) return browser.openPage(bounds);
+  async function openPage({ over, splash, width, height }: HostWindowOptions) {
+    const size = { width, height };
+    const area = (await over?.readPlace()) ?? workArea.read();
+    const previous = splash ? undefined : windows.find(({ isSplash }) => isSplash);
+    const page =
+      (await previous?.giveUpPage()) ??
+      (await browser.openPage(area ? centreIn(area, size) : size));
     page.session.release();
-    page.place(bounds);
+    page.place(centreIn(area ?? (await page.run<WorkArea>(WORK_AREA)), size));
     return page;
   }
 
