@@ -39,7 +39,6 @@ export function evaluateFilter(record: DataRecord, filter: WidgetFilter): boolea
   }
   const text = valueText(value);
   const wanted = valueText(target);
-  const order = compareOrdered(value, target);
   switch (filter.operator) {
     case 'equals':
       return text.toLowerCase() === wanted.toLowerCase();
@@ -50,13 +49,13 @@ export function evaluateFilter(record: DataRecord, filter: WidgetFilter): boolea
     case 'not_contains':
       return !text.toLowerCase().includes(wanted.toLowerCase());
     case 'greater_than':
-      return order === 1;
+      return compareOrdered(value, target) === 1;
     case 'less_than':
-      return order === -1;
+      return compareOrdered(value, target) === -1;
     case 'greater_or_equal':
-      return order === 1 || order === 0;
+      return isAtLeast(value, target);
     case 'less_or_equal':
-      return order === -1 || order === 0;
+      return isAtMost(value, target);
     case 'in':
       return choices(target).includes(text);
     case 'not_in':
@@ -73,12 +72,13 @@ function liesWithin(value: unknown, { start, end }: DateRange): boolean {
   return date !== undefined && date >= start && date <= end;
 }
 
+const isAtLeast = (value: unknown, bound: unknown) => (compareOrdered(value, bound) ?? -1) >= 0;
+const isAtMost = (value: unknown, bound: unknown) => (compareOrdered(value, bound) ?? 1) <= 0;
+
 /** Between numbers, a missing value counts as 0. */
 function liesBetween(value: unknown, bounds: readonly unknown[]): boolean {
   const [number, least, most] = [value, ...bounds].map((bound) => (isBlank(bound) ? 0 : bound));
-  const fromLeast = compareOrdered(number, least);
-  const fromMost = compareOrdered(number, most);
-  return fromLeast !== undefined && fromMost !== undefined && fromLeast >= 0 && fromMost <= 0;
+  return isAtLeast(number, least) && isAtMost(number, most);
 }
 
 function choices(target: unknown): string[] {

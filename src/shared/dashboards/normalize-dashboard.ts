@@ -19,6 +19,7 @@ import { oneOf } from '#shared/one-of';
  */
 export function normalizeDashboard(raw: unknown): DashboardDefinition {
   if (typeof raw !== 'object' || raw === null) return createDefaultDashboard();
+  // Any value can be read like this, so that a wrong one has no fields instead of failing.
   const given = Object(raw);
   const time = new Date();
   const sections = listOf(given.sections).map(normalizeSection);

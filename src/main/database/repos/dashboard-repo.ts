@@ -143,11 +143,11 @@ const parentsOf = (id: string, entries: readonly Entry[]) =>
 const toLink = ({ row: { id, name } }: Entry): DashboardLink => ({ id, name });
 
 function isWanted(row: DashboardRow, options: DashboardListOptions): boolean {
-  const { includeTemplates = false, category = 'All', search = '' } = options;
+  const { includeTemplates = false, category, search = '' } = options;
   const texts = [row.name, row.description].map((text) => text.toLowerCase());
   return (
     (includeTemplates || !row.isTemplate) &&
-    (category === 'All' || category === row.category) &&
+    (!category || category === 'All' || category === row.category) &&
     texts.some((text) => text.includes(search.toLowerCase()))
   );
 }
