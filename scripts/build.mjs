@@ -45,6 +45,12 @@ async function buildWindows() {
   await run(process.execPath, [ng, 'build', '--progress=false']);
 }
 
+/** What a start needs is bundled. All other packages load from node_modules on first use. */
+function packagesOnDemand() {
+  const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  return Object.keys(dependencies).filter((name) => !['zod', 'ws'].includes(name));
+}
+
 async function buildPrograms() {
   const { build } = await import('esbuild');
   const output = join(root, 'dist/app');
@@ -58,8 +64,7 @@ async function buildPrograms() {
     splitting: true,
     outdir: output,
     sourcemap: 'linked',
-    // A start reads one file. Packages with programs of their own stay where they were installed.
-    external: ['@napi-rs/keyring'],
+    external: packagesOnDemand(),
     banner: {
       js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
     },
