@@ -24,3 +24,26 @@ export interface CommandCenterEntry {
   /** Further words to find it by. */
   readonly keywords?: string;
 }
+
+/** Whether the value, which may come from storage, is an entry that can be shown and opened. */
+export function isCommandCenterEntry(value: unknown): value is CommandCenterEntry {
+  const entry: Partial<Record<keyof CommandCenterEntry, unknown>> = Object(value);
+  return (
+    isText(entry.id, 1, 240) &&
+    isText(entry.label, 1, 240) &&
+    isText(entry.description, 0, 500) &&
+    isText(entry.icon, 1, 80) &&
+    COMMAND_ENTRY_KINDS.some((kind) => kind === entry.kind) &&
+    isText(entry.path, 1, 500) &&
+    isRoute(entry.path)
+  );
+}
+
+function isText(value: unknown, shortest: number, longest: number): value is string {
+  return typeof value === 'string' && value.length >= shortest && value.length <= longest;
+}
+
+/** An address of another site can begin with a slash too: with two of them. */
+function isRoute(path: string): boolean {
+  return /^\/(?!\/)\P{Cc}*$/u.test(path);
+}

@@ -1,0 +1,62 @@
+import { Service, type WritableSignal, signal } from '@angular/core';
+
+import { readStored, writeStored } from '../../services/stored-value';
+import { type CommandCenterEntry, isCommandCenterEntry } from './command-entry';
+
+type Entries = readonly CommandCenterEntry[];
+
+const favoriteList = { key: 'orvane:navigation:favorites:v1', limit: 20 };
+const recentList = { key: 'orvane:navigation:recents:v1', limit: 12 };
+
+/** What the user pinned and what they opened last, the newest first. Each window reads them once. */
+@Service()
+export class NavigationPreferencesService {
+  private readonly state = {
+    favorites: signal(readEntries(favoriteList)),
+    recents: signal(readEntries(recentList)),
+  };
+
+  readonly favorites = this.state.favorites.asReadonly();
+  readonly recents = this.state.recents.asReadonly();
+
+  isFavorite(id: string): boolean {
+    return this.favorites().some((favorite) => favorite.id === id);
+  }
+
+  toggleFavorite(entry: CommandCenterEntry): void {
+    if (!isCommandCenterEntry(entry) || this.removeFavorite(entry.id)) return;
+    keep(favoriteList, this.state.favorites, [entry, ...this.favorites()]);
+  }
+
+  /** Answers whether there was such a favorite. */
+  removeFavorite(id: string): boolean {
+    if (!this.isFavorite(id)) return false;
+    keep(favoriteList, this.state.favorites, without(id, this.favorites()));
+    return true;
+  }
+
+  recordRecent(entry: CommandCenterEntry): void {
+    if (!isCommandCenterEntry(entry)) return;
+    keep(recentList, this.state.recents, [entry, ...without(entry.id, this.recents())]);
+  }
+}
+
+const without = (id: string, entries: Entries): Entries =>
+  entries.filter((entry) => entry.id !== id);
+
+function keep(
+  { key, limit }: typeof favoriteList,
+  list: WritableSignal<Entries>,
+  entries: Entries,
+): void {
+  list.set(entries.slice(0, limit));
+  writeStored(key, list());
+}
+
+function readEntries({ key, limit }: typeof favoriteList): Entries {
+  const stored = readStored(key);
+  const entries: Entries = Array.isArray(stored) ? stored.filter(isCommandCenterEntry) : [];
+  const first = new Map<string, CommandCenterEntry>();
+  for (const entry of entries) if (!first.has(entry.id)) first.set(entry.id, entry);
+  return [...first.values()].slice(0, limit);
+}
