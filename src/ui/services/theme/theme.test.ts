@@ -34,6 +34,7 @@ describe('ThemeService', () => {
 
   beforeEach(() => {
     sent.length = 0;
+    localStorage.clear();
     SlowImage.waiting.length = 0;
     document.body.className = 'qx-theme-dark qx-a11y-enhanced-focus';
     vi.stubGlobal('Image', SlowImage);
@@ -72,6 +73,16 @@ describe('ThemeService', () => {
       expect(document.body.classList).toContain('qx-theme-orvane-brand-dark');
       expect(theme.font()).toBe('inter');
     }
+  });
+
+  it('begins with the look of the page and the font of the last start', async () => {
+    await start({ themeMode: 'light', fontSize: 'large' }).init();
+    TestBed.resetTestingModule();
+    document.body.className = 'qx-theme-orvane-ruby-light';
+    document.documentElement.removeAttribute('style');
+    const theme = start({});
+    expect([theme.theme(), theme.themeMode()]).toEqual(['orvane-ruby', 'light']);
+    expect(document.documentElement.style.fontSize).toBe('18px');
   });
 
   it('saves the mode alone when the system changes it', async () => {

@@ -14,25 +14,39 @@ import {
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import { oneOf } from '#shared/one-of';
 
-import { Commands } from '../commands';
+import { IpcClient } from '../ipc-client';
+import { readStored, writeStored } from '../stored-value';
 import { drawAppIcon } from './app-icon';
 import { fontPixels, fontStacks } from './fonts';
 import { palettes } from './palettes';
 
+const looks = VALID_THEME_NAMES.flatMap((theme) =>
+  THEME_MODES.map((mode) => ({ theme, mode, className: `qx-theme-${theme}-${mode}` })),
+);
+
 /** Every class that may name the theme. The body carries other classes too, which stay. */
 const themeClasses = [
-  ...VALID_THEME_NAMES.flatMap((theme) => THEME_MODES.map((mode) => `qx-theme-${theme}-${mode}`)),
+  ...looks.map(({ className }) => className),
   'qx-theme-dark',
   'qx-theme-light',
 ];
 
+/** The settings arrive after the first frame: until then, the window shows the font it had last. */
+const FONT_KEY = 'orvane:appearance:font';
+
+type Saved = Partial<Record<keyof typeof DEFAULT_APPEARANCE, unknown>>;
+
 /** The look of this window: theme, light or dark mode, font and font size. */
 @Service()
 export class ThemeService {
-  private readonly commands = inject(Commands);
+  private readonly ipc = inject(IpcClient);
+  /** The page has its theme before any program of it runs. */
+  private readonly first = looks.find(({ className }) =>
+    document.body.classList.contains(className),
+  );
   private readonly look = {
-    theme: signal<ThemeName>(DEFAULT_APPEARANCE.theme),
-    themeMode: signal<ThemeMode>(DEFAULT_APPEARANCE.themeMode),
+    theme: signal<ThemeName>(this.first?.theme ?? DEFAULT_APPEARANCE.theme),
+    themeMode: signal<ThemeMode>(this.first?.mode ?? DEFAULT_APPEARANCE.themeMode),
     font: signal<FontFamily>(DEFAULT_APPEARANCE.font),
     fontSize: signal<FontSize>(DEFAULT_APPEARANCE.fontSize),
   };
@@ -43,21 +57,22 @@ export class ThemeService {
   readonly font = this.look.font.asReadonly();
   readonly fontSize = this.look.fontSize.asReadonly();
 
+  constructor() {
+    this.applySavedFont(readStored(FONT_KEY));
+  }
+
   /** Shows the saved look and follows the system's light and dark mode. Never fails. */
   async init(): Promise<void> {
-    this.commands.on(IPC_EVENTS.themeOsSync, (mode) => {
+    this.ipc.on(IPC_EVENTS.themeOsSync, (mode) => {
       this.setMode(oneOf(mode, THEME_MODES, DEFAULT_APPEARANCE.themeMode)).catch(reportError);
     });
-    const settings: unknown = await this.commands.invoke(IPC.settings.get).catch(() => undefined);
-    const saved: Partial<Record<keyof typeof DEFAULT_APPEARANCE, unknown>> = Object(settings);
+    const settings: unknown = await this.ipc.invoke(IPC.settings.get).catch(() => undefined);
+    const saved: Saved = Object(settings);
     this.applyLocal(
       oneOf(saved.theme, VALID_THEME_NAMES, DEFAULT_APPEARANCE.theme),
       oneOf(saved.themeMode, THEME_MODES, DEFAULT_APPEARANCE.themeMode),
     );
-    this.applyFont(
-      oneOf(saved.font, FONT_FAMILIES, DEFAULT_APPEARANCE.font),
-      oneOf(saved.fontSize, FONT_SIZES, DEFAULT_APPEARANCE.fontSize),
-    );
+    this.applySavedFont(settings);
   }
 
   async toggleMode(): Promise<void> {
@@ -68,7 +83,7 @@ export class ThemeService {
   async setTheme(theme: ThemeName): Promise<void> {
     const themeMode = this.themeMode();
     this.applyLocal(theme, themeMode);
-    await this.commands.invoke(IPC.settings.update, { theme, themeMode });
+    await this.ipc.invoke(IPC.settings.update, { theme, themeMode });
   }
 
   /**
@@ -77,7 +92,7 @@ export class ThemeService {
    */
   async setMode(themeMode: ThemeMode): Promise<void> {
     this.applyLocal(this.theme(), themeMode);
-    await this.commands.invoke(IPC.settings.update, { themeMode });
+    await this.ipc.invoke(IPC.settings.update, { themeMode });
   }
 
   /** Shows a theme and mode that are already saved. */
@@ -88,7 +103,7 @@ export class ThemeService {
     document.body.classList.add(`qx-theme-${theme}-${mode}`);
     this.updateAppIcon(theme, mode).catch(reportError);
     // The title bar keeps its colours when it can't follow.
-    this.commands.invoke(IPC.window.updateChrome, { mode }).catch(() => undefined);
+    this.ipc.invoke(IPC.window.updateChrome, { mode }).catch(() => undefined);
   }
 
   /** Shows a font and size that are already saved. */
@@ -97,6 +112,15 @@ export class ThemeService {
     this.look.fontSize.set(size);
     document.documentElement.style.setProperty('--qx-font-sans', fontStacks[font]);
     document.documentElement.style.fontSize = `${fontPixels[size]}px`;
+    writeStored(FONT_KEY, { font, fontSize: size });
+  }
+
+  private applySavedFont(settings: unknown): void {
+    const saved: Saved = Object(settings);
+    this.applyFont(
+      oneOf(saved.font, FONT_FAMILIES, DEFAULT_APPEARANCE.font),
+      oneOf(saved.fontSize, FONT_SIZES, DEFAULT_APPEARANCE.fontSize),
+    );
   }
 
   /** Gives the windows an icon in the theme's colours. Only the latest look's icon is sent. */
@@ -105,6 +129,6 @@ export class ThemeService {
     const dataUrl = await drawAppIcon(palettes[theme][mode].icon);
     if (request !== this.iconRequestId) return;
     // The windows keep their icon when it can't be changed.
-    await this.commands.invoke(IPC.window.updateIcon, { dataUrl }).catch(() => undefined);
+    await this.ipc.invoke(IPC.window.updateIcon, { dataUrl }).catch(() => undefined);
   }
 }
