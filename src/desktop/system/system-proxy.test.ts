@@ -1,5 +1,10 @@
-import { expect, it } from 'vitest';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 
+import { expect, it, vi } from 'vitest';
+
+import { systemMayHaveProxy } from './proxy-settings';
 import { proxyFromAnswer } from './system-proxy';
 
 it.each([
@@ -11,4 +16,15 @@ it.each([
   ['', undefined],
 ])('reads "%s" as %s', (answer, proxy) => {
   expect(proxyFromAnswer(answer)).toBe(proxy);
+});
+
+it.runIf(process.platform === 'linux')('sees whether a desktop has proxy settings', async () => {
+  const config = mkdtempSync(join(tmpdir(), 'orvane-proxy-'));
+  vi.stubEnv('XDG_CONFIG_HOME', config);
+  vi.stubEnv('PATH', config);
+  expect(await systemMayHaveProxy()).toBe(false);
+  writeFileSync(join(config, 'kioslaverc'), '[Proxy Settings]\nProxyType=2\n');
+  expect(await systemMayHaveProxy()).toBe(true);
+  vi.unstubAllEnvs();
+  rmSync(config, { recursive: true });
 });

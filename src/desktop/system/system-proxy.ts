@@ -1,5 +1,6 @@
 import type { DesktopNetwork } from '../desktop';
 import type { HostContext } from '../host-context';
+import { systemMayHaveProxy } from './proxy-settings';
 import { withinTime } from './time-limit';
 
 const TIME_LIMIT_MS = 2900;
@@ -28,8 +29,8 @@ export interface NetworkEvent {
 }
 
 /**
- * Asks the browser which proxy it takes, because it follows the settings of every system, with
- * their configuration scripts and exceptions. It says so only while it sends a request.
+ * Where the system has proxy settings, asks the browser which proxy it takes: it follows them all,
+ * with their configuration scripts and exceptions. It says so only while it sends a request.
  */
 export function createNetwork(context: HostContext, browser: NetworkReporter): DesktopNetwork {
   let events: NetworkEvent[] = [];
@@ -38,6 +39,7 @@ export function createNetwork(context: HostContext, browser: NetworkReporter): D
   browser.on('Tracing.tracingComplete', () => complete());
 
   async function ask(url: string): Promise<string | undefined> {
+    if (!(await systemMayHaveProxy())) return undefined;
     for (const patience of PATIENCE_MS) {
       const answer = proxyAnswer(await eventsDuring(requestScript(url, patience)), url);
       if (answer !== undefined) return proxyFromAnswer(answer);
