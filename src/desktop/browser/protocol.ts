@@ -72,7 +72,9 @@ export interface Events {
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo };
   'Target.detachedFromTarget': { sessionId: string };
   'Target.targetInfoChanged': { targetInfo: TargetInfo };
-  'Page.frameNavigated': { frame: { id: string; parentId?: string; url: string } };
+  'Page.frameNavigated': {
+    frame: { id: string; parentId?: string; url: string; urlFragment?: string };
+  };
   'Page.navigatedWithinDocument': { frameId: string; url: string };
   'Page.loadEventFired': Nothing;
   'Page.javascriptDialogOpening': { type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' };

@@ -4,7 +4,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
-import { APP_DOMAIN } from '#shared/page-address';
+import { APP_DOMAIN, APP_ORIGIN } from '#shared/page-address';
 
 export interface PageRequest {
   /** One of the application's own hosts. */
@@ -56,12 +56,12 @@ const isOurHost = ({ headers }: IncomingMessage): boolean =>
 
 function isFromOurPages(request: IncomingMessage, cookie: string): boolean {
   const { headers } = request;
-  const hasCookie = headers.cookie?.split('; ').some((given) => isEqual(given, cookie));
-  // "none" is the browser itself, going where it was sent. A site is all of the application's origins.
-  const site = headers['sec-fetch-site'] ?? '';
-  return (
-    isOurHost(request) && hasCookie === true && ['none', 'same-origin', 'same-site'].includes(site)
-  );
+  const hasCookie = headers.cookie?.split('; ').some((given) => isEqual(given, cookie)) === true;
+  // "none" is the browser itself, going where it was sent.
+  const sources = ['none', 'same-origin'];
+  // All origins of the application form one site. Its pages show what the others serve, never the reverse.
+  if (`http://${headers.host}` !== APP_ORIGIN) sources.push('same-site');
+  return isOurHost(request) && hasCookie && sources.includes(String(headers['sec-fetch-site']));
 }
 
 /** Compares without telling by its duration how much was right. */

@@ -113,7 +113,7 @@ export function createHostWindow(
     const { session } = opened;
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId !== undefined) return;
-      address = frame.url;
+      address = frame.url + (frame.urlFragment ?? '');
       isSentAway = false;
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {

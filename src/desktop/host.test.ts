@@ -1,0 +1,184 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { build } from 'esbuild';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+
+import { IPC, IPC_EVENTS } from '#shared/channels';
+import { pageAddress } from '#shared/page-address';
+
+import type { CommandSender, Desktop, DesktopWindow } from './desktop';
+
+// These tests share one browser, which draws nothing, and one window in it.
+
+let folder: string;
+let desktop: Desktop;
+let window: DesktopWindow;
+
+const options = {
+  width: 800,
+  height: 600,
+  title: 'Given title',
+  background: '#101010',
+  bridge: true,
+};
+const page = '<!doctype html><title>Own title</title><script src="app.js"></script><p>Hello';
+
+beforeAll(async () => {
+  vi.stubEnv('ORVANE_SMOKE_TEST', '1');
+  process.env['ORVANE_BROWSER'] ??= '/usr/bin/chromium';
+  folder = mkdtempSync(join(tmpdir(), 'orvane-host-'));
+  mkdirSync(join(folder, 'dist/ui'), { recursive: true });
+  writeFileSync(join(folder, 'dist/ui/index.html'), page);
+  writeFileSync(join(folder, 'dist/ui/app.js'), 'globalThis.seenByPage = typeof orvane');
+  await build({
+    entryPoints: ['src/bridge/bridge.ts'],
+    bundle: true,
+    outfile: join(folder, 'dist/app/bridge.js'),
+  });
+  const { createDesktop } = await import('./host');
+  desktop = createDesktop(folder);
+  desktop.app.setUserDataFolder(join(folder, 'data'));
+  await desktop.app.ready();
+  window = desktop.windows.create(options);
+  window.load('/?theme=x#/tasks');
+  window.show();
+  await window.run('0');
+}, 30_000);
+
+afterAll(async () => {
+  await new Promise<void>((resolve) => {
+    desktop.app.onAllWindowsClosed(resolve);
+    for (const open of desktop.windows.all()) open.close();
+  });
+  rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
+});
+
+it('gives its page the bridge before any other script, and keeps the title', async () => {
+  const found = await window.run('[seenByPage, document.title, location.href, isSecureContext]');
+  expect(found).toEqual([
+    'object',
+    'Given title',
+    'http://app.orvane.localhost/?theme=x#/tasks',
+    true,
+  ]);
+});
+
+it('carries 35 MB of text to the main process and back', async () => {
+  let sender: CommandSender | undefined;
+  desktop.commands.handle(IPC.task.create, async (payload, from) => {
+    sender = from;
+    return payload;
+  });
+  const script = `{ const text = 'ä'.repeat(35_000_000 / 2); orvane.invoke('task:create', { text }).then((back) => back.text === text) }`;
+  expect(await window.run(script)).toBe(true);
+  expect(sender).toEqual({ window, url: 'http://app.orvane.localhost/?theme=x#/tasks' });
+}, 30_000);
+
+it('rejects a command that fails or that nothing answers', async () => {
+  desktop.commands.handle(IPC.task.get, () => Promise.reject(new Error('No such task.')));
+  const fail = (channel: string) =>
+    window.run(`orvane.invoke('${channel}').catch(({ message }) => message)`);
+  expect(await fail(IPC.task.get)).toBe('No such task.');
+  expect(await fail(IPC.task.list)).toBe('Nothing answers "task:list" now.');
+});
+
+it('sends events to their listeners', async () => {
+  await window.run(`{
+    globalThis.events = [];
+    const stop = orvane.on('${IPC_EVENTS.taskUpdated}', (event) => { events.push(event); stop(); });
+    orvane.on('${IPC_EVENTS.taskUpdated}', (event) => events.push(event));
+  }`);
+  window.send(IPC_EVENTS.taskUpdated, 1);
+  window.send(IPC_EVENTS.taskUpdated, 2);
+  await vi.waitFor(async () => expect(await window.run('events')).toEqual([1, 1, 2]));
+});
+
+it('serves an internal scheme to the page, with the headers that the rules give', async () => {
+  desktop.pages.setResponseHeaders((url, headers) => headers.set('X-Asked', url));
+  const stop = desktop.pages.serveScheme(
+    'orvane-canvas',
+    async ({ url, headers }) =>
+      new Response(`${url} ${headers.get('range')}`, {
+        status: 206,
+        headers: {
+          'Access-Control-Allow-Credentials': 'true',
+          'Access-Control-Allow-Origin': desktop.pages.origin,
+          'Access-Control-Expose-Headers': 'X-Asked',
+        },
+      }),
+  );
+  const address = pageAddress('orvane-canvas://preview/1?v=2');
+  const ask = `fetch('${address}', { credentials: 'include', headers: { range: 'bytes=1-2' } })
+    .then(async (response) => [response.status, response.headers.get('x-asked'), await response.text()])`;
+  expect(await window.run(ask)).toEqual([
+    206,
+    'orvane-canvas://preview/1?v=2',
+    'orvane-canvas://preview/1?v=2 bytes=1-2',
+  ]);
+  stop();
+  expect(await window.run(`fetch('${address}').then(() => 1, () => 0)`)).toBe(0);
+});
+
+it.each([
+  [
+    'a link',
+    `{ const a = document.createElement('a'); a.href = '$'; document.body.append(a); a.click(); }`,
+  ],
+  ['a script', `void (location.href = '$')`],
+  ['a new window', `void open('$')`],
+])('sends %s that leads outside to the system', async (_way, script) => {
+  const outside = vi.fn<(url: string) => void>();
+  const stop = desktop.pages.onOutsideAddress(outside);
+  await window.run(script.replace('$', 'https://example.com/'));
+  await vi.waitFor(() => expect(outside).toHaveBeenCalledWith('https://example.com/'));
+  stop();
+  expect(await window.run('location.origin')).toBe('http://app.orvane.localhost');
+});
+
+it('opens generated pages in a window without the bridge', async () => {
+  const open = `{ const popup = open('', '_blank', 'popup'); const seen = typeof popup.orvane; popup.close(); seen }`;
+  expect(await window.run(open)).toBe('undefined');
+});
+
+it('lets pages use the microphone once it is allowed, and nothing else', async () => {
+  const ask = `Promise.all(['microphone', 'camera', 'geolocation', 'notifications'].map(
+    async (name) => (await navigator.permissions.query({ name })).state))`;
+  expect(await window.run(ask)).toEqual(['denied', 'denied', 'denied', 'denied']);
+  desktop.pages.allow(['microphone']);
+  await vi.waitFor(async () =>
+    expect(await window.run(ask)).toEqual(['granted', 'denied', 'denied', 'denied']),
+  );
+});
+
+it('reports what pages write to the console', async () => {
+  const lines = vi.fn<(line: unknown) => void>();
+  window.onConsole(lines);
+  await window.run(`console.warn('Careful', 1, { a: 2 })`);
+  const line = expect.objectContaining({ level: 'warning', message: 'Careful 1 Object' });
+  await vi.waitFor(() => expect(lines).toHaveBeenCalledWith(line));
+});
+
+it('keeps a window whose closing is refused', async () => {
+  const other = desktop.windows.create(options);
+  let mayClose = false;
+  other.onClosing((event) => void (mayClose || event.refuse()));
+  other.load('/');
+  await other.run('void window.close()');
+  other.close();
+  expect(other.closed).toBe(false);
+  expect(await other.run('1 + 1')).toBe(2);
+  mayClose = true;
+  other.close();
+  expect(other.closed).toBe(true);
+  expect(() => other.send(IPC_EVENTS.taskUpdated, 1)).toThrow('The window has closed.');
+});
+
+it('prints documents without running their scripts', async () => {
+  const script = '<script>document.body.style.height = "9000px"</script>';
+  const pdf = await desktop.system.printToPdf(`<body><p>Report</p>${script}`);
+  const text = Buffer.from(pdf).toString('latin1');
+  expect(text).toMatch(/^%PDF-/);
+  expect(text).toContain('/Count 1');
+}, 30_000);
