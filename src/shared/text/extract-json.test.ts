@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest';
+
+import { extractJson } from './extract-json';
+
+it.each([
+  ['[1, 2]', [1, 2]],
+  ['Here you are:\n```json\n{"a": {"b": 1}}\n```\nAnything else?', { a: { b: 1 } }],
+  ['Set {name} as in [1] {x}: {"a": 1}', [1]],
+  ['Set {name} first: {"a": 1}', { a: 1 }],
+  ['{ wrapped: [{"a": 1}] }', [{ a: 1 }]],
+  ['{"a": "}", "b": "\\"]", "c": "\\\\"}', { a: '}', b: '"]', c: '\\' }],
+  ['It is 5" wide: {"a": "{"}', { a: '{' }],
+  ['[[1], [2]', [1]],
+])('finds the JSON in %s', (text, value) => {
+  expect(extractJson(text)).toEqual(value);
+});
+
+it.each(['', 'no brackets', '{"a": 1', '{[}]', "{'a': 1}"])('finds none in "%s"', (text) => {
+  expect(() => extractJson(text)).toThrow('AI response did not contain valid JSON.');
+});
+
+it('reads a long answer of nothing but brackets at once', () => {
+  const started = performance.now();
+  expect(() => extractJson('{['.repeat(500_000))).toThrow();
+  expect(performance.now() - started).toBeLessThan(2000);
+});
