@@ -1,1 +1,6 @@
-process.stdout.write('Orvane\n');
+import { installDesktop } from '../desktop/desktop';
+import { createDesktop } from '../desktop/host';
+import { launch } from './startup/launch';
+
+installDesktop(createDesktop());
+await launch();

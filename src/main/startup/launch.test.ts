@@ -28,7 +28,8 @@ it('shows the splash first, and the main window in its place once it can be seen
   const site = join(folder, 'site');
   mkdirSync(site);
   vi.spyOn(process, 'argv', 'get').mockReturnValue(['node', 'orvane', site]);
-  await launch();
+  void launch();
+  await vi.waitFor(() => expect(windows).toHaveLength(2));
   const [splash, main] = windows;
   expect(splash?.options).toMatchObject({ splash: true, bridge: false });
   splash?.play.readyToShow();
@@ -36,8 +37,11 @@ it('shows the splash first, and the main window in its place once it can be seen
   expect(main?.visible).toBe(false);
 
   main?.play.readyToShow();
+  splash?.play.loaded();
   await vi.waitFor(() => expect(main).toMatchObject({ visible: true, maximized: true }));
   expect(splash?.closed).toBe(true);
+  main?.play.loaded();
+  await vi.waitFor(() => expect(windows).toHaveLength(3));
   expect(windows.map(({ options }) => options.title)).toEqual([
     'Orvane',
     'Orvane',

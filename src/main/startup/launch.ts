@@ -1,6 +1,8 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
 import { APP_ID } from '#shared/app-id';
 
-import { desktop, type DesktopWindow } from '../../desktop/desktop';
+import { desktop, type DesktopWindow, type Subscribe } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
 import { getAppPaths } from '../core/paths';
 import { declareQuitWithoutPrompt, quitCoordinator, registerQuitCoordinator } from '../core/quit';
@@ -32,6 +34,7 @@ const logger = createLogger('main');
 
 /** What the network set-up asks the system about: the way to the cloud service. */
 const CLOUD_ADDRESS = process.env['ORVANE_API_BASE_URL'] || 'https://api.orvane.app';
+const NETWORK_PATIENCE_MS = 500;
 
 /** Opens Orvane, or hands this launch to the instance that runs already. */
 export async function launch(): Promise<void> {
@@ -65,49 +68,51 @@ export async function launch(): Promise<void> {
   }
 }
 
-/** Opens the data and the main window. */
+/** Opens the data and the main window. The services start once the user sees it. */
 async function start(): Promise<void> {
-  const { app } = desktop();
-  // Both take their time, side by side: the browser comes up while the data opens.
-  const ready = app.ready();
   attachToDesktop();
+  await desktop().app.ready();
+  const splashPage = firstPage(createSplashWindow());
+  // The browser is still coming up, in a process of its own, while the data opens.
   bootstrap();
+  void applySplashTheme();
   const network = configureNetworkEnvironment(CLOUD_ADDRESS).catch((error: unknown) =>
     logger.warn('Network environment setup failed', { error }),
   );
-  await ready;
-  createSplashWindow();
-  void applySplashTheme();
   installAppMenu({ getWindow: mainWindow, loadRenderer });
   const window = createWindow();
-  const stop = window.onReadyToShow(async () => {
-    stop();
-    await network;
-    await completeLaunch(window);
-  });
+  const mainPage = firstPage(window);
+  await Promise.all([splashPage, next(window.onReadyToShow)]);
+  revealMainWindow(window);
+  closeSplashWindow();
+  await mainPage;
+  await completeLaunch(window, network).catch((error: unknown) =>
+    logger.error('Failed to start background services', { error }),
+  );
 }
 
-async function completeLaunch(window: DesktopWindow): Promise<void> {
+async function completeLaunch(window: DesktopWindow, network: Promise<unknown>): Promise<void> {
   const { app } = desktop();
-  try {
-    if (automation.smoke) {
-      await confirmScreensWork(window, automation.smokeReadyFile);
-      app.quit();
-      return;
-    }
-    // Before anybody can start new work, so that only interrupted work is taken up again.
-    startBackgroundServices();
-    logger.info('Orvane started', { startupMs: Math.round(process.uptime() * 1000) });
-    revealMainWindow(window);
-    closeSplashWindow();
-    shellIntegration.register(app.executable);
-    openWaitingWorkspaces();
-  } catch (error) {
-    logger.error('Failed to start background services', { error });
-    revealMainWindow(window);
-    closeSplashWindow();
+  if (automation.smoke) {
+    await confirmScreensWork(window, automation.smokeReadyFile);
+    app.quit();
+    return;
   }
+  // Interrupted work must be taken up before anybody starts new work: a slow answer about the proxy
+  // is not waited for.
+  await Promise.race([network, delay(NETWORK_PATIENCE_MS, undefined, { ref: false })]);
+  if (quitCoordinator()?.isShuttingDown) return;
+  startBackgroundServices();
+  logger.info('Orvane started', { startupMs: Math.round(process.uptime() * 1000) });
+  shellIntegration.register(app.executable);
+  openWaitingWorkspaces();
 }
+
+/** Resolves when the window has loaded its page, or will not. */
+const firstPage = (window: DesktopWindow): Promise<unknown> =>
+  Promise.race([next(window.onLoaded), next(window.onLoadFailed), next(window.onClosed)]);
+
+const next = <Event>(subscribe: Subscribe<Event>): Promise<Event> => new Promise(subscribe);
 
 function followDesktop(): void {
   const { app, globalShortcuts } = desktop();

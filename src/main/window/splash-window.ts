@@ -10,7 +10,7 @@ const SHOWN_AFTER_MS = 600;
 let splash: DesktopWindow | undefined;
 
 /** Shows the small card that stands on the screen until the main window comes. */
-export function createSplashWindow(): void {
+export function createSplashWindow(): DesktopWindow {
   const window = desktop().windows.create({
     width: 520,
     height: 370,
@@ -22,15 +22,13 @@ export function createSplashWindow(): void {
   splash = window;
   window.onClosed(() => (splash = undefined));
 
-  let shown = false;
   const show = () => {
-    if (shown || window.closed) return;
-    shown = true;
-    window.show({ focus: false });
+    if (!window.visible && !window.closed) window.show({ focus: false });
   };
   window.onReadyToShow(show);
   window.onLoaded(show);
   window.onLoadFailed(({ code, description }) => {
+    if (window.closed) return;
     logger.warn('Splash failed to load', {
       page: PAGE,
       errorCode: code,
@@ -40,6 +38,7 @@ export function createSplashWindow(): void {
   });
   setTimeout(show, SHOWN_AFTER_MS).unref();
   window.load(PAGE);
+  return window;
 }
 
 /** Gives the card the colours that the user chose. It keeps its own when that is not possible. */
