@@ -57,7 +57,7 @@ export interface CostQualityConfiguration {
   readonly qualityTargets: QualityTargets;
 }
 
-export const DEFAULT_COST_CONFIGURATION: CostQualityConfiguration = {
+export const DEFAULT_CONFIGURATION: CostQualityConfiguration = {
   mode: 'observe',
   outputReservationTokens: 2000,
   pricingRules: [],

@@ -1,0 +1,39 @@
+import type { CostAttribution, PlannedAiCall } from '#shared/governance/cost-quality';
+
+import { safeParse } from '../database/client';
+import { appRepo } from '../database/repos/app-repo';
+import { projectRepo } from '../database/repos/project-repo';
+import { taskRepo } from '../database/repos/task-repo';
+import { workflowRepo } from '../database/repos/workflow-repo';
+import { LOCAL_WORKSPACE } from './usage-report';
+
+/** Whom the cost of a call belongs to, through the task that it is made for. */
+export function attributeCall(call: PlannedAiCall): CostAttribution {
+  const { providerId, providerName, model } = call;
+  const task = call.taskId ? taskRepo.get(call.taskId) : null;
+  const project = task?.projectId ? projectRepo.get(task.projectId) : null;
+  const appId = task?.input?.['appId'];
+  const app =
+    typeof appId === 'string' && appId
+      ? { id: appId, name: appRepo.get(appId)?.name ?? null }
+      : null;
+  return {
+    workspaceId: LOCAL_WORKSPACE.id,
+    workspaceName: LOCAL_WORKSPACE.name,
+    projectId: project?.id ?? null,
+    projectName: project?.name ?? null,
+    workflowId: task?.workflowId ?? 'unattributed',
+    workflowName: task ? workflowName(task.workflowId) : 'Direct AI action',
+    appId: app?.id ?? null,
+    appName: app?.name ?? null,
+    providerId,
+    providerName,
+    model,
+  };
+}
+
+function workflowName(id: string): string {
+  const definition = safeParse<unknown>(workflowRepo.get(id)?.jsonContent, null);
+  const { name }: { name?: unknown } = Object(definition);
+  return (typeof name === 'string' && name.trim()) || id;
+}

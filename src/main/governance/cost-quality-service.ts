@@ -1,0 +1,204 @@
+import { IPC_EVENTS } from '#shared/channels';
+import type {
+  CostAuthorization,
+  CostConfigurationDraft,
+  CostQualityStatus,
+  CostUsageEvent,
+  PlannedAiCall,
+  QualitySummary,
+  QualityTargets,
+} from '#shared/governance/cost-quality';
+
+import { currentActor, recordAudit } from '../core/audit';
+import { eventBus } from '../core/event-bus';
+import { generateId } from '../core/ids';
+import { now } from '../database/client';
+import { attributeCall } from './call-attribution';
+import { decideAiCall } from './call-decision';
+import { normalizeConfiguration } from './cost-configuration';
+import {
+  addToState,
+  type CostQualityState,
+  loadState,
+  saveState,
+  setStateAside,
+  UnreadableCostStateError,
+} from './cost-quality-state';
+import { budgetStatus, estimateCost, findPricing } from './spending';
+import { outcomesBetween, outcomesOf, qualityForTasks } from './task-quality';
+import { availableScopes, buildBreakdown, taskIdsOf, usageTotals } from './usage-report';
+
+const MAX_ANALYZED_TASKS = 25_000;
+const MAX_OUTPUT_TOKENS = 100_000_000;
+const MAX_RECENT = 100;
+const SOURCE = 'cost-quality';
+
+/** Calls that were let through and are still under way, by the id of their authorization. */
+const reservations = new Map<string, CostAuthorization>();
+
+/**
+ * Prices AI calls, keeps them within the monthly budgets, and measures how well tasks go. Whoever
+ * makes a call asks for its authorization first, and then records or releases it.
+ */
+export const costQualityService = {
+  status(): CostQualityStatus {
+    const { configuration, usage, decisions } = loadState();
+    const month = monthWindow();
+    const ledger = ledgerOf(month, usage);
+    return {
+      canManage: true,
+      month: month.label,
+      currency: 'USD',
+      configuration,
+      totals: usageTotals(ledger.usage),
+      quality: qualityOf(month, configuration.qualityTargets),
+      budgets: configuration.budgets
+        .filter(({ enabled }) => enabled)
+        .map((budget) => budgetStatus(budget, ledger)),
+      availableScopes: availableScopes(ledger.usage),
+      breakdown: buildBreakdown(ledger.usage, outcomesOf(taskIdsOf(ledger.usage))),
+      recentUsage: ledger.usage.slice(0, MAX_RECENT),
+      recentDecisions: decisions.slice(0, MAX_RECENT),
+    };
+  },
+
+  /**
+   * Stores a configuration. Where the stored data cannot be read, this begins anew and keeps the
+   * damaged texts under other settings keys.
+   */
+  updateConfiguration(draft: CostConfigurationDraft): CostQualityStatus {
+    const configuration = normalizeConfiguration(draft);
+    const before = loadOrBeginAnew();
+    saveState({ ...before, configuration });
+    recordAudit({
+      action: 'Cost Quality Governance Updated',
+      actor: currentActor(),
+      oldValue: before.configuration,
+      newValue: configuration,
+      source: SOURCE,
+    });
+    publish();
+    return costQualityService.status();
+  },
+
+  /** Fails with a sentence for the user when the budgets leave no room for the call. */
+  authorizeAiCall(call: PlannedAiCall): CostAuthorization {
+    const { taskId = null, providerName, model, operation, inputTokens } = call;
+    const { configuration, usage } = loadState();
+    const { pricingRules, outputReservationTokens } = configuration;
+    const attribution = attributeCall(call);
+    const pricing = findPricing(pricingRules, attribution);
+    const cost = estimateCost(pricing, inputTokens, outputReservationTokens);
+    const ledger = ledgerOf(monthWindow(), usage);
+    const { outcome, reason } = decideAiCall(configuration, attribution, cost, ledger);
+    const decision = {
+      id: generateId('CD'),
+      taskId,
+      providerName,
+      model,
+      outcome,
+      reason,
+      projectedCostUsd: cost,
+      createdAt: now(),
+    };
+    addToState({ decisions: [decision] });
+
+    if (outcome === 'denied') {
+      recordAudit({
+        action: 'AI Cost Budget Denied',
+        newValue: { taskId, provider: providerName, model, reason },
+        source: SOURCE,
+      });
+      publish();
+      throw new Error(`Cost governance blocked this AI call. ${reason}`);
+    }
+    const authorization = {
+      id: generateId('CA'),
+      taskId,
+      operation,
+      inputTokens,
+      reservedCostUsd: cost,
+      pricing,
+      attribution,
+    };
+    reservations.set(authorization.id, authorization);
+    if (outcome !== 'allowed') publish();
+    return authorization;
+  },
+
+  /** Books a call that was made. */
+  recordAiCall(authorization: CostAuthorization, outputTokens: number): CostUsageEvent {
+    if (!reservations.delete(authorization.id)) {
+      throw new Error('Cost authorization is no longer active.');
+    }
+    const { taskId, operation, inputTokens, pricing, attribution } = authorization;
+    const written = Number.isFinite(outputTokens) ? Math.round(outputTokens) : 0;
+    const boundedOutput = Math.min(Math.max(written, 0), MAX_OUTPUT_TOKENS);
+    const event = {
+      id: generateId('CU'),
+      taskId,
+      operation,
+      inputTokens,
+      outputTokens: boundedOutput,
+      estimatedCostUsd: estimateCost(pricing, inputTokens, boundedOutput),
+      recordedAt: now(),
+      ...attribution,
+    };
+    addToState({ usage: [event] });
+    publish();
+    return event;
+  },
+
+  /** Forgets a call that was not made after all. */
+  releaseAuthorization(authorization: CostAuthorization | null | undefined): void {
+    if (authorization) reservations.delete(authorization.id);
+  },
+};
+
+interface Month {
+  /** "2026-05". */
+  readonly label: string;
+  readonly start: string;
+  /** The first moment after it. */
+  readonly end: string;
+}
+
+/** The current calendar month in UTC. */
+function monthWindow(): Month {
+  const today = new Date();
+  const first = (offset: number) =>
+    new Date(Date.UTC(today.getUTCFullYear(), today.getUTCMonth() + offset)).toISOString();
+  const start = first(0);
+  return { label: start.slice(0, 7), start, end: first(1) };
+}
+
+const ledgerOf = ({ start, end }: Month, usage: readonly CostUsageEvent[]) => ({
+  usage: usage.filter(({ recordedAt }) => recordedAt >= start && recordedAt < end),
+  reservations: [...reservations.values()],
+});
+
+function qualityOf({ start, end }: Month, targets: QualityTargets): QualitySummary {
+  const tasks = outcomesBetween(start, end, MAX_ANALYZED_TASKS + 1);
+  const truncated = tasks.length > MAX_ANALYZED_TASKS;
+  return { ...qualityForTasks(tasks.slice(0, MAX_ANALYZED_TASKS), targets), truncated };
+}
+
+function loadOrBeginAnew(): CostQualityState {
+  try {
+    return loadState();
+  } catch (error) {
+    if (!(error instanceof UnreadableCostStateError)) throw error;
+    recordAudit({
+      action: 'Cost Quality Governance Reset',
+      actor: currentActor(),
+      newValue: { damagedDataKeptAs: setStateAside() },
+      source: SOURCE,
+    });
+    return loadState();
+  }
+}
+
+/** Screens load the status again. */
+function publish(): void {
+  eventBus.publish(IPC_EVENTS.costQualityUpdated, { at: now() });
+}
