@@ -93,8 +93,12 @@ it('checks for an agent before the input, and the refused call has had its turn'
     () => z.object({ prompt: z.string().min(1) }),
     () => 0,
   );
+  const agents = vi.spyOn(providerService, 'resolveFailoverChain').mockReturnValue([]);
   expect(await codeOf(generate({}, ours))).toBe('AI_NOT_CONFIGURED');
-  vi.spyOn(providerService, 'resolveFailoverChain').mockReturnValue([{ id: 'PV1' }]);
+  // Agents that cannot be read may well be there.
+  agents.mockImplementation(() => {
+    throw new Error('The database is busy.');
+  });
   for (let calls = 0; calls < 9; calls++) {
     expect(await codeOf(generate({ prompt: '' }, ours))).toBe('BAD_INPUT');
   }

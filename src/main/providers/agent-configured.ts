@@ -2,13 +2,16 @@ import { AiNotConfiguredError } from '#shared/errors';
 
 import { providerService } from './provider-service';
 
-/** Fails when no AI agent is usable. When the agents cannot be read, the work itself will tell. */
-export function assertAgentConfigured(message?: string): void {
-  let agents: readonly unknown[];
+/** Whether any AI agent is usable. When the agents cannot be read, the work itself will tell. */
+export function hasConfiguredAgent(): boolean {
   try {
-    agents = providerService.resolveFailoverChain();
+    return providerService.resolveFailoverChain().length > 0;
   } catch {
-    return;
+    return true;
   }
-  if (agents.length === 0) throw new AiNotConfiguredError(message);
+}
+
+/** Fails when no AI agent is usable. */
+export function assertAgentConfigured(message?: string): void {
+  if (!hasConfiguredAgent()) throw new AiNotConfiguredError(message);
 }

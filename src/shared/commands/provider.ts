@@ -8,6 +8,7 @@ import { PROVIDER_API_PROTOCOLS, PROVIDER_NAMES } from '#shared/providers';
 import {
   AGENT_PURPOSES,
   MODEL_CAPABILITIES,
+  type CapabilityGrant,
   type ProviderConfig,
   type ProviderTestResult,
 } from '#shared/records/provider';
@@ -69,12 +70,16 @@ function agentSchema() {
 export const providerCommands = {
   [IPC.provider.list]: answers<readonly ProviderConfig[]>(),
   /** Without an id it adds an agent. */
-  [IPC.provider.update]: takes(agentSchema).answers<ProviderConfig>(),
+  [IPC.provider.update]: takes(agentSchema).answers<ProviderConfig | undefined>(),
   /** Also stores the models that it found. */
   [IPC.provider.test]: takes(() => idSchema).answers<ProviderTestResult>(),
   /** Makes it the user's default agent. */
   [IPC.provider.activate]: takes(() => idSchema).answers<readonly ProviderConfig[]>(),
   [IPC.provider.remove]: takes(() => idSchema).answers<readonly ProviderConfig[]>(),
+  /** Measures what the model, or else the agent's default one, is good for. This takes minutes. */
+  [IPC.provider.classify]: takes(() =>
+    idSchema.extend({ model: z.string().min(1).max(300).optional() }),
+  ).answers<{ readonly capabilities: readonly CapabilityGrant[]; readonly model: string }>(),
   /** An empty list takes the model's classification away. */
   [IPC.provider.setModelClassifications]: takes(() =>
     idSchema.extend({

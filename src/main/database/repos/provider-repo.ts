@@ -1,10 +1,16 @@
+import { normalizeModelClassifications } from '#shared/ai/model-capabilities';
 import { isValidModelName, sanitizeModelNames } from '#shared/providers';
-import type { ExtraHeader, ModelClassifications, StoredProvider } from '#shared/records/provider';
+import {
+  AGENT_PURPOSES,
+  type AgentPurpose,
+  type ExtraHeader,
+  type ModelClassifications,
+  type StoredProvider,
+} from '#shared/records/provider';
 
 import { getDb, safeParse, withTransaction } from '../client';
 import { providers } from '../schema/providers';
 import type { RecordOf } from '../table';
-import { normalizeModelClassifications, parseAgentPurposes } from './model-classification';
 
 /** A provider as stored, with its encrypted key. */
 export type ProviderRow = RecordOf<typeof providers>;
@@ -49,7 +55,7 @@ export const providerRepo = {
   list: (): StoredProvider[] =>
     getDb()
       .list(providers, { order: ['rowid asc'] })
-      .map(toConfig),
+      .map(toStoredProvider),
 
   /** Writes what the models may be used for, and nothing else. */
   setModelClassifications(id: string, classifications: ModelClassifications): void {
@@ -77,7 +83,8 @@ export const providerRepo = {
   remove: (id: string): void => void getDb().delete(providers, { id }),
 };
 
-function toConfig({ encryptedApiKey, ...row }: ProviderRow): StoredProvider {
+/** The same provider without its key, and with its lists readable. */
+export function toStoredProvider({ encryptedApiKey, ...row }: ProviderRow): StoredProvider {
   const models = parseModels(row.models, row.model);
   return {
     ...row,
@@ -106,6 +113,15 @@ export function parseExtraHeaders(json: string | null): ExtraHeader[] {
     .filter((header) => typeof header?.key === 'string' && typeof header.value === 'string')
     .map(({ key, value }: ExtraHeader) => ({ key: key.trim(), value }))
     .filter(({ key }) => key);
+}
+
+/** The known purposes of the stored list, each once. */
+function parseAgentPurposes(json: string | null): AgentPurpose[] {
+  const stored = safeParse<unknown>(json, []);
+  const names = (Array.isArray(stored) ? stored : []).flatMap((item) =>
+    AGENT_PURPOSES.filter((purpose) => purpose === item),
+  );
+  return [...new Set(names)];
 }
 
 /** The model itself when its name is valid, else the first of the list. */

@@ -1,6 +1,7 @@
 import { IPC } from '#shared/channels';
 
 import { organizationContextService } from '../../organization/organization-context-service';
+import { measureModel } from '../../providers/measure-model';
 import { providerService } from '../../providers/provider-service';
 import { handle } from '../handle';
 
@@ -12,6 +13,7 @@ export function registerProviderRoutes(): void {
     return providerService.upsert(agent);
   });
   handle(IPC.provider.test, ({ id }) => providerService.testAndRefresh(id));
+  handle(IPC.provider.classify, ({ id, model }) => measureModel(id, model));
   handle(IPC.provider.setModelClassifications, ({ id, model, classifications }) => {
     refuseIfOrganizationManaged();
     return providerService.setModelClassifications(id, model, classifications);

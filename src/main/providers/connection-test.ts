@@ -1,0 +1,36 @@
+import type { ProviderTestResult } from '#shared/records/provider';
+import { WORKER_OPS } from '#shared/worker-protocol';
+
+import { createLogger } from '../core/logger';
+import { workerPool } from '../workers/worker-pool';
+import { persistTestModels } from './provider-models';
+import { resolveProvider } from './resolve-provider';
+
+const TEST_TIMEOUT_MS = 20_000;
+
+const log = createLogger('provider-service');
+
+/** Tries a provider out. It never fails: what went wrong is in the result. */
+export async function testProvider(id: string): Promise<ProviderTestResult> {
+  const provider = resolveProvider(id);
+  if (!provider) return { ok: false, message: 'Provider not found' };
+  try {
+    const result = await workerPool.call(
+      'ai',
+      WORKER_OPS.ai.testConnection,
+      { provider },
+      { timeoutMs: TEST_TIMEOUT_MS },
+    );
+    log.info('provider test', { id, ok: result.ok });
+    return result;
+  } catch (error) {
+    return { ok: false, message: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+/** The same, and the provider keeps the models that answered. */
+export async function testAndRefresh(id: string): Promise<ProviderTestResult> {
+  const result = await testProvider(id);
+  persistTestModels(id, result);
+  return result;
+}

@@ -1,0 +1,51 @@
+import { classificationInUse, modelMatchesPurpose } from '#shared/ai/model-capabilities';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import type { AgentPurpose, ProviderConfig } from '#shared/records/provider';
+
+import { providerRepo } from '../database/repos/provider-repo';
+import { listProviders } from './list-providers';
+import { resolveProvider } from './resolve-provider';
+
+/** The user's default provider, or else the first, if it has a model. */
+export function resolveActive(): ResolvedProvider | null {
+  const row = providerRepo.getActive() ?? providerRepo.list()[0];
+  const provider = row ? resolveProvider(row.id) : null;
+  return provider?.model ? provider : null;
+}
+
+/** Every provider with a model: the preferred one first, then the user's default, then the others. */
+export function resolveFailoverChain(preferredId?: string | null): ResolvedProvider[] {
+  return chainOf(listProviders(), preferredId);
+}
+
+/**
+ * The same chain with one entry for each model that the user classified for the purpose. Before the
+ * first model was classified, purposes rule nothing out.
+ */
+export function resolveForPurpose(
+  purpose: AgentPurpose,
+  preferredId?: string | null,
+): ResolvedProvider[] {
+  const providers = listProviders();
+  const chain = chainOf(providers, preferredId);
+  if (!classificationInUse(providers)) return chain;
+  return chain.flatMap((provider) => {
+    const { model: first, models, modelClassifications } = provider;
+    return [...new Set([first, ...models])]
+      .filter((model) => model !== null)
+      .filter((model) => modelMatchesPurpose(modelClassifications, model, purpose))
+      .map((model) => ({ ...provider, model, models: [model] }));
+  });
+}
+
+function chainOf(
+  providers: readonly ProviderConfig[],
+  preferredId: string | null | undefined,
+): ResolvedProvider[] {
+  const order = [preferredId, providers.find(({ active }) => active)?.id];
+  const rank = ({ id }: ProviderConfig) => (order.includes(id) ? order.indexOf(id) : order.length);
+  return providers
+    .toSorted((one, other) => rank(one) - rank(other))
+    .flatMap(({ id }) => resolveProvider(id) ?? [])
+    .filter(({ model }) => model?.trim());
+}

@@ -1,0 +1,105 @@
+import type { AgentPolicy } from '#shared/agent-policy';
+import { normalizeProviderModels } from '#shared/ai/model-names';
+import {
+  DEFAULT_AUTH_HEADERS,
+  DEFAULT_BASE_URLS,
+  defaultChatPath,
+  defaultModelsPath,
+  defaultProtocol,
+} from '#shared/ai/provider-defaults';
+import type { StoredProvider } from '#shared/records/provider';
+
+import { setAgenticPolicyForProvider } from '../core/agent-policies';
+import { recordAudit } from '../core/audit';
+import { encryptSecret } from '../core/crypto';
+import { Id } from '../core/ids';
+import { createLogger } from '../core/logger';
+import { providerRepo, toStoredProvider } from '../database/repos/provider-repo';
+import { queueRemoteClassification } from './model-classification';
+import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-defaults';
+import { clearRateLimitState } from './provider-throttle';
+import { resolveProvider } from './resolve-provider';
+
+const log = createLogger('provider-service');
+
+/** What is left out keeps its stored value, the key above all. Without an id it is a new provider. */
+export interface ProviderInput
+  extends
+    Pick<StoredProvider, 'providerName' | 'baseUrl'>,
+    Partial<Omit<StoredProvider, 'providerName' | 'baseUrl' | 'hasApiKey'>> {
+  readonly apiKey?: string;
+  readonly agenticPolicy?: AgentPolicy;
+}
+
+/** Stores a provider and returns its id. */
+export function saveProvider(input: ProviderInput): string {
+  const id = input.id || Id.provider();
+  const row = providerRepo.get(id);
+  const stored = row && toStoredProvider(row);
+  providerRepo.upsert({ id, ...toColumns(input, stored) });
+
+  if (input.agenticPolicy) setAgenticPolicyForProvider(id, input.agenticPolicy);
+  measureAgain(id);
+  clearRateLimitState(id);
+  const { providerName, baseUrl } = input;
+  recordAudit({
+    action: stored ? 'Provider Updated' : 'Provider Added',
+    newValue: { id, providerName, baseUrl },
+  });
+  return id;
+}
+
+/** What is undefined here stays as it is stored. */
+function toColumns(input: ProviderInput, stored: StoredProvider | null) {
+  const { providerName } = input;
+  const auth = DEFAULT_AUTH_HEADERS[providerName];
+  const apiProtocol = input.apiProtocol ?? stored?.apiProtocol ?? defaultProtocol(providerName);
+  const named = input.models ?? stored?.models ?? [];
+  const models = normalizeProviderModels(
+    providerName,
+    input.model ? [input.model, ...named] : named,
+  );
+  return {
+    providerName,
+    apiProtocol,
+    baseUrl: input.baseUrl || DEFAULT_BASE_URLS[providerName],
+    chatPath: normalizePath(input.chatPath ?? stored?.chatPath, defaultChatPath(apiProtocol)),
+    modelsPath: normalizePath(
+      input.modelsPath ?? stored?.modelsPath,
+      defaultModelsPath(apiProtocol),
+    ),
+    extraHeaders: normalizeHeaders(input.extraHeaders ?? stored?.extraHeaders ?? []),
+    allowInsecureTls: input.allowInsecureTls ?? stored?.allowInsecureTls ?? false,
+    encryptedApiKey: input.apiKey ? encryptSecret(input.apiKey) : undefined,
+    apiKeyHeader: (input.apiKeyHeader ?? stored?.apiKeyHeader ?? auth.header)?.trim() || null,
+    apiKeyPrefix: (input.apiKeyPrefix ?? stored?.apiKeyPrefix ?? auth.prefix)?.trim() || null,
+    model: pickProviderModel(providerName, input.model || stored?.model, models),
+    models,
+    requestsPerMinute: toLimit(input.requestsPerMinute),
+    tokensPerMinute: toLimit(input.tokensPerMinute),
+    rateLimitMaxWaitMinutes: toLimit(input.rateLimitMaxWaitMinutes),
+    customRequestTemplate: input.customRequestTemplate ?? undefined,
+    customResponseTextPath: input.customResponseTextPath ?? undefined,
+    customPromptTokensPath: input.customPromptTokensPath ?? undefined,
+    customCompletionTokensPath: input.customCompletionTokensPath ?? undefined,
+    active: input.active,
+    purposes: [...new Set(input.purposes ?? stored?.purposes)],
+    declaredEmbeddingModel: input.declaredEmbeddingModel ?? stored?.declaredEmbeddingModel,
+    modelClassifications: input.modelClassifications ?? stored?.modelClassifications,
+  };
+}
+
+/** Null for no limit, and undefined where nothing was said. */
+function toLimit(limit: number | null | undefined): number | null | undefined {
+  if (limit === undefined) return undefined;
+  return limit && limit > 0 ? Math.round(limit) : null;
+}
+
+function measureAgain(id: string): void {
+  try {
+    const provider = resolveProvider(id);
+    if (provider) queueRemoteClassification(provider, { retry: true });
+  } catch (error) {
+    log.warn('Could not queue classification for this agent', { id, error });
+  }
+}
