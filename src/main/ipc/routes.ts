@@ -2,6 +2,7 @@ import { createLogger } from '../core/logger';
 import { registerAgentRoutes } from './router/agent-routes';
 import { registerAppRoutes } from './router/app-routes';
 import { registerGitRoutes } from './router/git-routes';
+import { registerGovernanceRoutes } from './router/governance-routes';
 import { registerIntegrationRoutes } from './router/integration-routes';
 import { registerProviderRoutes } from './router/provider-routes';
 import { registerTaskRoutes } from './router/task-routes';
@@ -25,6 +26,7 @@ const ROUTES: readonly (() => void)[] = [
   registerWorkflowApprovalRoutes,
   registerProviderRoutes,
   registerIntegrationRoutes,
+  registerGovernanceRoutes,
   registerSettingsRoutes,
 ];
 

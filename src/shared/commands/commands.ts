@@ -8,6 +8,7 @@ import { canvasCommands } from '#shared/commands/canvas';
 import { clipboardCommands } from '#shared/commands/clipboard';
 import type { CommandContract } from '#shared/commands/declare';
 import { gitCommands } from '#shared/commands/git';
+import { governanceCommands } from '#shared/commands/governance';
 import { integrationCommands } from '#shared/commands/integration';
 import { providerCommands } from '#shared/commands/provider';
 import { settingsCommands } from '#shared/commands/settings';
@@ -27,6 +28,7 @@ export const commands = {
   ...canvasCommands,
   ...clipboardCommands,
   ...gitCommands,
+  ...governanceCommands,
   ...integrationCommands,
   ...providerCommands,
   ...settingsCommands,

@@ -58,6 +58,10 @@ it.each<[CommandChannel, string, object]>([
   ['provider:update', 'models: Add at least one', { ...agent(), models: [], model: 'x' }],
   ['provider:update', 'Classify o3 before saving this Agent.', { ...agent(), model: ' o3 ' }],
   ['provider:update', 'Classify a .*; .*Classify b ', { ...agent(), models: ['a', ' ', 'b'] }],
+  ['costQuality:update-configuration', 'budgets.0: Unrecognized key', costs({ currency: 'EUR' })],
+  ['costQuality:update-configuration', 'budgets.0.warningP', costs({ warningPercent: 0.005 })],
+  ['policy:dryRun', 'context: Unrecognized key', { action: 'cost.run', context: { cost: 1 } }],
+  ['policy:decisions', 'limit', { limit: 201 }],
 ])('%s refuses a wrong %s', async (channel, fault, input) => {
   const message = expect.stringMatching(fault);
   expect(await command(channel, input)).toMatchObject({ error: { code: 'BAD_INPUT', message } });
@@ -66,6 +70,43 @@ it.each<[CommandChannel, string, object]>([
 function agent() {
   return { providerName: 'OPENAI', baseUrl: '' };
 }
+
+function costs(budget: object) {
+  const scope = { scopeType: 'workspace', scopeId: 'a', scopeName: 'b' };
+  return {
+    mode: 'off',
+    outputReservationTokens: 0,
+    pricingRules: [],
+    budgets: [{ ...scope, monthlyLimitUsd: 1, warningPercent: 1, enabled: true, ...budget }],
+    qualityTargets: { minimumSuccessRate: 0, minimumBuildSuccessRate: 0, maximumRetryRate: 1 },
+  };
+}
+
+it('governs what AI may do, and at what cost', async () => {
+  expect(await command('costQuality:update-configuration', costs({}))).toMatchObject({
+    data: { budgets: [{ scopeName: 'b', state: 'healthy' }] },
+  });
+  const request = { action: 'provider.use', context: { model: 'o3' } };
+  const decision = { ...request, outcome: 'allow', dryRun: true };
+  expect(await command('policy:dryRun', request)).toMatchObject({ data: decision });
+  expect(await command('policy:decisions')).toMatchObject({ data: [decision] });
+});
+
+it('measures no model where there is none', async () => {
+  const added = await command('provider:update', {
+    ...agent(),
+    id: 'a',
+    models: ['o3'],
+    modelClassifications: { o3: ['general'] },
+  });
+  expect(added).toMatchObject({ data: { id: 'a', model: 'o3' } });
+  expect(await command('provider:classify', { id: 'b' })).toMatchObject({
+    error: { message: 'This agent is no longer configured.' },
+  });
+  expect(await command('provider:classify', { id: 'a', model: ' ' })).toMatchObject({
+    error: { message: 'This agent has no model selected, so there is nothing to measure.' },
+  });
+});
 
 it('changes when an agent asks, and nothing else of its policy', async () => {
   const change = { providerId: 'PV1', approvalMode: 'review' };

@@ -1,0 +1,62 @@
+import { z } from 'zod';
+
+import { IPC } from '#shared/channels';
+import { answers, takes } from '#shared/commands/declare';
+import { policyActionSchema, policyContextSchema } from '#shared/commands/inputs/governance-policy';
+import {
+  COST_MODES,
+  COST_SCOPE_TYPES,
+  type CostQualityStatus,
+} from '#shared/governance/cost-quality';
+import type { GovernanceDecision } from '#shared/governance/governance-decision';
+
+/** What AI calls may cost, and how well tasks should go. */
+function costConfigurationSchema() {
+  const id = z.string().min(1).max(150).optional();
+  const name = z.string().trim().min(1).max(150);
+  const price = z.number().min(0).max(100_000);
+  const rate = z.number().min(0).max(1);
+  const pricingRule = z.strictObject({
+    id,
+    providerId: name,
+    providerName: name,
+    modelPattern: name,
+    inputUsdPerMillionTokens: price,
+    outputUsdPerMillionTokens: price,
+  });
+  const budget = z.strictObject({
+    id,
+    scopeType: z.enum(COST_SCOPE_TYPES),
+    scopeId: name,
+    scopeName: name,
+    monthlyLimitUsd: z.number().positive().max(100_000_000),
+    warningPercent: z.number().min(0.01).max(1),
+    enabled: z.boolean(),
+  });
+  return z.strictObject({
+    mode: z.enum(COST_MODES),
+    outputReservationTokens: z.int().min(0).max(10_000_000),
+    pricingRules: z.array(pricingRule).max(250),
+    budgets: z.array(budget).max(500),
+    qualityTargets: z.strictObject({
+      minimumSuccessRate: rate,
+      minimumBuildSuccessRate: rate,
+      maximumRetryRate: rate,
+    }),
+  });
+}
+
+/** What AI may be used for, and at what cost. */
+export const governanceCommands = {
+  [IPC.costQuality.status]: answers<CostQualityStatus>(),
+  [IPC.costQuality.updateConfiguration]:
+    takes(costConfigurationSchema).answers<CostQualityStatus>(),
+  /** What the policy would say, without anything being done. */
+  [IPC.policy.dryRun]: takes(() =>
+    z.object({ action: policyActionSchema, context: policyContextSchema }),
+  ).answers<GovernanceDecision>(),
+  /** The newest first. */
+  [IPC.policy.decisions]: takes(() =>
+    z.object({ limit: z.int().positive().max(200).optional() }),
+  ).answers<readonly GovernanceDecision[]>(),
+};
