@@ -39,9 +39,9 @@ it('shows the splash first, and the main window in its place once it can be seen
   main?.play.readyToShow();
   splash?.play.loaded();
   await vi.waitFor(() => expect(main).toMatchObject({ visible: true, maximized: true }));
-  expect(splash?.closed).toBe(true);
   main?.play.loaded();
   await vi.waitFor(() => expect(windows).toHaveLength(3));
+  expect(splash?.closed).toBe(true);
   expect(windows.map(({ options }) => options.title)).toEqual([
     'Orvane',
     'Orvane',

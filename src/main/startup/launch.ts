@@ -84,8 +84,8 @@ async function start(): Promise<void> {
   const mainPage = firstPage(window);
   await Promise.all([splashPage, next(window.onReadyToShow)]);
   revealMainWindow(window);
-  closeSplashWindow();
   await mainPage;
+  closeSplashWindow();
   await completeLaunch(window, network).catch((error: unknown) =>
     logger.error('Failed to start background services', { error }),
   );

@@ -1,0 +1,83 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+
+import { chromium, type Page } from 'playwright-core';
+import { afterEach } from 'vitest';
+
+const PROGRAM = join(import.meta.dirname, '../../dist/app/main.js');
+
+const folders: string[] = [];
+const started: ChildProcess[] = [];
+
+afterEach(async () => {
+  for (const child of started.splice(0)) {
+    if (child.exitCode !== null || child.signalCode !== null) continue;
+    child.kill('SIGKILL');
+    await once(child, 'exit');
+  }
+  // A browser whose application was killed ends by itself, a moment later.
+  for (const folder of folders.splice(0)) {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+  }
+});
+
+/** A folder for the data of one test, removed after it. */
+export function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'orvane-flow-'));
+  folders.push(folder);
+  return folder;
+}
+
+export interface Application {
+  /** Everything that it wrote to the terminal so far. */
+  output(): string;
+  /** Resolves to the code that it ended with, or null after a signal. */
+  readonly ended: Promise<number | null>;
+  kill(signal: NodeJS.Signals): void;
+}
+
+/** Starts Orvane. It ends with the test at the latest. */
+export function startOrvane(environment: NodeJS.ProcessEnv, args: string[] = []): Application {
+  const child = spawn(process.execPath, [PROGRAM, ...args], {
+    env: { ...process.env, ...environment },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  started.push(child);
+  let output = '';
+  child.stdout.on('data', (text) => (output += text));
+  child.stderr.on('data', (text) => (output += text));
+  return {
+    output: () => output,
+    ended: once(child, 'exit').then(([code]) => code),
+    kill: (signal) => void child.kill(signal),
+  };
+}
+
+/** Starts Orvane on a data folder, and reaches into its main window. */
+export async function openMainWindow(
+  dataFolder: string,
+  environment: NodeJS.ProcessEnv = {},
+): Promise<{ application: Application; page: Page }> {
+  const addressFile = join(dataFolder, 'debugging-address');
+  for (const file of [addressFile, join(dataFolder, 'browser/DevToolsActivePort')]) {
+    rmSync(file, { force: true }); // A killed application leaves them behind.
+  }
+  const application = startOrvane({
+    ORVANE_E2E_TEST: '1',
+    ORVANE_SMOKE_USER_DATA: dataFolder,
+    ORVANE_E2E_DEBUG_FILE: addressFile,
+    ...environment,
+  });
+  while (!existsSync(addressFile)) await delay(20);
+  const browser = await chromium.connectOverCDP(readFileSync(addressFile, 'utf8'));
+  const [context] = browser.contexts();
+  for (;;) {
+    const page = context?.pages().find((candidate) => candidate.url().includes('#/'));
+    if (page) return { application, page };
+    await delay(20);
+  }
+}

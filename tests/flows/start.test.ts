@@ -1,0 +1,83 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+import { expect, it, onTestFinished, vi } from 'vitest';
+
+import { openMainWindow, startOrvane, temporaryFolder } from './application.fixture';
+
+const smoke = (dataFolder: string) =>
+  startOrvane({ ORVANE_SMOKE_TEST: '1', ORVANE_SMOKE_USER_DATA: dataFolder });
+
+it('creates a whole profile, opens its window, and says so', async () => {
+  const folder = temporaryFolder();
+  const { ended, output } = smoke(folder);
+  expect(await ended, output()).toBe(0);
+  expect(output()).toContain('[orvane-smoke] READY');
+
+  const database = new DatabaseSync(join(folder, 'data/orvane.db'), { readOnly: true });
+  const count = (condition: string) =>
+    database.prepare(`SELECT count(*) AS found FROM ${condition}`).get()?.['found'];
+  expect({
+    tables: count("sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'"),
+    indexes: count("sqlite_schema WHERE type = 'index' AND name LIKE 'idx_%'"),
+    markers: count("settings WHERE key LIKE 'migration.%'"),
+  }).toEqual({ tables: 41, indexes: 49, markers: 4 });
+  database.close();
+});
+
+it('starts afresh beside a copy of a file that is no database', async () => {
+  const data = join(temporaryFolder(), 'data');
+  mkdirSync(data);
+  writeFileSync(join(data, 'orvane.db'), 'This is no database.'.repeat(1000));
+  const { ended, output } = smoke(join(data, '..'));
+  expect(await ended, output()).toBe(0);
+  expect(readdirSync(data).filter((name) => name.includes('.corrupt-'))).toHaveLength(1);
+});
+
+it('keeps what was stored when it is killed, and asks before it quits', async () => {
+  const folder = temporaryFolder();
+  const killed = await openMainWindow(folder);
+  await killed.page.evaluate("orvane.invoke('settings:update', { theme: 'orvane-royal' })");
+  killed.application.kill('SIGKILL');
+  await killed.application.ended;
+
+  const { application, page } = await openMainWindow(folder, { ORVANE_E2E_QUIT_PROMPT: '1' });
+  expect(await page.evaluate("orvane.invoke('settings:get')")).toMatchObject({
+    data: { theme: 'orvane-royal' },
+  });
+  const id = await page.evaluate(`new Promise((resolve) => {
+    orvane.on('event:quit-requested', ({ payload }) => resolve(payload.id));
+    orvane.invoke('window:close');
+  })`);
+  await page.evaluate(`orvane.invoke('quit:respond', { id: ${JSON.stringify(id)}, quit: true })`);
+  expect(await application.ended, application.output()).toBe(0);
+});
+
+const hasDisplayServer = spawnSync('Xvfb', ['-help']).error === undefined;
+
+it.skipIf(!hasDisplayServer)('opens the folder of a second start in the first', async () => {
+  const home = temporaryFolder();
+  const site = join(home, 'site');
+  mkdirSync(site);
+  const display = await openDisplay();
+  const environment = { DISPLAY: display, HOME: home, XDG_CONFIG_HOME: home, APPDATA: home };
+
+  const first = startOrvane(environment);
+  await vi.waitFor(() => expect(first.output()).toContain('Orvane started'), 30_000);
+  const second = startOrvane(environment, [site]);
+  expect(await second.ended, second.output()).toBe(0);
+  await vi.waitFor(() => expect(first.output()).toContain('Standalone Project Opened'));
+});
+
+/** Starts a display that nobody sees, and answers its name. */
+async function openDisplay(): Promise<string> {
+  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1280x800x24'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  onTestFinished(() => void server.kill());
+  return new Promise((resolve) => {
+    server.stdout.once('data', (number) => resolve(`:${String(number).trim()}`));
+  });
+}
