@@ -1,3 +1,4 @@
+import { NgComponentOutlet } from '@angular/common';
 import { Component, inject, signal } from '@angular/core';
 
 import { FONT_FAMILIES, FONT_SIZES, VALID_THEME_NAMES } from '#shared/appearance';
@@ -14,6 +15,7 @@ import { SkeletonComponent } from '../page/skeleton';
 import { CopyButtonComponent } from '../small/copy-button';
 import { FieldErrorComponent } from '../small/field-error';
 import { LoaderComponent } from '../small/loader';
+import { sections } from './sections';
 
 /** Shows every control of the kit in all its states, in any theme, font and size. */
 @Component({
@@ -24,6 +26,7 @@ import { LoaderComponent } from '../small/loader';
     FieldErrorComponent,
     IconComponent,
     LoaderComponent,
+    NgComponentOutlet,
     PageHeaderComponent,
     PageStateComponent,
     SkeletonComponent,
@@ -39,6 +42,7 @@ export class GalleryComponent {
   protected readonly fonts = FONT_FAMILIES;
   protected readonly sizes = FONT_SIZES;
   protected readonly icons = iconNames;
+  protected readonly sections = sections;
   protected readonly answer = signal('');
 
   protected readonly buttons = ['', 'qx-button-primary', 'qx-button-danger', 'qx-button-ghost'];

@@ -1,3 +1,5 @@
+export type HintTone = 'ok' | 'warn' | 'danger' | 'muted';
+
 /** One entry of a drop-down choice. */
 export interface SelectOption<Value = unknown> {
   /** Compared by identity with the chosen value. */
@@ -7,7 +9,8 @@ export interface SelectOption<Value = unknown> {
   readonly group?: string;
   /** A short text after the label. */
   readonly hint?: string;
-  readonly hintTone?: 'warn' | 'info' | 'success' | 'muted';
+  /** "warn" when absent. */
+  readonly hintTone?: HintTone;
   /** Shown, but can't be chosen. */
   readonly disabled?: boolean;
 }

@@ -1,0 +1,18 @@
+import type { Type } from '@angular/core';
+
+import { AgentSectionComponent } from '../agent/agent-section';
+import { BadgeSectionComponent } from '../badge/badge-section';
+import { DateSectionComponent } from '../date/date-section';
+import { MenuSectionComponent } from '../menu/menu-section';
+import { PaginationSectionComponent } from '../pagination/pagination-section';
+import { SelectSectionComponent } from '../select/select-section';
+
+/** What the page shows of each folder of the kit. */
+export const sections: readonly { readonly title: string; readonly content: Type<unknown> }[] = [
+  { title: 'Selects', content: SelectSectionComponent },
+  { title: 'Date pickers', content: DateSectionComponent },
+  { title: 'Agents and approval', content: AgentSectionComponent },
+  { title: 'Action menus', content: MenuSectionComponent },
+  { title: 'Status badges', content: BadgeSectionComponent },
+  { title: 'Pagers', content: PaginationSectionComponent },
+];

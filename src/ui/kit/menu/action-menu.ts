@@ -1,0 +1,108 @@
+import { Component, DestroyRef, computed, inject, input, output, viewChild } from '@angular/core';
+
+import { IconComponent } from '../icon/icon';
+import type { IconName } from '../icon/icons';
+import { moveFocus } from './arrow-keys';
+import { FloatingPanelDirective } from './floating-panel';
+import { type PanelPlace, positionsAt } from './panel-place';
+
+export interface ActionMenuItem {
+  readonly id: string;
+  readonly label: string;
+  readonly icon?: IconName;
+  /** Marks an action that destroys something. */
+  readonly danger?: boolean;
+  readonly disabled?: boolean;
+}
+
+const positions = positionsAt(6, ['below-end', 'above-end', 'below-start', 'above-start']);
+
+/** The one menu of the window that is open. */
+let openMenu: ActionMenuComponent | undefined;
+
+/** The further actions of a row or a card. */
+@Component({
+  selector: 'qx-action-menu',
+  imports: [FloatingPanelDirective, IconComponent],
+  template: `
+    <button
+      #trigger
+      type="button"
+      class="qx-icon-button"
+      aria-haspopup="menu"
+      [title]="label()"
+      [attr.aria-label]="label()"
+      [attr.aria-expanded]="open()"
+      (click)="toggle()"
+    >
+      <qx-icon name="more-vertical" [size]="16" />
+    </button>
+    <ng-template [qxFloatingPanel]="trigger" [place]="place" onScroll="close" (closed)="forget()">
+      <div class="qx-popover" role="menu" [attr.aria-label]="label()" (keydown)="moveFocus($event)">
+        @for (item of items(); track item.id) {
+          <button
+            type="button"
+            class="qx-popover-item"
+            role="menuitem"
+            tabindex="-1"
+            [class.is-danger]="item.danger"
+            [disabled]="item.disabled"
+            (click)="pick(item)"
+          >
+            @if (item.icon) {
+              <qx-icon [name]="item.icon" [size]="15" />
+            }
+            {{ item.label }}
+          </button>
+        }
+      </div>
+    </ng-template>
+  `,
+  styles: `
+    :host {
+      display: inline-flex;
+    }
+
+    .qx-popover-item {
+      outline-offset: -2px;
+    }
+  `,
+})
+export class ActionMenuComponent {
+  readonly items = input<readonly ActionMenuItem[]>([]);
+  readonly label = input('More actions');
+  readonly select = output<string>();
+
+  private readonly panel = viewChild.required(FloatingPanelDirective);
+  protected readonly open = computed(() => this.panel().isOpen());
+  protected readonly place = (): PanelPlace => ({ positions });
+  protected readonly moveFocus = moveFocus;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.forget());
+  }
+
+  toggle(): void {
+    if (this.open()) return this.close();
+    openMenu?.close();
+    openMenu = this;
+    this.panel().open();
+    this.panel().element?.querySelector<HTMLElement>('button:not(:disabled)')?.focus();
+  }
+
+  close(): void {
+    this.panel().close();
+  }
+
+  pick(item: ActionMenuItem): void {
+    if (item.disabled) return;
+    this.close();
+    // First: a dialog that opens now gives the focus back to where it found it.
+    this.panel().focusTrigger();
+    this.select.emit(item.id);
+  }
+
+  protected forget(): void {
+    if (openMenu === this) openMenu = undefined;
+  }
+}
