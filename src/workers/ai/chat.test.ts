@@ -1,0 +1,91 @@
+import { afterAll, beforeEach, describe, expect, it } from 'vitest';
+
+import { startModelServer } from '../../../tests/peers/model-server/model-server';
+import { providerAt } from '../../../tests/peers/model-server/provider';
+import { chat } from './chat';
+
+const server = await startModelServer({ answer: () => ({ text: ['Hello', ' there'] }) });
+afterAll(server.stop);
+
+const PROTOCOLS = ['OLLAMA_NATIVE', 'OPENAI_COMPATIBLE', 'ANTHROPIC', 'GEMINI'] as const;
+const NAMES = { OLLAMA_NATIVE: 'Ollama', OPENAI_COMPATIBLE: 'OPENAI' } as Record<string, string>;
+
+const conversation = [
+  { role: 'system', content: 'Be brief' },
+  { role: 'user', content: 'First' },
+  { role: 'assistant', content: 'Yes?' },
+  { role: 'user', content: 'Hi' },
+] as const;
+const image = { kind: 'image', mimeType: 'image/png', dataBase64: 'aW1n' } as const;
+
+const lastBody = () => server.calls.at(-1)?.body;
+
+beforeEach(() => void (server.script.length = 0));
+
+describe.each(PROTOCOLS)('%s', (protocol) => {
+  const provider = providerAt(server, protocol, { modelClassifications: {} });
+  const name = NAMES[protocol] ?? protocol;
+
+  it('answers a conversation, at once or in pieces, with the tokens that it took', async () => {
+    const usage = { inputTokens: 5, outputTokens: 3 };
+    expect(await chat(provider, conversation)).toEqual({ text: 'Hello there', usage });
+
+    const chunks: string[] = [];
+    const onChunk = (text: string) => void chunks.push(text);
+    expect(await chat(provider, conversation, { onChunk })).toEqual({ text: 'Hello there', usage });
+    expect(chunks).toEqual(['Hello', ' there']);
+    expect(server.calls.at(-1)?.chat?.messages.map(({ text }) => text)).toEqual(
+      conversation.map(({ content }) => content),
+    );
+
+    server.script.push({ text: 'x', usage: null });
+    expect((await chat(provider, conversation, { onChunk })).usage).toEqual({
+      inputTokens: null,
+      outputTokens: null,
+    });
+  });
+
+  it('gets images only where its model sees them', async () => {
+    const images = async (capability: 'vision' | 'general') => {
+      const modelClassifications = { 'llama3.1:8b': [capability] };
+      await chat({ ...provider, modelClassifications }, conversation, { attachments: [image] });
+      return server.calls.at(-1)?.chat?.messages.map((message) => message.images);
+    };
+    expect(await images('vision')).toEqual([0, 0, 0, 1]);
+    expect(JSON.stringify(lastBody())).toContain('aW1n');
+    expect(await images('general')).toEqual([0, 0, 0, 0]);
+  });
+
+  it('fails when the provider refuses, and tells for how long', async () => {
+    server.script.push({ status: 429, retryAfter: '20', error: 'Slow down' });
+    await expect(chat(provider, conversation)).rejects.toThrow(
+      new RegExp(`^${name} error 429: .*Slow down.* \\(retry-after: 20s\\)$`),
+    );
+  });
+
+  it.each(['error', 'break'] as const)('never passes half an answer off: %s', async (ending) => {
+    const chunks: string[] = [];
+    server.script.push({ text: 'Half', ending }, { text: 'Half', ending });
+    const streamed = chat(provider, conversation, { onChunk: (text) => void chunks.push(text) });
+    const reason =
+      ending === 'error' ? /error.*: The model is overloaded$/ : /\[127\.0\.0\.1:\d+\]/;
+    await expect(streamed).rejects.toThrow(reason);
+    await expect(chat(provider, conversation)).rejects.toThrow(reason);
+    expect(chunks).toEqual(['Half']);
+  });
+
+  it.each([['Half'], []])(
+    'closes the connection as soon as a call is cancelled',
+    async (...text) => {
+      const call = new AbortController();
+      server.script.push({ text, ending: 'silence' });
+      const calls = server.calls.length;
+      const answer = chat(provider, conversation, { signal: call.signal, onChunk: () => {} });
+      answer.catch(() => {});
+      await expect.poll(() => server.calls.length).toBe(calls + 1);
+      call.abort(new Error('Worker call cancelled'));
+      await expect(answer).rejects.toThrow(/^Worker call cancelled \[127\.0\.0\.1:\d+\]$/);
+      expect(await server.calls.at(-1)?.ended).toBe('dropped');
+    },
+  );
+});
