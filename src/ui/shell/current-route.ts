@@ -1,10 +1,12 @@
+import { Location } from '@angular/common';
 import { DOCUMENT, Service, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { NavigationEnd, Router } from '@angular/router';
+import { NavigationEnd, Router, TitleStrategy } from '@angular/router';
 import { filter } from 'rxjs';
 
 import { isWorkspaceRoute, normalizeNavPath } from '../kit/navigation/navigation-catalog';
-import { SidebarState } from './sidebar-state';
+import { AccessibilityService } from '../services/accessibility';
+import { SidebarState } from './sidebar/sidebar-state';
 
 /** Screens that fill the whole content area and scroll their own panes. */
 const edgeToEdge = ['/assistant', '/marketplace'];
@@ -13,21 +15,25 @@ const edgeToEdge = ['/assistant', '/marketplace'];
 @Service()
 export class CurrentRoute {
   private readonly document = inject(DOCUMENT);
+  private readonly router = inject(Router);
+  private readonly titles = inject(TitleStrategy);
+  private readonly accessibility = inject(AccessibilityService);
   private readonly sidebar = inject(SidebarState);
-  private readonly current = signal('');
+  private readonly current = signal(inject(Location).path() || '/home');
   private readonly spoken = signal('');
   private pending: ReturnType<typeof setTimeout> | undefined;
 
   readonly url = this.current.asReadonly();
+  readonly path = computed(() => normalizeNavPath(this.url()));
   readonly fillsContent = computed(
-    () => edgeToEdge.includes(normalizeNavPath(this.url())) || isWorkspaceRoute(this.url()),
+    () => edgeToEdge.includes(this.path()) || isWorkspaceRoute(this.path()),
   );
   /** What screen readers hear after a navigation. */
   readonly announcement = this.spoken.asReadonly();
 
   constructor() {
-    inject(Router)
-      .events.pipe(
+    this.router.events
+      .pipe(
         filter((event) => event instanceof NavigationEnd),
         takeUntilDestroyed(),
       )
@@ -44,7 +50,10 @@ export class CurrentRoute {
 
   private arrive(): void {
     this.focusContent();
-    this.spoken.set(`${this.document.title.trim() || 'Page'} loaded`);
+    // The title of the document belongs to the window.
+    const title = this.titles.buildTitle(this.router.routerState.snapshot)?.trim() || 'Page';
+    const isSpoken = this.accessibility.preferences().routeAnnouncements;
+    this.spoken.set(isSpoken ? `${title} loaded` : '');
   }
 
   /** Moves the focus to the top of the screen. */

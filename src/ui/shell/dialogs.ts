@@ -13,7 +13,8 @@ export class ShellDialogs {
     return shellDialogs[name] !== undefined;
   }
 
-  async show(name: ShellDialogName): Promise<void> {
+  /** Calls `closed` when the dialog that this call opened has closed. */
+  async show(name: ShellDialogName, closed?: () => void): Promise<void> {
     const entry = shellDialogs[name];
     if (!entry || this.open.has(name)) return;
     const component = await entry.load();
@@ -21,6 +22,9 @@ export class ShellDialogs {
     if (this.open.has(name)) return;
     const dialog = this.dialog.open(component, { ariaLabel: entry.label });
     this.open.set(name, dialog);
-    dialog.closed.subscribe(() => this.open.delete(name));
+    dialog.closed.subscribe(() => {
+      this.open.delete(name);
+      closed?.();
+    });
   }
 }

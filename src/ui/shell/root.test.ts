@@ -2,11 +2,13 @@ import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 
+import { installFakeBridge } from '../services/window-bridge.fixture';
 import { ThemeService } from '../services/theme/theme';
 import { RootShellComponent } from './root';
 import { windowProviders } from './window-providers';
 
 describe('qx-root', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
   const theme = { themeMode: signal('dark'), init: async () => undefined };
 
   async function open(url: string) {
@@ -27,7 +29,15 @@ describe('qx-root', () => {
     return event.defaultPrevented;
   };
 
-  beforeEach(() => localStorage.clear());
+  beforeEach(() => {
+    localStorage.clear();
+    bridge = installFakeBridge();
+    bridge.answer('app:info', () => ({ version: '1.0.0' }));
+  });
+  afterEach(() => {
+    bridge.remove();
+    vi.useRealTimers();
+  });
 
   it('marks where the window is, and moves focus and voice there', async () => {
     const root = await open('/apps/templates/new');
@@ -52,5 +62,35 @@ describe('qx-root', () => {
     expect(root.querySelector('main')?.classList).toContain('filled');
     expect(root.querySelector('qx-sidebar')?.classList).toContain('collapsed');
     expect(localStorage.getItem('orvane:sidebar:collapsed')).toBeNull();
+  });
+
+  it('polls the inbox only once everything has loaded or failed', async () => {
+    const health = Promise.withResolvers<never>();
+    bridge.answer('metrics:health', () => health.promise);
+    bridge.answer('integrations:list', () => Promise.reject(new Error('Busy.')));
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    await open('/home');
+    const refreshes = () => bridge.payloadsOf('integrations:list').length;
+    await vi.advanceTimersByTimeAsync(120_000);
+    expect(refreshes()).toBe(1);
+    health.reject(new Error('Busy.'));
+    await vi.advanceTimersByTimeAsync(0);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(refreshes()).toBe(2);
+  });
+
+  it('lets the user remove a favorite, says so, and keeps the focus in the menu', async () => {
+    const favorite = { id: 'a', label: 'Apps', description: '', path: '/apps', icon: 'apps' };
+    const stored = JSON.stringify([{ ...favorite, kind: 'navigation' }]);
+    localStorage.setItem('orvane:navigation:favorites:v1', stored);
+    const root = await open('/apps');
+    const links = () => [...root.querySelectorAll('.items a')].map((a) => a.textContent.trim());
+    expect(links().filter((label) => label === 'Apps')).toHaveLength(1);
+    root.querySelector<HTMLElement>('[title="Remove Apps from favorites"]')?.click();
+    await vi.waitFor(() => expect(links()[0]).toBe('Home'));
+    expect(root.querySelector('qx-sidebar [aria-live]')?.textContent).toBe(
+      'Apps removed from favorites',
+    );
+    expect(document.activeElement?.textContent.trim()).toBe('Home');
   });
 });

@@ -3,12 +3,16 @@ import { Component, type Type, afterNextRender, inject, signal } from '@angular/
 import { RouterOutlet } from '@angular/router';
 
 import { IconComponent } from '../kit/icon/icon';
-import { ThemeService } from '../services/theme/theme';
+import { IpcClient } from '../services/ipc-client';
 import { CurrentRoute } from './current-route';
 import { DialogAriaFixer } from './dialog-aria-fixer';
+import { ConnectivityService } from './network/connectivity';
+import { QuitPromptService } from './quit/quit-prompt';
+import { openRequestedDialogs } from './requested-dialogs';
 import { installShortcuts } from './shortcuts';
-import { SidebarComponent } from './sidebar';
+import { SidebarComponent } from './sidebar/sidebar';
 import { contentBars, windowPieces } from './slots';
+import { loadWindow } from './start-up';
 
 /** The frame of every window. Windows of a single screen go without the sidebar. */
 @Component({
@@ -19,16 +23,19 @@ import { contentBars, windowPieces } from './slots';
 })
 export class RootShellComponent {
   protected readonly route = inject(CurrentRoute);
+  protected readonly connectivity = inject(ConnectivityService);
+  protected readonly isBrowser = inject(IpcClient).isBrowserMode;
   protected readonly isStandaloneWindow = location.hash.includes('standalone=1');
   protected readonly pieces = signal<Type<unknown>[]>([]);
   protected readonly bars = signal<Type<unknown>[]>([]);
 
   constructor() {
     inject(DialogAriaFixer).start();
+    inject(QuitPromptService).start();
+    openRequestedDialogs();
     if (!this.isStandaloneWindow) installShortcuts();
-    const theme = inject(ThemeService);
+    loadWindow({ welcomes: !this.isStandaloneWindow });
     afterNextRender(async () => {
-      void theme.init();
       this.pieces.set(await Promise.all(windowPieces.map((load) => load())));
       this.bars.set(await Promise.all(contentBars.map((load) => load())));
     });

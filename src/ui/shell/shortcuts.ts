@@ -1,13 +1,15 @@
 import { DestroyRef, DOCUMENT, inject } from '@angular/core';
 
 import { KeyboardScopeService } from '../kit/keyboard/keyboard-scope';
+import { UpdateStore } from '../services/update-store';
 import { ShellDialogs } from './dialogs';
-import { SidebarState } from './sidebar-state';
+import { SidebarState } from './sidebar/sidebar-state';
 
 /** Runs the main window's own shortcuts. Screens keep the chords that they claim. */
 export function installShortcuts(): void {
   const document = inject(DOCUMENT);
   const scope = inject(KeyboardScopeService);
+  const updates = inject(UpdateStore);
   const dialogs = inject(ShellDialogs);
   const sidebar = inject(SidebarState);
 
@@ -19,7 +21,8 @@ export function installShortcuts(): void {
   ];
 
   const listener = (event: KeyboardEvent) => {
-    if (event.altKey || scope.isClaimed(event)) return;
+    // Nothing may open above a required update.
+    if (event.altKey || scope.isClaimed(event) || updates.requiredVisible()) return;
     const key = event.key.toLowerCase();
     const shortcut = shortcuts.find(
       ({ keys, bare }) => keys.includes(key) && (bare || event.ctrlKey || event.metaKey),

@@ -7,10 +7,15 @@ import type { Type } from '@angular/core';
 type Load = () => Promise<Type<unknown>>;
 
 /** Over the screens of every window, in document order: toasts, agent requests, update prompts, tours, bug reports. */
-export const windowPieces: readonly Load[] = [];
+export const windowPieces: readonly Load[] = [
+  () => import('./toasts/notification-toasts').then((file) => file.NotificationToastsComponent),
+  () => import('./updates/update-banner').then((file) => file.UpdateBannerComponent),
+];
 
 /** Above the content of the main window: the execution rail, the offline banner. */
-export const contentBars: readonly Load[] = [];
+export const contentBars: readonly Load[] = [
+  () => import('./network/offline-banner').then((file) => file.OfflineBannerComponent),
+];
 
 interface ShellDialog {
   /** What screen readers call the dialog. */
@@ -18,13 +23,23 @@ interface ShellDialog {
   readonly load: Load;
 }
 
-/** Dialogs that the frame opens on demand. A button that opens one shows once the dialog is here. */
-export const shellDialogs: {
-  readonly commandCenter?: ShellDialog;
-  readonly shortcuts?: ShellDialog;
-  readonly tourWelcome?: ShellDialog;
-  readonly tourHub?: ShellDialog;
-  readonly health?: ShellDialog;
-} = {};
+export type ShellDialogName =
+  | 'commandCenter'
+  | 'shortcuts'
+  | 'tourWelcome'
+  | 'tourHub'
+  | 'health'
+  | 'updateReady'
+  | 'updateRequired';
 
-export type ShellDialogName = keyof typeof shellDialogs;
+/** Dialogs that the frame opens on demand. A button that opens one shows once the dialog is here. */
+export const shellDialogs: Readonly<Partial<Record<ShellDialogName, ShellDialog>>> = {
+  updateReady: {
+    label: 'Update ready',
+    load: () => import('./updates/update-dialog').then((file) => file.UpdateDialogComponent),
+  },
+  updateRequired: {
+    label: 'Required update',
+    load: () => import('./updates/update-required').then((file) => file.UpdateRequiredComponent),
+  },
+};

@@ -1,6 +1,6 @@
 import { Service, computed, signal } from '@angular/core';
 
-import { readStored, writeStored } from '../services/stored-value';
+import { readStored, writeStored } from '../../services/stored-value';
 
 const STORAGE_KEY = 'orvane:sidebar:collapsed';
 
@@ -13,6 +13,10 @@ export class SidebarState {
   /** A narrow window leaves no choice. */
   readonly canToggle = computed(() => !this.narrowWindow());
   readonly collapsed = computed(() => this.collapsedByUser() || this.narrowWindow());
+  /** The pointer is over the sidebar, which widens over the content while it is collapsed. */
+  readonly hovered = signal(false);
+  /** Only icons can be seen. */
+  readonly narrow = computed(() => this.collapsed() && !this.hovered());
 
   constructor() {
     const narrow = globalThis.matchMedia?.('(max-width: 760px)');
@@ -23,6 +27,8 @@ export class SidebarState {
 
   toggle(): void {
     this.collapsedByUser.update((collapsed) => !collapsed);
+    // The change shows at once, although the pointer may still be there.
+    this.hovered.set(false);
     writeStored(STORAGE_KEY, this.collapsedByUser());
   }
 

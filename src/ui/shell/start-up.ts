@@ -1,0 +1,59 @@
+import { DestroyRef, afterNextRender, inject } from '@angular/core';
+
+import { TourStore } from '../kit/tour/tour';
+import { AccessibilityService } from '../services/accessibility';
+import { AppInfoStore } from '../services/app-info-store';
+import { InboxLifecycleService } from '../services/inbox-lifecycle';
+import { ProviderStore } from '../services/provider-store';
+import { ThemeService } from '../services/theme/theme';
+import { ShellDialogs } from './dialogs';
+import { ConnectivityService } from './network/connectivity';
+import { MetricsStore } from './status/metrics-store';
+
+const INBOX_EVERY_MS = 60_000;
+const WELCOME_AFTER_MS = 750;
+
+/** Loads what every window knows, once it has drawn itself. What fails shows its own fallback. */
+export function loadWindow({ welcomes }: { welcomes: boolean }): void {
+  const theme = inject(ThemeService);
+  const accessibility = inject(AccessibilityService);
+  const inbox = inject(InboxLifecycleService);
+  const appInfo = inject(AppInfoStore);
+  const providers = inject(ProviderStore);
+  const metrics = inject(MetricsStore);
+  const connectivity = inject(ConnectivityService);
+  const welcome = prepareWelcome();
+  const owner = inject(DestroyRef);
+  owner.onDestroy(() => connectivity.stop());
+
+  afterNextRender(async () => {
+    connectivity.start();
+    await Promise.allSettled([
+      theme.init(),
+      accessibility.init(),
+      inbox.refresh(),
+      appInfo.load(),
+      providers.load(),
+      metrics.load(),
+    ]);
+    if (owner.destroyed) return;
+    const poll = setInterval(() => inbox.refresh().catch(() => undefined), INBOX_EVERY_MS);
+    owner.onDestroy(() => clearInterval(poll));
+    if (welcomes) welcome();
+  });
+}
+
+/** Welcomes a new user with a tour, a moment after the returned function is called. */
+function prepareWelcome(): () => void {
+  const dialogs = inject(ShellDialogs);
+  const tours = inject(TourStore);
+  return () => {
+    const { dontShowWelcomeOnLaunch, welcomeDismissed } = tours.preferences();
+    const { status } = tours.progress()['getting-started-overview'] ?? {};
+    if (dontShowWelcomeOnLaunch || welcomeDismissed || status === 'completed') return;
+    if (!dialogs.has('tourWelcome')) return;
+    setTimeout(() => {
+      if (!tours.isTourActive()) tours.openWelcome();
+    }, WELCOME_AFTER_MS);
+  };
+}

@@ -1,0 +1,56 @@
+import { Component, DOCUMENT, ElementRef, afterNextRender, inject } from '@angular/core';
+
+import { IconComponent } from '../../kit/icon/icon';
+import type { IconName } from '../../kit/icon/icons';
+import { type ToastLevel, ToastService } from '../../services/toast';
+
+const icons: Record<ToastLevel, IconName> = {
+  success: 'check-circle',
+  error: 'alert',
+  warning: 'warning',
+  info: 'info',
+};
+
+/** The short notices of the window, over everything else. Screen readers read them out. */
+@Component({
+  selector: 'qx-notification-toasts',
+  imports: [IconComponent],
+  host: { 'aria-live': 'polite' },
+  template: `
+    @for (toast of toasts.toasts(); track toast.id) {
+      <article [class]="toast.level" animate.enter="enter" animate.leave="leave">
+        <qx-icon [name]="iconFor(toast.level)" [size]="18" />
+        <div>
+          <strong>{{ toast.title }}</strong>
+          @if (toast.body) {
+            <p>{{ toast.body }}</p>
+          }
+        </div>
+        <button
+          type="button"
+          class="qx-icon-button qx-icon-button-small"
+          title="Dismiss"
+          [attr.aria-label]="'Dismiss ' + toast.title"
+          (click)="toasts.dismiss(toast.id)"
+        >
+          <qx-icon name="x" [size]="15" />
+        </button>
+      </article>
+    }
+  `,
+  styleUrl: './notification-toasts.css',
+})
+export class NotificationToastsComponent {
+  protected readonly toasts = inject(ToastService);
+
+  constructor() {
+    const { body } = inject(DOCUMENT);
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // An open dialog hides the application's root from screen readers, and all that is in it.
+    afterNextRender({ write: () => body.append(element) });
+  }
+
+  protected iconFor(level: ToastLevel): IconName {
+    return icons[level];
+  }
+}
