@@ -1,0 +1,171 @@
+import { assertSafeResolvedHost } from '#node/network/destination-guard';
+import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
+import type { AuditEvent } from '#shared/audit-event';
+import type { AuditExportDraft, AuditExportStatus } from '#shared/governance/audit-export';
+
+import { onAuditRecorded } from '../core/audit';
+import { createLogger } from '../core/logger';
+import {
+  type AuditExport,
+  loadAuditExport,
+  normalized,
+  storeAuditExport,
+} from './audit-export-configuration';
+import { cleanText } from './clean-text';
+import { sendSyslogTls, toRfc5424 } from './syslog';
+
+const MAX_QUEUE = 1000;
+const DATADOG_TIMEOUT_MS = 10_000;
+const SYSLOG_DESTINATION_POLICY = { allowLoopback: false };
+
+const log = createLogger('audit-exporter');
+
+/**
+ * Copies audit events to a log collector, in batches and in order. Events wait in memory while the
+ * collector cannot be reached; when there are too many, the oldest are lost.
+ */
+export class AuditExporterService {
+  readonly #fetch: typeof safeOutboundFetch;
+  readonly #sendSyslog: typeof sendSyslogTls;
+
+  #configuration: AuditExport | undefined;
+  #queue: AuditEvent[] = [];
+  #timer: NodeJS.Timeout | undefined;
+  #unsubscribe: (() => void) | undefined;
+  #flushing = false;
+  #dropped = 0;
+  #lastSuccessAt: string | null = null;
+  #lastError: string | null = null;
+
+  constructor({ fetch = safeOutboundFetch, sendSyslog = sendSyslogTls } = {}) {
+    this.#fetch = fetch;
+    this.#sendSyslog = sendSyslog;
+  }
+
+  start(): void {
+    this.#unsubscribe ??= onAuditRecorded((event) => this.enqueue(event));
+    this.#schedule();
+  }
+
+  /** What waits stays in memory. */
+  stop(): void {
+    this.#unsubscribe?.();
+    this.#unsubscribe = undefined;
+    clearTimeout(this.#timer);
+  }
+
+  status(): AuditExportStatus {
+    const { apiKey, ...configuration } = this.#current();
+    return {
+      configuration: { ...configuration, hasApiKey: Boolean(apiKey) },
+      queued: this.#queue.length,
+      dropped: this.#dropped,
+      lastSuccessAt: this.#lastSuccessAt,
+      lastError: this.#lastError,
+    };
+  }
+
+  /** Events that wait go to the new collector. */
+  updateConfiguration(draft: AuditExportDraft): AuditExportStatus {
+    const apiKey = draft.apiKey?.trim() || this.#current().apiKey;
+    const configuration = normalized({ ...draft, apiKey });
+    storeAuditExport(configuration);
+    this.#configuration = configuration;
+    this.#schedule();
+    return this.status();
+  }
+
+  enqueue(event: AuditEvent): void {
+    const { enabled, batchSize } = this.#current();
+    if (!enabled) return;
+    if (this.#queue.length === MAX_QUEUE) {
+      this.#queue.shift();
+      this.#dropped++;
+    }
+    this.#queue.push(event);
+    if (this.#queue.length >= batchSize) void this.flush();
+    else this.#schedule();
+  }
+
+  /** Sends one batch. A failure is kept for the status, and the events for the next attempt. */
+  async flush(): Promise<void> {
+    const configuration = this.#current();
+    if (this.#flushing || !configuration.enabled) return;
+    const batch = this.#queue.slice(0, configuration.batchSize);
+    if (batch.length === 0) return;
+    clearTimeout(this.#timer);
+    this.#flushing = true;
+    try {
+      await this.#deliver(batch, configuration);
+      // Some may have been dropped meanwhile.
+      const delivered = new Set(batch);
+      this.#queue = this.#queue.filter((event) => !delivered.has(event));
+      this.#lastSuccessAt = new Date().toISOString();
+      this.#lastError = null;
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      this.#lastError = cleanText(reason, 500);
+      log.warn('SIEM audit delivery failed; events retained for retry', {
+        error,
+        queued: this.#queue.length,
+      });
+    } finally {
+      this.#flushing = false;
+      this.#schedule();
+    }
+  }
+
+  /** Read on first use, so that a change never meets the defaults in place of what is stored. */
+  #current(): AuditExport {
+    return (this.#configuration ??= loadAuditExport());
+  }
+
+  #schedule(): void {
+    clearTimeout(this.#timer);
+    const { enabled, flushIntervalSeconds } = this.#current();
+    if (!this.#unsubscribe || !enabled || this.#queue.length === 0) return;
+    this.#timer = setTimeout(() => void this.flush(), flushIntervalSeconds * 1000).unref();
+  }
+
+  #deliver(batch: readonly AuditEvent[], configuration: AuditExport): Promise<void> {
+    return configuration.protocol === 'datadog'
+      ? this.#sendToDatadog(batch, configuration)
+      : this.#sendToSyslog(batch, configuration);
+  }
+
+  async #sendToDatadog(batch: readonly AuditEvent[], target: AuditExport): Promise<void> {
+    const { endpoint, apiKey = '', service, environment } = target;
+    const entries = batch.map(({ id, timestamp, actor, action, oldValue, newValue, source }) => ({
+      id,
+      timestamp,
+      actor,
+      action,
+      oldValue,
+      newValue,
+      source,
+      ddsource: 'orvane',
+      service,
+      ddtags: `env:${environment}`,
+    }));
+    const response = await this.#fetch(
+      endpoint,
+      {
+        method: 'POST',
+        headers: { 'content-type': 'application/json', 'DD-API-KEY': apiKey },
+        body: JSON.stringify(entries),
+        signal: AbortSignal.timeout(DATADOG_TIMEOUT_MS),
+      },
+      { label: 'Audit export endpoint', protocols: ['https:'] },
+    );
+    await response.body?.cancel();
+    if (!response.ok) throw new Error(`Datadog returned HTTP ${response.status}.`);
+  }
+
+  async #sendToSyslog(batch: readonly AuditEvent[], target: AuditExport): Promise<void> {
+    const { endpoint, port = 0 } = target;
+    await assertSafeResolvedHost(endpoint, 'Syslog TLS endpoint', SYSLOG_DESTINATION_POLICY);
+    await this.#sendSyslog(endpoint, port, batch.map(toRfc5424));
+  }
+}
+
+export const auditExporterService = new AuditExporterService();
