@@ -29,6 +29,8 @@ export interface EventPayloads {
   };
   /** The agent whose list of models changed. */
   [IPC_EVENTS.providersUpdated]: { readonly id: string };
+  /** Until when the agent takes no calls, in milliseconds since the epoch. */
+  [IPC_EVENTS.providerRateLimited]: { readonly providerId: string; readonly until: number };
   [IPC_EVENTS.syncApplied]: { readonly collection: SyncCollectionId; readonly rows: number };
   [IPC_EVENTS.updateChanged]: UpdateState;
 }

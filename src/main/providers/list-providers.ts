@@ -3,13 +3,13 @@ import type { ProviderConfig, StoredProvider } from '#shared/records/provider';
 import { getAgenticPolicyForProvider } from '../core/agent-policies';
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
+import { rateLimitedUntil } from './gateway/rate-limit';
 import {
   capabilityProfileFor,
   queueClassificationForUnmeasuredAgents,
 } from './model-classification';
 import { organizationAgentProviders } from './organization-agent-providers';
 import { withDefaults } from './provider-defaults';
-import { rateLimitedUntil } from './rate-limit';
 import { resolveProvider } from './resolve-provider';
 
 const log = createLogger('provider-service');

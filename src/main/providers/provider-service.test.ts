@@ -9,8 +9,8 @@ import { updateSettings } from '../core/settings';
 import { getRawDb } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { workerPool } from '../workers/worker-pool';
+import { markRateLimited } from './gateway/rate-limit';
 import { providerService } from './provider-service';
-import { markRateLimited } from './rate-limit';
 import type { ProviderInput } from './save-provider';
 
 useTemporaryDatabase();

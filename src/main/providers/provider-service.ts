@@ -6,6 +6,7 @@ import { providerRepo } from '../database/repos/provider-repo';
 import { policyService } from '../policy/policy-service';
 import { testAndRefresh, testProvider } from './connection-test';
 import { resolveActive, resolveFailoverChain, resolveForPurpose } from './failover-chain';
+import { clearRateLimitState } from './gateway/provider-throttle';
 import { listProviders } from './list-providers';
 import {
   adoptInstalledOllamaModels,
@@ -13,7 +14,6 @@ import {
   persistTestModels,
   syncOllamaModelsForBaseUrl,
 } from './provider-models';
-import { clearRateLimitState } from './provider-throttle';
 import { resolveProvider } from './resolve-provider';
 import { saveProvider, type ProviderInput } from './save-provider';
 

@@ -15,9 +15,9 @@ import { encryptSecret } from '../core/crypto';
 import { Id } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { providerRepo, toStoredProvider } from '../database/repos/provider-repo';
+import { clearRateLimitState } from './gateway/provider-throttle';
 import { queueRemoteClassification } from './model-classification';
 import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-defaults';
-import { clearRateLimitState } from './provider-throttle';
 import { resolveProvider } from './resolve-provider';
 
 const log = createLogger('provider-service');
@@ -75,9 +75,10 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
     apiKeyPrefix: (input.apiKeyPrefix ?? stored?.apiKeyPrefix ?? auth.prefix)?.trim() || null,
     model: pickProviderModel(providerName, input.model || stored?.model, models),
     models,
-    requestsPerMinute: toLimit(input.requestsPerMinute),
-    tokensPerMinute: toLimit(input.tokensPerMinute),
-    rateLimitMaxWaitMinutes: toLimit(input.rateLimitMaxWaitMinutes),
+    requestsPerMinute: toLimit(input.requestsPerMinute, 1),
+    tokensPerMinute: toLimit(input.tokensPerMinute, 1),
+    // Here 0 has a meaning: runs do not wait for this provider.
+    rateLimitMaxWaitMinutes: toLimit(input.rateLimitMaxWaitMinutes, 0),
     customRequestTemplate: input.customRequestTemplate ?? undefined,
     customResponseTextPath: input.customResponseTextPath ?? undefined,
     customPromptTokensPath: input.customPromptTokensPath ?? undefined,
@@ -89,10 +90,11 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
   };
 }
 
-/** Null for no limit, and undefined where nothing was said. */
-function toLimit(limit: number | null | undefined): number | null | undefined {
-  if (limit === undefined) return undefined;
-  return limit && limit > 0 ? Math.round(limit) : null;
+/** A whole number, null for no limit, and undefined where nothing was said. */
+function toLimit(limit: number | null | undefined, least: number): number | null | undefined {
+  if (limit == null) return limit;
+  const whole = Math.round(limit);
+  return whole >= least ? whole : null;
 }
 
 function measureAgain(id: string): void {

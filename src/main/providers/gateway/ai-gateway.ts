@@ -1,0 +1,132 @@
+import type { AiChatMessage } from '#shared/ai/chat';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import type { AiAttachment } from '#shared/ai/worker-calls';
+import { WORKER_OPS } from '#shared/worker-protocol';
+
+import type { WorkerCallOptions } from '../../workers/worker-process';
+import { embed } from './embed';
+import { withFailover, type AiGatewayOptions } from './failover';
+import type { AiOperation, AiRequest } from './provider-call';
+import {
+  fitChatMessagesToTokenBudget,
+  fitContextToModelWindow,
+  inputTokensOf,
+  providerContextWindowTokens,
+} from './token-budget';
+
+const OPS = WORKER_OPS.ai;
+
+const SECOND = 1000;
+/** Models on the user's own machine may take their time. */
+const LOCAL_TIMEOUT_MS = 600 * SECOND;
+
+const within = (seconds: number) => () => seconds * SECOND;
+
+const hostedWithin =
+  (seconds: number) =>
+  ({ providerName, apiProtocol }: ResolvedProvider) =>
+    providerName === 'OLLAMA' || apiProtocol === 'OLLAMA_NATIVE'
+      ? LOCAL_TIMEOUT_MS
+      : seconds * SECOND;
+
+export type AiGateway = ReturnType<typeof createAiGateway>;
+
+/**
+ * The way to every AI model. Each operation asks the providers of the chain in turn, within the
+ * governance policy, the budgets and the limits of their plans, until one answers.
+ */
+export function createAiGateway(
+  chain: readonly ResolvedProvider[],
+  options: AiGatewayOptions = {},
+) {
+  const ask = <Op extends AiOperation>(
+    op: Op,
+    buildPayload: AiRequest<Op>['buildPayload'],
+    timeoutMs: AiRequest<Op>['timeoutMs'] = within(120),
+    onProgress?: WorkerCallOptions['onProgress'],
+  ) => withFailover(chain, options, { op, buildPayload, timeoutMs, onProgress });
+
+  return {
+    analyzePrompt: (prompt: string, context: string, attachments: readonly AiAttachment[] = []) =>
+      ask(OPS.analyzePrompt, ({ model }) => ({
+        prompt,
+        context: fitContextToModelWindow(context, model),
+        attachments,
+      })),
+
+    generateImplementationPlan: (context: string) =>
+      ask(OPS.generatePlan, ({ model }) => ({ context: fitContextToModelWindow(context, model) })),
+
+    generateTasks: (context: string) =>
+      ask(OPS.generateTasks, ({ model }) => ({ context: fitContextToModelWindow(context, model) })),
+
+    executeTask: (
+      taskDescription: string,
+      context: string,
+      attachments: readonly AiAttachment[] = [],
+    ) =>
+      ask(
+        OPS.executeTask,
+        ({ model }) => ({
+          taskDescription,
+          context: fitContextToModelWindow(context, model),
+          attachments,
+        }),
+        within(240),
+      ),
+
+    fixBuildErrors: (errors: string, context: string) =>
+      ask(
+        OPS.fixBuildErrors,
+        ({ model }) => ({ errors, context: fitContextToModelWindow(context, model) }),
+        within(240),
+      ),
+
+    fixDependencyConflict: (errors: string, context: string, manifest: string) =>
+      ask(
+        OPS.fixDependencyConflict,
+        ({ model }) => ({ errors, context: fitContextToModelWindow(context, model), manifest }),
+        within(240),
+      ),
+
+    summarizeResults: (context: string) =>
+      ask(OPS.summarize, ({ model }) => ({ context: fitContextToModelWindow(context, model) })),
+
+    clarifyWorkflow: (prompt: string) =>
+      ask(OPS.clarifyWorkflow, () => ({ prompt }), hostedWithin(45)),
+
+    generateWorkflow: (prompt: string, details = '') =>
+      ask(OPS.generateWorkflow, () => ({ prompt, details }), hostedWithin(60)),
+
+    /**
+     * Continues a conversation and returns the answer. `onProgress` hears each piece of it, as
+     * `readChunkProgress` reads them; when another provider takes over, the answer begins anew.
+     */
+    async chat(
+      messages: readonly AiChatMessage[],
+      attachments: readonly AiAttachment[] = [],
+      onProgress?: (message: string) => void,
+      jsonMode = false,
+      jsonSchema?: object,
+    ): Promise<string> {
+      const { text } = await ask(
+        OPS.chat,
+        (provider) => ({
+          messages: fitChatMessagesToTokenBudget(
+            messages,
+            inputTokensOf(providerContextWindowTokens(provider)),
+          ),
+          attachments,
+          jsonMode,
+          jsonSchema,
+        }),
+        hostedWithin(180),
+        onProgress,
+      );
+      return text;
+    },
+
+    /** One vector for each text, all made by this very model. */
+    embed: (input: readonly string[], model: string) => embed(chain, options, input, model),
+  };
+}

@@ -1,0 +1,112 @@
+import {
+  isConnectivityError,
+  isHostUnreachableError,
+  isPermanentProviderError,
+  isRateLimitError,
+  isWorkerTimeoutError,
+} from '#shared/ai/failure-class';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import type { WorkerOperation } from '#shared/worker-protocol';
+
+import {
+  DEFAULT_RATE_LIMIT_MAX_WAIT_MIN,
+  formatWait,
+  RATE_LIMIT_SHORT_WAIT_MS,
+  RateLimitError,
+} from './rate-limit';
+
+/** Why one model of one provider gave no answer. */
+export interface ProviderAttemptFailure {
+  /** With the model that was tried. */
+  readonly provider: ResolvedProvider;
+  readonly kind: 'permanent' | 'rate-limit' | 'transient';
+  readonly message: string;
+  /** Of a rate limit. */
+  readonly retryAfterMs?: number;
+}
+
+interface FailureClass {
+  readonly kind: ProviderAttemptFailure['kind'];
+  /** Whom to ask next. The same model gets a few attempts. */
+  readonly next: 'same model' | 'next model' | 'next provider';
+}
+
+/** The first that the text of a failure fits decides. */
+const FAILURE_CLASSES: readonly (readonly [fits: (message: string) => boolean, FailureClass])[] = [
+  [isPermanentProviderError, { kind: 'permanent', next: 'next model' }],
+  [isRateLimitError, { kind: 'rate-limit', next: 'next provider' }],
+  [isHostUnreachableError, { kind: 'transient', next: 'next provider' }],
+  [isWorkerTimeoutError, { kind: 'transient', next: 'next model' }],
+  [isConnectivityError, { kind: 'transient', next: 'next model' }],
+];
+
+export function classifyFailure(message: string): FailureClass {
+  const found = FAILURE_CLASSES.find(([fits]) => fits(message));
+  return found?.[1] ?? { kind: 'transient', next: 'same model' };
+}
+
+/** What a caller learns when nobody in the chain answered. */
+export function chainFailure(
+  chain: readonly ResolvedProvider[],
+  failures: readonly ProviderAttemptFailure[],
+  op: WorkerOperation,
+  mayPause: boolean,
+): Error {
+  const limited = failures.filter(({ kind }) => kind === 'rate-limit');
+  if (limited.length !== chain.length || failures.length !== chain.length) {
+    return new Error(`All AI providers failed for "${op}": ${summarizeFailure(failures)}`);
+  }
+  const waitMs =
+    Math.max(...limited.map(({ retryAfterMs = 0 }) => retryAfterMs)) || RATE_LIMIT_SHORT_WAIT_MS;
+  const limits = chain.map(
+    ({ rateLimitMaxWaitMinutes }) => rateLimitMaxWaitMinutes ?? DEFAULT_RATE_LIMIT_MAX_WAIT_MIN,
+  );
+  const maxWaitMs = Math.max(0, ...limits) * 60_000;
+  const only = chain.length === 1 ? chain.map(providerLabel)[0] : undefined;
+  if (mayPause && waitMs <= maxWaitMs) {
+    const who = only ? `${only} is` : 'All configured AI providers are';
+    return new RateLimitError(
+      `${who} rate-limited - pausing ~${formatWait(waitMs)} before resuming.`,
+      waitMs,
+    );
+  }
+  return new Error(rateLimitFailureMessage(only, waitMs, maxWaitMs));
+}
+
+function rateLimitFailureMessage(
+  only: string | undefined,
+  waitMs: number,
+  maxWaitMs: number,
+): string {
+  const wait = formatWait(waitMs);
+  if (!only) {
+    return `All configured AI providers are rate-limited right now. Try again in about ${wait}, raise the auto-wait limit, or add another provider on the Providers page to keep working.`;
+  }
+  const limit =
+    maxWaitMs > 0
+      ? `The configured auto-wait limit is ${formatWait(maxWaitMs)}.`
+      : 'Auto-wait is disabled for this provider.';
+  return `The selected AI provider ${only} is rate-limited. Try again in about ${wait}, choose another provider/model, or adjust this provider's RPM/TPM settings. ${limit}`;
+}
+
+const MAX_SUMMARY_LENGTH = 180;
+
+function summarizeFailure(failures: readonly ProviderAttemptFailure[]): string {
+  const [first] = failures;
+  if (!first || failures.length === 1) return first?.message ?? '';
+  const attempts = failures.map(({ provider, kind, message }) => {
+    const text = message.replace(/\s+/g, ' ').trim();
+    const short =
+      text.length > MAX_SUMMARY_LENGTH ? `${text.slice(0, MAX_SUMMARY_LENGTH - 3)}...` : text;
+    return `${providerLabel(provider)} ${kind}: ${short}`;
+  });
+  return `${first.message}. Provider attempts: ${attempts.join(' | ')}`;
+}
+
+/** "OPENAI (gpt-4o)" */
+function providerLabel({
+  providerName,
+  model,
+}: Pick<ResolvedProvider, 'providerName' | 'model'>): string {
+  return model ? `${providerName} (${model})` : providerName;
+}

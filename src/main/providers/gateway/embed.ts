@@ -1,0 +1,49 @@
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { WORKER_CALL_CANCELLED, WORKER_OPS, type ResultOf } from '#shared/worker-protocol';
+
+import { createLogger } from '../../core/logger';
+import { workerPool } from '../../workers/worker-pool';
+import { cancellationOf, type AiGatewayOptions } from './failover';
+import { policyRefusalOf } from './policy-refusal';
+
+const OP = WORKER_OPS.ai.embed;
+/** A local model may have to be loaded first. */
+const TIMEOUT_MS = 300_000;
+
+const log = createLogger('ai-gateway');
+
+/**
+ * Has the texts embedded by the first provider that can. All are asked for the same model, because
+ * vectors of different models cannot be compared.
+ */
+export async function embed(
+  chain: readonly ResolvedProvider[],
+  { taskId, signal }: AiGatewayOptions,
+  input: readonly string[],
+  model: string,
+): Promise<ResultOf<typeof OP>> {
+  if (signal?.aborted) throw new Error(WORKER_CALL_CANCELLED);
+  let failure = new Error('No AI providers configured');
+  for (const provider of chain) {
+    const { providerName } = provider;
+    try {
+      const refusal = policyRefusalOf({ ...provider, model }, taskId);
+      if (refusal) throw new Error(refusal);
+      return await workerPool.call(
+        'ai',
+        OP,
+        { provider, model, input },
+        { timeoutMs: TIMEOUT_MS, signal },
+      );
+    } catch (cause) {
+      if (signal?.aborted) throw cancellationOf(signal);
+      const reason = cause instanceof Error ? cause.message : String(cause);
+      log.warn('Embedding call failed', { providerName, model, error: reason });
+      failure = new Error(
+        `Embedding request failed for ${providerName} model "${model}": ${reason}`,
+        { cause },
+      );
+    }
+  }
+  throw failure;
+}

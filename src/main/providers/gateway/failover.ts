@@ -1,0 +1,160 @@
+import { parseRetryAfterMs } from '#shared/ai/failure-class';
+import { describeMissingModel } from '#shared/ai/provider-failure';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { IPC_EVENTS } from '#shared/channels';
+import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { WORKER_CALL_CANCELLED } from '#shared/worker-protocol';
+
+import { eventBus } from '../../core/event-bus';
+import { createLogger } from '../../core/logger';
+import { countRateLimit } from './ai-metrics';
+import { chainFailure, classifyFailure, type ProviderAttemptFailure } from './attempt-failure';
+import { pause } from './pause';
+import { policyRefusalOf } from './policy-refusal';
+import { callProvider, type AiOperation, type AiRequest, type AnswerOf } from './provider-call';
+import { recordProviderError } from './provider-error-log';
+import {
+  formatWait,
+  markRateLimited,
+  RATE_LIMIT_SHORT_WAIT_MS,
+  rateLimitedUntil,
+} from './rate-limit';
+
+const log = createLogger('ai-gateway');
+
+export interface AiGatewayOptions {
+  /** The task that the calls are made for. */
+  readonly taskId?: string;
+  readonly signal?: AbortSignal;
+  /**
+   * What to do when every provider is rate limited: "pause" asks the caller to come back, with a
+   * `RateLimitError`. Calls for a task do so by default.
+   */
+  readonly rateLimitMode?: 'pause' | 'fail';
+}
+
+/** An answer, or why there is none and whom to ask next. */
+type Outcome =
+  | { readonly answer: AnswerOf }
+  | { readonly failure: ProviderAttemptFailure; readonly skipsProvider: boolean };
+
+/**
+ * Asks the providers of a chain in turn and returns the first answer. Fails with a sentence for the
+ * user, or with a `RateLimitError` when a pause will help.
+ */
+export function withFailover<Op extends AiOperation>(
+  chain: readonly ResolvedProvider[],
+  options: AiGatewayOptions,
+  request: AiRequest<Op>,
+): Promise<AnswerOf<Op>>;
+export async function withFailover(
+  chain: readonly ResolvedProvider[],
+  options: AiGatewayOptions,
+  request: AiRequest,
+): Promise<AnswerOf> {
+  if (options.signal?.aborted) throw new Error(WORKER_CALL_CANCELLED);
+  if (chain.length === 0) throw new Error('No AI providers configured');
+  const failures: ProviderAttemptFailure[] = [];
+
+  for (const [index, provider] of chain.entries()) {
+    const isLast = index === chain.length - 1;
+    const limit = isLast ? undefined : knownRateLimit(provider);
+    if (limit) {
+      failures.push(limit);
+      continue;
+    }
+    const candidates = withEachModel(provider);
+    for (const [position, candidate] of candidates.entries()) {
+      const outcome = await askModel(candidate, request, options);
+      if ('answer' in outcome) return outcome.answer;
+      failures.push(outcome.failure);
+      if (outcome.skipsProvider) break;
+      if (position < candidates.length - 1) {
+        const { providerName, model } = candidate;
+        log.warn(`Falling over to sibling local model on ${providerName}`, { model });
+      }
+    }
+    if (!isLast) log.warn(`Falling over from provider ${provider.providerName}`);
+  }
+  const { rateLimitMode, taskId } = options;
+  const mayPause = rateLimitMode ? rateLimitMode === 'pause' : Boolean(taskId);
+  throw chainFailure(chain, failures, request.op, mayPause);
+}
+
+function knownRateLimit(provider: ResolvedProvider): ProviderAttemptFailure | undefined {
+  const until = rateLimitedUntil(provider.id);
+  if (until === null) return undefined;
+  const { providerName } = provider;
+  const retryAfterMs = until - Date.now();
+  const wait = formatWait(retryAfterMs);
+  log.warn(`Skipping rate-limited provider ${providerName} (~${wait} left)`);
+  const message = `${providerName} is rate-limited for about ${wait}.`;
+  return { provider, kind: 'rate-limit', message, retryAfterMs };
+}
+
+/** A local runtime may answer with another of its models. Elsewhere the chosen one alone counts. */
+function withEachModel(provider: ResolvedProvider): ResolvedProvider[] {
+  if (provider.providerName !== 'OLLAMA') return [provider];
+  const others = provider.models.filter((model) => model && model !== provider.model);
+  return [provider, ...others.map((model) => ({ ...provider, model }))];
+}
+
+async function askModel(
+  provider: ResolvedProvider,
+  request: AiRequest,
+  options: AiGatewayOptions,
+): Promise<Outcome> {
+  const { op } = request;
+  const { providerName, model } = provider;
+  const refusal =
+    policyRefusalOf(provider, options.taskId) ??
+    (model?.trim() ? undefined : describeMissingModel(providerName));
+  if (refusal) {
+    const failure = noteFailure(provider, op, 'permanent', refusal);
+    return { failure, skipsProvider: false };
+  }
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return { answer: await callProvider(provider, request, options) };
+    } catch (error) {
+      const { signal } = options;
+      if (signal?.aborted) throw cancellationOf(signal);
+      const message = error instanceof Error ? error.message : String(error);
+      const { kind, next } = classifyFailure(message);
+      const permanent = kind === 'permanent';
+      log.warn(`AI op "${op}" failed`, { providerName, model, attempt, permanent, error: message });
+      if (next !== 'same model' || attempt === ENGINE_DEFAULTS.maxRetries) {
+        const failure = noteFailure(provider, op, kind, message);
+        return { failure, skipsProvider: next === 'next provider' };
+      }
+    }
+    await pause(ENGINE_DEFAULTS.retryBackoffMs[attempt] ?? 30_000, options.signal);
+  }
+}
+
+function noteFailure(
+  provider: ResolvedProvider,
+  op: AiOperation,
+  kind: ProviderAttemptFailure['kind'],
+  message: string,
+): ProviderAttemptFailure {
+  if (kind !== 'rate-limit') {
+    recordProviderError(provider, op, message);
+    return { provider, kind, message };
+  }
+  const { id: providerId, providerName } = provider;
+  const retryAfterMs = parseRetryAfterMs(message) ?? RATE_LIMIT_SHORT_WAIT_MS;
+  markRateLimited(providerId, retryAfterMs);
+  eventBus.publish(IPC_EVENTS.providerRateLimited, {
+    providerId,
+    until: Date.now() + retryAfterMs,
+  });
+  countRateLimit(providerId);
+  const wait = formatWait(retryAfterMs);
+  log.warn(`Rate limited on ${providerName} (~${wait}); trying next provider`);
+  return { provider, kind, message, retryAfterMs };
+}
+
+export function cancellationOf({ reason }: AbortSignal): Error {
+  return reason instanceof Error ? reason : new Error(WORKER_CALL_CANCELLED);
+}

@@ -1,0 +1,92 @@
+import { isModelUnavailableError, isPermanentProviderError } from '#shared/ai/failure-class';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import type { PayloadOf, ResultOf, WorkerCalls } from '#shared/worker-protocol';
+
+import { createLogger } from '../../core/logger';
+import { costQualityService } from '../../governance/cost-quality-service';
+import { workerPool } from '../../workers/worker-pool';
+import type { WorkerCallOptions } from '../../workers/worker-process';
+import { providerService } from '../provider-service';
+import { operationName, recordAiUsage } from './ai-metrics';
+import { acquireSlot } from './provider-throttle';
+import { estimateTokens } from './token-budget';
+
+const log = createLogger('ai-gateway');
+
+/** Whatever a model answers. Embeddings and tests of a connection go their own ways. */
+export type AiOperation = Exclude<
+  Extract<keyof WorkerCalls, `ai:${string}`>,
+  'ai:embed' | 'ai:testConnection'
+>;
+
+type FieldsOf<Op extends AiOperation> = Op extends AiOperation
+  ? Omit<PayloadOf<Op>, 'provider'>
+  : never;
+
+export type AnswerOf<Op extends AiOperation = AiOperation> = Op extends AiOperation
+  ? Omit<ResultOf<Op>, '__usage'>
+  : never;
+
+export interface AiRequest<Op extends AiOperation = AiOperation> {
+  readonly op: Op;
+  /** What to send, cut to what the provider's model can take. */
+  readonly buildPayload: (provider: ResolvedProvider) => FieldsOf<Op>;
+  /** How long the provider may be silent. */
+  readonly timeoutMs: (provider: ResolvedProvider) => number;
+  readonly onProgress?: WorkerCallOptions['onProgress'];
+}
+
+/** Makes one call to one model, within its limits and the user's budgets, and books it. */
+export async function callProvider(
+  provider: ResolvedProvider,
+  { op, buildPayload, timeoutMs, onProgress }: AiRequest,
+  { taskId, signal }: { readonly taskId?: string; readonly signal?: AbortSignal },
+): Promise<AnswerOf> {
+  const { id: providerId, providerName, model } = provider;
+  const fields = buildPayload(provider);
+  const estimate = estimateTokens(fields);
+  const authorization = costQualityService.authorizeAiCall({
+    taskId,
+    providerId,
+    providerName,
+    model: model ?? '',
+    operation: operationName(op),
+    inputTokens: estimate,
+  });
+  const call = async () => {
+    await acquireSlot(provider, estimate, signal);
+    return workerPool.call(
+      'ai',
+      op,
+      { provider, ...fields },
+      { timeoutMs: timeoutMs(provider), onProgress, signal },
+    );
+  };
+  const { __usage: usage, ...answer } = await call().catch((error: unknown) => {
+    costQualityService.releaseAuthorization(authorization);
+    dropDeadModel(provider, error);
+    throw error;
+  });
+
+  const written = 'text' in answer ? answer.text : answer;
+  const outputTokens = usage.outputTokens ?? estimateTokens(written);
+  try {
+    costQualityService.recordAiCall(authorization, outputTokens);
+  } catch (error) {
+    log.error('Could not persist AI cost attribution', { providerName, model, error });
+  }
+  const inputTokens = usage.inputTokens ?? estimate;
+  recordAiUsage({ providerId, op, inputTokens, outputTokens, taskId });
+  return answer;
+}
+
+/** Takes a model away from its provider that said itself that the model is gone. */
+function dropDeadModel({ id, model }: ResolvedProvider, error: unknown): void {
+  const reason = error instanceof Error ? error.message : String(error);
+  if (!model || !isPermanentProviderError(reason) || !isModelUnavailableError(reason)) return;
+  try {
+    providerService.markModelUnavailable(id, model, reason);
+  } catch (failure) {
+    log.warn('Failed to mark model unavailable', { id, model, error: failure });
+  }
+}
