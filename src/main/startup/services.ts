@@ -8,6 +8,7 @@ import { registerQuitHandlers } from '../core/quit-commands';
 import { dashboardAlertMonitor } from '../dashboards/dashboard-alert-monitor';
 import { initDatabase } from '../database/client';
 import { emailPoller } from '../email/email-poller';
+import { auditExporterService } from '../governance/audit-exporter-service';
 import { managedOAuthService } from '../integrations/managed-oauth-service';
 import { disposeIpcHandlers } from '../ipc/handle';
 import { registerIpcHandlers } from '../ipc/routes';
@@ -120,6 +121,7 @@ let backgroundAutomationStarted = false;
 function startAutomation(): void {
   if (backgroundAutomationStarted) return;
   backgroundAutomationStarted = true;
+  auditExporterService.start();
   taskQueue.recover();
   schedulerService.recover();
   projectSpecService.recover();
@@ -149,6 +151,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['ipc handlers', disposeIpcHandlers],
   ['auto sync', () => autoSyncService.stop()],
   ['organization context', () => organizationContextService.stop()],
+  ['audit export', () => auditExporterService.stop()],
   ['support watch', () => supportWatch.stop()],
   ['updates', () => updateService?.stopAutoChecks()],
   ['menu bar', disposeMenuBarPresence],
