@@ -51,7 +51,7 @@ export function describeFetchError(error: unknown): string {
     cause = cause.cause;
   }
   const told = parts.filter(Boolean).filter((part, index, all) => part !== all[index - 1]);
-  return withoutSecrets(told.join(': '));
+  return told.map(withoutSecrets).join(': ');
 }
 
 const HINTS: readonly (readonly [marks: RegExp, hint: string])[] = [

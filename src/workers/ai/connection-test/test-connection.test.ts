@@ -1,0 +1,133 @@
+import { afterEach, expect, it } from 'vitest';
+
+import { DEFAULT_CUSTOM_REQUEST_TEMPLATE } from '#shared/ai/custom-protocol';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+
+import {
+  startModelServer,
+  type ModelServer,
+  type ModelServerOptions,
+} from '../../../../tests/peers/model-server/model-server';
+import { providerAt } from '../../../../tests/peers/model-server/provider';
+import { rankModels } from './model-ranking';
+import { testConnection } from './test-connection';
+
+type Protocol = Parameters<typeof providerAt>[1];
+
+let server: ModelServer;
+afterEach(() => server.stop());
+
+async function test(
+  protocol: Protocol,
+  changes: Partial<ResolvedProvider>,
+  options: ModelServerOptions = {},
+) {
+  server = await startModelServer({ answer: () => 'ok', ...options });
+  return testConnection(providerAt(server, protocol, changes));
+}
+
+it.each([
+  ['OLLAMA_NATIVE', 'Connected to Ollama', ['b:1', 'a:1', 'llava', 'claude-3']],
+  ['OPENAI_COMPATIBLE', 'Connected to OPENAI', ['b:1', 'claude-3', 'gemini-2', 'a:1']],
+  ['ANTHROPIC', 'Connected to ANTHROPIC', ['b:1', 'claude-3']],
+  ['GEMINI', 'Connected to GEMINI', ['b:1', 'gemini-2']],
+] as const)('finds the models that chat: %s', async (protocol, message, models) => {
+  const all = ['nomic-embed-text', 'a:1', 'llava', 'b:1', 'claude-3', 'gemini-2'];
+  const result = await test(protocol, { model: 'b:1' }, { models: all });
+  expect(result).toMatchObject({ ok: true, message, unavailableModels: [] });
+  expect(result.models).toEqual(models);
+  expect(result).not.toHaveProperty('suggestions');
+  expect(server.calls.filter(({ chat }) => chat).length).toBeLessThanOrEqual(5);
+});
+
+it.each([
+  ['OPENAI_COMPATIBLE', 'Connected via chat completions'],
+  ['ANTHROPIC', 'Connected to ANTHROPIC'],
+] as const)('is content with a chat where no models are listed: %s', async (protocol, message) => {
+  const result = await test(protocol, { model: 'claude-1', modelsPath: '/none' });
+  expect(result).toMatchObject({
+    ok: true,
+    message,
+    models: ['claude-1'],
+    suggestions: [expect.stringMatching(/^Chat completions works even though/)],
+  });
+  expect(result.diagnostics?.slice(8)).toEqual([
+    { label: 'Models probe', value: '404 Not Found', status: 'warn' },
+    { label: 'Chat probe (claude-1)', value: '200 OK', status: 'ok' },
+  ]);
+});
+
+it('names the models that the provider no longer has', async () => {
+  const result = await test('OPENAI_COMPATIBLE', { model: 'gpt-1' }, { models: ['embedder'] });
+  expect(result).toMatchObject({
+    ok: false,
+    message: 'No callable chat model found. Removed unavailable model: gpt-1.',
+    models: [],
+    unavailableModels: ['gpt-1'],
+  });
+});
+
+it('finds nothing to call among models that do not chat', async () => {
+  const result = await test('OLLAMA_NATIVE', { model: null }, { models: ['nomic-embed-text'] });
+  expect(result.message).toBe('No callable Ollama chat model found from the local model list.');
+});
+
+it('passes a refusal on, with what to do about it', async () => {
+  const refusal = { status: 429, retryAfter: '9', error: 'Later' };
+  const result = await test('GEMINI', { model: 'gemini-1' }, { answer: () => refusal });
+  expect(result).toMatchObject({
+    ok: false,
+    message: expect.stringMatching(/^GEMINI error 429: .*Later.*\(retry-after: 9s\)$/),
+    suggestions: [expect.stringMatching(/^The provider is rate-limiting the test\./)],
+  });
+});
+
+it('says why nothing answers, and shows no key', async () => {
+  server = await startModelServer();
+  server.stop();
+  const provider = providerAt(server, 'GEMINI', { apiKey: 'secret' });
+  const refused = await testConnection(provider);
+  expect(refused).toMatchObject({
+    ok: false,
+    message: expect.stringContaining('ECONNREFUSED'),
+    suggestions: [expect.stringMatching(/^The connection was refused\./)],
+  });
+  const unusable = await testConnection({ ...provider, baseUrl: 'ai.test/v1' });
+  expect(unusable.message).toBe(
+    'Failed to parse URL from ai.test/v1/models: Invalid URL (ERR_INVALID_URL)',
+  );
+  expect(JSON.stringify([refused, unusable])).not.toContain('secret');
+});
+
+it('tries a protocol that the user described in one round trip', async () => {
+  const custom = {
+    apiProtocol: 'CUSTOM_JSON',
+    customRequestTemplate: DEFAULT_CUSTOM_REQUEST_TEMPLATE,
+    customResponseTextPath: 'choices.0.message.content',
+    chatPath: '/chat/completions',
+  } as const;
+  const result = await test('OPENAI_COMPATIBLE', custom);
+  expect(result).toMatchObject({ ok: true, models: ['llama3.1:8b'] });
+  expect(result.diagnostics?.at(-1)).toEqual({
+    label: 'Answer path',
+    value: 'matched (ok)',
+    status: 'ok',
+  });
+  server.stop();
+  const wrongPath = await test('OPENAI_COMPATIBLE', { ...custom, customResponseTextPath: 'text' });
+  expect(wrongPath).toMatchObject({ ok: false, message: expect.stringContaining('No value at') });
+  server.stop();
+  const withoutModel = await test('OPENAI_COMPATIBLE', { ...custom, model: null });
+  expect(withoutModel.message).toMatch(/^Add a model name on Headers & Models first/);
+});
+
+it.each([
+  ['GEMINI', ['gemini-2.0-flash-exp', 'gemini-2.5-pro', 'gemini-pro-latest', 'gemini-embedding-1']],
+  ['OPENAI_COMPATIBLE', ['a-beta', 'mini', 'gpt-4o', 'qwen-latest', 'text-embedding-3']],
+  ['ANTHROPIC', ['claude-x', 'claude-haiku', 'claude-3-5-haiku', 'claude-opus-4', 'other']],
+] as const)('tries the best models first: %s', (protocol, models) => {
+  // They are listed from the worst to the best, with one at the end that does not chat.
+  const best = models.slice(0, -1).toReversed();
+  expect(rankModels(protocol, null, models)).toEqual(best);
+  expect(rankModels(protocol, 'chosen', models)).toEqual(['chosen', ...best]);
+});

@@ -1,0 +1,81 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text as readText } from 'node:stream/consumers';
+
+import { afterAll, expect, it } from 'vitest';
+
+import { DEFAULT_CUSTOM_REQUEST_TEMPLATE } from '#shared/ai/custom-protocol';
+
+import { providerAt } from '../../../tests/peers/model-server/provider';
+import { chat } from './chat';
+import { embed } from './embed';
+
+// Answers that no known provider gives: the server says what the test wants.
+
+let answer = '';
+const requests: { readonly path?: string; readonly body: unknown }[] = [];
+const server = createServer(async (request, response) => {
+  requests.push({ path: request.url, body: JSON.parse(await readText(request)) });
+  response.end(answer);
+});
+await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+afterAll(() => void server.close());
+
+const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/ask/`;
+const at = { baseUrls: { OPENAI_COMPATIBLE: baseUrl } } as Parameters<typeof providerAt>[0];
+const custom = providerAt(at, 'OPENAI_COMPATIBLE', {
+  apiProtocol: 'CUSTOM_JSON',
+  providerName: 'CUSTOM',
+  customRequestTemplate: DEFAULT_CUSTOM_REQUEST_TEMPLATE,
+  customResponseTextPath: 'reply.text',
+  customPromptTokensPath: 'tokens.0',
+  modelClassifications: { 'llama3.1:8b': ['vision'] },
+});
+
+it('asks an endpoint that the user described, and passes its answer on as one piece', async () => {
+  answer = '{"reply":{"text":"Hello"},"tokens":["7"]}';
+  const chunks: string[] = [];
+  const reply = await chat(custom, [{ role: 'user', content: 'Hi' }], {
+    onChunk: (text) => void chunks.push(text),
+    attachments: [{ kind: 'image', mimeType: 'image/png', dataBase64: 'aW1n' }],
+  });
+  expect(reply).toEqual({ text: 'Hello', usage: { inputTokens: 7, outputTokens: null } });
+  expect(chunks).toEqual(['Hello']);
+  const omitted =
+    '[image attachment omitted: this provider uses a custom protocol, which sends text only]';
+  expect(requests.at(-1)).toEqual({
+    path: '/ask',
+    body: { model: 'llama3.1:8b', messages: [{ role: 'user', content: `Hi\n${omitted}` }] },
+  });
+});
+
+it.each([
+  ['<html>\n  Sign in</html>', 'this endpoint replied with "<html> Sign in</html>".'],
+  [' ', 'this endpoint replied with an empty body.'],
+  ['x'.repeat(90), `this endpoint replied with "${'x'.repeat(80)}…".`],
+  ['{"reply":{}}', 'No value at "reply.text" in the provider\'s response.'],
+])('says what is wrong with %j', async (body, message) => {
+  answer = body;
+  await expect(chat(custom, [{ role: 'user', content: 'Hi' }])).rejects.toThrow(message);
+});
+
+it('sends nothing to an endpoint that is described by half', async () => {
+  const before = requests.length;
+  const half = { ...custom, customResponseTextPath: null };
+  await expect(chat(half, [])).rejects.toThrow('CUSTOM has an incomplete custom protocol. Add the');
+  expect(requests).toHaveLength(before);
+});
+
+it('puts vectors in the order of their texts, and wants one for each', async () => {
+  const provider = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE' } as const;
+  const request = { model: 'm', input: ['a', 'b'] };
+  answer = '{"data":[{"index":1,"embedding":[2]},{"embedding":[1]}],"usage":{"total_tokens":4}}';
+  expect(await embed(provider, request)).toEqual({
+    embeddings: [[1], [2]],
+    usage: { inputTokens: 4, outputTokens: null },
+  });
+  answer = '{"data":[{"embedding":[1]},{"index":1,"embedding":["x"]}]}';
+  await expect(embed(provider, request)).rejects.toThrow(
+    'CUSTOM returned 1 valid embedding vectors for 2 inputs.',
+  );
+});
