@@ -34,7 +34,8 @@ function agent(given: Partial<AgentProvider>): AgentProvider {
       <qx-provider-model-select [providers]="some" />
     }
     <qx-provider-model-select [providers]="[]" [allProviders]="agents" />
-    <div>
+    <div class="qx-quiet">
+      <qx-provider-model-select [providers]="agents" />
       <qx-approval-mode-select [value]="mode()" (valueChange)="mode.set($event)" />
       <qx-approval-mode-select agentMode="review" direction="down" />
       <qx-approval-mode-select value="readOnly" />
@@ -46,6 +47,13 @@ function agent(given: Partial<AgentProvider>): AgentProvider {
       display: grid;
       grid-template-columns: repeat(auto-fit, minmax(min(17rem, 100%), 1fr));
       gap: var(--qx-space-4);
+    }
+
+    .qx-quiet {
+      display: flex;
+      flex-wrap: wrap;
+      grid-column: 1 / -1;
+      gap: var(--qx-space-1);
     }
   `,
 })

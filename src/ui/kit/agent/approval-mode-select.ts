@@ -66,12 +66,12 @@ export class ApprovalModeSelectComponent {
     const provider = this.store.providers().find(({ id }) => id === this.agentId());
     if (!provider) return null;
     const models = providerModelsDefaultFirst(provider);
-    const wanted = this.model()?.trim();
-    const isListed = !wanted || models.length === 0 || models.includes(wanted);
+    const wanted = this.model()?.trim() || models[0];
+    const isListed = provider.models.length === 0 || provider.models.includes(wanted ?? '');
     return {
       id: provider.id,
       name: provider.providerName,
-      model: isListed ? wanted || models[0] : undefined,
+      model: isListed ? wanted : undefined,
       modelCount: models.length,
       mode: provider.agenticPolicy?.approvalMode ?? 'auto',
     };

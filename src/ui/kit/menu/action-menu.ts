@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, inject, input, output, viewChild } from '@angular/core';
+import { Component, computed, input, output, viewChild } from '@angular/core';
 
 import { IconComponent } from '../icon/icon';
 import type { IconName } from '../icon/icons';
@@ -18,7 +18,7 @@ export interface ActionMenuItem {
 const positions = positionsAt(6, ['below-end', 'above-end', 'below-start', 'above-start']);
 
 /** The one menu of the window that is open. */
-let openMenu: ActionMenuComponent | undefined;
+let openMenu: FloatingPanelDirective | undefined;
 
 /** The further actions of a row or a card. */
 @Component({
@@ -37,7 +37,7 @@ let openMenu: ActionMenuComponent | undefined;
     >
       <qx-icon name="more-vertical" [size]="16" />
     </button>
-    <ng-template [qxFloatingPanel]="trigger" [place]="place" onScroll="close" (closed)="forget()">
+    <ng-template [qxFloatingPanel]="trigger" [place]="place" onScroll="close">
       <div class="qx-popover" role="menu" [attr.aria-label]="label()" (keydown)="moveFocus($event)">
         @for (item of items(); track item.id) {
           <button
@@ -78,16 +78,12 @@ export class ActionMenuComponent {
   protected readonly place = (): PanelPlace => ({ positions });
   protected readonly moveFocus = moveFocus;
 
-  constructor() {
-    inject(DestroyRef).onDestroy(() => this.forget());
-  }
-
   toggle(): void {
     if (this.open()) return this.close();
     openMenu?.close();
-    openMenu = this;
-    this.panel().open();
-    this.panel().element?.querySelector<HTMLElement>('button:not(:disabled)')?.focus();
+    openMenu = this.panel();
+    openMenu.open();
+    openMenu.element?.querySelector<HTMLElement>('button:not(:disabled)')?.focus();
   }
 
   close(): void {
@@ -100,9 +96,5 @@ export class ActionMenuComponent {
     // First: a dialog that opens now gives the focus back to where it found it.
     this.panel().focusTrigger();
     this.select.emit(item.id);
-  }
-
-  protected forget(): void {
-    if (openMenu === this) openMenu = undefined;
   }
 }

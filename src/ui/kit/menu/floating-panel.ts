@@ -34,7 +34,7 @@ const openPanels: FloatingPanelDirective[] = [];
  * - Tab treats the panel as if it stood right after its trigger.
  * - Focus inside the panel goes back to the trigger when it closes.
  */
-@Directive({ selector: 'ng-template[qxFloatingPanel]', exportAs: 'qxFloatingPanel' })
+@Directive({ selector: 'ng-template[qxFloatingPanel]' })
 export class FloatingPanelDirective {
   private readonly injector = inject(Injector);
   private readonly template = inject(TemplateRef);
@@ -101,6 +101,12 @@ export class FloatingPanelDirective {
 
   focusTrigger(): void {
     this.trigger().focus({ preventScroll: true });
+  }
+
+  /** Whether the target belongs to the panel, its backdrop or its trigger. */
+  holds(target: EventTarget | null): boolean {
+    const parts = [this.trigger(), this.element, this.overlay?.backdropElement];
+    return target instanceof Node && parts.some((part) => part?.contains(target));
   }
 
   private remove(): void {
@@ -173,11 +179,6 @@ export class FloatingPanelDirective {
   private onPress({ target }: Event): void {
     const panels = openPanels.slice(openPanels.indexOf(this));
     if (!panels.some((panel) => panel.holds(target))) this.close();
-  }
-
-  private holds(target: EventTarget | null): boolean {
-    const parts = [this.trigger(), this.element, this.overlay?.backdropElement];
-    return target instanceof Node && parts.some((part) => part?.contains(target));
   }
 
   private onScrolled({ target }: Event): void {

@@ -9,7 +9,7 @@ import { PaginationComponent } from './pagination';
   template: `
     @for (layout of layouts; track $index) {
       <qx-pagination
-        [page]="page()"
+        [page]="layout.total === 0 ? 1 : page()"
         [pageSize]="size()"
         [totalItems]="layout.total ?? 1234"
         [gridMode]="layout.gridMode ?? false"
