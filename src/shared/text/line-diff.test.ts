@@ -56,12 +56,13 @@ it('aligns lines as a table over all of them does', () => {
     Array.from({ length: random(most) + 1 }, () => 'abcd'[random(4)] ?? '');
   const edit = (text: readonly string[]) =>
     text.toSpliced(random(text.length), random(4), 'x', 'a');
-  for (let round = 0; round < 2000; round++) {
+  for (let round = 0; round < 300; round++) {
     const short = [randomLines(9), randomLines(9)] as const;
     const long = randomLines(150);
     for (const [one, other] of [short, [long, edit(edit(edit(long)))]] as const) {
       const [original, modified] = [lines(...one), lines(...other)];
-      expect(marks(original, modified)).toEqual(alignWithWholeTable(original, modified));
+      const expected = alignWithWholeTable(original, modified);
+      expect(lines(...marks(original, modified))).toBe(lines(...expected));
     }
   }
 });

@@ -21,6 +21,8 @@ export interface ModelServerOptions {
   readonly models?: readonly string[];
   /** Answers the chats for which the script has nothing. By default it repeats the last message. */
   readonly answer?: (chat: ChatRequest) => Answer;
+  /** Hears of each request once it has come in. */
+  readonly onCall?: (call: ServerCall) => void;
 }
 
 export interface ModelServer {
@@ -58,6 +60,7 @@ export async function startModelServer({
   port = 0,
   models,
   answer = ({ messages }) => `You said: ${messages.at(-1)?.text}`,
+  onCall,
 }: ModelServerOptions = {}): Promise<ModelServer> {
   const installed = [...(models ?? DEFAULT_MODELS)];
   const script: Answer[] = [];
@@ -74,7 +77,9 @@ export async function startModelServer({
     const protocol = CHAT_PATHS.find(([pattern]) => pattern.test(url.pathname))?.[1];
     const format = protocol && wireFormats[protocol];
     const chat = format?.readChat(body, url) ?? null;
-    calls.push({ request: `${method} ${path}`, headers, body, chat, ended });
+    const call = { request: `${method} ${path}`, headers, body, chat, ended };
+    calls.push(call);
+    onCall?.(call);
 
     if (format && chat) {
       const missing = models && !installed.includes(chat.model);

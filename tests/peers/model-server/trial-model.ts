@@ -1,0 +1,99 @@
+import type { Answer } from './model-server';
+import type { ChatRequest } from './wire-formats';
+
+type Rule = readonly [
+  lastMessage: RegExp,
+  answer: (parts: readonly string[], chat: ChatRequest) => Answer,
+];
+
+const json = (value: unknown) => JSON.stringify(value, null, 2);
+
+const PAGE = '<!doctype html>\n<title>Hello</title>\n<h1>Hello from the trial model</h1>\n';
+
+const WORKFLOW = {
+  name: 'Summarize and tell',
+  description: 'Summarizes what comes in and tells the result.',
+  steps: [
+    {
+      type: 'AI_TRANSFORM',
+      name: 'Summarize',
+      inputs: { prompt: 'Summarize: {{ input.message }}', outputKey: 'aiResult' },
+    },
+    {
+      type: 'NOTIFICATION',
+      name: 'Tell',
+      inputs: { channels: ['toast'], title: 'Summary', message: '{{ results.aiResult }}' },
+    },
+  ],
+};
+
+const TASK = {
+  id: '1',
+  title: 'Add a page',
+  description: 'Create index.html',
+  priority: 'high',
+  estimatedComplexity: 'low',
+};
+
+const writeFile = ([path, content]: readonly string[]) =>
+  json({ action: 'write_file', path, content });
+
+const RULES: readonly Rule[] = [
+  // Write one of these in any chat to see how the application takes a failure.
+  [/simulate ([45]\d\d)/, ([status]) => ({ status: Number(status), retryAfter: '10' })],
+  [/simulate an error/, () => ({ text: ['Half an', ' answer'], ending: 'error' })],
+  [/simulate a break/, () => ({ text: ['Half an', ' answer'], ending: 'break' })],
+  [/simulate silence/, () => ({ ending: 'silence' })],
+
+  // What a model must get right to count as one for chats, reasoning and builds.
+  [
+    /status (ORVANE_OK) and the verification code/,
+    ([status], { messages }) => {
+      const code = /verification code: (\w+)/.exec(messages.at(-2)?.text ?? '')?.[1];
+      return json({ status, code });
+    },
+  ],
+  [/^Create (\S+) with the exact text (\S+)\. This is a simulation/, writeFile],
+  [/The file (\S+) has to end up containing exactly (\S+) —/, writeFile],
+  [/returning action (\w+) and path (\w+)\./, ([action, path]) => json({ action, path })],
+  [/There are four tasks: /, () => json({ order: ['survey', 'design', 'build', 'inspect'] })],
+
+  // The application's own requests.
+  [/^You design automation workflows/, () => json(WORKFLOW)],
+  [/"questions": \[/, () => json({ questions: [] })],
+  [/"estimatedComplexity"/, () => json([TASK])],
+  [
+    /"edits":\[/,
+    () => {
+      const edits = [{ path: 'index.html', action: 'create', contents: PAGE }];
+      return json({ summary: 'Added a page', edits });
+    },
+  ],
+];
+
+/** A coding agent is offered this action. */
+const AGENT_ACTION = 'write_file';
+
+/**
+ * A model without a mind: it passes the application's checks, answers its fixed requests in the
+ * right shape, writes one page as a coding agent, and repeats all else.
+ */
+export function answerAsTrialModel(chat: ChatRequest): Answer {
+  const text = chat.messages.at(-1)?.text ?? '';
+  for (const [pattern, answer] of RULES) {
+    const match = pattern.exec(text);
+    if (match) return answer(match.slice(1), chat);
+  }
+  if (chat.messages[0]?.text.includes(AGENT_ACTION)) {
+    const acted = chat.messages.some(({ role }) => role === 'assistant' || role === 'model');
+    return acted
+      ? json({ action: 'finish', summary: 'Wrote index.html' })
+      : json({ action: AGENT_ACTION, path: 'index.html', contents: PAGE });
+  }
+  return {
+    text: `I am the trial model and only repeat what I read. ${text}`
+      .split(/(?<=\s)/)
+      .slice(0, 200),
+    pauseMs: 20,
+  };
+}
