@@ -17,7 +17,7 @@ const FILE_DIALOG = { width: 900, height: 580 };
  * @param pageFolder holds the built script and style of their page.
  */
 export function createDialogs(
-  context: HostContext,
+  context: Pick<HostContext, 'openPanel'>,
   folders: AppFolders,
   pageFolder: string = import.meta.dirname,
 ): Dialogs {

@@ -22,15 +22,16 @@ export interface FileRequest {
 
 type Choice = Extract<FromFileDialog, { choose: unknown }>;
 
+/** What went wrong with a path, by the code of the failure. */
 const REASONS: Partial<Record<string, string>> = {
-  ENOENT: 'It does not exist.',
-  ENOTDIR: 'It does not exist.',
-  EACCES: 'You have no right to it.',
-  EPERM: 'You have no right to it.',
-  EEXIST: 'Something of this name is already there.',
-  EROFS: 'This disk can only be read.',
-  ENOSPC: 'The disk is full.',
-  ENAMETOOLONG: 'The name is too long.',
+  ENOENT: 'does not exist',
+  ENOTDIR: 'does not exist',
+  EACCES: 'is not open to you',
+  EPERM: 'is not open to you',
+  EEXIST: 'exists already',
+  EROFS: 'is on a disk that can only be read',
+  ENOSPC: 'does not fit on the disk',
+  ENAMETOOLONG: 'has too long a name',
 };
 
 /**
@@ -171,7 +172,6 @@ function withEnding(path: string, filter: FileFilter | undefined): string {
 
 function explain(failure: unknown): string {
   if (!(failure instanceof Error)) return String(failure);
-  if (!('code' in failure && typeof failure.code === 'string')) return failure.message;
-  const subject = 'path' in failure ? `"${basename(String(failure.path))}" cannot be used. ` : '';
-  return subject + (REASONS[failure.code] ?? failure.message);
+  const reason = 'code' in failure ? REASONS[String(failure.code)] : undefined;
+  return reason && 'path' in failure ? `"${failure.path}" ${reason}.` : failure.message;
 }

@@ -42,10 +42,15 @@ export async function findPlaces(
     { label: 'Recent', places: recent },
     { label: 'Disks', places: await findDisks(basename(folders.home)) },
   ];
-  const present = await Promise.all(
-    groups.map(async ({ label, places }) => ({ label, places: await keepFolders(places) })),
+  const all = groups.flatMap(({ places }) => places);
+  const present = await Promise.all(all.map(({ path }) => isFolder(path)));
+  // A folder shows once, such as a desktop that is the home folder.
+  const kept = all.filter(
+    ({ path }, index) => present[index] && all.findIndex((place) => place.path === path) === index,
   );
-  return present.filter(({ places }) => places.length > 0);
+  return groups
+    .map(({ label, places }) => ({ label, places: places.filter((place) => kept.includes(place)) }))
+    .filter(({ places }) => places.length > 0);
 }
 
 /** Linux desktops translate these folders, and let the user move them. */
@@ -72,15 +77,6 @@ async function findDisks(user: string): Promise<Place[]> {
     { symbol: 'disk', label: 'Computer', path: '/' },
     ...disks.map((path): Place => ({ symbol: 'disk', label: basename(path), path })),
   ];
-}
-
-/** Drops what is missing, and folders that come twice, such as a desktop that is the home folder. */
-async function keepFolders(places: readonly Place[]): Promise<Place[]> {
-  const present = await Promise.all(places.map(({ path }) => isFolder(path)));
-  return places.filter(
-    ({ path }, index) =>
-      present[index] && places.findIndex((place) => place.path === path) === index,
-  );
 }
 
 /** A disk that does not answer, such as a lost network share, must not hold up the dialog. */
