@@ -1,4 +1,4 @@
-import type { ProviderConfig, StoredProvider } from '#shared/records/provider';
+import type { ProviderConfig } from '#shared/records/provider';
 
 import { getAgenticPolicyForProvider } from '../core/agent-policies';
 import { createLogger } from '../core/logger';
@@ -9,7 +9,7 @@ import {
   queueClassificationForUnmeasuredAgents,
 } from './model-classification';
 import { organizationAgentProviders } from './organization-agent-providers';
-import { withDefaults } from './provider-defaults';
+import { usableModels, withDefaults } from './provider-defaults';
 import { resolveProvider } from './resolve-provider';
 
 const log = createLogger('provider-service');
@@ -17,33 +17,29 @@ const log = createLogger('provider-service');
 /** Every provider with what is known of it, in the order in which they were added. */
 export function listProviders(): ProviderConfig[] {
   if (organizationAgentProviders.isManaged()) {
-    return organizationAgentProviders.list().map(withProfiles);
+    return organizationAgentProviders
+      .list()
+      .map((agent) => withProfiles({ ...agent, ...usableModels(agent) }));
   }
-  const providers = providerRepo.list().map(toListed);
+  const providers = providerRepo.list().map((stored) =>
+    withProfiles({
+      ...withDefaults(stored),
+      rateLimitedUntil: rateLimitedUntil(stored.id),
+      agenticPolicy: getAgenticPolicyForProvider(stored.id),
+    }),
+  );
   measureNewModels(providers);
   return providers;
 }
 
-function toListed(stored: StoredProvider): ProviderConfig {
-  return withProfiles({
-    ...stored,
-    rateLimitedUntil: rateLimitedUntil(stored.id),
-    agenticPolicy: getAgenticPolicyForProvider(stored.id),
-  });
-}
-
 function withProfiles(provider: ProviderConfig): ProviderConfig {
-  const complete = { ...provider, ...withDefaults(provider) };
-  const profiles = complete.models.flatMap((model) => {
-    const profile = capabilityProfileFor(complete.baseUrl, model);
+  const profiles = provider.models.flatMap((model) => {
+    const profile = capabilityProfileFor(provider.baseUrl, model);
     return profile ? [[model, profile] as const] : [];
   });
   const modelCapabilityProfiles = Object.fromEntries(profiles);
-  return {
-    ...complete,
-    capabilityProfile: modelCapabilityProfiles[complete.model ?? ''],
-    modelCapabilityProfiles,
-  };
+  const capabilityProfile = modelCapabilityProfiles[provider.model ?? ''];
+  return { ...provider, capabilityProfile, modelCapabilityProfiles };
 }
 
 function measureNewModels(providers: readonly ProviderConfig[]): void {

@@ -19,7 +19,7 @@ export function withDefaults(provider: StoredProvider): CompleteProvider {
   const { providerName } = provider;
   const auth = DEFAULT_AUTH_HEADERS[providerName];
   const apiProtocol = provider.apiProtocol ?? defaultProtocol(providerName);
-  const models = normalizeProviderModels(providerName, provider.models);
+  const { model, models } = usableModels(provider);
   return {
     ...provider,
     apiProtocol,
@@ -29,10 +29,20 @@ export function withDefaults(provider: StoredProvider): CompleteProvider {
     allowInsecureTls: provider.allowInsecureTls ?? false,
     apiKeyHeader: provider.apiKeyHeader ?? auth.header,
     apiKeyPrefix: provider.apiKeyPrefix ?? auth.prefix,
-    model: pickProviderModel(providerName, provider.model, models),
+    model,
     models,
     modelClassifications: normalizeModelClassifications(provider.modelClassifications, models),
   };
+}
+
+/** The models that can be called, with one of them as the default. */
+export function usableModels({
+  providerName,
+  model,
+  models: named,
+}: Pick<StoredProvider, 'providerName' | 'model' | 'models'>) {
+  const models = normalizeProviderModels(providerName, named);
+  return { model: pickProviderModel(providerName, model, models), models };
 }
 
 /** The wanted model if the provider has it, else its first one. */

@@ -52,9 +52,8 @@ export const providerService = {
     model: string,
     classifications: readonly ModelCapability[],
   ): ProviderConfig {
-    const provider = findListed(id);
+    const provider = findConfigured(id);
     const name = model.trim();
-    if (!provider) throw new Error('This agent is no longer configured.');
     if (!provider.models.includes(name)) {
       throw new Error(`${name} is not one of this agent's models.`);
     }
@@ -67,7 +66,7 @@ export const providerService = {
       action: 'Model Classified',
       newValue: { provider: provider.providerName, model: name, classifications: capabilities },
     });
-    return findListed(id) ?? provider;
+    return findConfigured(id);
   },
 
   /** Makes it the user's default provider. */
@@ -104,4 +103,10 @@ export const providerService = {
 
 function findListed(id: string): ProviderConfig | undefined {
   return listProviders().find((provider) => provider.id === id);
+}
+
+function findConfigured(id: string): ProviderConfig {
+  const provider = findListed(id);
+  if (!provider) throw new Error('This agent is no longer configured.');
+  return provider;
 }

@@ -12,6 +12,7 @@ import { providerAt } from '../../../../tests/peers/model-server/provider';
 import { updateSettings } from '../../core/settings';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { costQualityService } from '../../governance/cost-quality-service';
+import { providerService } from '../provider-service';
 import { createAiGateway } from './ai-gateway';
 import { useAiWorker } from './ai-worker.fixture';
 import { clearRateLimitState } from './provider-throttle';
@@ -44,6 +45,14 @@ async function requestsDuring(run: () => Promise<unknown>): Promise<string[]> {
   await run();
   return server.calls.slice(before).map(({ request }) => request);
 }
+
+it('finds the models that a new key opens', async () => {
+  const listed = () => providerService.list()[0]?.models;
+  providerService.upsert({ ...first, models: ['old-model'], model: undefined, apiKey: 'sk-1' });
+  expect(listed()).toEqual(['old-model']);
+  await expect.poll(listed, { timeout: 10_000 }).toContain('claude-sonnet-4');
+  expect(server.calls.at(-1)?.headers.authorization).toBe('Bearer sk-1');
+});
 
 it('asks the second agent at once when the first is rate limited', async () => {
   const { chat } = createAiGateway([first, second]);

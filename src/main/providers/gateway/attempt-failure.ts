@@ -52,12 +52,13 @@ export function chainFailure(
   op: WorkerOperation,
   mayPause: boolean,
 ): Error {
-  const limited = failures.filter(({ kind }) => kind === 'rate-limit');
-  if (limited.length !== chain.length || failures.length !== chain.length) {
+  const allLimited =
+    failures.length === chain.length && failures.every(({ kind }) => kind === 'rate-limit');
+  if (!allLimited) {
     return new Error(`All AI providers failed for "${op}": ${summarizeFailure(failures)}`);
   }
-  const waitMs =
-    Math.max(...limited.map(({ retryAfterMs = 0 }) => retryAfterMs)) || RATE_LIMIT_SHORT_WAIT_MS;
+  const waits = failures.map(({ retryAfterMs = 0 }) => retryAfterMs);
+  const waitMs = Math.max(...waits) || RATE_LIMIT_SHORT_WAIT_MS;
   const limits = chain.map(
     ({ rateLimitMaxWaitMinutes }) => rateLimitMaxWaitMinutes ?? DEFAULT_RATE_LIMIT_MAX_WAIT_MIN,
   );

@@ -1,4 +1,4 @@
-import { parseRetryAfterMs } from '#shared/ai/failure-class';
+import { isWorkerTimeoutError, parseRetryAfterMs } from '#shared/ai/failure-class';
 import { describeMissingModel } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { IPC_EVENTS } from '#shared/channels';
@@ -139,6 +139,10 @@ function noteFailure(
   message: string,
 ): ProviderAttemptFailure {
   if (kind !== 'rate-limit') {
+    if (isWorkerTimeoutError(message)) {
+      const { model } = provider;
+      log.warn('Model exceeded its response budget; trying a sibling model', { model });
+    }
     recordProviderError(provider, op, message);
     return { provider, kind, message };
   }

@@ -53,22 +53,16 @@ export async function callProvider(
     operation: operationName(op),
     inputTokens: estimate,
   });
-  const call = async () => {
-    await acquireSlot(provider, estimate, signal);
-    return workerPool.call(
-      'ai',
-      op,
-      { provider, ...fields },
-      { timeoutMs: timeoutMs(provider), onProgress, signal },
-    );
-  };
-  const { __usage: usage, ...answer } = await call().catch((error: unknown) => {
-    costQualityService.releaseAuthorization(authorization);
-    dropDeadModel(provider, error);
-    throw error;
-  });
+  const callOptions = { timeoutMs: timeoutMs(provider), onProgress, signal };
+  const { __usage: usage, ...answer } = await acquireSlot(provider, estimate, signal)
+    .then(() => workerPool.call('ai', op, { provider, ...fields }, callOptions))
+    .catch((error: unknown) => {
+      costQualityService.releaseAuthorization(authorization);
+      dropDeadModel(provider, error);
+      throw error;
+    });
 
-  const written = 'text' in answer ? answer.text : answer;
+  const written = 'text' in answer && typeof answer.text === 'string' ? answer.text : answer;
   const outputTokens = usage.outputTokens ?? estimateTokens(written);
   try {
     costQualityService.recordAiCall(authorization, outputTokens);

@@ -22,8 +22,8 @@ export async function acquireSlot(
   estTokens: number,
   signal?: AbortSignal,
 ): Promise<void> {
-  const isLimited = [provider.requestsPerMinute, provider.tokensPerMinute].some(isLimit);
-  for (let waited = 0; isLimited;) {
+  if (!isLimit(provider.requestsPerMinute) && !isLimit(provider.tokensPerMinute)) return;
+  for (let waited = 0; ;) {
     if (signal?.aborted) throw new Error(WORKER_CALL_CANCELLED);
     const now = Date.now();
     const window = windows.get(provider.id)?.filter(({ at }) => at > now - MINUTE_MS) ?? [];
