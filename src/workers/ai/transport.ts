@@ -6,12 +6,12 @@ import { providerError } from './answers';
 
 /** Sends one request to a provider and answers any status. Only its signal ends it early. */
 export async function providerFetch(
-  provider: ResolvedProvider,
+  { allowInsecureTls }: ResolvedProvider,
   url: string,
   init: RequestInit,
 ): Promise<Response> {
   try {
-    return await outboundFetch(url, init, provider);
+    return await outboundFetch(url, init, { allowInsecureTls });
   } catch (error) {
     throw new Error(describeProviderNetworkFailure(url, error));
   }
