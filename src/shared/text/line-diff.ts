@@ -127,8 +127,9 @@ function countCommonLines(old: readonly string[], now: readonly string[]): Commo
   const oldIds = Int32Array.from(old, idOf);
   const newIds = Int32Array.from(now, idOf);
   const longest = Math.max(old.length, now.length);
+  const foreign = countForeign(oldIds, newIds) + countForeign(newIds, oldIds);
 
-  for (let reach = FIRST_REACH; ; reach *= 2) {
+  for (let reach = Math.max(FIRST_REACH, foreign); ; reach *= 2) {
     // One more column than the band has: it stays 0 and stands for all cells outside.
     const width = 2 * Math.min(reach, longest) + 2;
     if ((old.length + 1) * width > MAX_TABLE_CELLS) return null;
@@ -141,6 +142,12 @@ function countCommonLines(old: readonly string[], now: readonly string[]): Commo
     const differences = old.length + now.length - 2 * common(old.length, now.length);
     if (differences <= reach || reach >= longest) return common;
   }
+}
+
+/** How many lines do not occur in the other text at all. */
+function countForeign(lines: Int32Array, others: Int32Array): number {
+  const known = new Set(others);
+  return lines.filter((line) => !known.has(line)).length;
 }
 
 /** Row i holds the columns i - reach to i + reach of the whole table. */
