@@ -1,9 +1,9 @@
-import type { AuditExportConfiguration, AuditExportDraft } from '#shared/governance/audit-export';
 import {
   assertSafeDestinationUrl,
   isLinkLocalHost,
   isLoopbackHost,
 } from '#node/network/destination-guard';
+import type { AuditExportConfiguration, AuditExportDraft } from '#shared/governance/audit-export';
 
 import { decryptSecret, encryptSecret } from '../core/crypto';
 import { createLogger } from '../core/logger';

@@ -157,7 +157,8 @@ export class AuditExporterService {
       },
       { label: 'Audit export endpoint', protocols: ['https:'] },
     );
-    await response.body?.cancel();
+    // Nobody reads the answer, and it holds its connection until it is cancelled.
+    await response.body?.cancel().catch(() => {});
     if (!response.ok) throw new Error(`Datadog returned HTTP ${response.status}.`);
   }
 

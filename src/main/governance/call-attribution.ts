@@ -12,11 +12,8 @@ export function attributeCall(call: PlannedAiCall): CostAttribution {
   const { providerId, providerName, model } = call;
   const task = call.taskId ? taskRepo.get(call.taskId) : null;
   const project = task?.projectId ? projectRepo.get(task.projectId) : null;
-  const appId = task?.input?.['appId'];
-  const app =
-    typeof appId === 'string' && appId
-      ? { id: appId, name: appRepo.get(appId)?.name ?? null }
-      : null;
+  const givenAppId = task?.input?.['appId'];
+  const appId = typeof givenAppId === 'string' && givenAppId ? givenAppId : null;
   return {
     workspaceId: LOCAL_WORKSPACE.id,
     workspaceName: LOCAL_WORKSPACE.name,
@@ -24,8 +21,8 @@ export function attributeCall(call: PlannedAiCall): CostAttribution {
     projectName: project?.name ?? null,
     workflowId: task?.workflowId ?? 'unattributed',
     workflowName: task ? workflowName(task.workflowId) : 'Direct AI action',
-    appId: app?.id ?? null,
-    appName: app?.name ?? null,
+    appId,
+    appName: appId && (appRepo.get(appId)?.name ?? null),
     providerId,
     providerName,
     model,

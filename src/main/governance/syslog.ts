@@ -1,9 +1,9 @@
-import { hostname } from 'node:os';
 import { isIP } from 'node:net';
+import { hostname } from 'node:os';
 import tls from 'node:tls';
 
-import type { AuditEvent } from '#shared/audit-event';
 import { stripBrackets } from '#node/network/ip-address';
+import type { AuditEvent } from '#shared/audit-event';
 
 import { cleanText } from './clean-text';
 
@@ -56,7 +56,7 @@ export function sendSyslogTls(
   const socket = tls.connect({
     host: name,
     port,
-    // Only names may stand there. The certificate is checked against an IP address all the same.
+    // An IP address may not stand here; the certificate is checked against it all the same.
     servername: isIP(name) ? undefined : name,
   });
   socket.setTimeout(INACTIVITY_LIMIT_MS, () =>
