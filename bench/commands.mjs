@@ -42,7 +42,10 @@ await once(echo, 'listening');
 echo.on('connection', (socket) => socket.on('message', (data) => socket.send(String(data))));
 
 const window = desktop.windows.create({
-  ...{ width: 800, height: 600, title: 'Bench', background: '#ffffff' },
+  width: 800,
+  height: 600,
+  title: 'Bench',
+  background: '#ffffff',
   bridge: true,
 });
 window.load('/an-empty-page');

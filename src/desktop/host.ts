@@ -24,10 +24,6 @@ import { createNetwork } from './system/system-proxy';
 import { readPageScript } from './windows/page-script';
 import { judgeStrayPage } from './windows/stray-pages';
 import { createWindowList } from './windows/window-list';
-import { centreIn, createWorkAreaMemory } from './work-area';
-
-/** The size of the card that usually comes first. */
-const FIRST_WINDOW = { width: 520, height: 370 };
 
 const isOn = (name: string): boolean => process.env[name] === '1';
 const isEndToEnd = isOn('ORVANE_E2E_TEST');
@@ -55,7 +51,6 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   function openBrowser(dataFolder: () => string, isHidden: boolean, isDebugged = false): Browser {
     return createBrowser({
       launchOptions() {
-        const area = workArea.read();
         const program = process.env['ORVANE_BROWSER'];
         if (!program || !server) throw new Error('The desktop is not ready.');
         return {
@@ -63,7 +58,6 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
           dataFolder: dataFolder(),
           port: server.port,
           address: APP_ORIGIN + WAITING_PATH,
-          bounds: area ? centreIn(area, FIRST_WINDOW) : FIRST_WINDOW,
           headless: isHidden,
           debuggingPort: isDebugged,
         };
@@ -77,17 +71,15 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   }
 
   const dataFolder = () => join(app.folders.userData, 'browser');
-  const workArea = createWorkAreaMemory(() => join(dataFolder(), 'work-area.json'));
   const browser = openBrowser(dataFolder, isScripted, isEndToEnd);
 
   const themeChange = createEventSource();
   let prefersDark = false;
-  const windows = createWindowList(browser, workArea, {
+  const windows = createWindowList(browser, {
     pages,
     commands,
     pageScript,
     onState(state) {
-      workArea.learn(state.workArea);
       if (state.prefersDark === prefersDark) return;
       prefersDark = state.prefersDark;
       themeChange.emit();

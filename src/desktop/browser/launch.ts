@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { Readable, Writable } from 'node:stream';
 
 import { createDebuggingPipe, type DebuggingPipe } from './debugging-pipe';
-import type { WindowBounds } from './protocol';
+import { openFirstWindowMaximised } from './first-window';
 
 export interface LaunchOptions {
   /** Chrome, Chromium or Edge. */
@@ -12,9 +12,8 @@ export interface LaunchOptions {
   readonly dataFolder: string;
   /** Where pages come from: every address under `localhost` leads to this port. */
   readonly port: number;
-  /** What the first window opens, and where. */
+  /** What the first window opens. */
   readonly address: string;
-  readonly bounds: WindowBounds;
   /** Draws nothing on the screen. */
   readonly headless: boolean;
   /** Lets test programs drive the browser as well, through a port that it writes to its data folder. */
@@ -48,13 +47,11 @@ const FLAGS = [
 ];
 
 export function launchBrowser(options: LaunchOptions): RunningBrowser {
-  const { left, top, width, height } = options.bounds;
+  openFirstWindowMaximised(options.dataFolder, options.address);
   const flags = [
     ...FLAGS,
     ...windowFlags(options),
     `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${options.port}`,
-    ...(width && height ? [`--window-size=${width},${height}`] : []),
-    ...(left !== undefined && top !== undefined ? [`--window-position=${left},${top}`] : []),
     ...(options.headless ? ['--headless'] : []),
     ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
   ];

@@ -15,8 +15,11 @@ const TYPES: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 };
 
-/** A name that changes with the content: the browser may keep the file, and the code compiled from it. */
-const HASHED_NAME = /-[A-Z0-9]{8}\.\w+$/;
+/**
+ * The build names these after their content, so the browser may keep them, and the code that it
+ * compiled from them.
+ */
+const NAMED_BY_CONTENT = /^\/(media\/)?[\w-]+-\w{8}\.\w+$/;
 
 /** Answers with a file of the screens. */
 export async function answerScreenFile(folder: string, path: string): Promise<Response> {
@@ -31,7 +34,9 @@ export async function answerScreenFile(folder: string, path: string): Promise<Re
     return new Response(await readFile(file), {
       headers: {
         'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
-        'Cache-Control': HASHED_NAME.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
+        'Cache-Control': NAMED_BY_CONTENT.test(pathname)
+          ? 'max-age=31536000, immutable'
+          : 'no-cache',
       },
     });
   } catch {

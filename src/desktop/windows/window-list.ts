@@ -1,9 +1,9 @@
 import type { WorkArea } from '#shared/bridge-messages';
 
 import type { Browser } from '../browser/browser';
+import type { WindowBounds } from '../browser/protocol';
 import type { DesktopWindow, DesktopWindows, Subscribe } from '../desktop';
 import { createEventSource } from '../system/event-source';
-import { centreIn, type WorkAreaMemory } from '../work-area';
 import {
   createHostWindow,
   type HostWindow,
@@ -18,41 +18,42 @@ export interface WindowList extends DesktopWindows {
   find(window: DesktopWindow): HostWindow | undefined;
 }
 
-/** For the first start on a machine. */
-const WORK_AREA = `({
-  left: screen.availLeft,
-  top: screen.availTop,
-  width: screen.availWidth,
-  height: screen.availHeight,
-})`;
-
-export function createWindowList(
-  browser: Browser,
-  workArea: WorkAreaMemory,
-  host: Omit<WindowHost, 'openPage'>,
-): WindowList {
+export function createWindowList(browser: Browser, host: Omit<WindowHost, 'openPage'>): WindowList {
   let windows: readonly HostWindow[] = [];
+  let workArea: WorkArea | undefined;
   const allClosed = createEventSource();
   let lastId = 0;
 
   /**
-   * The first window of the application follows its splash in the same window of the browser: it
-   * opens faster, and nothing flickers.
+   * The splash fills the display, because the main window follows it in the same window of the
+   * browser: nothing moves or flickers, and no second window has to open.
    */
   async function openPage({ over, splash, width, height }: HostWindowOptions) {
-    const size = { width, height };
-    const area = (await over?.readPlace()) ?? workArea.read();
-    const previous = splash ? undefined : windows.find(({ isSplash }) => isSplash);
-    const page =
-      (await previous?.giveUpPage()) ??
-      (await browser.openPage(area ? centreIn(area, size) : size));
-    page.session.release();
-    page.place(centreIn(area ?? (await page.run<WorkArea>(WORK_AREA)), size));
+    // At once, because the splash may be closed in the next moment.
+    const given = splash ? undefined : windows.find(({ isSplash }) => isSplash)?.giveUpPage();
+    if (given) {
+      (await given).session.release();
+      return given;
+    }
+    const area = (await over?.readPlace()) ?? workArea;
+    const bounds = area ? centreIn(area, { width, height }) : { width, height };
+    const page = await browser.openPage(bounds);
+    if (!splash) {
+      page.setState('normal');
+      page.place(bounds);
+    }
     return page;
   }
 
   const create = (options: HostWindowOptions): HostWindow =>
-    createHostWindow(++lastId, options, { ...host, openPage });
+    createHostWindow(++lastId, options, {
+      ...host,
+      openPage,
+      onState(state) {
+        workArea = state.workArea;
+        host.onState(state);
+      },
+    });
 
   return {
     create(options) {
@@ -68,7 +69,20 @@ export function createWindowList(
     find: ({ id }) => windows.find((window) => window.id === id),
     all: () => windows,
     focused: () => windows.find(({ focused }) => focused),
-    workArea: workArea.read,
+    workArea: () => workArea,
     onAllClosed: allClosed.on,
+  };
+}
+
+/** The place of a window in the middle of an area, or of another window. */
+function centreIn(
+  area: WorkArea,
+  { width, height }: { readonly width: number; readonly height: number },
+): WindowBounds {
+  return {
+    left: Math.max(area.left, Math.round(area.left + (area.width - width) / 2)),
+    top: Math.max(area.top, Math.round(area.top + (area.height - height) / 2)),
+    width,
+    height,
   };
 }
