@@ -41,7 +41,8 @@ export function createDialogs(
     const panel = await context.openPanel({ title, ...FILE_DIALOG, html, parent });
     const paths = await runFileDialog(panel, request);
     panel.close();
-    if (paths[0] !== undefined) await recent.add(dirname(paths[0]));
+    // What the user chose counts, whether or not the folder can be remembered.
+    if (paths[0] !== undefined) await recent.add(dirname(paths[0])).catch(() => {});
     return paths;
   }
 

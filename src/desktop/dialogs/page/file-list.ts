@@ -42,19 +42,22 @@ export function createFileList(options: FileListOptions) {
   function createRow(index: number): HTMLElement {
     const entry = shown[index];
     if (!entry) return element('div');
+    const name = element('span', { className: 'name' }, entry.name);
+    name.onmouseenter = () => {
+      if (name.scrollWidth > name.clientWidth) name.title = entry.name;
+    };
     return element(
       'div',
       {
         id: `row-${index}`,
         className: entry.isFolder ? 'row folder' : 'row',
         role: 'option',
-        title: entry.name,
         ariaDisabled: String(!options.isUsable(entry)),
         ariaPosInSet: String(index + 1),
         ariaSetSize: String(shown.length),
       },
       icon(symbolOf(entry)),
-      element('span', { className: 'name' }, entry.name),
+      name,
       element('span', { className: 'modified' }, entry.modified ? dateText(entry.modified) : ''),
       element('span', { className: 'size' }, entry.isFolder ? '' : sizeText(entry.bytes)),
     );
