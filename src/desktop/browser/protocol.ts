@@ -72,6 +72,8 @@ export interface Events {
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo };
   'Target.detachedFromTarget': { sessionId: string };
   'Target.targetInfoChanged': { targetInfo: TargetInfo };
+  'Page.frameStartedNavigating': { frameId: string; navigationType: string };
+  'Page.frameStoppedLoading': { frameId: string };
   'Page.frameNavigated': {
     frame: { id: string; parentId?: string; url: string; urlFragment?: string };
   };

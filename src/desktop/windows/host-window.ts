@@ -79,8 +79,8 @@ export function createHostWindow(
   let look: PageLook = { icon: options.icon, titleBarColor: options.background };
   let address = APP_ORIGIN;
   let isReady = false;
-  /** True while the page goes because this window sends it away, which nobody may refuse. */
-  let isSentAway = false;
+  /** True while a page makes room for the next one, or this window closes it: nobody may refuse that. */
+  let isLeaving = false;
   let page: Promise<BrowserPage> | undefined;
   /** Resolves when the page that was last asked for has loaded. */
   let loading = Promise.withResolvers<void>();
@@ -111,10 +111,14 @@ export function createHostWindow(
 
   function setUp(opened: BrowserPage): Promise<void> {
     const { session } = opened;
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === opened.id) isLeaving = !/^(sameDocument|historySame)/.test(navigationType);
+    });
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === opened.id) isLeaving = false;
+    });
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId !== undefined) return;
-      address = frame.url + (frame.urlFragment ?? '');
-      isSentAway = false;
+      if (frame.parentId === undefined) address = frame.url + (frame.urlFragment ?? '');
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === opened.id) address = url;
@@ -122,7 +126,7 @@ export function createHostWindow(
     session.on('Page.loadEventFired', () => void reportLoad(opened));
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
-      session.tell('Page.handleJavaScriptDialog', { accept: isSentAway || !isRefused() });
+      session.tell('Page.handleJavaScriptDialog', { accept: isLeaving || !isRefused() });
     });
     session.on('Runtime.bindingCalled', ({ payload }) =>
       receiveNotice(opened, JSON.parse(payload)),
@@ -141,7 +145,6 @@ export function createHostWindow(
   }
 
   function go({ session }: BrowserPage): void {
-    isSentAway = true;
     loading = Promise.withResolvers();
     const url = address;
     session.send('Page.navigate', { url }).then(
@@ -223,7 +226,7 @@ export function createHostWindow(
   }
 
   function closePage(): void {
-    isSentAway = true;
+    isLeaving = true;
     withPage((opened) => opened.close());
     page = undefined;
   }
@@ -257,7 +260,6 @@ export function createHostWindow(
       else setImmediate(becomeReady);
     },
     reload({ ignoreCache = false } = {}) {
-      isSentAway = true;
       withPage(({ session }) => session.tell('Page.reload', { ignoreCache }));
     },
     show({ focus = true } = {}) {
