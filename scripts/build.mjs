@@ -83,6 +83,7 @@ async function buildPrograms() {
     : [];
   await Promise.all([
     build({ ...node, entryPoints: [{ in: 'src/main/main.ts', out: 'main' }, ...workers] }),
+    // The scripts of pages: the bridge of every window, and the dialogs that the host draws.
     build({
       absWorkingDir: root,
       bundle: true,
@@ -90,7 +91,11 @@ async function buildPrograms() {
       format: 'iife',
       platform: 'browser',
       target: 'chrome120',
-      entryPoints: [{ in: 'src/bridge/bridge.ts', out: 'bridge' }],
+      entryPoints: [
+        { in: 'src/bridge/bridge.ts', out: 'bridge' },
+        { in: 'src/desktop/dialogs/page/dialog-page.ts', out: 'dialog-page' },
+        { in: 'src/desktop/dialogs/page/dialog-page.css', out: 'dialog-page' },
+      ],
       outdir: output,
       logLevel: 'warning',
     }),

@@ -39,6 +39,7 @@ const checks = [
   { name: 'types of programs', args: [...tsc, '.'] },
   { name: 'types of shared code', args: [...tsc, 'src/shared'] },
   { name: 'types of the bridge', args: [...tsc, 'src/bridge'] },
+  { name: 'types of the dialogs', args: [...tsc, 'src/desktop/dialogs/page'] },
   {
     name: 'unit tests',
     args: vitest('unit', reportTo('unit.json')),

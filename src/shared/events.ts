@@ -31,6 +31,8 @@ export interface EventPayloads {
   [IPC_EVENTS.providersUpdated]: { readonly id: string };
   /** Until when the agent takes no calls, in milliseconds since the epoch. */
   [IPC_EVENTS.providerRateLimited]: { readonly providerId: string; readonly until: number };
+  /** The moment at which costs, budgets or their configuration changed. */
+  [IPC_EVENTS.costQualityUpdated]: { readonly at: string };
   [IPC_EVENTS.syncApplied]: { readonly collection: SyncCollectionId; readonly rows: number };
   [IPC_EVENTS.updateChanged]: UpdateState;
 }

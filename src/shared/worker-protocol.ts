@@ -1,3 +1,5 @@
+import type { AiCalls } from '#shared/ai/worker-calls';
+
 /**
  * What the main process and its workers say to each other. Every message is one object that JSON
  * can hold; files travel as Base64 text in fields named `dataBase64`.
@@ -51,10 +53,10 @@ export type WorkerOperation = {
 }[keyof Operations];
 
 /**
- * What each operation takes and gives: `[WORKER_OPS.git.status]: { payload: …; result: … }`. A
- * domain adds a line when it builds an operation; without one, both are unknown.
+ * What each operation takes and gives. A domain adds its calls when it builds them; without, both
+ * are unknown.
  */
-export interface WorkerCalls {}
+export interface WorkerCalls extends AiCalls {}
 
 export type PayloadOf<Operation extends WorkerOperation> = Operation extends keyof WorkerCalls
   ? WorkerCalls[Operation]['payload']

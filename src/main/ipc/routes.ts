@@ -1,6 +1,7 @@
 import { createLogger } from '../core/logger';
 import { registerAgentRoutes } from './router/agent-routes';
 import { registerAppRoutes } from './router/app-routes';
+import { registerAuditRoutes } from './router/audit-routes';
 import { registerGitRoutes } from './router/git-routes';
 import { registerGovernanceRoutes } from './router/governance-routes';
 import { registerIntegrationRoutes } from './router/integration-routes';
@@ -27,6 +28,7 @@ const ROUTES: readonly (() => void)[] = [
   registerProviderRoutes,
   registerIntegrationRoutes,
   registerGovernanceRoutes,
+  registerAuditRoutes,
   registerSettingsRoutes,
 ];
 

@@ -64,8 +64,8 @@ test('the first call starts a worker, and all calls share it', async () => {
   expect(pool.health()).toEqual({ pdf: { healthy: true, running: true } });
 
   await expect(pool.call('pdf', fail, {})).rejects.toThrow('This is no document.');
-  await expect(pool.call('pdf', WORKER_OPS.ai.chat, {})).rejects.toThrow(
-    'Unknown worker operation: ai:chat',
+  await expect(pool.call('pdf', WORKER_OPS.git.status, {})).rejects.toThrow(
+    'Unknown worker operation: git:status',
   );
   await expect(pool.call('pdf', extract, () => {})).rejects.toThrow('could not be cloned');
   expect(logged(RETRY)).toBe(0);

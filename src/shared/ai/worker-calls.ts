@@ -54,11 +54,3 @@ export interface AiCalls {
     result: ProviderTestResult;
   };
 }
-
-type ResultsOf<Calls extends Record<keyof Calls, { result: unknown }>> = {
-  [Operation in keyof Calls]: { payload: unknown; result: Calls[Operation]['result'] };
-};
-
-declare module '#shared/worker-protocol' {
-  interface WorkerCalls extends ResultsOf<AiCalls> {}
-}

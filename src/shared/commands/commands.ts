@@ -4,6 +4,7 @@ import type { CommandChannel } from '#shared/channels';
 import { agentCommands } from '#shared/commands/agent';
 import { agentRunCommands } from '#shared/commands/agent-run';
 import { appCommands } from '#shared/commands/app';
+import { auditCommands } from '#shared/commands/audit';
 import { canvasCommands } from '#shared/commands/canvas';
 import { clipboardCommands } from '#shared/commands/clipboard';
 import type { CommandContract } from '#shared/commands/declare';
@@ -25,6 +26,7 @@ export const commands = {
   ...agentCommands,
   ...agentRunCommands,
   ...appCommands,
+  ...auditCommands,
   ...canvasCommands,
   ...clipboardCommands,
   ...gitCommands,

@@ -39,9 +39,7 @@ const label = `[worker:${name ?? 'unknown'}]`;
  * failure outside a request is reported and ends nothing.
  */
 export function runWorker(handlers: WorkerHandlers): void;
-export function runWorker(
-  handlers: Partial<Record<string, (payload: unknown, context: CallContext) => unknown>>,
-): void {
+export function runWorker(handlers: { readonly [operation: string]: unknown }): void {
   const underWay = new Map<string, AbortController>();
   const send = (message: WorkerReply): void => {
     if (process.connected) process.send?.(message);
@@ -49,7 +47,7 @@ export function runWorker(
 
   const serve = async ({ id, type, payload }: WorkerRequest): Promise<void> => {
     const handler = handlers[type];
-    if (!handler) {
+    if (typeof handler !== 'function') {
       send({ id, ok: false, error: { message: `Unknown worker operation: ${type}` } });
       return;
     }

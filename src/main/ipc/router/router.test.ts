@@ -5,13 +5,15 @@ import { commands } from '#shared/commands/commands';
 
 import { installDesktop } from '../../../desktop/desktop';
 import { createFakeDesktop } from '../../../desktop/fake-desktop';
-import { listAudit } from '../../core/audit';
+import { listAudit, recordAudit } from '../../core/audit';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { createUpdateService } from '../../updates/update-service';
 import { registerIpcHandlers } from '../routes';
 import { describeBuild } from './app-info';
 
 useTemporaryDatabase();
+
+const collector = { enabled: true, protocol: 'syslog-tls', endpoint: 'logs.example.org' };
 const fake = createFakeDesktop();
 const { command } = fake.play;
 
@@ -62,9 +64,19 @@ it.each<[CommandChannel, string, object]>([
   ['costQuality:update-configuration', 'budgets.0.warningP', costs({ warningPercent: 0.005 })],
   ['policy:dryRun', 'context: Unrecognized key', { action: 'cost.run', context: { cost: 1 } }],
   ['policy:decisions', 'limit', { limit: 201 }],
+  ['audit:export-configure', 'port', { ...collector, port: 70_000 }],
 ])('%s refuses a wrong %s', async (channel, fault, input) => {
   const message = expect.stringMatching(fault);
   expect(await command(channel, input)).toMatchObject({ error: { code: 'BAD_INPUT', message } });
+});
+
+it('copies the audit trail to a collector, and lists it', async () => {
+  expect(await command('audit:export-configure', collector)).toMatchObject({
+    data: { configuration: { ...collector, port: 6514, hasApiKey: false } },
+  });
+  expect(await command('audit:export-status')).toMatchObject({ data: { queued: 0 } });
+  recordAudit({ action: 'Task Created' });
+  expect(await command('audit:list')).toMatchObject({ data: [{ action: 'Task Created' }] });
 });
 
 function agent() {

@@ -1,0 +1,29 @@
+import { z } from 'zod';
+
+import type { AuditEvent } from '#shared/audit-event';
+import { IPC } from '#shared/channels';
+import { answers, takes } from '#shared/commands/declare';
+import { AUDIT_EXPORT_PROTOCOLS, type AuditExportStatus } from '#shared/governance/audit-export';
+
+/** The audit trail, and its copy at a log collector. */
+export const auditCommands = {
+  /** Newest first. */
+  [IPC.audit.list]: takes(() =>
+    z.object({ limit: z.int().positive().max(1000).optional() }),
+  ).answers<readonly AuditEvent[]>(),
+  [IPC.audit.exportStatus]: answers<AuditExportStatus>(),
+  /** Without a key, the stored one stays. */
+  [IPC.audit.exportConfigure]: takes(() =>
+    z.strictObject({
+      enabled: z.boolean(),
+      protocol: z.enum(AUDIT_EXPORT_PROTOCOLS),
+      endpoint: z.string().trim().min(1).max(2000),
+      port: z.int().min(1).max(65_535).optional(),
+      apiKey: z.string().max(1000).optional(),
+      service: z.string().trim().max(100).optional(),
+      environment: z.string().trim().max(100).optional(),
+      batchSize: z.int().min(1).max(100).optional(),
+      flushIntervalSeconds: z.int().min(1).max(300).optional(),
+    }),
+  ).answers<AuditExportStatus>(),
+};
