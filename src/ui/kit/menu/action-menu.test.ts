@@ -57,6 +57,17 @@ describe('qx-action-menu', () => {
     expect(document.activeElement).toBe(first);
   });
 
+  it('closes when it scrolls, not when something else does', async () => {
+    const { first, openMenus } = await draw();
+    const place = vi.spyOn(first, 'getBoundingClientRect');
+    first.click();
+    document.body.dispatchEvent(new Event('scroll'));
+    expect(openMenus()).toEqual(['First']);
+    place.mockReturnValue({ ...first.getBoundingClientRect(), top: -20 });
+    document.body.dispatchEvent(new Event('scroll'));
+    expect(openMenus()).toEqual([]);
+  });
+
   it('keeps Escape from the dialog around it', async () => {
     const { first, openMenus, press } = await draw();
     const heard: string[] = [];

@@ -57,6 +57,7 @@ export class FloatingPanelDirective {
   readonly isOpen = this.shown.asReadonly();
   private overlay: OverlayRef | undefined;
   private position: FlexibleConnectedPositionStrategy | undefined;
+  private triggerBox: DOMRect | undefined;
   private whileOpen: AbortController | undefined;
 
   constructor() {
@@ -119,7 +120,8 @@ export class FloatingPanelDirective {
   }
 
   private placeAtTrigger(): void {
-    const { positions, isFinal, ...size } = this.place()(this.trigger().getBoundingClientRect());
+    this.triggerBox = this.trigger().getBoundingClientRect();
+    const { positions, isFinal, ...size } = this.place()(this.triggerBox);
     this.position?.withPositions(positions).withPush(!isFinal);
     this.overlay?.updateSize({
       maxWidth: `calc(100vw - ${2 * MARGIN}px)`,
@@ -134,7 +136,7 @@ export class FloatingPanelDirective {
     const early = { capture: true, signal: ended };
     document.addEventListener('keydown', (event) => this.onKey(event), early);
     document.addEventListener('pointerdown', (event) => this.onPress(event), early);
-    document.addEventListener('scroll', (event) => this.onScrolled(event), early);
+    document.addEventListener('scroll', () => this.onScrolled(), early);
     window.addEventListener('resize', () => this.onResized(), { signal: ended });
     backdropElement?.addEventListener('click', () => this.close());
     // Pressing the backdrop takes the focus from nothing.
@@ -181,8 +183,10 @@ export class FloatingPanelDirective {
     if (!panels.some((panel) => panel.holds(target))) this.close();
   }
 
-  private onScrolled({ target }: Event): void {
-    const hasMoved = target instanceof Node && target.contains(this.trigger());
+  private onScrolled(): void {
+    const { top, left } = this.trigger().getBoundingClientRect();
+    // Other parts of the page may scroll, and so may the panel.
+    const hasMoved = top !== this.triggerBox?.top || left !== this.triggerBox.left;
     if (!hasMoved || this.onScroll() === 'stay') return;
     if (this.onScroll() === 'close' || isOutOfView(this.trigger())) this.close();
     else this.follow();
