@@ -8,7 +8,7 @@ import { UpdateStore } from '../../services/update-store';
 @Component({
   selector: 'app-update-dialog',
   imports: [IconComponent],
-  host: { class: 'qx-dialog qx-dialog-small', '(keydown.escape)': 'installing() || onDismiss()' },
+  host: { class: 'qx-dialog qx-dialog-small' },
   template: `
     @let state = updates.state();
     <header class="qx-dialog-header">
@@ -36,7 +36,7 @@ import { UpdateStore } from '../../services/update-store';
       <button
         type="button"
         class="qx-button qx-button-ghost"
-        [disabled]="installing()"
+        [attr.aria-disabled]="installing()"
         (click)="onDismiss()"
       >
         Restart later
@@ -44,7 +44,7 @@ import { UpdateStore } from '../../services/update-store';
       <button
         type="button"
         class="qx-button qx-button-primary"
-        [disabled]="installing()"
+        [attr.aria-disabled]="installing()"
         [attr.aria-busy]="installing()"
         (click)="onInstall()"
       >
@@ -63,14 +63,19 @@ export class UpdateDialogComponent {
     effect(() => {
       if (this.updates.state().status !== 'ready') this.dialog.close();
     });
+    this.dialog.keydownEvents.subscribe(({ key }) => {
+      if (key === 'Escape') this.onDismiss();
+    });
   }
 
   protected onDismiss(): void {
+    if (this.installing()) return;
     this.updates.dismissReadyDialog();
     this.dialog.close();
   }
 
   protected async onInstall(): Promise<void> {
+    if (this.installing()) return;
     this.installing.set(true);
     await this.updates.install();
     this.installing.set(false);

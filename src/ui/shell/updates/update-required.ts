@@ -47,10 +47,10 @@ const actionLabels: Record<UpdateState['status'], string> = {
         <progress max="100" aria-label="Download" [value]="state.progress"></progress>
       }
       @if (errorMessage()) {
-        <p class="qx-field-error" role="alert">
+        <div class="qx-field-error" role="alert">
           <qx-icon name="alert" [size]="16" />
           {{ errorMessage() }}
-        </p>
+        </div>
       }
       @if (updates.requiredNotes().length > 0) {
         <div class="notes">
@@ -65,7 +65,7 @@ const actionLabels: Record<UpdateState['status'], string> = {
       <button
         type="button"
         class="qx-button qx-button-primary qx-button-large"
-        [disabled]="working()"
+        [attr.aria-disabled]="working()"
         [attr.aria-busy]="working()"
         (click)="onUpdate()"
       >
@@ -98,8 +98,8 @@ export class UpdateRequiredComponent {
   }
 
   protected onUpdate(): void {
-    void (this.updates.state().status === 'ready'
-      ? this.updates.install()
-      : this.updates.download());
+    if (this.working()) return;
+    const isReady = this.updates.state().status === 'ready';
+    void (isReady ? this.updates.install() : this.updates.download());
   }
 }
