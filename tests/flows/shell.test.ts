@@ -1,0 +1,112 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+
+import { openMainWindow, temporaryFolder } from './application.fixture';
+
+const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+
+/** What seriously keeps people from using a part of the page, each with the first element that does. */
+async function barriers(page: Page, part = 'html'): Promise<unknown> {
+  await page.evaluate(axe);
+  return page.evaluate(`axe.run('${part}', { resultTypes: ['violations'] }).then(({ violations }) =>
+    violations
+      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+      .map(({ id, nodes }) => id + ': ' + nodes[0].html))`);
+}
+
+function changeDatabase(dataFolder: string, statement: string): void {
+  const database = new DatabaseSync(join(dataFolder, 'data/orvane.db'));
+  database.exec(statement);
+  database.close();
+}
+
+/** Makes `painted` the milliseconds from the next key to the picture with another heading. */
+const watchNextScreen = `globalThis.painted = new Promise((resolve) => {
+  const heading = () => document.querySelector('h1')?.textContent;
+  const before = heading();
+  addEventListener('keydown', ({ timeStamp }) => {
+    requestAnimationFrame(function look() {
+      if (heading() === before) requestAnimationFrame(look);
+      else setTimeout(() => resolve(performance.now() - timeStamp));
+    });
+  }, { once: true });
+}); undefined`;
+
+it('opens again in the look that was chosen, with the pinned favorites', async () => {
+  const folder = temporaryFolder();
+  const first = await openMainWindow(folder);
+  await first.page.evaluate(`{
+    const favorite = { id: 'task:T1', label: 'Invoices', description: '', path: '/tasks/T1' };
+    const favorites = JSON.stringify([{ ...favorite, icon: 'tasks', kind: 'task' }]);
+    localStorage.setItem('orvane:navigation:favorites:v1', favorites);
+    orvane.invoke('settings:update', { theme: 'orvane-ruby', fontSize: 'large' });
+  }`);
+  await first.page.getByRole('button', { name: 'Switch to light mode' }).click();
+  await first.page.getByRole('button', { name: 'Switch to dark mode' }).waitFor();
+  first.application.kill('SIGTERM');
+  await first.application.ended;
+
+  const { page } = await openMainWindow(folder);
+  await page.getByRole('link', { name: 'Invoices' }).waitFor();
+  // The address colours the page before anything is drawn.
+  expect(await page.evaluate('performance.getEntriesByType("navigation")[0].name')).toMatch(
+    /\?theme=orvane-ruby&mode=light$/,
+  );
+  const look = `[getComputedStyle(document.body).backgroundColor, document.documentElement.style.fontSize]`;
+  await expect.poll(() => page.evaluate(look)).toEqual(['rgb(255, 245, 247)', '18px']);
+});
+
+it('goes everywhere by keyboard, within a tenth of a second, and shuts nobody out', async () => {
+  const { page } = await openMainWindow(temporaryFolder());
+  const menu = page.getByRole('navigation', { name: 'Main' });
+  const [home, ...others] = await menu.getByRole('link').all();
+  const paints: number[] = [];
+  for (const link of home ? [...others, home] : []) {
+    await link.focus();
+    await page.evaluate(watchNextScreen);
+    await page.keyboard.press('Enter');
+    paints.push(Number(await page.evaluate('painted')));
+    await expect.poll(() => page.evaluate('document.activeElement.id')).toBe('main-content');
+    expect(await link.getAttribute('aria-current')).toBe('page');
+    expect(await barriers(page, 'main'), page.url()).toEqual([]);
+  }
+  expect(await barriers(page)).toEqual([]);
+  expect(paints.toSorted((one, other) => one - other)[paints.length >> 1]).toBeLessThan(100);
+});
+
+it('lists running work before it quits, below notices, and goes on when the user stays', async () => {
+  const folder = temporaryFolder();
+  const { application, page } = await openMainWindow(folder, { ORVANE_E2E_QUIT_PROMPT: '1' });
+  changeDatabase(
+    folder,
+    `INSERT INTO tasks (id, name, workflow_id, status, created_at, updated_at)
+     VALUES ('TK1', 'Sort invoices', 'WF1', 'EXECUTING', '2027-01-01', '2027-01-01');
+     CREATE TRIGGER full BEFORE INSERT ON settings BEGIN SELECT RAISE(ABORT, 'Full.'); END`,
+  );
+  const mode = page.getByRole('button', { name: 'Switch to light mode' });
+  await mode.press('Enter');
+  const notice = page.getByText('This mode lasts until you close the window');
+  await notice.waitFor();
+
+  const asks = async () => {
+    await page.evaluate("orvane.invoke('window:close')");
+    const dialog = page.getByRole('dialog', { name: 'Quit Orvane?' });
+    await dialog.getByText('1 agent run is still working — it will be stopped.').waitFor();
+    return dialog;
+  };
+  const dialog = await asks();
+  expect(await barriers(page)).toEqual([]);
+  await notice.click(); // Nothing lies above it.
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  expect(await page.evaluate('document.activeElement.title')).toBe('Switch to dark mode');
+
+  await asks();
+  await page.keyboard.press('Enter');
+  expect(await application.ended, application.output()).toBe(0);
+});
