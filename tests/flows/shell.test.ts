@@ -90,7 +90,7 @@ it('lists running work before it quits, below notices, and goes on when the user
   );
   const mode = page.getByRole('button', { name: 'Switch to light mode' });
   await mode.press('Enter');
-  const notice = page.getByText('This mode lasts until you close the window');
+  const notice = page.getByText('The new mode could not be saved');
   await notice.waitFor();
 
   const asks = async () => {

@@ -1,8 +1,15 @@
-import { effect, inject, untracked } from '@angular/core';
+import { type Signal, effect, inject, untracked } from '@angular/core';
 
 import { TourStore } from '../kit/tour/tour';
 import { UpdateStore } from '../services/update-store';
 import { ShellDialogs } from './dialogs';
+import type { ShellDialogName } from './slots';
+
+interface Request {
+  readonly name: ShellDialogName;
+  readonly isWanted: Signal<boolean>;
+  readonly closed?: () => void;
+}
 
 /** Opens the dialogs for which no button is pressed, each as soon as its store asks for it. */
 export function openRequestedDialogs(): void {
@@ -10,19 +17,16 @@ export function openRequestedDialogs(): void {
   const updates = inject(UpdateStore);
   const tours = inject(TourStore);
 
-  const requests = [
+  const requests: readonly Request[] = [
     { name: 'updateRequired', isWanted: updates.requiredVisible },
     { name: 'updateReady', isWanted: updates.readyDialogVisible },
     { name: 'tourWelcome', isWanted: tours.isWelcomeOpen, closed: () => tours.closeWelcome() },
     { name: 'tourHub', isWanted: tours.isHubOpen, closed: () => tours.closeHub() },
-  ] as const;
+  ];
 
-  for (const request of requests) {
+  for (const { name, isWanted, closed } of requests) {
     effect(() => {
-      if (!request.isWanted()) return;
-      untracked(
-        () => void dialogs.show(request.name, 'closed' in request ? request.closed : undefined),
-      );
+      if (isWanted()) untracked(() => void dialogs.show(name, closed));
     });
   }
 }

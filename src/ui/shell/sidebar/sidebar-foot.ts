@@ -143,15 +143,15 @@ export class SidebarFootComponent {
 
   protected readonly prefetch = prefetchScreen;
 
+  protected isActive(path: string): boolean {
+    return isNavItemActive(path, this.route.url());
+  }
+
   private async switchMode(): Promise<void> {
     try {
       await this.theme.toggleMode();
     } catch (error) {
-      this.toasts.error('This mode lasts until you close the window', failureText(error, ''));
+      this.toasts.error('The new mode could not be saved', failureText(error, ''));
     }
-  }
-
-  protected isActive(path: string): boolean {
-    return isNavItemActive(path, this.route.url());
   }
 }

@@ -26,6 +26,7 @@ export class SidebarState {
   }
 
   toggle(): void {
+    if (!this.canToggle()) return;
     this.collapsedByUser.update((collapsed) => !collapsed);
     // The change shows at once, although the pointer may still be there.
     this.hovered.set(false);

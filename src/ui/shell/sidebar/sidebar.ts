@@ -39,12 +39,20 @@ const ANNOUNCED_FOR_MS = 3000;
 export class SidebarComponent {
   protected readonly state = inject(SidebarState);
   protected readonly dialogs = inject(ShellDialogs);
-  protected readonly preferences = inject(NavigationPreferencesService);
+  private readonly preferences = inject(NavigationPreferencesService);
   private readonly route = inject(CurrentRoute);
   private readonly router = inject(Router);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly injector = inject(Injector);
 
+  protected readonly favorites = computed(() =>
+    this.preferences.favorites().map((entry) => ({
+      ...entry,
+      icon: iconNamed(entry.icon),
+      // Unlike a text, it keeps the query of the path.
+      link: this.router.parseUrl(entry.path),
+    })),
+  );
   private readonly pinned = computed(() => pinnedPages(this.preferences.favorites()));
   protected readonly items = computed(() => menuWithout(this.pinned(), PRIMARY_NAV_ITEMS));
   protected readonly showsMarketplace = computed(() => !this.pinned().has('/marketplace'));
@@ -54,7 +62,6 @@ export class SidebarComponent {
   private silence: ReturnType<typeof setTimeout> | undefined;
 
   protected readonly prefetch = prefetchScreen;
-  protected readonly iconNamed = iconNamed;
 
   protected isActive(path: string): boolean {
     return isNavItemActive(path, this.route.url());
@@ -64,9 +71,6 @@ export class SidebarComponent {
   protected isFavoriteActive({ path }: CommandCenterEntry): boolean {
     return path.includes('?') ? path === this.route.url() : this.isActive(path);
   }
-
-  /** A link that keeps the query of the path. */
-  protected linkTo = (path: string) => this.router.parseUrl(path);
 
   protected removeFavorite({ id, label }: CommandCenterEntry): void {
     if (!this.preferences.removeFavorite(id)) return;
