@@ -1,3 +1,5 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
 import type { Session } from './debugging-pipe';
 import type { Methods, WindowBounds, WindowState } from './protocol';
 
@@ -13,6 +15,7 @@ export interface BrowserPage {
   setStartScript(source: string): Promise<void>;
   /** Runs a script as if the user had just clicked, and returns its JSON value. */
   run<Result>(script: string): Promise<Result>;
+  /** Gives the window a size and, where the system lets it, a place. */
   place(bounds: WindowBounds): void;
   setState(state: WindowState): void;
   readPlace(): Promise<Methods['Browser.getWindowForTarget'][1]['bounds']>;
@@ -30,12 +33,20 @@ export function createBrowserPage(browser: Session, session: Session, id: string
   }
 
   async function setBounds(bounds: Methods['Browser.setWindowBounds'][0]['bounds']) {
-    try {
-      windowId ??= (await readWindow()).windowId;
-      await browser.send('Browser.setWindowBounds', { windowId, bounds });
-    } catch {
-      // The window has gone, or its system lets nobody place it.
+    windowId ??= (await readWindow()).windowId;
+    await browser.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  async function place(bounds: WindowBounds) {
+    if ((await readWindow()).bounds.windowState !== 'normal') {
+      await setBounds({ windowState: 'normal' });
+      // The system takes its time, and would put the window back to where it was before.
+      for (let wait = 0; wait < 20; wait++) {
+        await delay(10, undefined, { ref: false });
+        if ((await readWindow()).bounds.windowState === 'normal') break;
+      }
     }
+    await setBounds(bounds);
   }
 
   return {
@@ -59,8 +70,8 @@ export function createBrowserPage(browser: Session, session: Session, id: string
       if (failure) throw new Error(failure.exception?.description ?? failure.text);
       return result.value;
     },
-    place: (bounds) => void setBounds(bounds),
-    setState: (windowState) => void setBounds({ windowState }),
+    place: (bounds) => void place(bounds).catch(() => {}),
+    setState: (windowState) => void setBounds({ windowState }).catch(() => {}),
     readPlace: async () => (await readWindow()).bounds,
     close: () => browser.tell('Target.closeTarget', { targetId: id }),
   };

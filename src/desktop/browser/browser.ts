@@ -83,16 +83,23 @@ export function createBrowser({ launchOptions, prepare, onStrayPage }: Setup): B
   }
 
   async function openWindow(browser: Running, bounds: WindowBounds): Promise<BrowserPage> {
+    const { session, options, openers } = browser;
     const page = announcedPage(browser);
-    if (browser.options.headless) {
-      browser.session.tell('Target.createTarget', { url: 'about:blank', newWindow: true });
-      return page;
-    }
-    const [opener] = browser.openers;
-    opener?.run(openingScript(bounds)).catch(() => {});
-    const opened = page.then(() => true);
-    if (!opener || !(await Promise.race([opened, delay(PATIENCE_MS, false, { ref: false })]))) {
-      openAnotherWindow(browser.options);
+    const [opener] = openers;
+    if (!opener) {
+      // Without a window the browser ends, if not by itself: the next one brings a window along.
+      session.tell('Browser.close', {});
+    } else if (options.headless) {
+      session.tell('Target.createTarget', { url: 'about:blank', newWindow: true });
+    } else {
+      opener.run(openingScript(bounds)).catch(() => {});
+      const opens = page.then(() => true);
+      const hangs = delay(PATIENCE_MS, false, { ref: false });
+      if (await Promise.race([opens, hangs])) return page;
+      openAnotherWindow(options);
+      // The next window is opened by another page, if there is one.
+      openers.delete(opener);
+      openers.add(opener);
     }
     return page;
   }
@@ -104,18 +111,20 @@ export function createBrowser({ launchOptions, prepare, onStrayPage }: Setup): B
     return opening;
   }
 
+  async function openPage(bounds: WindowBounds): Promise<BrowserPage> {
+    const browser = start();
+    const { first, openers } = browser;
+    browser.first = undefined;
+    const page = await (first ?? openWindow(browser, bounds));
+    openers.add(page);
+    void page.session.ended.then(() => openers.delete(page));
+    return page;
+  }
+
   return {
     start: () => void start(),
-    openPage: (bounds) =>
-      inTurn(async () => {
-        const browser = start();
-        const { first, openers } = browser;
-        browser.first = undefined;
-        const page = await (first ?? openWindow(browser, bounds));
-        openers.add(page);
-        void page.session.ended.then(() => openers.delete(page));
-        return page;
-      }),
+    // A browser that has just lost its last window ends meanwhile, and starts again.
+    openPage: (bounds) => inTurn(() => openPage(bounds).catch(() => openPage(bounds))),
     openHiddenPage: () =>
       inTurn(async () => {
         const browser = start();

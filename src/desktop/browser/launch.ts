@@ -50,7 +50,7 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
   openFirstWindowMaximised(options.dataFolder, options.address);
   const flags = [
     ...FLAGS,
-    ...windowFlags(options),
+    ...windowFlags(options, options.address),
     `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${options.port}`,
     ...(options.headless ? ['--headless'] : []),
     ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
@@ -72,11 +72,13 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
 
 /** Lets the running browser open another window, also when none of its pages answers. */
 export function openAnotherWindow(options: LaunchOptions): void {
+  // An address of its own, because the browser remembers that of the first window as maximised.
+  const flags = windowFlags(options, `${options.address}/another`);
   // The new process hands its task to the running one and ends.
-  spawn(options.program, windowFlags(options), { stdio: 'ignore' }).on('error', () => {});
+  spawn(options.program, flags, { stdio: 'ignore' }).on('error', () => {});
 }
 
-const windowFlags = ({ dataFolder, address }: LaunchOptions): string[] => [
+const windowFlags = ({ dataFolder }: LaunchOptions, address: string): string[] => [
   `--user-data-dir=${dataFolder}`,
   `--app=${address}`,
   // Chromium refuses its sandbox to root; the other flag keeps it from complaining in the window.

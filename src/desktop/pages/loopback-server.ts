@@ -27,14 +27,14 @@ interface Routes {
   connect(request: IncomingMessage, socket: Duplex, head: Buffer): boolean;
 }
 
-/** The first window waits here until it is told where to go. */
+/** New windows wait here, without an answer, until they are told where to go. */
 export const WAITING_PATH = '/opening';
 
 /** Serves pages to the application's own browser, and nothing to anybody else. */
 export async function startLoopbackServer(routes: Routes): Promise<LoopbackServer> {
   const cookie = { name: 'orvane', value: randomBytes(32).toString('base64url') };
   const server = createServer((request, response) => {
-    if (request.url === WAITING_PATH) return;
+    if (request.url?.startsWith(WAITING_PATH)) return;
     if (!isFromOurPages(request, `${cookie.name}=${cookie.value}`)) {
       response.writeHead(403).end();
       return;

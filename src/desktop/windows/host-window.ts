@@ -123,7 +123,7 @@ export function createHostWindow(
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === opened.id) address = url;
     });
-    session.on('Page.loadEventFired', () => void reportLoad(opened));
+    session.on('Page.loadEventFired', () => void reportLoad(opened).catch(() => {}));
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
       session.tell('Page.handleJavaScriptDialog', { accept: isLeaving || !isRefused() });

@@ -38,10 +38,7 @@ export function createWindowList(browser: Browser, host: Omit<WindowHost, 'openP
     const area = (await over?.readPlace()) ?? workArea;
     const bounds = area ? centreIn(area, { width, height }) : { width, height };
     const page = await browser.openPage(bounds);
-    if (!splash) {
-      page.setState('normal');
-      page.place(bounds);
-    }
+    if (!splash) page.place(bounds);
     return page;
   }
 
