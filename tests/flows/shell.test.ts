@@ -107,6 +107,7 @@ it('lists running work before it quits, below notices, and goes on when the user
   expect(await page.evaluate('document.activeElement.title')).toBe('Switch to dark mode');
 
   await asks();
-  await page.keyboard.press('Enter');
+  // The window can be gone before it has confirmed the key.
+  await page.keyboard.press('Enter').catch(() => undefined);
   expect(await application.ended, application.output()).toBe(0);
 });
