@@ -1,0 +1,101 @@
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  model,
+  signal,
+} from '@angular/core';
+
+import type { AgentPurpose, ProviderConfig } from '#shared/records/provider';
+
+import { ProviderStore } from '../../services/provider-store';
+import { providerIsReady } from '../agent/agent-providers';
+import { ApprovalModeSelectComponent } from '../agent/approval-mode-select';
+import type { ApprovalMode } from '../agent/approval-modes';
+import { ProviderModelSelectComponent } from '../agent/provider-model-select';
+import { IconComponent } from '../icon/icon';
+
+export type ProviderPreference = (provider: ProviderConfig) => boolean;
+
+/** Who does the work that a prompt asks for, and how much without asking. */
+@Component({
+  selector: 'qx-agent-choice',
+  imports: [ApprovalModeSelectComponent, IconComponent, ProviderModelSelectComponent],
+  host: { class: 'qx-quiet' },
+  template: `
+    <qx-icon name="robot" [size]="14" />
+    <qx-provider-model-select
+      [providers]="providers()"
+      [allProviders]="allProviders()"
+      [purpose]="purpose()"
+      [(providerId)]="providerId"
+      [(model)]="model"
+      (effectiveProviderChange)="effectiveAgentId.set($event)"
+      (effectiveModelChange)="effectiveModel.set($event)"
+    />
+    @if (showApprovalMode()) {
+      <qx-approval-mode-select
+        [agentId]="effectiveAgentId()"
+        [model]="effectiveModel()"
+        [agentMode]="agentMode()"
+        [(value)]="approvalMode"
+      />
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      align-items: center;
+      gap: 0.125rem;
+      min-width: 0;
+    }
+
+    qx-icon {
+      margin-left: 0.375rem;
+    }
+  `,
+})
+export class AgentChoiceComponent {
+  private readonly store = inject(ProviderStore);
+
+  /** Null stands for "Auto", here and for the model. */
+  readonly providerId = model.required<string | null>();
+  readonly model = model.required<string | null>();
+  readonly purpose = input.required<AgentPurpose>();
+  /** The agents to offer, as long as one of them can work. */
+  readonly preference = input<ProviderPreference | null>();
+  readonly showApprovalMode = input(false, { transform: booleanAttribute });
+  /** Null leaves it to the agent's policy. */
+  readonly approvalMode = model.required<ApprovalMode | null>();
+
+  protected readonly allProviders = this.store.providers;
+  protected readonly providers = computed(() => {
+    const all = this.allProviders();
+    const isPreferred = this.preference();
+    if (!isPreferred || !all.some((each) => isPreferred(each) && providerIsReady(each))) return all;
+    return all.filter((each) => isPreferred(each) || each.id === this.providerId());
+  });
+
+  /** The agent and the model that would do the work now, "Auto" resolved. */
+  protected readonly effectiveAgentId = signal<string | null>(null);
+  protected readonly effectiveModel = signal<string | null>(null);
+  protected readonly agentMode = computed(() => {
+    const agent = this.allProviders().find(({ id }) => id === this.effectiveAgentId());
+    return agent?.agenticPolicy?.approvalMode ?? null;
+  });
+
+  constructor() {
+    // An agent that was removed shows as "Auto", so "Auto" it is for the owner too.
+    effect(() => {
+      const chosen = this.providerId();
+      const isRemoved =
+        chosen && this.store.loaded() && !this.allProviders().some(({ id }) => id === chosen);
+      if (!isRemoved) return;
+      this.providerId.set(null);
+      this.model.set(null);
+    });
+  }
+}

@@ -1,0 +1,195 @@
+import { Dialog } from '@angular/cdk/dialog';
+import {
+  Component,
+  DestroyRef,
+  type ElementRef,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  model,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+
+import type { Attachment } from '#shared/records/attachment';
+import type { AgentPurpose } from '#shared/records/provider';
+
+import type { ApprovalMode } from '../agent/approval-modes';
+import { IconComponent } from '../icon/icon';
+import { LoaderComponent } from '../small/loader';
+import { AgentChoiceComponent, type ProviderPreference } from './agent-choice';
+import { AttachmentChipsComponent } from './attachments/attachment-chips';
+import { AttachmentReader } from './attachments/attachment-reader';
+import {
+  type ComposerAttachment,
+  fromWireAttachment,
+  isSameContent,
+  toWireAttachment,
+} from './attachments/composer-attachment';
+import { FileIntakeDirective } from './attachments/file-intake';
+import { writeFieldText } from './field-text';
+import type { MentionItem, MentionKind, MentionRef } from './mentions/mention';
+import { MentionChipsComponent } from './mentions/mention-chips';
+import { MentionMenuComponent } from './mentions/mention-menu';
+import { MentionPickerState } from './mentions/mention-picker-state';
+import { MentionReferenceService } from './mentions/mention-reference-service';
+import { PromptManagerDialogComponent } from './prompts/prompt-manager-dialog';
+import type { SavedPrompt } from './prompts/saved-prompt';
+
+/** From here on the counter warns. */
+const LONG_TEXT = 10_000;
+
+/**
+ * The field in which every prompt is written, with all that goes along: files, "@" references, agent,
+ * model and approval mode. Its owner has the button that sends, and sends `expandedValue()`: only
+ * there does the agent learn what the references stand for.
+ */
+@Component({
+  selector: 'qx-prompt-composer',
+  imports: [
+    AgentChoiceComponent,
+    AttachmentChipsComponent,
+    FileIntakeDirective,
+    IconComponent,
+    LoaderComponent,
+    MentionChipsComponent,
+    MentionMenuComponent,
+  ],
+  templateUrl: './prompt-composer.html',
+  styleUrl: './prompt-composer.css',
+})
+export class PromptComposerComponent {
+  private readonly reader = inject(AttachmentReader);
+  private readonly dialog = inject(Dialog);
+  private readonly owner = inject(DestroyRef);
+
+  readonly value = input('');
+  /** Files that already belong to the work. */
+  readonly attachedFiles = input<readonly Attachment[] | null>();
+  /** Null stands for "Auto", here and for the model. */
+  readonly providerId = model<string | null>(null);
+  readonly model = model<string | null>(null);
+  readonly purpose = input<AgentPurpose>('automation');
+  /** The agents to offer, as long as one of them can work. */
+  readonly providerPreference = input<ProviderPreference | null>(null);
+  readonly showApprovalMode = input(false, { transform: booleanAttribute });
+  /** Null leaves it to the agent's policy. */
+  readonly approvalMode = model<ApprovalMode | null>(null);
+  readonly placeholder = input('Describe what should be implemented...');
+  readonly rows = input(4);
+  readonly invalid = input(false, { transform: booleanAttribute });
+  /** What "@" offers; null for all kinds. */
+  readonly mentionKinds = input<readonly MentionKind[] | null>(null);
+  /** For the `for` of a label. */
+  readonly fieldId = input('');
+
+  /** Text and files are told together, whichever of them changed. */
+  readonly valueChange = output<string>();
+  readonly attachmentsChange = output<Attachment[]>();
+
+  private readonly field = viewChild.required<ElementRef<HTMLTextAreaElement>>('field');
+  protected readonly menu = viewChild(MentionMenuComponent);
+
+  protected readonly draftValue = linkedSignal(() => this.value());
+  protected readonly isLong = computed(() => this.draftValue().length > LONG_TEXT);
+
+  protected readonly attachments = linkedSignal<
+    readonly Attachment[] | null | undefined,
+    readonly ComposerAttachment[]
+  >({
+    source: this.attachedFiles,
+    computation: (files, previous) => {
+      const current = previous?.value ?? [];
+      // An owner that keeps the files gives back what it was told.
+      return !files || isSameContent(files, current) ? current : files.map(fromWireAttachment);
+    },
+  });
+  private readonly wireAttachments = computed(() => this.attachments().map(toWireAttachment));
+  /** How many times files were added that are still being read. */
+  protected readonly reading = signal(0);
+
+  protected readonly mentions = new MentionPickerState(
+    inject(MentionReferenceService),
+    () => this.mentionKinds(),
+    (text, caret) => this.write(text, caret),
+  );
+
+  constructor() {
+    // What is made until the next prompt is written can be named in it.
+    this.owner.onDestroy(() => this.mentions.reset());
+  }
+
+  /** The prompt for the agent: the text, and what its references stand for. Never fails. */
+  expandedValue(): Promise<string> {
+    return this.mentions.expand(this.draftValue());
+  }
+
+  protected onInput(): void {
+    this.draftValue.set(this.field().nativeElement.value);
+    this.emitValue();
+    this.syncMentions();
+  }
+
+  protected onKeydown(event: KeyboardEvent): void {
+    // A key that the menu uses does nothing to the dialog around the composer.
+    if (this.mentions.handleKeydown(event, this.menu())) event.stopPropagation();
+  }
+
+  /** Follows text and caret. A selection is no place for a reference. */
+  protected syncMentions(): void {
+    const { value, selectionStart, selectionEnd } = this.field().nativeElement;
+    void this.mentions.sync(value, selectionStart === selectionEnd ? selectionEnd : -1);
+  }
+
+  protected chooseMention(item: MentionItem): void {
+    this.mentions.choose(this.draftValue(), item);
+  }
+
+  protected removeMention(ref: MentionRef): void {
+    this.write(this.mentions.remove(this.draftValue(), ref));
+  }
+
+  protected pickFiles(picker: HTMLInputElement): void {
+    void this.addFiles([...(picker.files ?? [])]);
+    // The same file can be chosen again.
+    picker.value = '';
+  }
+
+  protected async addFiles(files: readonly File[]): Promise<void> {
+    this.reading.update((batches) => batches + 1);
+    const added = await this.reader.read(files);
+    this.reading.update((batches) => batches - 1);
+    if (added.length === 0 || this.owner.destroyed) return;
+    this.attachments.update((attachments) => [...attachments, ...added]);
+    this.emitValue();
+  }
+
+  protected removeAttachment({ id }: ComposerAttachment): void {
+    this.attachments.update((attachments) => attachments.filter((each) => each.id !== id));
+    this.emitValue();
+    if (this.attachments().length === 0) this.field().nativeElement.focus();
+  }
+
+  protected openPromptManager(): void {
+    const library = this.dialog.open<SavedPrompt>(PromptManagerDialogComponent, {
+      ariaLabel: 'Saved prompts',
+      backdropClass: 'qx-dialog-backdrop',
+    });
+    library.closed.subscribe((prompt) => {
+      if (prompt) this.write(prompt.content);
+    });
+  }
+
+  /** The field reports the text with its "input" event, as if the user had typed it. */
+  private write(text: string, caret?: number): void {
+    writeFieldText(this.field().nativeElement, text, caret);
+  }
+
+  private emitValue(): void {
+    this.valueChange.emit(this.draftValue());
+    this.attachmentsChange.emit(this.wireAttachments());
+  }
+}
