@@ -3,7 +3,7 @@ import { IPC } from '#shared/channels';
 import type { CommandSender } from '../../desktop/desktop';
 import { isTrustedIpcSender } from '../security/page-rules';
 import { answerDirectly, fieldsOf } from '../window/direct-command';
-import { mainWindow } from '../window/main-window';
+import { focusMainWindow, mainWindow } from '../window/main-window';
 import { quitCoordinator } from './quit';
 
 const mainWindowOnly = {
@@ -16,7 +16,11 @@ const mainWindowOnly = {
 export function registerQuitHandlers(): void {
   answerDirectly(IPC.quit.acknowledge, {
     ...mainWindowOnly,
-    run: (payload) => quitCoordinator()?.acknowledge(promptId(payload)),
+    run(payload) {
+      quitCoordinator()?.acknowledge(promptId(payload));
+      // While a window refuses to close, the browser keeps it where it is.
+      focusMainWindow();
+    },
   });
   answerDirectly(IPC.quit.respond, {
     ...mainWindowOnly,

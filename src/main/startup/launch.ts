@@ -61,6 +61,14 @@ export async function launch(): Promise<void> {
   followDesktop();
   openRequestedFolder(process.argv.slice(1), process.cwd());
   try {
+    await app.ready();
+  } catch (error) {
+    // It says in one sentence what the system lacks, and nothing has been opened yet.
+    terminal.error(error instanceof Error ? error.message : error);
+    app.exit(1);
+    return;
+  }
+  try {
     await start();
   } catch (error) {
     terminal.error('Fatal initialization error:', error);
@@ -71,7 +79,6 @@ export async function launch(): Promise<void> {
 /** Opens the data and the main window. The services start once the user sees it. */
 async function start(): Promise<void> {
   attachToDesktop();
-  await desktop().app.ready();
   const splashPage = firstPage(createSplashWindow());
   // The browser is still coming up, in a process of its own, while the data opens.
   bootstrap();
