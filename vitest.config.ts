@@ -8,6 +8,8 @@ export default defineConfig({
           name: 'unit',
           include: ['src/{shared,node,main,desktop,bridge,workers}/**/*.test.ts'],
           env: { ORVANE_LOG_SILENT: '1' },
+          // Some tests start real programs, beside all other checks.
+          testTimeout: 20_000,
         },
       },
       {

@@ -7,4 +7,6 @@ import { requireBrowser } from './browser.mjs';
 enableCompileCache();
 process.env.ORVANE_BROWSER ??= requireBrowser();
 await buildStale();
+// A folder among the arguments is meant from where the user stands, not from here.
+if (process.env.INIT_CWD) process.chdir(process.env.INIT_CWD);
 await import('../dist/app/main.js');
