@@ -54,6 +54,7 @@ describe('qx-prompt-composer', () => {
     document.body.append(element);
     await fixture.whenStable();
     const field = element.querySelector('textarea')!;
+    field.focus();
     return {
       composer,
       field,
@@ -95,7 +96,7 @@ describe('qx-prompt-composer', () => {
     const { composer, field, element, type, press } = await draw();
     const active = () => element.querySelector('.is-active .title')?.textContent;
     await type('Run @dep');
-    expect(active()).toBe('Deploy site');
+    await vi.waitFor(() => expect(active()).toBe('Deploy site'));
     expect(await press('ArrowDown')).toBe(false);
     expect(active()).toBe('Deploy docs');
     expect(field.getAttribute('aria-activedescendant')).toBe(

@@ -3,6 +3,7 @@ import {
   Component,
   DestroyRef,
   type ElementRef,
+  afterRenderEffect,
   booleanAttribute,
   computed,
   inject,
@@ -118,6 +119,11 @@ export class PromptComposerComponent {
   );
 
   constructor() {
+    // Whoever changed the text, the user or the owner.
+    afterRenderEffect(() => {
+      this.draftValue();
+      this.syncMentions();
+    });
     // What is made until the next prompt is written can be named in it.
     this.owner.onDestroy(() => this.mentions.reset());
   }
@@ -130,7 +136,6 @@ export class PromptComposerComponent {
   protected onInput(): void {
     this.draftValue.set(this.field().nativeElement.value);
     this.emitValue();
-    this.syncMentions();
   }
 
   protected onKeydown(event: KeyboardEvent): void {
@@ -138,10 +143,12 @@ export class PromptComposerComponent {
     if (this.mentions.handleKeydown(event, this.menu())) event.stopPropagation();
   }
 
-  /** Follows text and caret. A selection is no place for a reference. */
+  /** Follows text and caret. A selection is no place for a reference, nor is a field without focus. */
   protected syncMentions(): void {
-    const { value, selectionStart, selectionEnd } = this.field().nativeElement;
-    void this.mentions.sync(value, selectionStart === selectionEnd ? selectionEnd : -1);
+    const field = this.field().nativeElement;
+    const { value, selectionStart, selectionEnd } = field;
+    const isCaret = selectionStart === selectionEnd && document.activeElement === field;
+    void this.mentions.sync(value, isCaret ? selectionEnd : -1);
   }
 
   protected chooseMention(item: MentionItem): void {

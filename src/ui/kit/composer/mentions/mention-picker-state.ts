@@ -60,7 +60,6 @@ export class MentionPickerState {
 
   async sync(text: string, caret: number): Promise<void> {
     this.state.text.set(text);
-
     const trigger = findMentionTrigger(text, caret);
     if (trigger?.start !== this.dismissed) this.dismissed = undefined;
     if (!trigger || this.dismissed !== undefined) return this.close();
@@ -116,6 +115,7 @@ export class MentionPickerState {
   /** Call it once the prompt is sent: the next one starts with a fresh catalogue. */
   reset(): void {
     this.catalogue = NONE;
+    this.dismissed = undefined;
     this.service.invalidate();
     this.state.chosen.set([]);
     this.close();
