@@ -1,6 +1,7 @@
 import type { Type } from '@angular/core';
 
 import { AgentSectionComponent } from '../agent/agent-section';
+import { ComposerSectionComponent } from '../composer/composer-section';
 import { BadgeSectionComponent } from '../badge/badge-section';
 import { DateSectionComponent } from '../date/date-section';
 import { MenuSectionComponent } from '../menu/menu-section';
@@ -15,4 +16,5 @@ export const sections: readonly { readonly title: string; readonly content: Type
   { title: 'Action menus', content: MenuSectionComponent },
   { title: 'Status badges', content: BadgeSectionComponent },
   { title: 'Pagers', content: PaginationSectionComponent },
+  { title: 'Prompt composer', content: ComposerSectionComponent },
 ];
