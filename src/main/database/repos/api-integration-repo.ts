@@ -1,11 +1,14 @@
 import type { ApiEndpoint, ApiParameter } from '#shared/records/api-endpoint';
 import type { ApiIntegration } from '#shared/records/integration';
 
-import { decryptSecret, encryptSecret } from '../../core/crypto';
+import { encryptSecret, IV_LENGTH, TAG_LENGTH } from '../../core/crypto';
 import { Id } from '../../core/ids';
 import { getDb, now, safeParse } from '../client';
 import { apiIntegrations, type ApiSourceType } from '../schema/integrations';
 import type { RecordOf } from '../table';
+import { readToken } from './read-token';
+
+type IntegrationRow = RecordOf<typeof apiIntegrations>;
 
 /** An imported API with its credential. This record never leaves the main process. */
 export interface StoredApiIntegration extends Omit<ApiIntegration, 'hasCredential'> {
@@ -53,7 +56,7 @@ export const apiIntegrationRepo = {
           authType,
           authHeader: trimmed(input.authHeader),
           authQueryParam: trimmed(input.authQueryParam),
-          authValue: credential && encryptSecret(credential),
+          authValue: credential && credentialToStore(credential, input.id),
           sourceType,
           sourceUri: trimmed(input.sourceUri),
           headersJson: JSON.stringify(input.headers ?? []),
@@ -76,21 +79,30 @@ function toIntegration({
   headersJson,
   endpointsJson,
   ...row
-}: RecordOf<typeof apiIntegrations>): StoredApiIntegration {
+}: IntegrationRow): StoredApiIntegration {
   return {
     ...row,
-    authValue: row.authValue && decryptAuthValue(row.authValue),
+    authValue: readCredential(row),
     allowInsecureTls: row.allowInsecureTls ?? false,
     headers: safeParse<ApiParameter[]>(headersJson, []),
     endpoints: safeParse<ApiEndpoint[]>(endpointsJson, []),
   };
 }
 
-/** What is no token was stored before credentials were encrypted. */
-function decryptAuthValue(stored: string): string {
-  try {
-    return decryptSecret(stored);
-  } catch {
-    return stored;
-  }
+/** A token that cannot be read is given as it is stored, like a credential from before encryption. */
+function readCredential({ name, authValue }: Pick<IntegrationRow, 'name' | 'authValue'>) {
+  if (!authValue || !isToken(authValue)) return authValue;
+  return readToken(authValue, `API ${name}`) ?? authValue;
+}
+
+/** Such a token comes back with the next save. It stays whole: a backup may bring back its key. */
+function credentialToStore(credential: string, id = ''): string {
+  const isUnread =
+    isToken(credential) && getDb().one(apiIntegrations, { id })?.authValue === credential;
+  return isUnread ? credential : encryptSecret(credential);
+}
+
+function isToken(text: string): boolean {
+  const bytes = Buffer.from(text, 'base64');
+  return bytes.length >= IV_LENGTH + TAG_LENGTH && bytes.toString('base64') === text;
 }

@@ -34,6 +34,10 @@ const filesWith = (text: string) =>
     .map((name) => join(folder, name))
     .filter((path) => statSync(path).isFile() && readFileSync(path).includes(text));
 
+/** As the first row of the table has it. */
+const storedValue = (column: string, table: string) =>
+  getRawDb().prepare(`SELECT ${column} AS value FROM ${table}`).get()?.['value'];
+
 test('the variables of an MCP server are read back, but no file holds them', () => {
   mcpRepo.upsert(SERVER);
   expect(mcpRepo.list()).toEqual([SERVER]);
@@ -61,10 +65,21 @@ test('variables of an earlier version are still read, and gone from the file onc
   expect(filesWith('a-secret-value')).toEqual([]);
 });
 
-test('variables that can no longer be read are missing, and the server is not', () => {
+test('what cannot be read now is missing, but a save leaves it for when its key comes back', () => {
+  const token = Buffer.alloc(40, 'made with another key').toString('base64');
   mcpRepo.upsert(SERVER);
-  getRawDb().exec("UPDATE mcp_servers SET environment_variables = 'damaged'");
-  expect(mcpRepo.list()).toEqual([{ ...SERVER, environmentVariables: {} }]);
+  getRawDb().prepare('UPDATE mcp_servers SET environment_variables = ?').run(token);
+  const [server] = mcpRepo.list();
+  expect(server).toEqual({ ...SERVER, environmentVariables: {} });
+  mcpRepo.upsert({ ...server!, enabled: false });
+  expect(storedValue('environment_variables', 'mcp_servers')).toBe(token);
+  mcpRepo.upsert(SERVER);
+  expect(mcpRepo.list()).toEqual([SERVER]);
+
+  const api = apiIntegrationRepo.upsert({ name: 'A', baseUrl: '', authValue: 'x' });
+  getRawDb().prepare('UPDATE api_integrations SET auth_value = ?').run(token);
+  apiIntegrationRepo.upsert({ ...api, authValue: apiIntegrationRepo.get(api.id)!.authValue });
+  expect(storedValue('auth_value', 'api_integrations')).toBe(token);
 });
 
 test('an API is stored trimmed, with its credential encrypted', () => {
@@ -112,6 +127,8 @@ test('saving an API again replaces everything but its choice about certificates'
   expect(save({ authType: 'oauth2', authValue: 'x' }).authValue).toBeNull();
   getRawDb().exec("UPDATE api_integrations SET auth_value = 'plain', endpoints_json = '{'");
   expect(apiIntegrationRepo.get('a')).toMatchObject({ authValue: 'plain', endpoints: [] });
+  expect(save({ authType: 'basic', authValue: 'plain' }).authValue).toBe('plain');
+  expect(storedValue('auth_value', 'api_integrations')).not.toBe('plain');
 
   save({ id: 'b', name: 'a' });
   save({ id: 'c', name: 'Z', category: 'CRM' });

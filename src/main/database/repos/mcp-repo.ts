@@ -1,13 +1,12 @@
 import type { McpServerConfig } from '#shared/records/mcp-server';
 
-import { decryptSecret, encryptSecret } from '../../core/crypto';
-import { createLogger } from '../../core/logger';
+import { encryptSecret } from '../../core/crypto';
 import { getDb, getRawDb, safeParse } from '../client';
 import { mcpServers } from '../schema/integrations';
 import type { RecordOf } from '../table';
+import { readToken } from './read-token';
 
-const log = createLogger('mcp');
-
+type ServerRow = RecordOf<typeof mcpServers>;
 type Variables = McpServerConfig['environmentVariables'];
 
 /** The MCP servers that the user set up. Their variables often hold keys, so they are encrypted. */
@@ -21,7 +20,7 @@ export const mcpRepo = {
         transport: server.transport,
         command: server.command,
         arguments: JSON.stringify(server.arguments),
-        environmentVariables: encryptSecret(JSON.stringify(server.environmentVariables)),
+        environmentVariables: variablesToStore(server),
         endpointUrl: server.endpointUrl,
         oauthClientId: server.oauthClientId,
         oauthScopes: JSON.stringify(server.oauthScopes),
@@ -48,25 +47,31 @@ function leavingNoTrace(write: () => unknown): void {
   }
 }
 
-function toServer(row: RecordOf<typeof mcpServers>): McpServerConfig {
+function toServer(row: ServerRow): McpServerConfig {
   return {
     ...row,
     arguments: safeParse<string[]>(row.arguments, []),
-    environmentVariables: readVariables(row),
+    environmentVariables: readVariables(row) ?? {},
     oauthScopes: safeParse<string[]>(row.oauthScopes, []),
     allowedTools: safeParse<string[]>(row.allowedTools, []),
     allowedEnvironments: safeParse<string[]>(row.allowedEnvironments, []),
   };
 }
 
-/** Plain text is a JSON object, which no token looks like. */
-function readVariables({ name, environmentVariables }: RecordOf<typeof mcpServers>): Variables {
-  try {
-    const isPlain = environmentVariables.startsWith('{');
-    const json = isPlain ? environmentVariables : decryptSecret(environmentVariables);
-    return safeParse<Variables>(json, {});
-  } catch (error) {
-    log.warn('The variables of an MCP server cannot be read', { name, error });
-    return {};
-  }
+/** Nothing when they cannot be read. Plain text is a JSON object, which no token looks like. */
+function readVariables({ name, environmentVariables }: ServerRow): Variables | null {
+  const isPlain = environmentVariables.startsWith('{');
+  const json = isPlain
+    ? environmentVariables
+    : readToken(environmentVariables, `MCP server ${name}`);
+  return json === null ? null : safeParse<Variables>(json, {});
+}
+
+/** Variables that cannot be read look like none, and stay: a backup may bring back their key. */
+function variablesToStore({ id, environmentVariables }: McpServerConfig): string {
+  const stored = getDb().one(mcpServers, { id });
+  const isUnseen = stored && readVariables(stored) === null;
+  return isUnseen && Object.keys(environmentVariables).length === 0
+    ? stored.environmentVariables
+    : encryptSecret(JSON.stringify(environmentVariables));
 }

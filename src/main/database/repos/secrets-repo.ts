@@ -1,9 +1,7 @@
-import { decryptSecret, encryptSecret } from '../../core/crypto';
-import { createLogger } from '../../core/logger';
+import { encryptSecret } from '../../core/crypto';
 import { getDb, getRawDb, now } from '../client';
 import { secrets } from '../schema/settings';
-
-const log = createLogger('secrets');
+import { readToken } from './read-token';
 
 const WORKFLOW_SECRET_PREFIX = 'workflow:';
 
@@ -97,11 +95,4 @@ function readable(workflowId: string | undefined): Record<string, string> {
   return values;
 }
 
-function decrypt({ key, valueEnc }: StoredSecret): string | null {
-  try {
-    return decryptSecret(valueEnc);
-  } catch (error) {
-    log.warn('A stored secret cannot be read', { key, error });
-    return null;
-  }
-}
+const decrypt = ({ key, valueEnc }: StoredSecret) => readToken(valueEnc, `secret ${key}`);
