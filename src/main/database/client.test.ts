@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -54,6 +55,23 @@ test('the connection keeps a log of changes, waits for locks and enforces refere
       value,
     ),
   ).toEqual(['wal', 5000, 1, 1, 2, -8000]);
+});
+
+test('a start waits until the process before it lets go of the file', async () => {
+  const filePath = newFilePath();
+  initDatabase({ filePath });
+  closeDatabase();
+  const holder = `
+    const db = new (require('node:sqlite').DatabaseSync)(process.argv[1]);
+    db.exec('PRAGMA locking_mode = EXCLUSIVE; DELETE FROM metrics');
+    console.log('locked');
+    setTimeout(() => db.close(), 300);`;
+  const child = spawn(process.execPath, ['-e', holder, filePath], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await once(child.stdout, 'data');
+
+  expect(() => initDatabase({ filePath })).not.toThrow();
 });
 
 test('a corrupt file is set aside, and a new database takes its place', () => {
@@ -157,8 +175,7 @@ test('a process killed at any moment loses nothing that it had stored', async ()
       contents: `
         import { writeSync } from 'node:fs';
         import { getDb, initDatabase, withTransaction } from './client';
-        import { quarantineCorruptDatabase } from './quarantine';
-import { settings } from './schema/settings';
+        import { settings } from './schema/settings';
         initDatabase({ filePath: process.argv[2] });
         for (let i = 1; ; i++) {
           withTransaction(() => {

@@ -5,8 +5,9 @@ import { applyDataMigrations } from './data-migrations';
 import { INDEX_DDL } from './indexes';
 
 const PRAGMAS = [
-  'journal_mode = WAL',
+  // First, because the next one already meets the lock of a process that is just ending.
   'busy_timeout = 5000',
+  'journal_mode = WAL',
   'foreign_keys = ON',
   'synchronous = NORMAL',
   'temp_store = MEMORY',
