@@ -83,13 +83,12 @@ export class Records {
     const { sql, values } = condition(table, where);
     const terms = order.map((term) => orderTerm(table, term));
     const orderBy = terms.length > 0 ? ` ORDER BY ${terms.join(', ')}` : '';
-    return this.read(
-      table,
-      `SELECT * FROM ${table.name}${sql}${orderBy} LIMIT ? OFFSET ?`,
-      ...values,
-      limit,
-      offset,
-    );
+    const chosen = `FROM ${table.name}${sql}${orderBy} LIMIT ? OFFSET ?`;
+    // Rows can be megabytes each: their keys are sorted first, and only those wanted are read whole.
+    const query = orderBy
+      ? `SELECT * FROM ${table.name} WHERE rowid IN (SELECT rowid ${chosen})${orderBy}`
+      : `SELECT * ${chosen}`;
+    return this.read(table, query, ...values, limit, offset);
   }
 
   count<T extends Table>(table: T, where: Match<T> = {}): number {

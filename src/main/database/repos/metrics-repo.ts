@@ -25,11 +25,13 @@ export const metricsRepo = {
   sumForTask: (metric: string, taskId: string): number =>
     metricsRepo.queryForTask(metric, taskId).reduce((sum, value) => sum + value, 0),
 
-  /** Oldest first. */
+  /** Oldest first. The plus sign makes SQLite look among the task's few samples, not the metric's many. */
   queryForTask: (metric: string, taskId: string): number[] =>
-    getDb()
-      .list(metrics, { where: { metric, taskId }, order: ['timestamp asc', 'rowid asc'] })
-      .map(({ value }) => value),
+    numbers(
+      `SELECT value FROM metrics WHERE task_id = ? AND +metric = ? ORDER BY timestamp, rowid`,
+      taskId,
+      metric,
+    ),
 
   /** For each metric whose name begins with the prefix: its number of samples, or their sum. */
   countLike: (prefix: string): Record<string, number> => byName('count(*)', prefix),
