@@ -32,8 +32,9 @@ test('a log grows line by line and loses its oldest text at 200,000 characters',
   const { id } = taskStepRepo.create('a', 'Step', 'DELAY', 1);
   const logs = () => taskStepRepo.getById(id)?.logs ?? '';
 
-  taskStepRepo.appendLog(id, 'ä');
-  expect(logs()).toBe('ä\n');
+  taskStepRepo.appendLog(id, 'ä\0b');
+  taskStepRepo.appendLog(id, 'c');
+  expect(logs()).toBe('äb\nc\n');
 
   taskStepRepo.update(id, { logs: `head of log${'x'.repeat(199_979)}` });
   taskStepRepo.appendLog(id, 'a line of 20 letters');

@@ -47,7 +47,8 @@ export const taskStepRepo = {
       .prepare(
         `UPDATE task_steps SET logs = substr(coalesce(logs, '') || ? || char(10), ?) WHERE id = ?`,
       )
-      .run(line, -MAX_STEP_LOG_CHARS, id);
+      // SQLite's functions on text stop at a zero character, which programs do print.
+      .run(line.replaceAll('\0', ''), -MAX_STEP_LOG_CHARS, id);
   },
 
   /** In the order in which they ran. */
