@@ -1,13 +1,13 @@
-import type { AgentFailureCategory } from '#shared/records/agent-run';
+import type { AgentFailureCategory, AgentRun } from '#shared/records/agent-run';
 
 import { integer, table, text } from '../table';
 
 export const agentRuns = table('agent_runs', {
   id: text('PRIMARY KEY'),
-  scopeType: text('NOT NULL').of<'task' | 'project'>(),
+  scopeType: text('NOT NULL').of<AgentRun['scopeType']>(),
   scopeId: text('NOT NULL'),
   projectId: text(),
-  status: text('NOT NULL').of<'running' | 'completed' | 'failed' | 'cancelled'>(),
+  status: text('NOT NULL').of<AgentRun['status']>(),
   provider: text(),
   model: text(),
   protocol: text(),

@@ -1,3 +1,5 @@
+import type { AppDefinition } from '#shared/records/app';
+
 import { flag, table, text } from '../table';
 
 /** A form bound to a workflow, with a template for its result. */
@@ -13,8 +15,8 @@ export const appDefinitions = table('app_definitions', {
   /** The app's own copies, for when the linked form or template is gone. */
   formJson: text('NOT NULL'),
   templateJson: text('NOT NULL'),
-  previewMode: text().of<'default' | 'none' | 'result'>(),
-  previewFormat: text().of<'auto' | 'html' | 'markdown' | 'text' | 'json'>(),
+  previewMode: text().of<AppDefinition['previewMode']>(),
+  previewFormat: text().of<AppDefinition['previewFormat']>(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
 });

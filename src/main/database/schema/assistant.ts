@@ -1,3 +1,5 @@
+import type { AssistantContextKind, AssistantMessage } from '#shared/records/assistant';
+
 import { flag, table, text } from '../table';
 
 export const assistantSessions = table('assistant_sessions', {
@@ -8,7 +10,7 @@ export const assistantSessions = table('assistant_sessions', {
   /** What the last turn was answered from: one document, or a key for a group of them. */
   knowledgeDocumentId: text(),
   /** The item that the user attached to the conversation. */
-  contextKind: text().of<'rag' | 'workflow' | 'app'>(),
+  contextKind: text().of<AssistantContextKind>(),
   contextId: text(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
@@ -17,7 +19,7 @@ export const assistantSessions = table('assistant_sessions', {
 export const assistantMessages = table('assistant_messages', {
   id: text('PRIMARY KEY'),
   sessionId: text('REFERENCES assistant_sessions(id) ON DELETE CASCADE'),
-  role: text('NOT NULL').of<'user' | 'assistant'>(),
+  role: text('NOT NULL').of<AssistantMessage['role']>(),
   content: text('NOT NULL'),
   taskId: text(),
   createdAt: text('NOT NULL'),

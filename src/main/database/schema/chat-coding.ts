@@ -1,11 +1,11 @@
-import type { MemoryKind } from '#shared/records/chat-coding';
+import type { MemoryKind, VibeMemory, VibeMessage } from '#shared/records/chat-coding';
 
 import { flag, table, text } from '../table';
 
 export const taskVibeMessages = table('task_vibe_messages', {
   id: text('PRIMARY KEY'),
   taskId: text('NOT NULL'),
-  role: text('NOT NULL').of<'user' | 'assistant'>(),
+  role: text('NOT NULL').of<VibeMessage['role']>(),
   content: text('NOT NULL'),
   createdAt: text('NOT NULL'),
 });
@@ -19,7 +19,7 @@ export const vibeMemories = table('vibe_memories', {
   kind: text("NOT NULL DEFAULT 'summary'").of<MemoryKind>(),
   title: text('NOT NULL'),
   content: text('NOT NULL'),
-  source: text("NOT NULL DEFAULT 'auto'").of<'auto' | 'user'>(),
+  source: text("NOT NULL DEFAULT 'auto'").of<VibeMemory['source']>(),
   pinned: flag('NOT NULL DEFAULT 0'),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),

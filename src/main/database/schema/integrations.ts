@@ -1,4 +1,5 @@
 import type { ApiAuthType } from '#shared/records/integration';
+import type { McpServerConfig } from '#shared/records/mcp-server';
 
 import { flag, integer, table, text } from '../table';
 
@@ -6,7 +7,7 @@ export const mcpServers = table('mcp_servers', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   enabled: flag('NOT NULL DEFAULT 0'),
-  transport: text("NOT NULL DEFAULT 'stdio'").of<'stdio' | 'streamable-http'>(),
+  transport: text("NOT NULL DEFAULT 'stdio'").of<McpServerConfig['transport']>(),
   /** Empty for a remote server. */
   command: text('NOT NULL'),
   arguments: text("NOT NULL DEFAULT '[]'"),

@@ -1,9 +1,11 @@
+import type { KnowledgeDocument } from '#shared/records/knowledge';
+
 import { flag, integer, table, text } from '../table';
 
 export const knowledgeDocuments = table('knowledge_documents', {
   id: text('PRIMARY KEY'),
   title: text('NOT NULL'),
-  source: text("NOT NULL DEFAULT 'manual'").of<'manual' | 'file' | 'url' | 'lesson'>(),
+  source: text("NOT NULL DEFAULT 'manual'").of<KnowledgeDocument['source']>(),
   uri: text(),
   /** The same source always has the same key, so that it is never taken in twice. */
   sourceKey: text(),

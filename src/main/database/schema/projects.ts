@@ -1,24 +1,12 @@
-import { integer, table, text } from '../table';
+import type { Project, ProjectSpec, ProjectStatusReason } from '#shared/records/project';
 
-export type ProjectStatus = 'draft' | 'queued' | 'running' | 'paused' | 'failed' | 'completed';
-export type ProjectStatusReason =
-  | 'user'
-  | 'decision'
-  | 'checkpoint'
-  | 'environment'
-  | 'interrupted'
-  | 'failed'
-  | 'final_checks'
-  | 'known_failures';
-export type SpecStatus = 'queued' | 'running' | 'done' | 'failed' | 'paused';
-export type AssuranceStatus =
-  'not_started' | 'verified' | 'partially_verified' | 'failed' | 'blocked' | 'grandfathered';
+import { integer, table, text } from '../table';
 
 export const projects = table('projects', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   description: text(),
-  status: text("NOT NULL DEFAULT 'draft'").of<ProjectStatus>(),
+  status: text("NOT NULL DEFAULT 'draft'").of<Project['status']>(),
   workspaceRoot: text('NOT NULL'),
   parentProjectId: text(),
   projectOrder: integer(),
@@ -40,13 +28,12 @@ export const projectSpecs = table('project_specs', {
   id: text('PRIMARY KEY'),
   projectId: text('NOT NULL'),
   fileName: text('NOT NULL'),
-  kind: text("NOT NULL DEFAULT 'spec'").of<'spec' | 'skill'>(),
+  kind: text("NOT NULL DEFAULT 'spec'").of<ProjectSpec['kind']>(),
   title: text('NOT NULL'),
   specOrder: integer('NOT NULL DEFAULT 0'),
-  status: text("NOT NULL DEFAULT 'queued'").of<SpecStatus>(),
+  status: text("NOT NULL DEFAULT 'queued'").of<ProjectSpec['status']>(),
   errorMessage: text(),
-  /** "grandfathered" specs were done before verification existed, and count as accepted. */
-  assuranceStatus: text("NOT NULL DEFAULT 'not_started'").of<AssuranceStatus>(),
+  assuranceStatus: text("NOT NULL DEFAULT 'not_started'").of<ProjectSpec['assuranceStatus']>(),
   completionContractJson: text(),
   assuranceResultJson: text(),
   builtAt: text(),
