@@ -1,21 +1,18 @@
 import type { DashboardDefinition, WidgetAction } from '#shared/dashboards/definition';
+import { recordsOf } from '#shared/dashboards/record-value';
 
 /** The other dashboards that clicks in this one lead to, in the order in which they come up. */
 export function drillThroughTargetIds({ id, widgets }: DashboardDefinition): string[] {
   const targets = widgets
     .flatMap(({ displayOptions, actions }) => [
-      ...listOf(displayOptions.actions),
+      ...recordsOf(displayOptions.actions),
       ...actions,
-      ...listOf(displayOptions.tableColumns).map((column) => column?.actionConfig),
+      ...recordsOf(displayOptions.tableColumns).map(({ actionConfig }) => actionConfig),
     ])
     .filter(isDrillThrough)
     .map((action) => action.targetDashboardId);
   return [...new Set(targets)].filter((target) => target !== id);
 }
-
-/** Display options are stored as they were given, so that a list may be anything. */
-const listOf = <Item>(items: readonly Item[] | undefined): readonly (Item | undefined)[] =>
-  Array.isArray(items) ? items : [];
 
 const isDrillThrough = (
   action: WidgetAction | undefined,

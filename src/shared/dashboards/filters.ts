@@ -97,16 +97,15 @@ export function applyDashboardFilters(
   bindings: readonly FilterBinding[],
   values: GlobalFilterValues,
 ): WidgetQuery {
-  const valueOf = (key: string) => (Object.hasOwn(values, key) ? values[key] : undefined);
   const own = query.filters.map((filter) => {
-    const value = filter.isDynamic ? valueOf(filter.dynamicFilterKey ?? '') : undefined;
-    return value === undefined ? filter : { ...filter, value };
+    const key = (filter.isDynamic && filter.dynamicFilterKey) || '';
+    return Object.hasOwn(values, key) ? { ...filter, value: values[key] } : filter;
   });
   const bound = bindings
     .filter((binding) => !query.filters.some((filter) => covers(filter, binding)))
     .map(({ globalFilterKey, targetFieldKey }) => ({
       field: targetFieldKey,
-      value: valueOf(globalFilterKey),
+      value: Object.hasOwn(values, globalFilterKey) ? values[globalFilterKey] : undefined,
     }))
     .filter(({ value }) => !isBlank(value) && !(Array.isArray(value) && value.length === 0))
     .map((condition) => ({ ...condition, operator: operatorFor(condition.value) }));

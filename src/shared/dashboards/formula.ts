@@ -1,4 +1,4 @@
-import { type DataRecord, valueNumber } from '#shared/dashboards/record-value';
+import { type DataRecord, valueNumber, valueText } from '#shared/dashboards/record-value';
 
 const TOKEN = /\[([^[\]]+)\]|(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?|[-+*/()]/gi;
 
@@ -8,7 +8,7 @@ const TOKEN = /\[([^[\]]+)\]|(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?|[-+*/()]/gi;
  * for an expression that makes no sense.
  */
 export function evaluateFormula(expression: string | undefined, context: DataRecord): number {
-  const tokens = Array.from((expression ?? '').matchAll(TOKEN), ([token, name]) => {
+  const tokens = Array.from(valueText(expression).matchAll(TOKEN), ([token, name]) => {
     if (name !== undefined) return numberIn(context, name);
     const number = Number(token);
     return Number.isNaN(number) ? token : number;

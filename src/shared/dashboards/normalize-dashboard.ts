@@ -9,7 +9,7 @@ import {
   type WidgetQuery,
 } from '#shared/dashboards/definition';
 import { createDefaultDashboard } from '#shared/dashboards/new-dashboard';
-import { valueText } from '#shared/dashboards/record-value';
+import { recordsOf, valueText } from '#shared/dashboards/record-value';
 import { getDefaultWidgetLayout, GRID_COLUMNS } from '#shared/dashboards/widget-types';
 import { oneOf } from '#shared/one-of';
 
@@ -176,5 +176,3 @@ const listOf = (value: unknown) => (Array.isArray(value) ? value : []);
 /** The value when it has fields of its own. What they hold is left to those who read them. */
 const recordOf = (value: unknown) =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? Object(value) : undefined;
-
-const recordsOf = (value: unknown) => listOf(value).filter((entry) => recordOf(entry));

@@ -269,6 +269,19 @@ test('a heatmap has every cell, also of one date by two units', () => {
   });
 });
 
+test('what is damaged inside a query counts as missing', () => {
+  const damaged = JSON.parse(`{
+    "dimensionFields": [{ "field": "region" }],
+    "metricFields": [{ "field": "amount", "aggregation": "sum", "filters": "all" }],
+    "calculatedFormulas": [{ "name": "f", "expression": 5 }, { "name": "g", "expression": {} }]
+  }`);
+  expect(rowsOf(run('table', ORDERS, damaged))).toEqual([
+    { region: 'N', amount: 100 },
+    { region: 'S', amount: 25 },
+  ]);
+  expect(rowsOf(run('bar_chart', ORDERS, damaged))[0]).toMatchObject({ f: 5, g: 0 });
+});
+
 test('two dimensions with a value for each record stay small', () => {
   const records = Array.from({ length: 5000 }, (_, n) => ({ a: `a${n}`, b: `b${n}` }));
   const dimensionFields = [{ field: 'a' }, { field: 'b' }];

@@ -21,6 +21,10 @@ export function recordFieldValue(record: unknown, field: unknown): unknown {
 export const isRecord = (value: unknown): value is DataRecord =>
   typeof value === 'object' && value !== null;
 
+/** The entries of a list that have fields. Definitions come from outside, where a list may be anything. */
+export const recordsOf = <Item>(list: readonly Item[] | null | undefined): readonly Item[] =>
+  Array.isArray(list) ? list.filter((entry): boolean => isRecord(entry)) : [];
+
 export const isBlank = (value: unknown): boolean =>
   value === undefined || value === null || value === '';
 

@@ -4,7 +4,7 @@ import { evaluateFilter } from '#shared/dashboards/filters';
 import { evaluateFormula } from '#shared/dashboards/formula';
 import { aggregateMetric, metricColumns } from '#shared/dashboards/metrics';
 import type { RecordsResult } from '#shared/dashboards/query-result';
-import { type DataRecord, toRecord } from '#shared/dashboards/record-value';
+import { type DataRecord, recordsOf, toRecord } from '#shared/dashboards/record-value';
 import { sortRecords } from '#shared/dashboards/sort-records';
 
 /** The page of records that the query asks for, each with the results of its formulas. */
@@ -39,8 +39,9 @@ export function groupedTable(records: readonly DataRecord[], query: WidgetQuery)
   if (!sort[0]) groups.sort(([a], [b]) => a.localeCompare(b));
   const rows = groups.map(([key, members]) => {
     const values = metricFields.map((metric) => {
+      const filters = recordsOf(metric.filters);
       const counted = members.filter((record) =>
-        (metric.filters ?? []).every((filter) => evaluateFilter(record, filter)),
+        filters.every((filter) => evaluateFilter(record, filter)),
       );
       return aggregateMetric(counted, metric, 'count');
     });

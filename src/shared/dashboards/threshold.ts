@@ -1,12 +1,12 @@
 import type { ThresholdRule } from '#shared/dashboards/definition';
-import { valueNumber, valueText } from '#shared/dashboards/record-value';
+import { recordsOf, valueNumber, valueText } from '#shared/dashboards/record-value';
 
 /** The first rule that the value meets. */
 export function matchThreshold(
   value: unknown,
   rules: readonly ThresholdRule[] | null | undefined,
 ): ThresholdRule | undefined {
-  return rules?.find((rule) => meets(value, rule));
+  return recordsOf(rules).find((rule) => meets(value, rule));
 }
 
 function meets(value: unknown, rule: ThresholdRule): boolean {

@@ -13,14 +13,13 @@ export interface DashboardValidation {
 
 export function validateDashboard(definition: unknown): DashboardValidation {
   const sanitized = normalizeDashboard(definition);
-  const errors: string[] = [];
-  if (isEmpty(sanitized.name)) errors.push('Dashboard name is required.');
+  const errors = sanitized.widgets.flatMap(widgetErrors);
   if (sanitized.widgets.length > MAX_WIDGETS) {
-    errors.push(
+    errors.unshift(
       `A dashboard cannot contain more than ${MAX_WIDGETS} widgets for performance reasons.`,
     );
   }
-  errors.push(...sanitized.widgets.flatMap(widgetErrors));
+  if (isEmpty(sanitized.name)) errors.unshift('Dashboard name is required.');
   return { valid: errors.length === 0, errors, sanitized };
 }
 

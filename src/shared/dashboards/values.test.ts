@@ -101,6 +101,9 @@ test('the first threshold that a value meets counts', () => {
     (value) => matchThreshold(value, rules)?.badgeLabel,
   );
   expect(labels).toEqual(['high', 'middle', 'middle', undefined, 'down', undefined]);
+  for (const damaged of ['{}', '[null]']) {
+    expect(matchThreshold(95, JSON.parse(damaged))).toBeUndefined();
+  }
 });
 
 test.each([
