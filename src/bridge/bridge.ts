@@ -16,23 +16,22 @@ declare const pageSetup: PageSetup;
 const tell = takeNoticeLine();
 suppressBrowserHabits();
 
-function offer(name: string, value: object): void {
-  Object.defineProperty(window, name, { value, enumerable: true });
-}
-
 // The script also runs in frames: they get nothing else.
 if (window === window.top) {
   keepLook(pageSetup);
   keepAddressesOutside((outside) => tell({ outside }));
-  askBeforeClosing();
   reportState((state) => tell({ state }));
-  if (location.origin === pageSetup.origin) {
-    const { socket, panel } = pageSetup;
-    if (socket !== undefined) offer('orvane', createOrvane(connect(socket)));
-    if (panel)
-      offer(
-        'panel',
-        createPanel((message) => tell({ message })),
-      );
+  if (location.origin === pageSetup.origin) reachMainProcess(pageSetup);
+}
+
+function reachMainProcess({ socket, panel }: PageSetup): void {
+  if (socket !== undefined) {
+    askBeforeClosing();
+    offer('orvane', createOrvane(connect(socket)));
   }
+  if (panel) offer('panel', createPanel(tell));
+}
+
+function offer(name: string, value: object): void {
+  Object.defineProperty(window, name, { value, enumerable: true });
 }

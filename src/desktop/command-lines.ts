@@ -33,6 +33,16 @@ const write = (message: FromMain): string => JSON.stringify(message);
 /** No text in Node is longer. */
 const LARGEST_MESSAGE = 2 ** 29;
 
+async function createSocketServer(): Promise<WebSocketServer> {
+  const { WebSocketServer } = await import('ws');
+  return new WebSocketServer({
+    noServer: true,
+    maxPayload: LARGEST_MESSAGE,
+    perMessageDeflate: false,
+    skipUTF8Validation: true,
+  });
+}
+
 export function createCommandLines(): CommandLines {
   const handlers = new Map<string, Handler>();
   const lines = new Map<string, { origin(): string; join(socket: WebSocket): void }>();
@@ -60,6 +70,8 @@ export function createCommandLines(): CommandLines {
     open({ origin, sender }) {
       const path = `/commands/${randomBytes(32).toString('base64url')}`;
       let current: WebSocket | undefined;
+      // It takes a moment, and the page will ask for it soon.
+      sockets ??= createSocketServer();
       lines.set(path, {
         origin,
         join(socket) {
@@ -84,16 +96,7 @@ export function createCommandLines(): CommandLines {
     connect(request, socket, head) {
       const line = lines.get(request.url ?? '');
       if (!line || request.headers.origin !== line.origin()) return false;
-      sockets ??= import('ws').then(
-        ({ WebSocketServer }) =>
-          new WebSocketServer({
-            noServer: true,
-            maxPayload: LARGEST_MESSAGE,
-            perMessageDeflate: false,
-            skipUTF8Validation: true,
-          }),
-      );
-      void sockets.then((server) => server.handleUpgrade(request, socket, head, line.join));
+      void sockets?.then((server) => server.handleUpgrade(request, socket, head, line.join));
       return true;
     },
   };

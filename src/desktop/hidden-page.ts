@@ -16,7 +16,7 @@ export function createHiddenPage(
     void session.ended.then(() => (page = undefined));
     session.tell('Emulation.setFocusEmulationEnabled', { enabled: true });
     const { address, remove } = documents.add('<!doctype html>', 'default-src *');
-    await session.send('Page.navigate', { url: address });
+    await opened.navigate(address);
     remove();
     return opened;
   }

@@ -62,7 +62,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
           debuggingPort: isDebugged,
         };
       },
-      async prepare(session) {
+      async admit(session) {
         permitDevices(session, pages.devices);
         if (server) await admitBrowser(session, server);
       },

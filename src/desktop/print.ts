@@ -23,13 +23,13 @@ export function createPrinter(
     const ended = new Promise<string>((resolve) => browser.onEnded(resolve));
     const document = documents.add(html, POLICY);
     try {
-      const { session } = await browser.openPage({ width: 800, height: 600 });
+      const { session, navigate } = await browser.openPage({ width: 800, height: 600 });
       const loaded = new Promise<void>((resolve) =>
         session.on('Page.loadEventFired', () => resolve()),
       );
       session.tell('Emulation.setScriptExecutionDisabled', { value: true });
       session.tell('Page.enable', {});
-      await session.send('Page.navigate', { url: document.address });
+      await navigate(document.address);
       await Promise.race([loaded, session.ended]);
       const { data } = await session.send('Page.printToPDF', {
         landscape,

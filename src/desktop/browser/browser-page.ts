@@ -8,11 +8,10 @@ export interface BrowserPage {
   /** Names the page, and its main frame too. */
   readonly id: string;
   readonly session: Session;
-  /**
-   * Runs before any script of each page that the window opens, in place of the one set before.
-   * Once this resolves it counts for the next page.
-   */
-  setStartScript(source: string): Promise<void>;
+  /** Runs before any script of the pages to come, in place of the one set before. */
+  setStartScript(source: string): void;
+  /** Resolves once the page has answered, with what went wrong if anything did. */
+  navigate(url: string): Promise<{ readonly errorText?: string }>;
   /** Runs a script as if the user had just clicked, and returns its JSON value. */
   run<Result>(script: string): Promise<Result>;
   /** Gives the window a size and, where the system lets it, a place. */
@@ -22,7 +21,13 @@ export interface BrowserPage {
   close(): void;
 }
 
-export function createBrowserPage(browser: Session, session: Session, id: string): BrowserPage {
+/** @param admission resolves once the browser may load the application's pages. */
+export function createBrowserPage(
+  browser: Session,
+  session: Session,
+  id: string,
+  admission: Promise<void>,
+): BrowserPage {
   let startScript: Promise<{ identifier: string }> | undefined;
   let windowId: number | undefined;
 
@@ -52,13 +57,17 @@ export function createBrowserPage(browser: Session, session: Session, id: string
   return {
     id,
     session,
-    async setStartScript(source) {
-      const previous = startScript;
+    setStartScript(source) {
+      startScript?.then(
+        (previous) => session.tell('Page.removeScriptToEvaluateOnNewDocument', previous),
+        () => {},
+      );
       startScript = session.send('Page.addScriptToEvaluateOnNewDocument', { source });
       startScript.catch(() => {});
-      const old = await previous;
-      if (old) session.tell('Page.removeScriptToEvaluateOnNewDocument', old);
-      await startScript;
+    },
+    async navigate(url) {
+      await Promise.all([admission, startScript]);
+      return session.send('Page.navigate', { url });
     },
     async run(script) {
       const { result, exceptionDetails: failure } = await session.send('Runtime.evaluate', {

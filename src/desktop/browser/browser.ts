@@ -22,8 +22,8 @@ export interface Browser {
 
 interface Setup {
   launchOptions(): LaunchOptions;
-  /** Readies a browser that has just started, before its first page loads anything. */
-  prepare(browser: Session): Promise<void>;
+  /** Lets a browser that has just started load pages of the application. */
+  admit(browser: Session): Promise<void>;
   /** A window that nobody here has opened, before anything of it loads. */
   onStrayPage(page: BrowserPage): void;
 }
@@ -42,7 +42,7 @@ interface Running {
 /** A page that does not open another window within this time hangs. */
 const PATIENCE_MS = 1000;
 
-export function createBrowser({ launchOptions, prepare, onStrayPage }: Setup): Browser {
+export function createBrowser({ launchOptions, admit, onStrayPage }: Setup): Browser {
   const ended = createEventSource<string>();
   let running: Running | undefined;
   /** Receives the next page that the browser announces. */
@@ -60,14 +60,16 @@ export function createBrowser({ launchOptions, prepare, onStrayPage }: Setup): B
     });
     failure.catch(() => {}); // Whoever waits for a page hears of it.
 
-    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      const page = createBrowserPage(session, openSession(sessionId), targetInfo.targetId);
+    const admission = admit(session);
+    admission.catch(() => {});
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
+      const page = createBrowserPage(session, openSession(sessionId), targetId, admission);
       (claim ?? onStrayPage)(page);
       claim = undefined;
       page.session.tell('Runtime.runIfWaitingForDebugger', {});
     });
     running = { options, session, failure, first: undefined, openers: new Set() };
-    running.first = Promise.all([announcedPage(running), prepare(session)]).then(([page]) => page);
+    running.first = announcedPage(running);
     running.first.catch(() => {});
     session.tell('Target.setAutoAttach', {
       autoAttach: true,

@@ -97,8 +97,8 @@ export function createHostWindow(
 
   function open(): Promise<BrowserPage> {
     if (page) return page;
-    const opening = host.openPage(options).then(async (opened) => {
-      await setUp(opened);
+    const opening = host.openPage(options).then((opened) => {
+      setUp(opened);
       go(opened);
       return opened;
     });
@@ -109,7 +109,7 @@ export function createHostWindow(
     return (page = opening);
   }
 
-  function setUp(opened: BrowserPage): Promise<void> {
+  function setUp(opened: BrowserPage): void {
     const { session } = opened;
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId === opened.id) isLeaving = !/^(sameDocument|historySame)/.test(navigationType);
@@ -141,13 +141,13 @@ export function createHostWindow(
     followConsole(session, events.console.emit);
     guardNavigation(opened, host.pages, (url) => url === address.replace(/#.*/s, ''));
     if (options.bridge) followHeartbeat(opened, (change) => events[change].emit());
-    return opened.setStartScript(startScript());
+    opened.setStartScript(startScript());
   }
 
-  function go({ session }: BrowserPage): void {
+  function go({ navigate }: BrowserPage): void {
     loading = Promise.withResolvers();
     const url = address;
-    session.send('Page.navigate', { url }).then(
+    navigate(url).then(
       ({ errorText }) => {
         if (errorText) events.loadFailed.emit({ code: 0, description: errorText, url });
       },
@@ -207,7 +207,7 @@ export function createHostWindow(
     look = { ...look, ...change };
     const detail = JSON.stringify({ detail: look });
     withPage((opened) => {
-      opened.setStartScript(startScript()).catch(() => {});
+      opened.setStartScript(startScript());
       opened.run(`void dispatchEvent(new CustomEvent('${LOOK_EVENT}', ${detail}))`).catch(() => {});
     });
   }

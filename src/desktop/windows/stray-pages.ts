@@ -27,5 +27,5 @@ export function judgeStrayPage(page: BrowserPage, pages: Pages, pageScript: Page
   });
   session.tell('Page.enable', {});
   session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
-  page.setStartScript(pageScript({ title: 'Orvane', look: {}, origin: '' })).catch(() => {});
+  page.setStartScript(pageScript({ title: 'Orvane', look: {}, origin: '' }));
 }
