@@ -1,12 +1,14 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
 import type { Session } from './debugging-pipe';
-import type { Methods, WindowBounds, WindowState } from './protocol';
+import type { Methods, Place, TargetInfo, WindowBounds, WindowState } from './protocol';
 
 /** One window of the browser, with the page in it. */
 export interface BrowserPage {
   /** Names the page, and its main frame too. */
   readonly id: string;
+  /** Whether another page has opened it. */
+  readonly hasOpener: boolean;
   readonly session: Session;
   /** Runs before any script of the pages to come, in place of the one set before. */
   setStartScript(source: string): void;
@@ -17,7 +19,7 @@ export interface BrowserPage {
   /** Gives the window a size and, where the system lets it, a place. */
   place(bounds: WindowBounds): void;
   setState(state: WindowState): void;
-  readPlace(): Promise<Methods['Browser.getWindowForTarget'][1]['bounds']>;
+  readPlace(): Promise<Place>;
   close(): void;
 }
 
@@ -25,7 +27,7 @@ export interface BrowserPage {
 export function createBrowserPage(
   browser: Session,
   session: Session,
-  id: string,
+  { targetId: id, openerId }: TargetInfo,
   admission: Promise<void>,
 ): BrowserPage {
   let startScript: Promise<{ identifier: string }> | undefined;
@@ -56,6 +58,7 @@ export function createBrowserPage(
 
   return {
     id,
+    hasOpener: openerId !== undefined,
     session,
     setStartScript(source) {
       startScript?.then(

@@ -62,8 +62,8 @@ export function createBrowser({ launchOptions, admit, onStrayPage }: Setup): Bro
 
     const admission = admit(session);
     admission.catch(() => {});
-    session.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
-      const page = createBrowserPage(session, openSession(sessionId), targetId, admission);
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const page = createBrowserPage(session, openSession(sessionId), targetInfo, admission);
       (claim ?? onStrayPage)(page);
       claim = undefined;
       page.session.tell('Runtime.runIfWaitingForDebugger', {});

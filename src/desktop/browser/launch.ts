@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { Readable, Writable } from 'node:stream';
 
 import { createDebuggingPipe, type DebuggingPipe } from './debugging-pipe';
-import { openFirstWindowMaximised } from './first-window';
+import { prepareProfile } from './profile';
 
 export interface LaunchOptions {
   /** Chrome, Chromium or Edge. */
@@ -47,7 +47,7 @@ const FLAGS = [
 ];
 
 export function launchBrowser(options: LaunchOptions): RunningBrowser {
-  openFirstWindowMaximised(options.dataFolder, options.address);
+  prepareProfile(options.dataFolder, options.address);
   const flags = [
     ...FLAGS,
     ...windowFlags(options, options.address),

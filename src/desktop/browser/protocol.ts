@@ -4,10 +4,7 @@ import type { NetworkEvent } from '../system/system-proxy';
 export interface Methods {
   'Browser.close': [Nothing, Nothing];
   'Browser.getVersion': [Nothing, { product: string }];
-  'Browser.getWindowForTarget': [
-    { targetId: string },
-    { windowId: number; bounds: Required<WindowBounds> & { windowState: WindowState } },
-  ];
+  'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: Place }];
   'Browser.setWindowBounds': [
     { windowId: number; bounds: WindowBounds | { windowState: WindowState } },
     Nothing,
@@ -108,6 +105,10 @@ export interface WindowBounds {
   readonly top?: number;
   readonly width?: number;
   readonly height?: number;
+}
+
+export interface Place extends Required<WindowBounds> {
+  readonly windowState: WindowState;
 }
 
 export interface TargetInfo {

@@ -17,6 +17,7 @@ import { followConsole } from './console-lines';
 import { followHeartbeat } from './heartbeat';
 import { guardNavigation } from './navigation-guard';
 import type { PageScript } from './page-script';
+import { keepLargeEnough } from './smallest-size';
 
 /** What a window needs of the host. */
 export interface WindowHost {
@@ -82,6 +83,7 @@ export function createHostWindow(
   /** True while a page makes room for the next one, or this window closes it: nobody may refuse that. */
   let isLeaving = false;
   let page: Promise<BrowserPage> | undefined;
+  const checkSize = keepLargeEnough(options);
   /** Resolves when the page that was last asked for has loaded. */
   let loading = Promise.withResolvers<void>();
 
@@ -177,21 +179,21 @@ export function createHostWindow(
     events.readyToShow.emit();
   }
 
-  function receiveNotice({ readPlace }: BrowserPage, notice: Notice): void {
-    const { outside, message, state: change } = notice;
+  function receiveNotice(opened: BrowserPage, { outside, message, state: change }: Notice): void {
     if (outside !== undefined) host.pages.sendOutside(outside);
     if (message !== undefined) events.message.emit(message);
     if (!change) return;
     if (change.focused && !state.focused) events.focus.emit();
     state.focused = change.focused;
     host.onState(change);
-    readPlace().then(
-      ({ windowState }) => {
-        state.minimized = windowState === 'minimized';
-        state.maximized = windowState === 'maximized';
-      },
-      () => {},
-    );
+    readState(opened).catch(() => {});
+  }
+
+  async function readState(opened: BrowserPage): Promise<void> {
+    const place = await opened.readPlace();
+    state.minimized = place.windowState === 'minimized';
+    state.maximized = place.windowState === 'maximized';
+    checkSize(opened, place);
   }
 
   const startScript = (): string =>

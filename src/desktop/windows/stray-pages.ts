@@ -5,10 +5,11 @@ import type { PageScript } from './page-script';
 const MAY_OPEN = /^(about:blank|blob:)/;
 
 /**
- * Judges a window that a page or a key of the browser has opened. Empty and generated pages may
- * stay, without a way to the main process; any other address belongs outside of the application.
+ * Judges a window that nobody here has opened. Empty and generated ones of a page may stay, without
+ * a way to the main process; any other address belongs outside of the application.
  */
 export function judgeStrayPage(page: BrowserPage, pages: Pages, pageScript: PageScript): void {
+  if (!page.hasOpener) return page.close(); // A key or a menu of the browser has opened it.
   const { id, session, close } = page;
   const refuse = (url: string) => {
     close();
@@ -21,9 +22,6 @@ export function judgeStrayPage(page: BrowserPage, pages: Pages, pageScript: Page
   });
   session.on('Page.frameNavigated', ({ frame: { parentId, url } }) => {
     if (parentId === undefined && !MAY_OPEN.test(url)) refuse(url);
-  });
-  session.on('Page.javascriptDialogOpening', ({ type }) => {
-    if (type === 'beforeunload') session.tell('Page.handleJavaScriptDialog', { accept: true });
   });
   session.tell('Page.enable', {});
   session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
