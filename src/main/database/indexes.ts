@@ -1,5 +1,3 @@
-import { APP_OF_TASK } from './schema/tasks';
-
 /** Created after the column migrations, because some cover columns that only those add. */
 export const INDEX_DDL = `
 CREATE INDEX IF NOT EXISTS idx_knowledge_chunks_doc ON knowledge_chunks (document_id);
@@ -65,10 +63,4 @@ CREATE INDEX IF NOT EXISTS idx_mcp_elicitations_status_created
 CREATE INDEX IF NOT EXISTS idx_dashboards_category ON dashboards (category);
 CREATE INDEX IF NOT EXISTS idx_dashboards_updated_at ON dashboards (updated_at DESC);
 CREATE INDEX IF NOT EXISTS idx_dashboards_enabled ON dashboards (enabled);
-
--- Screens ask for these runs and sums again and again, and must not wait until every row is read.
-CREATE INDEX IF NOT EXISTS idx_tasks_workflow_runs ON tasks (workflow_id, created_at, status);
-CREATE INDEX IF NOT EXISTS idx_tasks_app_runs ON tasks (${APP_OF_TASK}, created_at)
-  WHERE ${APP_OF_TASK} IS NOT NULL;
-CREATE INDEX IF NOT EXISTS idx_metrics_metric_value ON metrics (metric, value);
 `;

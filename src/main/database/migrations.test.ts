@@ -30,7 +30,7 @@ test('a new file has every table with all of its columns, the indexes and the ma
   const db = openDatabaseFile(filePath);
 
   expect(names(db, 'table')).toEqual(TABLES.map(({ name }) => name));
-  expect(names(db, 'index')).toHaveLength(52);
+  expect(names(db, 'index')).toHaveLength(49);
   for (const { name, fields } of TABLES) {
     const columns = db.pragma(`table_info(${name})`).map((column) => column['name']);
     expect(columns.toSorted()).toEqual(fields.map(({ column }) => column).toSorted());

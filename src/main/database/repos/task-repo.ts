@@ -4,14 +4,7 @@ import type { TaskStatus } from '#shared/task-status';
 import { getDb, now, safeParse, toJson, withTransaction } from '../client';
 import { taskVibeMessages } from '../schema/chat-coding';
 import { metrics } from '../schema/settings';
-import {
-  APP_OF_TASK,
-  fileChanges,
-  repairHistory,
-  taskAttachments,
-  tasks,
-  taskSteps,
-} from '../schema/tasks';
+import { fileChanges, repairHistory, taskAttachments, tasks, taskSteps } from '../schema/tasks';
 import { integer, type RecordOf, table, text } from '../table';
 
 type TaskRow = RecordOf<typeof tasks>;
@@ -44,6 +37,9 @@ interface Page {
 
 const NEWEST_FIRST = ['createdAt desc', 'rowid desc'] as const;
 const OLDEST_FIRST = ['createdAt asc', 'rowid asc'] as const;
+
+/** The app whose run a task is. Damaged input belongs to none. */
+const APP_ID = "CASE WHEN json_valid(input_json) THEN input_json ->> '$.appId' END";
 
 const RUN_STATISTICS = {
   runCount: integer('NOT NULL'),
@@ -100,7 +96,7 @@ export const taskRepo = {
     getDb()
       .read(
         tasks,
-        `SELECT * FROM tasks WHERE ${APP_OF_TASK} = ?
+        `SELECT * FROM tasks WHERE ${APP_ID} = ?
          ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
         appId,
         limit,
@@ -116,7 +112,7 @@ export const taskRepo = {
   appRunStats: (): AppRunStats[] =>
     getDb().read(
       appRuns,
-      `SELECT ${APP_OF_TASK} AS app_id, ${RUN_FIGURES} FROM tasks
+      `SELECT ${APP_ID} AS app_id, ${RUN_FIGURES} FROM tasks
        WHERE source = 'app' AND app_id IS NOT NULL GROUP BY app_id`,
     ),
 

@@ -36,9 +36,6 @@ export const tasks = table('tasks', {
   projectOrder: integer(),
 });
 
-/** The app whose run a task is, as SQL. Damaged input belongs to none. */
-export const APP_OF_TASK = "CASE WHEN json_valid(input_json) THEN input_json ->> '$.appId' END";
-
 /** One row per step and attempt. */
 export const taskSteps = table('task_steps', {
   id: text('PRIMARY KEY'),
