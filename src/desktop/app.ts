@@ -23,7 +23,8 @@ export function createApp({ folder, resources, windows, ready, openKeyring }: Se
   const instance = createSingleInstance();
   const beforeQuit = createEventSource<Refusable>();
   const willQuit = createEventSource();
-  // Other systems report these; here an address or a folder comes as an argument, and a signal ends the process.
+  // Where an application is a program like any other, addresses and folders come as arguments, and
+  // signals end it.
   const never = <Event>() => createEventSource<Event>().on;
   let isQuitting = false;
 

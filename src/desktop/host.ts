@@ -4,10 +4,10 @@ import { APP_ORIGIN } from '#shared/page-address';
 
 import { createApp } from './app';
 import { type Browser, createBrowser } from './browser/browser';
-import type { Session } from './browser/debugging-pipe';
 import { announceDebuggingPort } from './browser/debugging-port';
+import { createBrowserNetwork } from './browser-network';
 import { createCommandLines } from './command-lines';
-import type { Desktop, DesktopNetwork } from './desktop';
+import type { Desktop } from './desktop';
 import { createDialogs } from './dialogs/dialogs';
 import { createHiddenPage } from './hidden-page';
 import type { HostContext } from './host-context';
@@ -20,7 +20,6 @@ import { createPrinter } from './print';
 import { createDesktopSystem } from './system/desktop-system';
 import { createEventSource } from './system/event-source';
 import { createSecureStorage } from './system/secure-storage';
-import { createNetwork } from './system/system-proxy';
 import { readPageScript } from './windows/page-script';
 import { judgeStrayPage } from './windows/stray-pages';
 import { createWindowList } from './windows/window-list';
@@ -100,9 +99,6 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     onThemeChange: themeChange.on,
   };
   const secureStorage = createSecureStorage();
-  /** Each start of the browser answers for itself. */
-  let askedBrowser: Session | undefined;
-  let network: DesktopNetwork | undefined;
 
   const app = createApp({
     folder,
@@ -110,7 +106,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     windows,
     openKeyring: secureStorage.open,
     async ready() {
-      requireDisplay();
+      requireWindows();
       if (!server) await serverStarts;
       browser.start();
       const portFile = process.env['ORVANE_E2E_DEBUG_FILE'];
@@ -126,25 +122,16 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     dialogs: createDialogs(context, app.folders),
     system: createDesktopSystem(context),
     secureStorage,
-    network: {
-      async proxyFor(url) {
-        await serverStarts;
-        browser.start();
-        if (askedBrowser !== browser.session) {
-          askedBrowser = browser.session;
-          network = askedBrowser && createNetwork(context, askedBrowser);
-        }
-        if (!network) throw new Error('The browser, which knows the proxy, does not run.');
-        return network.proxyFor(url);
-      },
-    },
+    network: createBrowserNetwork(context, browser, serverStarts),
   };
 }
 
-function requireDisplay(): void {
-  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+/** Fails with a sentence for the user where no window can ever open. */
+function requireWindows(): void {
+  const { DISPLAY, ORVANE_BROWSER, WAYLAND_DISPLAY } = process.env;
+  if (!ORVANE_BROWSER) {
+    throw new Error('Set ORVANE_BROWSER to the path of Chrome, Chromium or Edge and start again.');
+  }
   if (process.platform !== 'linux' || isScripted || DISPLAY || WAYLAND_DISPLAY) return;
-  throw new Error(
-    'Orvane shows windows, but there is no display: start it from a desktop session.',
-  );
+  throw new Error('Orvane needs a display for its windows: start it from a desktop session.');
 }

@@ -39,8 +39,10 @@ export function createPrinter(
       return Buffer.from(data, 'base64');
     } finally {
       document.remove();
-      browser.session?.tell('Browser.close', {});
-      await ended;
+      if (browser.session) {
+        browser.session.tell('Browser.close', {});
+        await ended;
+      }
       await rm(folder, { recursive: true, force: true });
     }
   };

@@ -12,7 +12,7 @@ export interface Browser {
   start(): void;
   /** Opens a window with an empty page. */
   openPage(bounds: WindowBounds): Promise<BrowserPage>;
-  /** Opens an empty page that nobody sees. */
+  /** Opens an empty page that nobody sees. It cannot start the browser, which would show a window. */
   openHiddenPage(): Promise<BrowserPage>;
   /** The browser as a whole, while it runs. */
   readonly session: Session | undefined;
@@ -129,9 +129,10 @@ export function createBrowser({ launchOptions, admit, onStrayPage }: Setup): Bro
     openPage: (bounds) => inTurn(() => openPage(bounds).catch(() => openPage(bounds))),
     openHiddenPage: () =>
       inTurn(async () => {
-        const browser = start();
-        await browser.first;
-        const { session } = browser;
+        if (!running) throw new Error('The browser does not run.');
+        const browser = running;
+        const { session, first } = browser;
+        await first;
         const hidden = { url: 'about:blank', hidden: true } as const;
         const { targetId } = await session.send('Target.createTarget', hidden);
         const page = announcedPage(browser);

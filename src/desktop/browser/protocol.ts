@@ -3,7 +3,6 @@ import type { NetworkEvent } from '../system/system-proxy';
 /** The part of the browser's debugging protocol that the host speaks: what each method takes and answers. */
 export interface Methods {
   'Browser.close': [Nothing, Nothing];
-  'Browser.getVersion': [Nothing, { product: string }];
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: Place }];
   'Browser.setWindowBounds': [
     { windowId: number; bounds: WindowBounds | { windowState: WindowState } },
@@ -68,7 +67,6 @@ export interface Methods {
 export interface Events {
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo };
   'Target.detachedFromTarget': { sessionId: string };
-  'Target.targetInfoChanged': { targetInfo: TargetInfo };
   'Page.frameStartedNavigating': { frameId: string; navigationType: string };
   'Page.frameStoppedLoading': { frameId: string };
   'Page.frameNavigated': {

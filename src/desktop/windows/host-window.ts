@@ -98,6 +98,7 @@ export function createHostWindow(
   const withPage = (act: (page: BrowserPage) => void): void => void page?.then(act, () => {});
 
   function open(): Promise<BrowserPage> {
+    if (state.closed) return Promise.reject(new Error('The window has closed.'));
     if (page) return page;
     const opening = host.openPage(options).then((opened) => {
       setUp(opened);
@@ -140,6 +141,9 @@ export function createHostWindow(
     session.tell('Page.enable', {});
     session.tell('Inspector.enable', {});
     session.tell('Runtime.addBinding', { name: NOTICE_FUNCTION });
+    session.tell('Emulation.setDefaultBackgroundColorOverride', {
+      color: rgba(options.background),
+    });
     followConsole(session, events.console.emit);
     guardNavigation(opened, host.pages, (url) => url === address.replace(/#.*/s, ''));
     if (options.bridge) followHeartbeat(opened, (change) => events[change].emit());
@@ -332,4 +336,10 @@ export function createHostWindow(
     onMessage: events.message.on,
   };
   return window;
+}
+
+/** Reads a colour such as "#070a0f". */
+function rgba(color: string) {
+  const [r = 255, g = 255, b = 255] = Buffer.from(color.slice(1), 'hex');
+  return { r, g, b, a: 1 };
 }

@@ -1,0 +1,39 @@
+import { PassThrough } from 'node:stream';
+
+import { expect, it, vi } from 'vitest';
+
+import { createDebuggingPipe } from './debugging-pipe';
+
+const openPipe = () => {
+  const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
+  return { fromBrowser, ...createDebuggingPipe(toBrowser, fromBrowser) };
+};
+
+it('reads messages however the stream cuts them', async () => {
+  const { fromBrowser, session } = openPipe();
+  const page = session('S1');
+  const navigated = vi.fn<(params: object) => void>();
+  page.on('Page.navigatedWithinDocument', navigated);
+  const answer = page.send('Page.navigate', { url: 'http://a/' });
+
+  const event = { method: 'Page.navigatedWithinDocument', sessionId: 'S1', params: { url: 'ä' } };
+  const other = { ...event, sessionId: 'S2', params: { url: 'other' } };
+  const result = { id: 1, result: { errorText: 'ü' } };
+  const stream = Buffer.from(
+    [event, other, result].map((part) => `${JSON.stringify(part)}\0`).join(''),
+  );
+  for (const byte of stream.subarray(0, 90)) fromBrowser.write(Buffer.of(byte));
+  fromBrowser.write(stream.subarray(90));
+
+  expect(await answer).toEqual({ errorText: 'ü' });
+  expect(navigated.mock.calls).toEqual([[{ url: 'ä' }]]);
+});
+
+it('answers everybody who waits when the browser ends', async () => {
+  const { browser, fromBrowser, session } = openPipe();
+  const page = session('S1');
+  const closes = browser.send('Browser.close', {});
+  fromBrowser.destroy();
+  await expect(closes).rejects.toThrow('Browser.close: the browser has ended.');
+  await page.ended;
+});
