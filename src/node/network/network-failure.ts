@@ -125,3 +125,17 @@ export function describeNetworkFailure(error: unknown): NetworkFailure {
     detail,
   };
 }
+
+/**
+ * Passes on the failure of a request. One that nobody answered, which the platform reports like a
+ * programming fault, becomes a sentence for the user that begins with `what`.
+ */
+export function explainFailure(what: string, url: string | URL): (error: unknown) => never {
+  return (error) => {
+    if (!(error instanceof TypeError && error.message === 'fetch failed')) throw error;
+    const { reason } = describeNetworkFailure(error);
+    throw new Error(`${what} could not be reached at ${new URL(url).origin} — ${reason}.`, {
+      cause: error.cause,
+    });
+  };
+}

@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { describeNetworkFailure } from './network-failure';
 import { safeOutboundFetch, type SafeOutboundOptions } from './safe-outbound-fetch';
 
 const cleanUp: (() => void)[] = [];
@@ -131,6 +132,23 @@ test.each([
   });
   await expect(send(url.replace(/^\//, `${origin}/`), {}, options)).rejects.toThrow(
     new Error(message.replace('ORIGIN', origin)),
+  );
+});
+
+test('a server that nobody reaches is told in a sentence', async () => {
+  const failure = await send('http://nowhere.invalid/').catch((error: unknown) => error);
+  expect(failure).toMatchObject({
+    name: 'Error',
+    message:
+      'Token URL could not be reached at http://nowhere.invalid — the address could not be resolved (DNS) — check your network or VPN.',
+  });
+  expect(describeNetworkFailure(failure).code).toBe('dns');
+});
+
+test('a key that cannot be sent is not shown', async () => {
+  const headers = { 'x-api-key': 'se\ncret' };
+  await expect(send('http://127.0.0.1/', { headers })).rejects.toThrow(
+    'A header of the request holds characters that cannot be sent',
   );
 });
 

@@ -1,5 +1,6 @@
 import { assertSafeResolvedDestination, type DestinationPolicy } from './destination-guard';
-import { outboundFetch, type OutboundOptions } from './outbound-fetch';
+import { explainFailure } from './network-failure';
+import { outboundFetch, sendableHeaders, type OutboundOptions } from './outbound-fetch';
 
 export interface SafeOutboundOptions extends OutboundOptions {
   /** Names the request in every message: "Token URL". */
@@ -44,10 +45,11 @@ export async function safeOutboundFetch(
   let request = await repeatable(init);
 
   for (let hop = 0; ; hop++) {
-    await assertAllowed(url, hop === 0 ? label : redirectLabel, options);
+    const hopLabel = hop === 0 ? label : redirectLabel;
+    await assertAllowed(url, hopLabel, options);
     await beforeHop?.(url, hop);
     throwIfAborted(request.signal);
-    const response = await send(url, request);
+    const response = await send(url, request).catch(explainFailure(hopLabel, url));
 
     const location = response.headers.get('location');
     if (!REDIRECT_STATUSES.includes(response.status) || location === null) return response;
@@ -86,7 +88,7 @@ async function repeatable(init: RequestInit): Promise<RepeatableRequest> {
   return {
     ...init,
     ...(once && { body: await new Response(body).bytes() }),
-    headers: new Headers(init.headers),
+    headers: sendableHeaders(init.headers),
     redirect: 'manual',
   };
 }
