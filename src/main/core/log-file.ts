@@ -75,8 +75,9 @@ export class LogFile {
   #openDay(): string {
     const now = new Date();
     const today = fileName(now);
+    // Somebody may clear the folder away while Orvane runs.
+    mkdirSync(this.#folder, { recursive: true });
     if (today !== this.#day) {
-      mkdirSync(this.#folder, { recursive: true });
       now.setDate(now.getDate() - RETENTION.logsDays);
       this.#forgetBefore(fileName(now), today);
       this.#day = today;

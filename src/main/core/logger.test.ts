@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { buildSync } from 'esbuild';
@@ -67,6 +67,17 @@ test('nothing is lost when the process ends without closing the log', () => {
   });
   execFileSync(process.execPath, ['--eval', outputFiles[0]!.text]);
   expect(new Set(readLog(folder)).size).toBe(1001);
+});
+
+test('the log goes on when somebody clears its folder away', async () => {
+  const folder = join(logs, 'cleared');
+  const file = new LogFile(folder);
+  file.append('1');
+  await file.flush();
+  rmSync(folder, { recursive: true });
+  file.append('2');
+  await file.flush();
+  expect(readLog(folder)).toEqual([2]);
 });
 
 test('a new day has its own file, and files of more than 90 days go', async () => {
