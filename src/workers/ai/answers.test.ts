@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest';
 
+import { providerAt } from '../../../tests/peers/model-server/provider';
 import { readStream } from './answers';
+
+const provider = providerAt({ baseUrls: {} }, 'OLLAMA_NATIVE');
 
 async function read(format: 'sse' | 'ndjson', text: string, size: number) {
   const bytes = new TextEncoder().encode(text);
@@ -9,7 +12,7 @@ async function read(format: 'sse' | 'ndjson', text: string, size: number) {
   );
   const events: unknown[] = [];
   const response = new Response(ReadableStream.from(pieces));
-  for await (const event of readStream('X', response, format)) events.push(event);
+  for await (const event of readStream(provider, response, format)) events.push(event);
   return events;
 }
 

@@ -3,19 +3,44 @@ import {
   describeProviderNetworkFailure,
   describeReportedError,
 } from '#shared/ai/provider-failure';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import type { ProviderApiProtocol } from '#shared/providers';
+import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { parseJson } from '#shared/workflow/json-value';
 
+/** Failures name a provider by its protocol where only one kind of provider speaks it. */
+const PROTOCOL_NAMES: Partial<Record<ProviderApiProtocol, string>> = {
+  OLLAMA_NATIVE: 'Ollama',
+  ANTHROPIC: 'ANTHROPIC',
+  GEMINI: 'GEMINI',
+};
+
+const nameOf = ({ apiProtocol, providerName }: ResolvedProvider) =>
+  PROTOCOL_NAMES[apiProtocol] ?? providerName;
+
+/** Some providers repeat the key that they refuse. */
+export function withoutKey({ apiKey }: ResolvedProvider, text: string): string {
+  return redactSensitiveData(text, { api_key: apiKey });
+}
+
 /** The failure of an answer whose status is not 2xx. */
-export async function providerError(name: string, response: Response): Promise<Error> {
-  const body = await response.text().catch(() => '<no body>');
-  const retryAfter = response.headers.get('retry-after');
-  return new Error(describeProviderError(name, { status: response.status, body, retryAfter }));
+export async function providerError(
+  provider: ResolvedProvider,
+  response: Response,
+): Promise<Error> {
+  const text = await response.text().catch(() => '<no body>');
+  const answer = {
+    status: response.status,
+    body: withoutKey(provider, text),
+    retryAfter: response.headers.get('retry-after'),
+  };
+  return new Error(describeProviderError(nameOf(provider), answer));
 }
 
 /** Reads a whole answer. One that reports an error fails, although it began well. */
-export async function readJson(name: string, response: Response): Promise<unknown> {
+export async function readJson(provider: ResolvedProvider, response: Response): Promise<unknown> {
   const answer: unknown = JSON.parse(await readText(response));
-  assertNoError(name, answer);
+  assertNoError(provider, answer);
   return answer;
 }
 
@@ -34,33 +59,37 @@ const SEPARATORS: Readonly<Record<StreamFormat, RegExp>> = { sse: /\r?\n\r?\n/, 
 
 /**
  * Reads the JSON objects of a stream as they arrive, and skips what is none. Fails when the stream
- * reports an error or breaks off, so that nobody takes half an answer for a whole one.
+ * reports an error, breaks off or holds no object at all, so that nobody takes half an answer, or
+ * the page of some other server, for a whole one.
  */
 export async function* readStream(
-  name: string,
+  provider: ResolvedProvider,
   response: Response,
   format: StreamFormat,
 ): AsyncGenerator<unknown> {
-  let rest = '';
-  for await (const text of readPieces(response)) {
-    const parts = (rest + text).split(SEPARATORS[format]);
-    rest = parts.pop() ?? '';
-    yield* readEvents(name, parts, format);
-  }
-  yield* readEvents(name, [rest], format);
-}
-
-function* readEvents(
-  name: string,
-  parts: readonly string[],
-  format: StreamFormat,
-): Generator<unknown> {
-  for (const part of parts) {
+  let isEmpty = true;
+  for await (const part of readParts(response, SEPARATORS[format])) {
     const event = parseJson(format === 'sse' ? dataOf(part) : part);
     if (!event) continue;
-    assertNoError(name, event);
+    assertNoError(provider, event);
+    isEmpty = false;
     yield event;
   }
+  if (isEmpty) {
+    throw new Error(
+      `${nameOf(provider)} sent no answer that Orvane can read. Check the base URL and the protocol of this Agent.`,
+    );
+  }
+}
+
+async function* readParts(response: Response, separator: RegExp): AsyncGenerator<string> {
+  let rest = '';
+  for await (const text of readPieces(response)) {
+    const parts = (rest + text).split(separator);
+    rest = parts.pop() ?? '';
+    yield* parts;
+  }
+  yield rest;
 }
 
 function dataOf(event: string): string {
@@ -78,9 +107,9 @@ async function* readPieces(response: Response): AsyncGenerator<string> {
   yield decoder.decode();
 }
 
-function assertNoError(name: string, answer: unknown): void {
-  const error = describeReportedError(name, answer);
-  if (error) throw new Error(error);
+function assertNoError(provider: ResolvedProvider, answer: unknown): void {
+  const error = describeReportedError(nameOf(provider), answer);
+  if (error) throw new Error(withoutKey(provider, error));
 }
 
 function lostConnection({ url }: Response, error: unknown): Error {

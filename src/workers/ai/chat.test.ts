@@ -56,11 +56,16 @@ describe.each(PROTOCOLS)('%s', (protocol) => {
     expect(await images('general')).toEqual([0, 0, 0, 0]);
   });
 
-  it('fails when the provider refuses, and tells for how long', async () => {
-    server.script.push({ status: 429, retryAfter: '20', error: 'Slow down' });
-    await expect(chat(provider, conversation)).rejects.toThrow(
-      new RegExp(`^${name} error 429: .*Slow down.* \\(retry-after: 20s\\)$`),
+  it('fails when the provider refuses, tells for how long, and never with what key', async () => {
+    const refused = { ...provider, apiKey: 'my own key' };
+    server.script.push({ status: 429, retryAfter: '20', error: 'Too much for my own key' });
+    await expect(chat(refused, conversation)).rejects.toThrow(
+      new RegExp(
+        `^${name} error 429: .*Too much for \\[REDACTED_API_KEY\\].* \\(retry-after: 20s\\)$`,
+      ),
     );
+    server.script.push({ ending: 'error', error: 'Too much for my own key' });
+    await expect(chat(refused, conversation)).rejects.toThrow('Too much for [REDACTED_API_KEY]');
   });
 
   it.each(['error', 'break'] as const)('never passes half an answer off: %s', async (ending) => {

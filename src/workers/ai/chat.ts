@@ -38,14 +38,13 @@ export async function chat(
   }
 
   const protocol = chatProtocols[provider.apiProtocol];
-  const name = protocol.name(provider);
   const call = { provider, model, messages: prepared, streamed: Boolean(onChunk), ...format };
-  const response = await post(provider, name, { ...protocol.request(call), signal });
-  if (!onChunk) return protocol.readReply(await readJson(name, response));
+  const response = await post(provider, { ...protocol.request(call), signal });
+  if (!onChunk) return protocol.readReply(await readJson(provider, response));
 
   let answer = '';
   let usage: TokenUsage = NO_USAGE;
-  for await (const event of readStream(name, response, protocol.stream)) {
+  for await (const event of readStream(provider, response, protocol.stream)) {
     const { text, usage: counted } = protocol.readEvent(event);
     usage = { ...usage, ...counted };
     if (!text) continue;

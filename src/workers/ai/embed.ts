@@ -41,8 +41,8 @@ async function embedOllama(
   { model, input, signal }: EmbeddingRequest,
 ): Promise<EmbeddingReply> {
   const url = `${withoutSlash(provider.baseUrl)}/api/embed`;
-  const response = await post(provider, 'Ollama', { url, body: { model, input }, signal });
-  const reply = await readJson('Ollama', response);
+  const response = await post(provider, { url, body: { model, input }, signal });
+  const reply = await readJson(provider, response);
   return {
     embeddings: listAt(reply, 'embeddings').filter(isVector),
     usage: { inputTokens: tokensAt(reply, 'prompt_eval_count'), outputTokens: null },
@@ -56,10 +56,7 @@ async function embedOpenAiCompatible(
   const { providerName, baseUrl } = provider;
   const url = `${withoutSlash(baseUrl)}/embeddings`;
   const body = { model, input, encoding_format: 'float' };
-  const reply = await readJson(
-    providerName,
-    await post(provider, providerName, { url, body, signal }),
-  );
+  const reply = await readJson(provider, await post(provider, { url, body, signal }));
   const position = (row: unknown) => Number(readByPath(row, 'index') ?? 0);
   const embeddings = listAt(reply, 'data')
     .toSorted((one, other) => position(one) - position(other))

@@ -22,8 +22,7 @@ await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => void server.close());
 
 const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/ask/`;
-const at = { baseUrls: { OPENAI_COMPATIBLE: baseUrl } } as Parameters<typeof providerAt>[0];
-const custom = providerAt(at, 'OPENAI_COMPATIBLE', {
+const custom = providerAt({ baseUrls: { OPENAI_COMPATIBLE: baseUrl } }, 'OPENAI_COMPATIBLE', {
   apiProtocol: 'CUSTOM_JSON',
   providerName: 'CUSTOM',
   customRequestTemplate: DEFAULT_CUSTOM_REQUEST_TEMPLATE,
@@ -54,9 +53,20 @@ it.each([
   [' ', 'this endpoint replied with an empty body.'],
   ['x'.repeat(90), `this endpoint replied with "${'x'.repeat(80)}…".`],
   ['{"reply":{}}', 'No value at "reply.text" in the provider\'s response.'],
+  ['Unknown key: my own key', '"Unknown key: [REDACTED_API_KEY]"'],
 ])('says what is wrong with %j', async (body, message) => {
   answer = body;
-  await expect(chat(custom, [{ role: 'user', content: 'Hi' }])).rejects.toThrow(message);
+  await expect(
+    chat({ ...custom, apiKey: 'my own key' }, [{ role: 'user', content: 'Hi' }]),
+  ).rejects.toThrow(message);
+});
+
+it.each(['<html>Sign in</html>', ''])('takes no stream of %j for an answer', async (body) => {
+  answer = body;
+  const openAi = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE' } as const;
+  await expect(chat(openAi, [], { onChunk: () => {} })).rejects.toThrow(
+    'CUSTOM sent no answer that Orvane can read. Check the base URL',
+  );
 });
 
 it('sends nothing to an endpoint that is described by half', async () => {

@@ -24,10 +24,9 @@ export interface JsonRequest {
   readonly signal?: AbortSignal;
 }
 
-/** Sends JSON to a provider. Fails in the provider's name when the status of the answer is not 2xx. */
+/** Sends JSON to a provider. Fails when the status of the answer is not 2xx. */
 export async function post(
   provider: ResolvedProvider,
-  name: string,
   { url, headers, body, signal }: JsonRequest,
 ): Promise<Response> {
   const response = await providerFetch(provider, url, {
@@ -36,7 +35,7 @@ export async function post(
     body: JSON.stringify(body),
     signal,
   });
-  if (!response.ok) throw await providerError(name, response);
+  if (!response.ok) throw await providerError(provider, response);
   return response;
 }
 

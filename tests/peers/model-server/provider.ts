@@ -1,7 +1,6 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { ProviderName } from '#shared/providers';
 
-import type { ModelServer } from './model-server';
 import type { ServedProtocol } from './wire-formats';
 
 const PROVIDER_NAMES: Readonly<Record<ServedProtocol, ProviderName>> = {
@@ -13,7 +12,7 @@ const PROVIDER_NAMES: Readonly<Record<ServedProtocol, ProviderName>> = {
 
 /** An agent that speaks one protocol to the server, ready to be called. */
 export function providerAt(
-  { baseUrls }: Pick<ModelServer, 'baseUrls'>,
+  { baseUrls }: { readonly baseUrls: Partial<Record<ServedProtocol, string>> },
   protocol: ServedProtocol,
   changes: Partial<ResolvedProvider> = {},
 ): ResolvedProvider {
@@ -22,7 +21,7 @@ export function providerAt(
     id: `PV-${protocol}`,
     providerName: PROVIDER_NAMES[protocol],
     apiProtocol: protocol,
-    baseUrl: baseUrls[protocol],
+    baseUrl: baseUrls[protocol] ?? '',
     chatPath: null,
     modelsPath: null,
     extraHeaders: [],

@@ -72,12 +72,13 @@ function pointsOf(name: string, table: Points): number {
 
 /**
  * The models to try, the best first. The one that the user chose comes before all others, whatever
- * it is called.
+ * it is called, and then those that the provider is set up with: only what answers stays there.
  */
 export function rankModels(
   protocol: KnownProtocol,
   chosen: string | null,
   listed: readonly string[],
+  setUp: readonly string[] = [],
 ): string[] {
   const { isChatModel, score } = RANKINGS[protocol];
   const names = new Set(listed.map((model) => model.trim()).filter(Boolean));
@@ -86,5 +87,7 @@ export function rankModels(
     const scoreOf = (model: string) => score(model.toLowerCase());
     others.sort((one, other) => scoreOf(other) - scoreOf(one) || one.localeCompare(other));
   }
+  const isSetUp = (model: string) => Number(setUp.includes(model));
+  others.sort((one, other) => isSetUp(other) - isSetUp(one));
   return chosen ? [chosen, ...others] : others;
 }

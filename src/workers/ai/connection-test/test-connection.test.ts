@@ -129,5 +129,10 @@ it.each([
   // They are listed from the worst to the best, with one at the end that does not chat.
   const best = models.slice(0, -1).toReversed();
   expect(rankModels(protocol, null, models)).toEqual(best);
-  expect(rankModels(protocol, 'chosen', models)).toEqual(['chosen', ...best]);
+  const [worst = ''] = models;
+  expect(rankModels(protocol, 'chosen', models, ['chosen', worst, 'gone'])).toEqual([
+    'chosen',
+    worst,
+    ...best.slice(0, -1),
+  ]);
 });

@@ -5,7 +5,7 @@ import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { ProviderTestResult } from '#shared/records/provider';
 
 import { providerError, readJson } from '../answers';
-import { chatProtocols, type KnownProtocol } from '../protocols/chat-protocols';
+import type { KnownProtocol } from '../protocols/chat-protocols';
 import { chatCustomJson } from '../protocols/custom-json';
 import { providerFetch, withProviderHeaders, type JsonRequest } from '../transport';
 import { describeSetUp, type Diagnostic } from './diagnostics';
@@ -67,8 +67,7 @@ async function runTrial(trial: Trial): Promise<ProviderTestResult> {
     status: response.ok ? 'ok' : isLocal ? 'error' : 'warn',
   });
   if (response.ok) {
-    const name = chatProtocols[protocol].name(provider);
-    const listed = trialProtocols[protocol].readModels(await readJson(name, response));
+    const listed = trialProtocols[protocol].readModels(await readJson(provider, response));
     return testModels(trial, protocol, listed);
   }
   await response.body?.cancel();
@@ -87,7 +86,10 @@ async function testModels(
   listed: readonly string[],
 ): Promise<ProviderTestResult> {
   const { provider, chosen, diagnostics } = trial;
-  const candidates = rankModels(protocol, chosen, listed).slice(0, MODEL_PROBE_LIMIT);
+  const candidates = rankModels(protocol, chosen, listed, provider.models).slice(
+    0,
+    MODEL_PROBE_LIMIT,
+  );
   const probes = await Promise.all(
     candidates.map((model) =>
       probeModel(trial, protocol, model).catch((error: unknown): Probe => {
@@ -189,7 +191,7 @@ async function probeModel(
     await response.body?.cancel();
     return { model, status: 'ok', value };
   }
-  const { message } = await providerError(chatProtocols[protocol].name(provider), response);
+  const { message } = await providerError(provider, response);
   const status = isModelUnavailableText(message) ? 'warn' : 'error';
   return { model, status, value: `${value}: ${message}`, failure: message };
 }

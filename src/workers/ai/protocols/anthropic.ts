@@ -10,7 +10,6 @@ export const ANTHROPIC_HEADERS = { 'anthropic-version': '2023-06-01' };
 const MAX_TOKENS = 4096;
 
 export const anthropicProtocol: ChatProtocol = {
-  name: () => 'ANTHROPIC',
   request: ({ provider, model, messages, streamed }) => {
     const system = messages.find(({ role }) => role === 'system')?.content;
     return {

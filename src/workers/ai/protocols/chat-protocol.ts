@@ -20,8 +20,6 @@ export interface ChatReply {
 
 /** One kind of provider: what it is asked, and where its answers hold the text and the tokens. */
 export interface ChatProtocol {
-  /** Names the provider in failures. */
-  name(provider: ResolvedProvider): string;
   request(call: ChatCall): {
     readonly url: string;
     readonly headers?: Readonly<Record<string, string>>;

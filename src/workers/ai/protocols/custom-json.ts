@@ -8,7 +8,7 @@ import {
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { parseJson } from '#shared/workflow/json-value';
 
-import { readText } from '../answers';
+import { readText, withoutKey } from '../answers';
 import { partsOf } from '../images';
 import { joinUrl, post, withoutSlash } from '../transport';
 import type { ChatReply } from './chat-protocol';
@@ -28,7 +28,7 @@ export async function chatCustomJson(
     content: flattenToText(message),
   }));
   const { providerName, baseUrl, chatPath } = provider;
-  const response = await post(provider, providerName, {
+  const response = await post(provider, {
     url: chatPath?.trim() ? joinUrl(baseUrl, chatPath, '') : withoutSlash(baseUrl),
     body: buildCustomRequestBody(config.requestTemplate, { model, messages: texts }),
     signal,
@@ -37,7 +37,7 @@ export async function chatCustomJson(
   const answer = parseJson(body);
   if (answer === undefined) {
     throw new Error(
-      `${providerName} did not return JSON. A custom protocol reads JSON responses only; this endpoint replied with ${describeBodyStart(body)}.`,
+      `${providerName} did not return JSON. A custom protocol reads JSON responses only; this endpoint replied with ${describeBodyStart(withoutKey(provider, body))}.`,
     );
   }
   const { text, promptTokens, completionTokens } = readCustomResponse(answer, config);

@@ -9,7 +9,6 @@ import { withoutSlash } from '../transport';
 import type { ChatProtocol } from './chat-protocol';
 
 export const geminiProtocol: ChatProtocol = {
-  name: () => 'GEMINI',
   request: ({ provider, model, messages, streamed }) => {
     const system = messages.find(({ role }) => role === 'system');
     return {

@@ -15,7 +15,6 @@ const REPLY_TOKENS = 2048;
 const CHARS_PER_TOKEN = 4;
 
 export const ollamaProtocol: ChatProtocol = {
-  name: () => 'Ollama',
   request: ({ provider, model, messages, streamed, jsonMode, jsonSchema }) => ({
     url: joinUrl(provider.baseUrl, provider.chatPath, '/api/chat'),
     body: {

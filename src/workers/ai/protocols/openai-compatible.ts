@@ -5,7 +5,6 @@ import { joinUrl } from '../transport';
 import type { ChatProtocol } from './chat-protocol';
 
 export const openAiCompatibleProtocol: ChatProtocol = {
-  name: ({ providerName }) => providerName,
   request: ({ provider, model, messages, streamed }) => ({
     url: joinUrl(provider.baseUrl, provider.chatPath, '/chat/completions'),
     body: {
