@@ -1,4 +1,4 @@
-import { classificationInUse, modelMatchesPurpose } from '#shared/ai/model-capabilities';
+import { classificationInUse, modelsForPurpose } from '#shared/ai/model-capabilities';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { AgentPurpose, ProviderConfig } from '#shared/records/provider';
 
@@ -29,13 +29,9 @@ export function resolveForPurpose(
   const providers = listProviders();
   const chain = chainOf(providers, preferredId);
   if (!classificationInUse(providers)) return chain;
-  return chain.flatMap((provider) => {
-    const { model: first, models, modelClassifications } = provider;
-    return [...new Set([first, ...models])]
-      .filter((model) => model !== null)
-      .filter((model) => modelMatchesPurpose(modelClassifications, model, purpose))
-      .map((model) => ({ ...provider, model, models: [model] }));
-  });
+  return chain.flatMap((provider) =>
+    modelsForPurpose(provider, purpose).map((model) => ({ ...provider, model, models: [model] })),
+  );
 }
 
 function chainOf(

@@ -1,3 +1,4 @@
+import { modelHasClassification } from '#shared/ai/model-capabilities';
 import { normalizeProviderModel, normalizeProviderModels } from '#shared/ai/model-names';
 import { IPC_EVENTS } from '#shared/channels';
 import type { ProviderTestResult, StoredProvider } from '#shared/records/provider';
@@ -14,7 +15,7 @@ const log = createLogger('provider-service');
 
 /**
  * Keeps the models that answered a test. When none did, only those go that the test ruled out: the
- * others may answer the next time.
+ * others may answer the next time. A test chats, which tells nothing of models for embeddings.
  */
 export function persistTestModels(id: string, result: ProviderTestResult): void {
   const provider = findStored(id);
@@ -25,7 +26,10 @@ export function persistTestModels(id: string, result: ProviderTestResult): void 
   const available = (model: string) => !unavailable.includes(model);
   const answered = namesOf(result.models).filter(available);
   if (answered.length === 0 && unavailable.length === 0) return;
-  const models = answered.length > 0 ? answered : provider.models.filter(available);
+  const stays = (model: string) =>
+    modelHasClassification(provider.modelClassifications, model, 'embedding') ||
+    (answered.length === 0 && available(model));
+  const models = [...new Set([...answered, ...provider.models.filter(stays)])];
   const removed = provider.models.filter((model) => !models.includes(model)).length;
   log.info('Model list refreshed', { id, models: models.length, removed });
   storeModels(provider, models);

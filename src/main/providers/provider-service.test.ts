@@ -78,11 +78,12 @@ it('keeps what a save leaves out', () => {
   });
   markRateLimited('a', 9000);
   const saved = save({
-    baseUrl: 'https://ai.test/v1',
+    baseUrl: ' https://ai.test/v1 ',
     customRequestTemplate: null,
     tokensPerMinute: 0,
   });
   expect(saved).toMatchObject({
+    baseUrl: 'https://ai.test/v1',
     chatPath: '/chat',
     extraHeaders: [{ key: 'X-Team', value: '1' }],
     apiKeyHeader: 'X-Key',
@@ -145,6 +146,17 @@ it.each<[what: string, result: ProviderTestResult, models: string[]]>([
   };
   expect(await providerService.testAndRefresh('a')).toBe(answer);
   expect(listed()).toMatchObject({ models: named(models), model: named(models)[0] ?? null });
+});
+
+it('keeps models for embeddings, which no chat can test', async () => {
+  const embedders = ['nomic-embed-text', 'vectors-1'];
+  save({ models: ['gpt-1', ...embedders], modelClassifications: { 'vectors-1': ['embedding'] } });
+  answer = { ok: true, models: ['gpt-2'], unavailableModels: ['gpt-1', 'vectors-1'] };
+  await providerService.testAndRefresh('a');
+  expect(listed()).toMatchObject({
+    models: ['gpt-2', ...embedders],
+    modelClassifications: { 'vectors-1': ['embedding'] },
+  });
 });
 
 it('tells why a test could not run', async () => {

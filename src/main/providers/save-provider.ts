@@ -62,7 +62,7 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
   return {
     providerName,
     apiProtocol,
-    baseUrl: input.baseUrl || DEFAULT_BASE_URLS[providerName],
+    baseUrl: input.baseUrl.trim() || DEFAULT_BASE_URLS[providerName],
     chatPath: normalizePath(input.chatPath ?? stored?.chatPath, defaultChatPath(apiProtocol)),
     modelsPath: normalizePath(
       input.modelsPath ?? stored?.modelsPath,

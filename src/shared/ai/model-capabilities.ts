@@ -5,6 +5,7 @@ import {
   type ModelCapability,
   type ModelClassifications,
   type ModelProbeCheck,
+  type StoredProvider,
 } from '#shared/records/provider';
 
 export const MODEL_CAPABILITY_SHORT_LABELS: Readonly<Record<ModelCapability, string>> = {
@@ -120,6 +121,26 @@ export function modelMatchesPurpose(
 ): boolean {
   const approved = classifications[model] ?? [];
   return PURPOSE_CAPABILITIES[purpose].some((capability) => approved.includes(capability));
+}
+
+/** The default model if it is listed, or if nothing is; then the other listed ones. */
+export function providerModelsDefaultFirst({
+  model,
+  models,
+}: Pick<StoredProvider, 'model' | 'models'>): string[] {
+  const saved = model?.trim() ?? '';
+  const first = models.length === 0 || models.includes(saved) ? saved : models[0];
+  return first ? [first, ...models.filter((name) => name !== first)] : [];
+}
+
+/** The models that the user approved for a purpose, the default one first. */
+export function modelsForPurpose(
+  provider: Pick<StoredProvider, 'model' | 'models' | 'modelClassifications'>,
+  purpose: AgentPurpose,
+): string[] {
+  return providerModelsDefaultFirst(provider).filter((model) =>
+    modelMatchesPurpose(provider.modelClassifications, model, purpose),
+  );
 }
 
 /** False before the first model was classified: purposes then rule nothing out. */

@@ -43,9 +43,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const SERVER = {
-  baseUrls: { OLLAMA_NATIVE: '', OPENAI_COMPATIBLE: '', ANTHROPIC: '', GEMINI: '' },
-};
+const SERVER = { baseUrls: {} };
 const agent = (id: string, changes: Partial<ResolvedProvider> = {}) =>
   providerAt(SERVER, 'OPENAI_COMPATIBLE', { id, model: 'm1', ...changes });
 const local = (id: string, changes: Partial<ResolvedProvider> = {}) =>
@@ -190,9 +188,11 @@ it('books what a call used, and lets nothing fail it afterwards', async () => {
   ]).toEqual([7, 3, 10]);
 
   usage = { inputTokens: null, outputTokens: null };
-  await chat([agent('a')], TASK);
+  const photo = { kind: 'image', mimeType: 'image/png', dataBase64: 'x'.repeat(9999) } as const;
+  await createAiGateway([agent('a')], TASK).chat([{ role: 'user', content: 'Hi' }], [photo]);
   expect(tokens('ai.tokens.output')).toBe(5);
   expect(tokens('ai.tokens.input')).toBeGreaterThan(20);
+  expect(tokens('ai.tokens.input')).toBeLessThan(99);
   expect(costQualityService.status().totals).toMatchObject({ calls: 2, outputTokens: 5 });
 
   vi.spyOn(metricsRepo, 'record').mockImplementation(() => {

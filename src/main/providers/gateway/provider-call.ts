@@ -44,7 +44,8 @@ export async function callProvider(
 ): Promise<AnswerOf> {
   const { id: providerId, providerName, model } = provider;
   const fields = buildPayload(provider);
-  const estimate = estimateTokens(fields);
+  // Images come with millions of characters, none of which the model reads as text.
+  const estimate = estimateTokens({ ...fields, attachments: undefined });
   const authorization = costQualityService.authorizeAiCall({
     taskId,
     providerId,
