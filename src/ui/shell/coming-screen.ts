@@ -1,9 +1,15 @@
-import { Component, inject } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 
+import {
+  PRIMARY_NAV_ITEMS,
+  SECONDARY_NAV_ITEMS,
+  isNavItemActive,
+} from '../kit/navigation/navigation-catalog';
 import { PageHeaderComponent } from '../kit/page/page-header';
 import { PageStateComponent } from '../kit/page/page-state';
+import { CurrentRoute } from './current-route';
 
 /** Holds the place of a screen that is still to be built. */
 @Component({
@@ -13,8 +19,9 @@ import { PageStateComponent } from '../kit/page/page-state';
     <qx-page-header [title]="title() ?? ''" />
     <qx-page-state
       kind="empty"
-      title="Not here yet"
-      message="This screen is not part of this version of Orvane."
+      [icon]="icon()"
+      title="Coming soon"
+      message="This screen comes with a later version of Orvane."
     />
   `,
   styles: `
@@ -22,8 +29,19 @@ import { PageStateComponent } from '../kit/page/page-state';
     :host-context(.filled) {
       padding: var(--qx-space-6);
     }
+
+    qx-page-state {
+      margin-top: 14vh;
+    }
   `,
 })
 export class ComingScreenComponent {
+  private readonly route = inject(CurrentRoute);
   protected readonly title = toSignal(inject(ActivatedRoute).title);
+  protected readonly icon = computed(
+    () =>
+      [...PRIMARY_NAV_ITEMS, ...SECONDARY_NAV_ITEMS].find(({ path }) =>
+        isNavItemActive(path, this.route.url()),
+      )?.icon,
+  );
 }

@@ -42,13 +42,16 @@ export class CurrentRoute {
 
   private enter(url: string): void {
     if (isWorkspaceRoute(url) && !isWorkspaceRoute(this.url())) this.sidebar.collapse();
+    const isSameScreen = normalizeNavPath(url) === this.path();
     this.current.set(url);
     clearTimeout(this.pending);
     // The new screen has rendered by then.
-    this.pending = setTimeout(() => this.arrive());
+    this.pending = setTimeout(() => this.arrive(isSameScreen));
   }
 
-  private arrive(): void {
+  private arrive(isSameScreen: boolean): void {
+    // Whoever types into a filter that stands in the address goes on typing.
+    if (isSameScreen && this.document.querySelector('#main-content :focus')) return;
     this.focusContent();
     // The title of the document belongs to the window.
     const title = this.titles.buildTitle(this.router.routerState.snapshot)?.trim() || 'Page';

@@ -46,6 +46,16 @@ describe('qx-root', () => {
     expect(root.querySelector('[aria-live]')?.textContent).toBe('Create App Template loaded');
   });
 
+  it('leaves the focus in a screen that only changes the query of its address', async () => {
+    const root = await open('/tasks');
+    const search = document.createElement('input');
+    root.querySelector('main')?.append(search);
+    search.focus();
+    await TestBed.inject(Router).navigateByUrl('/tasks?view=mine');
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(document.activeElement).toBe(search);
+  });
+
   it('collapses the sidebar by its button and by Ctrl+B, and remembers it', async () => {
     const root = await open('/home');
     const sidebar = root.querySelector('qx-sidebar');

@@ -21,8 +21,10 @@ export function installShortcuts(): void {
   ];
 
   const listener = (event: KeyboardEvent) => {
+    // A field that the browser fills in reports a key without a name.
+    if (!event.key || event.altKey || scope.isClaimed(event)) return;
     // Nothing may open above a required update.
-    if (event.altKey || scope.isClaimed(event) || updates.requiredVisible()) return;
+    if (updates.requiredVisible()) return;
     const key = event.key.toLowerCase();
     const shortcut = shortcuts.find(
       ({ keys, bare }) => keys.includes(key) && (bare || event.ctrlKey || event.metaKey),

@@ -2,19 +2,10 @@
 // node src/ui/styles/fonts.mjs | prettier --parser css > src/ui/styles/fonts.css
 import { build } from 'esbuild';
 
-const packages = [
-  'inter',
-  'plus-jakarta-sans',
-  'dm-sans',
-  'manrope',
-  'sora',
-  'nunito',
-  'raleway',
-  'figtree',
-];
+import { FONT_FAMILIES } from '#shared/appearance';
 
 process.stdout.write('/* Written by fonts.mjs. */\n');
-for (const name of packages) {
+for (const name of FONT_FAMILIES) {
   const { outputFiles } = await build({
     entryPoints: [`@fontsource-variable/${name}/wght.css`],
     bundle: true,

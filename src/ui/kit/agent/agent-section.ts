@@ -1,22 +1,9 @@
 import { Component, signal } from '@angular/core';
 
-import type { AgentProvider } from './agent-providers';
+import { agent } from './agent.fixture';
 import { ApprovalModeSelectComponent } from './approval-mode-select';
 import type { ApprovalMode } from './approval-modes';
 import { ProviderModelSelectComponent } from './provider-model-select';
-
-function agent(given: Partial<AgentProvider>): AgentProvider {
-  return {
-    id: 'PV1',
-    providerName: 'OLLAMA',
-    active: false,
-    hasApiKey: false,
-    model: null,
-    models: [],
-    modelClassifications: {},
-    ...given,
-  };
-}
 
 /** The pickers of agent, model and approval mode, for the page that shows the kit. */
 @Component({

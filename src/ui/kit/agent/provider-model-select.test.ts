@@ -1,21 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { windowProviders } from '../../shell/window-providers';
-import type { AgentProvider } from './agent-providers';
+import { agent } from './agent.fixture';
 import { ProviderModelSelectComponent } from './provider-model-select';
-
-function agent(given: Partial<AgentProvider>): AgentProvider {
-  return {
-    id: 'PV1',
-    providerName: 'OLLAMA',
-    active: false,
-    hasApiKey: false,
-    model: null,
-    models: [],
-    modelClassifications: {},
-    ...given,
-  };
-}
 
 const ollama = agent({
   model: 'b:7b',

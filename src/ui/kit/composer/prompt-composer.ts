@@ -1,4 +1,3 @@
-import { Dialog } from '@angular/cdk/dialog';
 import {
   Component,
   DestroyRef,
@@ -20,7 +19,6 @@ import type { AgentPurpose } from '#shared/records/provider';
 
 import type { ApprovalMode } from '../agent/approval-modes';
 import { IconComponent } from '../icon/icon';
-import { LoaderComponent } from '../small/loader';
 import { AgentChoiceComponent, type ProviderPreference } from './agent-choice';
 import { AttachmentChipsComponent } from './attachments/attachment-chips';
 import { AttachmentReader } from './attachments/attachment-reader';
@@ -31,17 +29,13 @@ import {
   toWireAttachment,
 } from './attachments/composer-attachment';
 import { FileIntakeDirective } from './attachments/file-intake';
+import { ComposerToolsComponent } from './composer-tools';
 import { writeFieldText } from './field-text';
 import type { MentionItem, MentionKind, MentionRef } from './mentions/mention';
 import { MentionChipsComponent } from './mentions/mention-chips';
 import { MentionMenuComponent } from './mentions/mention-menu';
 import { MentionPickerState } from './mentions/mention-picker-state';
 import { MentionReferenceService } from './mentions/mention-reference-service';
-import { PromptManagerDialogComponent } from './prompts/prompt-manager-dialog';
-import type { SavedPrompt } from './prompts/saved-prompt';
-
-/** From here on the counter warns. */
-const LONG_TEXT = 10_000;
 
 /**
  * The field in which every prompt is written, with all that goes along: files, "@" references, agent,
@@ -53,9 +47,9 @@ const LONG_TEXT = 10_000;
   imports: [
     AgentChoiceComponent,
     AttachmentChipsComponent,
+    ComposerToolsComponent,
     FileIntakeDirective,
     IconComponent,
-    LoaderComponent,
     MentionChipsComponent,
     MentionMenuComponent,
   ],
@@ -64,7 +58,6 @@ const LONG_TEXT = 10_000;
 })
 export class PromptComposerComponent {
   private readonly reader = inject(AttachmentReader);
-  private readonly dialog = inject(Dialog);
   private readonly owner = inject(DestroyRef);
 
   readonly value = input('');
@@ -95,7 +88,6 @@ export class PromptComposerComponent {
   protected readonly menu = viewChild(MentionMenuComponent);
 
   protected readonly draftValue = linkedSignal(() => this.value());
-  protected readonly isLong = computed(() => this.draftValue().length > LONG_TEXT);
 
   protected readonly attachments = linkedSignal<
     readonly Attachment[] | null | undefined,
@@ -159,12 +151,6 @@ export class PromptComposerComponent {
     this.write(this.mentions.remove(this.draftValue(), ref));
   }
 
-  protected pickFiles(picker: HTMLInputElement): void {
-    void this.addFiles([...(picker.files ?? [])]);
-    // The same file can be chosen again.
-    picker.value = '';
-  }
-
   protected async addFiles(files: readonly File[]): Promise<void> {
     this.reading.update((batches) => batches + 1);
     const added = await this.reader.read(files);
@@ -180,18 +166,8 @@ export class PromptComposerComponent {
     if (this.attachments().length === 0) this.field().nativeElement.focus();
   }
 
-  protected openPromptManager(): void {
-    const library = this.dialog.open<SavedPrompt>(PromptManagerDialogComponent, {
-      ariaLabel: 'Saved prompts',
-      backdropClass: 'qx-dialog-backdrop',
-    });
-    library.closed.subscribe((prompt) => {
-      if (prompt) this.write(prompt.content);
-    });
-  }
-
   /** The field reports the text with its "input" event, as if the user had typed it. */
-  private write(text: string, caret?: number): void {
+  protected write(text: string, caret?: number): void {
     writeFieldText(this.field().nativeElement, text, caret);
   }
 

@@ -18,9 +18,10 @@ export interface ConfirmOptions {
 @Component({
   selector: 'qx-confirm-dialog',
   imports: [IconComponent],
+  host: { class: 'qx-dialog qx-dialog-small' },
   template: `
-    <div class="question">
-      <span class="symbol" [class.danger]="options.danger">
+    <div class="qx-dialog-question">
+      <span class="qx-symbol" [class]="options.danger ? 'qx-tone-danger' : 'qx-tone-primary'">
         <qx-icon [name]="options.icon ?? (options.danger ? 'trash' : 'alert')" [size]="22" />
       </span>
       <div>
@@ -42,47 +43,6 @@ export interface ConfirmOptions {
         {{ options.confirmText || 'Confirm' }}
       </button>
     </footer>
-  `,
-  host: { class: 'qx-dialog qx-dialog-small' },
-  styles: `
-    .question {
-      display: flex;
-      gap: var(--qx-space-4);
-      padding: var(--qx-space-5);
-      overflow: auto;
-    }
-
-    .question > div {
-      min-width: 0;
-      padding-top: 0.125rem;
-    }
-
-    .symbol {
-      display: grid;
-      flex: none;
-      width: 2.75rem;
-      height: 2.75rem;
-      place-items: center;
-      border-radius: var(--qx-radius-large);
-      background: var(--qx-primary-soft);
-      color: var(--qx-accent);
-    }
-
-    .symbol.danger {
-      background: var(--qx-danger-soft);
-      color: var(--qx-danger);
-    }
-
-    h2 {
-      font-size: var(--qx-type-title);
-    }
-
-    p {
-      margin-top: var(--qx-space-1);
-      color: var(--qx-text-muted);
-      overflow-wrap: anywhere;
-      white-space: pre-line;
-    }
   `,
 })
 export class ConfirmDialogComponent {

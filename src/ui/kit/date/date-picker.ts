@@ -2,6 +2,7 @@ import { Component, computed, input, signal, viewChild } from '@angular/core';
 import { NG_VALUE_ACCESSOR } from '@angular/forms';
 
 import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
 import { FloatingPanelDirective } from '../menu/floating-panel';
 import { type PanelPlace, positionsAt } from '../menu/panel-place';
 import { FormValueDirective } from '../select/form-value';
@@ -32,7 +33,7 @@ const positions = positionsAt(4, ['below-start', 'above-start', 'below-end', 'ab
 /** Chooses a day of the user's own calendar: "YYYY-MM-DD", or an empty text for none. */
 @Component({
   selector: 'qx-date-picker',
-  imports: [FloatingPanelDirective, IconComponent],
+  imports: [FloatingPanelDirective, IconButtonComponent, IconComponent],
   templateUrl: './date-picker.html',
   styleUrls: ['../select/field-trigger.css', './date-picker.css'],
   providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: DatePickerComponent, multi: true }],

@@ -7,6 +7,7 @@ import { ThemeService } from '../../services/theme/theme';
 import type { ConfirmOptions } from '../confirm/confirm-dialog';
 import { ConfirmService } from '../confirm/confirm';
 import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
 import { iconNames } from '../icon/icons';
 import { EmptyIllustrationComponent } from '../page/empty-illustration';
 import { PageHeaderComponent } from '../page/page-header';
@@ -24,6 +25,7 @@ import { sections } from './sections';
     CopyButtonComponent,
     EmptyIllustrationComponent,
     FieldErrorComponent,
+    IconButtonComponent,
     IconComponent,
     LoaderComponent,
     NgComponentOutlet,

@@ -1,6 +1,7 @@
 import { Component, computed, input, output, viewChild } from '@angular/core';
 
 import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
 import type { IconName } from '../icon/icons';
 import { moveFocus } from './arrow-keys';
 import { FloatingPanelDirective } from './floating-panel';
@@ -23,21 +24,18 @@ let openMenu: FloatingPanelDirective | undefined;
 /** The further actions of a row or a card. */
 @Component({
   selector: 'qx-action-menu',
-  imports: [FloatingPanelDirective, IconComponent],
+  imports: [FloatingPanelDirective, IconButtonComponent, IconComponent],
   template: `
     <button
       #trigger
-      type="button"
-      class="qx-icon-button"
+      qxIconButton="more-vertical"
+      [label]="label()"
+      [size]="16"
       aria-haspopup="menu"
-      [title]="label()"
-      [attr.aria-label]="label()"
       [attr.aria-expanded]="open()"
       (click)="toggle()"
-    >
-      <qx-icon name="more-vertical" [size]="16" />
-    </button>
-    <ng-template [qxFloatingPanel]="trigger" [place]="place" onScroll="close">
+    ></button>
+    <ng-template [qxFloatingPanel]="trigger.element" [place]="place" onScroll="close">
       <div class="qx-popover" role="menu" [attr.aria-label]="label()" (keydown)="moveFocus($event)">
         @for (item of items(); track item.id) {
           <button

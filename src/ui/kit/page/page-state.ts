@@ -8,12 +8,12 @@ import { EmptyIllustrationComponent } from './empty-illustration';
 
 export type PageStateKind = 'loading' | 'error' | 'empty' | 'partial' | 'success';
 
-const defaultIcons: Record<PageStateKind, IconName> = {
-  loading: 'loader',
-  error: 'alert',
-  empty: 'layers',
-  partial: 'warning',
-  success: 'check-circle',
+const looks: Record<PageStateKind, { readonly icon: IconName; readonly tone: string }> = {
+  loading: { icon: 'loader', tone: '' },
+  error: { icon: 'alert', tone: 'qx-tone-danger' },
+  empty: { icon: 'layers', tone: '' },
+  partial: { icon: 'warning', tone: 'qx-tone-warning' },
+  success: { icon: 'check-circle', tone: 'qx-tone-success' },
 };
 
 /** Says what a page or panel can't show yet, with at most one action. */
@@ -22,7 +22,6 @@ const defaultIcons: Record<PageStateKind, IconName> = {
   imports: [EmptyIllustrationComponent, IconComponent, LoaderComponent, RouterLink],
   host: {
     '[class.compact]': 'compact()',
-    '[class]': 'kind()',
     '[attr.role]': 'role()',
     '[attr.title]': 'null',
   },
@@ -30,11 +29,11 @@ const defaultIcons: Record<PageStateKind, IconName> = {
     @if (illustrated()) {
       <qx-empty-illustration />
     } @else {
-      <span class="picture">
+      <span class="qx-symbol" [class]="look().tone">
         @if (kind() === 'loading') {
           <qx-loader [size]="compact() ? 16 : 28" decorative />
         } @else {
-          <qx-icon [name]="icon() || defaultIcon()" [size]="compact() ? 16 : 28" />
+          <qx-icon [name]="icon() || look().icon" [size]="compact() ? 16 : 28" />
         }
       </span>
     }
@@ -78,15 +77,10 @@ const defaultIcons: Record<PageStateKind, IconName> = {
       text-align: center;
     }
 
-    .picture {
-      display: grid;
-      flex: none;
+    .qx-symbol {
       width: 3.5rem;
       height: 3.5rem;
-      place-items: center;
       border-radius: 16px;
-      background: var(--qx-surface-2);
-      color: var(--qx-text-muted);
     }
 
     .text {
@@ -106,23 +100,8 @@ const defaultIcons: Record<PageStateKind, IconName> = {
       text-wrap: pretty;
     }
 
-    :host(.loading) .picture {
+    .qx-symbol:has(qx-loader) {
       background: none;
-    }
-
-    :host(.error) .picture {
-      background: var(--qx-danger-soft);
-      color: var(--qx-danger);
-    }
-
-    :host(.partial) .picture {
-      background: var(--qx-warning-soft);
-      color: var(--qx-warning);
-    }
-
-    :host(.success) .picture {
-      background: var(--qx-success-soft);
-      color: var(--qx-success);
     }
 
     :host(.compact) {
@@ -133,7 +112,7 @@ const defaultIcons: Record<PageStateKind, IconName> = {
       text-align: start;
     }
 
-    :host(.compact) .picture {
+    :host(.compact) .qx-symbol {
       width: 2rem;
       height: 2rem;
       border-radius: var(--qx-radius);
@@ -168,7 +147,7 @@ export class PageStateComponent {
   readonly compact = input(false, { transform: booleanAttribute });
   readonly action = output();
 
-  protected readonly defaultIcon = computed(() => defaultIcons[this.kind()]);
+  protected readonly look = computed(() => looks[this.kind()]);
   protected readonly illustrated = computed(
     () => this.kind() === 'empty' && !this.icon() && !this.compact(),
   );

@@ -12,6 +12,7 @@ import {
 import { NG_VALUE_ACCESSOR } from '@angular/forms';
 
 import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
 import { FloatingPanelDirective } from '../menu/floating-panel';
 import { nextInTurn } from '../menu/arrow-keys';
 import type { PanelPlace } from '../menu/panel-place';
@@ -26,7 +27,7 @@ let instances = 0;
 /** Chooses one value from a list that can be searched. */
 @Component({
   selector: 'qx-select',
-  imports: [FloatingPanelDirective, IconComponent, OptionListComponent],
+  imports: [FloatingPanelDirective, IconButtonComponent, IconComponent, OptionListComponent],
   templateUrl: './select.html',
   styleUrls: ['./field-trigger.css', './select.css'],
   providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: SelectComponent, multi: true }],

@@ -1,6 +1,6 @@
 import { Component, DestroyRef, inject, input, signal } from '@angular/core';
 
-import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
 import { copyToClipboard } from './clipboard';
 
 /** How long the button shows that it has copied, in milliseconds. */
@@ -9,18 +9,16 @@ const CONFIRMATION = 1600;
 /** Copies a text, and says so once it is on the clipboard. */
 @Component({
   selector: 'qx-copy-button',
-  imports: [IconComponent],
+  imports: [IconButtonComponent],
   host: { '[attr.title]': 'null' },
   template: `<button
-    type="button"
-    class="qx-icon-button qx-icon-button-small"
+    [qxIconButton]="copied() ? 'check' : 'copy'"
+    [label]="copied() ? 'Copied!' : title()"
+    small
+    [size]="size()"
     [class.copied]="copied()"
-    [title]="copied() ? 'Copied!' : title()"
-    [attr.aria-label]="copied() ? 'Copied!' : title()"
     (click)="copy()"
-  >
-    <qx-icon [name]="copied() ? 'check' : 'copy'" [size]="size()" />
-  </button>`,
+  ></button>`,
   styles: `
     :host {
       display: inline-flex;
@@ -30,7 +28,7 @@ const CONFIRMATION = 1600;
       color: var(--qx-success);
     }
 
-    .copied qx-icon {
+    .copied {
       animation: qx-pop 0.35s var(--qx-ease);
     }
 

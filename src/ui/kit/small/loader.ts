@@ -28,17 +28,11 @@ import { Component, booleanAttribute, input } from '@angular/core';
       stroke: currentColor;
       stroke-linecap: round;
       stroke-width: 2.6;
-      animation: qx-turn 0.8s linear infinite;
+      animation: qx-spin 0.8s linear infinite;
     }
 
     circle {
       opacity: 0.2;
-    }
-
-    @keyframes qx-turn {
-      to {
-        transform: rotate(1turn);
-      }
     }
   `,
 })

@@ -85,6 +85,14 @@ describe('ThemeService', () => {
     expect(document.documentElement.style.fontSize).toBe('18px');
   });
 
+  it('keeps a mode that was chosen before the settings arrived', async () => {
+    const theme = start({ themeMode: 'dark' });
+    const ready = theme.init();
+    await theme.toggleMode();
+    await ready;
+    expect(theme.themeMode()).toBe('light');
+  });
+
   it('saves the mode alone when the system changes it', async () => {
     const theme = start({ theme: 'orvane-nordic', themeMode: 'dark' });
     await theme.init();

@@ -15,6 +15,7 @@ import { IPC, IPC_EVENTS } from '#shared/channels';
 import { oneOf } from '#shared/one-of';
 
 import { IpcClient } from '../ipc-client';
+import { LatestRequest } from '../latest-request';
 import { readStored, writeStored } from '../stored-value';
 import { drawAppIcon } from './app-icon';
 import { fontPixels, fontStacks } from './fonts';
@@ -50,7 +51,7 @@ export class ThemeService {
     font: signal<FontFamily>(DEFAULT_APPEARANCE.font),
     fontSize: signal<FontSize>(DEFAULT_APPEARANCE.fontSize),
   };
-  private iconRequestId = 0;
+  private readonly changes = new LatestRequest();
 
   readonly theme = this.look.theme.asReadonly();
   readonly themeMode = this.look.themeMode.asReadonly();
@@ -66,13 +67,16 @@ export class ThemeService {
     this.ipc.on(IPC_EVENTS.themeOsSync, (mode) => {
       this.setMode(oneOf(mode, THEME_MODES, DEFAULT_APPEARANCE.themeMode)).catch(reportError);
     });
+    const isUntouched = this.changes.begin();
     const settings: unknown = await this.ipc.invoke(IPC.settings.get).catch(() => undefined);
+    this.applySavedFont(settings);
+    // The user may have chosen another look meanwhile.
+    if (!isUntouched()) return;
     const saved: Saved = Object(settings);
     this.applyLocal(
       oneOf(saved.theme, VALID_THEME_NAMES, DEFAULT_APPEARANCE.theme),
       oneOf(saved.themeMode, THEME_MODES, DEFAULT_APPEARANCE.themeMode),
     );
-    this.applySavedFont(settings);
   }
 
   async toggleMode(): Promise<void> {
@@ -101,6 +105,7 @@ export class ThemeService {
     this.look.themeMode.set(mode);
     document.body.classList.remove(...themeClasses);
     document.body.classList.add(`qx-theme-${theme}-${mode}`);
+    writeToAddress(`?theme=${theme}&mode=${mode}`);
     this.updateAppIcon(theme, mode).catch(reportError);
     // The title bar keeps its colours when it can't follow.
     this.ipc.invoke(IPC.window.updateChrome, { mode }).catch(() => undefined);
@@ -125,10 +130,16 @@ export class ThemeService {
 
   /** Gives the windows an icon in the theme's colours. Only the latest look's icon is sent. */
   private async updateAppIcon(theme: ThemeName, mode: ThemeMode): Promise<void> {
-    const request = ++this.iconRequestId;
+    const isLatest = this.changes.begin();
     const dataUrl = await drawAppIcon(palettes[theme][mode].icon);
-    if (request !== this.iconRequestId) return;
+    if (!isLatest()) return;
     // The windows keep their icon when it can't be changed.
     await this.ipc.invoke(IPC.window.updateIcon, { dataUrl }).catch(() => undefined);
   }
+}
+
+/** A reload begins in the colours that the address names. Routes are put behind the page's base. */
+function writeToAddress(query: string): void {
+  document.querySelector('base')?.setAttribute('href', query);
+  history.replaceState(history.state, '', query + location.hash);
 }

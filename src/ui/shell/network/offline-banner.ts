@@ -2,17 +2,18 @@ import { Component, inject, linkedSignal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { ShellDialogs } from '../dialogs';
 import { ConnectivityService } from './connectivity';
 
 /** Says that the connection is gone, until it is back or the user closed the notice. */
 @Component({
   selector: 'qx-offline-banner',
-  imports: [IconComponent, RouterLink],
+  imports: [IconButtonComponent, IconComponent, RouterLink],
   template: `
     @if (!connectivity.online() && !dismissed()) {
-      <section aria-label="Connection">
-        <qx-icon name="cloud" class="symbol" />
+      <section class="qx-banner qx-tone-warning" aria-label="Connection">
+        <qx-icon name="cloud" />
         <p>
           <strong>Connection unavailable</strong>
           {{ connectivity.state().message }}
@@ -39,48 +40,13 @@ import { ConnectivityService } from './connectivity';
         }
         <a class="qx-button qx-button-small qx-button-ghost" routerLink="/logs">View logs</a>
         <button
-          type="button"
-          class="qx-icon-button qx-icon-button-small"
-          title="Close"
-          aria-label="Close"
+          qxIconButton="x"
+          label="Close"
+          small
+          [size]="15"
           (click)="dismissed.set(true)"
-        >
-          <qx-icon name="x" [size]="15" />
-        </button>
+        ></button>
       </section>
-    }
-  `,
-  styles: `
-    section {
-      display: flex;
-      flex-wrap: wrap;
-      align-items: center;
-      gap: var(--qx-space-1) var(--qx-space-2);
-      padding: var(--qx-space-1) var(--qx-space-3) var(--qx-space-1) var(--qx-space-4);
-      border-bottom: 1px solid var(--qx-border);
-      background: var(--qx-surface);
-      font-size: var(--qx-type-small);
-    }
-
-    .symbol {
-      color: var(--qx-warning);
-    }
-
-    p {
-      flex: 1 1 20rem;
-      min-width: 0;
-      color: var(--qx-text-muted);
-    }
-
-    strong {
-      margin-inline-end: var(--qx-space-1);
-      color: var(--qx-text);
-      font-weight: 600;
-    }
-
-    [aria-disabled='true'] {
-      opacity: 0.6;
-      cursor: default;
     }
   `,
 })

@@ -10,14 +10,14 @@ import { IconComponent } from '../../kit/icon/icon';
   imports: [IconComponent],
   host: { class: 'qx-dialog qx-dialog-small' },
   template: `
-    <div class="question">
-      <span class="symbol"><qx-icon name="power" [size]="22" /></span>
+    <div class="qx-dialog-question">
+      <span class="qx-symbol qx-tone-danger"><qx-icon name="power" [size]="22" /></span>
       <div>
         <h2 id="qx-quit-title">{{ request.title }}</h2>
         <p>{{ request.message }}</p>
         @if (request.activity.length > 0) {
           <ul>
-            @for (line of request.activity; track line) {
+            @for (line of request.activity; track $index) {
               <li>{{ line }}</li>
             }
           </ul>
@@ -38,49 +38,6 @@ import { IconComponent } from '../../kit/icon/icon';
     </footer>
   `,
   styles: `
-    .question {
-      display: flex;
-      gap: var(--qx-space-4);
-      padding: var(--qx-space-5);
-      overflow: auto;
-    }
-
-    .question > div {
-      min-width: 0;
-      padding-top: 0.125rem;
-    }
-
-    .symbol {
-      display: grid;
-      flex: none;
-      width: 2.75rem;
-      height: 2.75rem;
-      place-items: center;
-      border-radius: var(--qx-radius-large);
-      background: var(--qx-danger-soft);
-      color: var(--qx-danger);
-    }
-
-    h2 {
-      font-size: var(--qx-type-title);
-    }
-
-    p {
-      margin-top: var(--qx-space-1);
-      color: var(--qx-text-muted);
-      text-wrap: pretty;
-    }
-
-    ul {
-      margin-top: var(--qx-space-3);
-      padding-inline-start: 1.1rem;
-      list-style: disc;
-    }
-
-    li::marker {
-      color: var(--qx-text-faint);
-    }
-
     label {
       margin-top: var(--qx-space-4);
       color: var(--qx-text-muted);

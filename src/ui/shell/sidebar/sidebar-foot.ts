@@ -40,6 +40,10 @@ interface Tool {
   imports: [IconComponent, RouterLink],
   templateUrl: './sidebar-foot.html',
   styleUrl: './sidebar-foot.css',
+  host: {
+    '[class.qx-sidebar-footer-update]': 'version().isNews',
+    '[style.--qx-health-color]': "version().isNews ? 'var(--qx-primary)' : health().color",
+  },
 })
 export class SidebarFootComponent {
   /** A collapsed sidebar shows the labels, which then are the names. */

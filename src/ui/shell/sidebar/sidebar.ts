@@ -10,6 +10,7 @@ import {
 import { Router, RouterLink } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { iconNamed } from '../../kit/icon/icons';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import type { CommandCenterEntry } from '../../kit/navigation/command-entry';
@@ -27,7 +28,7 @@ const ANNOUNCED_FOR_MS = 3000;
 /** The main window's navigation. Collapsed, it shows icons and widens under the pointer. */
 @Component({
   selector: 'qx-sidebar',
-  imports: [IconComponent, RouterLink, SidebarFootComponent],
+  imports: [IconButtonComponent, IconComponent, RouterLink, SidebarFootComponent],
   templateUrl: './sidebar.html',
   styleUrl: './sidebar.css',
   host: {

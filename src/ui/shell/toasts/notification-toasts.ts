@@ -1,6 +1,7 @@
 import { Component, DOCUMENT, ElementRef, afterNextRender, inject } from '@angular/core';
 
 import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
 import type { IconName } from '../../kit/icon/icons';
 import { type ToastLevel, ToastService } from '../../services/toast';
 
@@ -14,11 +15,15 @@ const icons: Record<ToastLevel, IconName> = {
 /** The short notices of the window, over everything else. Screen readers read them out. */
 @Component({
   selector: 'qx-notification-toasts',
-  imports: [IconComponent],
+  imports: [IconButtonComponent, IconComponent],
   host: { 'aria-live': 'polite' },
   template: `
     @for (toast of toasts.toasts(); track toast.id) {
-      <article [class]="toast.level" animate.enter="enter" animate.leave="leave">
+      <article
+        [class]="'qx-tone-' + (toast.level === 'error' ? 'danger' : toast.level)"
+        animate.enter="enter"
+        animate.leave="leave"
+      >
         <qx-icon [name]="iconFor(toast.level)" [size]="18" />
         <div>
           <strong>{{ toast.title }}</strong>
@@ -27,14 +32,12 @@ const icons: Record<ToastLevel, IconName> = {
           }
         </div>
         <button
-          type="button"
-          class="qx-icon-button qx-icon-button-small"
-          title="Dismiss"
-          [attr.aria-label]="'Dismiss ' + toast.title"
+          qxIconButton="x"
+          label="Dismiss"
+          small
+          [size]="15"
           (click)="toasts.dismiss(toast.id)"
-        >
-          <qx-icon name="x" [size]="15" />
-        </button>
+        ></button>
       </article>
     }
   `,

@@ -1,17 +1,18 @@
 import { Component, computed, inject } from '@angular/core';
 
 import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { describeUpdateState } from '../../services/update-description';
 import { UpdateStore } from '../../services/update-store';
 
 /** Tells of a new version at the top of the window, until the user has dealt with it. */
 @Component({
   selector: 'app-update-banner',
-  imports: [IconComponent],
+  imports: [IconButtonComponent, IconComponent],
   template: `
     @if (updates.bannerVisible()) {
       @let state = updates.state();
-      <section aria-label="Update">
+      <section class="qx-banner qx-tone-primary" aria-label="Update">
         <qx-icon name="download" [size]="15" />
         <p role="status">
           <strong>{{ text().title }}</strong>
@@ -33,19 +34,17 @@ import { UpdateStore } from '../../services/update-store';
             </button>
           }
           <button
-            type="button"
-            class="qx-icon-button qx-icon-button-small"
-            title="Dismiss"
-            aria-label="Dismiss the update notice"
+            qxIconButton="x"
+            label="Dismiss the update notice"
+            small
+            [size]="13"
             (click)="onDismiss()"
-          >
-            <qx-icon name="x" [size]="13" />
-          </button>
+          ></button>
         }
       </section>
     }
   `,
-  styleUrls: ['./update-progress.css', './update-banner.css'],
+  styleUrl: './update-progress.css',
 })
 export class UpdateBannerComponent {
   protected readonly updates = inject(UpdateStore);

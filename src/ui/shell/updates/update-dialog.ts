@@ -11,26 +11,26 @@ import { UpdateStore } from '../../services/update-store';
   host: { class: 'qx-dialog qx-dialog-small' },
   template: `
     @let state = updates.state();
-    <header class="qx-dialog-header">
-      <qx-icon name="rocket" [size]="24" />
-      <h2>Update ready</h2>
-    </header>
-    <div class="qx-dialog-body">
-      @if (state.status === 'ready') {
-        <p>
-          Orvane version <strong>{{ state.version }}</strong> has been downloaded and is ready to
-          install.
-        </p>
-        <p>Restart Orvane now to apply the update, or install it later.</p>
-        @if (state.notes.length > 0) {
-          <h3>Release notes</h3>
-          <ul>
-            @for (note of state.notes; track $index) {
-              <li>{{ note }}</li>
-            }
-          </ul>
+    <div class="qx-dialog-question">
+      <span class="qx-symbol qx-tone-primary"><qx-icon name="rocket" [size]="24" /></span>
+      <div>
+        <h2>Update ready</h2>
+        @if (state.status === 'ready') {
+          <p>
+            Orvane version <strong>{{ state.version }}</strong> has been downloaded and is ready to
+            install.
+          </p>
+          <p>Restart Orvane now to apply the update, or install it later.</p>
+          @if (state.notes.length > 0) {
+            <h3>Release notes</h3>
+            <ul>
+              @for (note of state.notes; track $index) {
+                <li>{{ note }}</li>
+              }
+            </ul>
+          }
         }
-      }
+      </div>
     </div>
     <footer class="qx-dialog-footer">
       <button
@@ -52,7 +52,12 @@ import { UpdateStore } from '../../services/update-store';
       </button>
     </footer>
   `,
-  styleUrl: './update-notes.css',
+  styles: `
+    h3 {
+      margin-top: var(--qx-space-4);
+      font-size: var(--qx-type-control);
+    }
+  `,
 })
 export class UpdateDialogComponent {
   protected readonly updates = inject(UpdateStore);

@@ -26,7 +26,9 @@ const actionLabels: Record<UpdateState['status'], string> = {
   template: `
     @let state = updates.state();
     <section>
-      <qx-icon class="symbol" [name]="state.status === 'error' ? 'alert' : 'shield'" [size]="48" />
+      <span class="qx-symbol qx-tone-primary">
+        <qx-icon [name]="state.status === 'error' ? 'alert' : 'shield'" [size]="48" />
+      </span>
       <p class="overline">Desktop security update</p>
       <h1>{{ title() }}</h1>
       <p>
@@ -75,7 +77,7 @@ const actionLabels: Record<UpdateState['status'], string> = {
       <small>Your work remains stored locally while the update completes.</small>
     </section>
   `,
-  styleUrls: ['./update-progress.css', './update-notes.css', './update-required.css'],
+  styleUrls: ['./update-progress.css', './update-required.css'],
 })
 export class UpdateRequiredComponent {
   protected readonly updates = inject(UpdateStore);

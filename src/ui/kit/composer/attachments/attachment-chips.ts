@@ -1,13 +1,14 @@
 import { Component, input, output } from '@angular/core';
 
 import { IconComponent } from '../../icon/icon';
+import { IconButtonComponent } from '../../icon/icon-button';
 import { attachmentLabel } from './attachment-label';
 import type { ComposerAttachment } from './composer-attachment';
 
 /** The files of a prompt. */
 @Component({
   selector: 'qx-attachment-chips',
-  imports: [IconComponent],
+  imports: [IconButtonComponent, IconComponent],
   template: `
     <ul aria-label="Attachments">
       @for (attachment of attachments(); track attachment.id) {
@@ -22,14 +23,11 @@ import type { ComposerAttachment } from './composer-attachment';
             <span class="about">{{ labelOf(attachment) }}</span>
           </span>
           <button
-            type="button"
-            class="qx-icon-button qx-icon-button-small"
-            title="Remove"
-            [attr.aria-label]="'Remove ' + attachment.name"
+            qxIconButton="x"
+            [label]="'Remove ' + attachment.name"
+            small
             (click)="drop(attachment, chip)"
-          >
-            <qx-icon name="x" [size]="14" />
-          </button>
+          ></button>
         </li>
       }
     </ul>

@@ -1,12 +1,13 @@
 import { Component, input, output } from '@angular/core';
 
 import { IconComponent } from '../../icon/icon';
+import { IconButtonComponent } from '../../icon/icon-button';
 import { MENTION_KIND_ICONS, MENTION_KIND_LABELS, type MentionRef } from './mention';
 
 /** What a prompt names with "@". */
 @Component({
   selector: 'qx-mention-chips',
-  imports: [IconComponent],
+  imports: [IconButtonComponent, IconComponent],
   template: `
     <ul aria-label="References">
       @for (ref of refs(); track ref.kind + ref.id) {
@@ -15,14 +16,12 @@ import { MENTION_KIND_ICONS, MENTION_KIND_LABELS, type MentionRef } from './ment
           <span class="name" [title]="ref.label.slice(1)">{{ ref.label.slice(1) }}</span>
           <span class="about">{{ labels[ref.kind] }}</span>
           <button
-            type="button"
-            class="qx-icon-button"
-            title="Remove"
-            [attr.aria-label]="'Remove reference to ' + ref.label.slice(1)"
+            qxIconButton="x"
+            [label]="'Remove reference to ' + ref.label.slice(1)"
+            small
+            [size]="11"
             (click)="remove.emit(ref)"
-          >
-            <qx-icon name="x" [size]="11" />
-          </button>
+          ></button>
         </li>
       }
     </ul>

@@ -13,6 +13,7 @@ import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { ConfirmService } from '../../confirm/confirm';
 import { IconComponent } from '../../icon/icon';
+import { IconButtonComponent } from '../../icon/icon-button';
 import { copyToClipboard } from '../../small/clipboard';
 import { type PromptDraft, PromptFormComponent } from './prompt-form';
 import { DEFAULT_CATEGORY, type SavedPrompt } from './saved-prompt';
@@ -31,7 +32,7 @@ export interface PromptManagerData {
 /** The library of saved prompts. Closes with the prompt that the user chose, or with null. */
 @Component({
   selector: 'qx-prompt-manager-dialog',
-  imports: [IconComponent, PromptFormComponent],
+  imports: [IconButtonComponent, IconComponent, PromptFormComponent],
   host: { class: 'qx-dialog qx-dialog-large' },
   templateUrl: './prompt-manager-dialog.html',
   styleUrl: './prompt-manager-dialog.css',
