@@ -55,10 +55,23 @@ test('masks named secrets, a longer one before one that begins it', () => {
 });
 
 test('a hostile text takes no longer than any other', () => {
-  const pieces = ['eyJ-', 'http://a:b', '-----BEGIN PRIVATE KEY-----', 'sk-', 'Bearer  ', 'a.'];
+  const pieces = [
+    'eyJ',
+    'eyJ-',
+    'http://a:b',
+    '-----BEGIN PRIVATE KEY-----',
+    'sk-',
+    'Bearer  ',
+    'a.',
+  ];
   const started = performance.now();
   for (const piece of pieces) redactSensitiveData(piece.repeat(1_000_000 / piece.length));
   expect(performance.now() - started).toBeLessThan(3000);
+});
+
+test('the contents of a large file are one long word', () => {
+  const contents = 'aB3_'.repeat(2_500_000);
+  expect(redactSensitiveData(contents) === contents).toBe(true);
 });
 
 test('masks sensitive fields whatever they hold, and credentials in all texts', () => {

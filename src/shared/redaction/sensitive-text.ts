@@ -23,7 +23,7 @@ const CREDENTIALS: readonly (readonly [pattern: RegExp, replacement: string])[] 
   [/\bBearer\s+[\w.~+/-]+=*/gi, 'Bearer [REDACTED_TOKEN]'],
   [new RegExp(`\\b(?:${API_KEYS.join('|')})\\b`, 'g'), '[REDACTED_API_KEY]'],
   // JSON Web Tokens. Of a run of characters only the first possible beginning is tried.
-  [/(?<![\w-])((?:(?!\beyJ)[\w-])*)\beyJ[\w-]+\.[\w-]+\.[\w-]+\b/g, '$1[REDACTED_JWT]'],
+  [/\beyJ(?<!\beyJ[\w-]*?eyJ)[\w-]+\.[\w-]+\.[\w-]+\b/g, '[REDACTED_JWT]'],
   // Passwords in web addresses, which may hold an "@". A number alone is a port.
   [/\b(https?:\/\/[^\s:/"]+):(?!\d+[/?#])[^\s@"]{1,1024}@(?:[^\s/"]*@)?/g, '$1:[REDACTED_AUTH]@'],
   [/([?&](?:api_?key|access_?token|token|key|secret|password|auth)=)[^\s&#"]+/gi, '$1[REDACTED]'],
