@@ -5,8 +5,6 @@ import type {
   CostQualityStatus,
   CostUsageEvent,
   PlannedAiCall,
-  QualitySummary,
-  QualityTargets,
 } from '#shared/governance/cost-quality';
 
 import { currentActor, recordAudit } from '../core/audit';
@@ -25,8 +23,8 @@ import {
   UnreadableCostStateError,
 } from './cost-quality-state';
 import { budgetStatus, estimateCost, findPricing } from './spending';
-import { outcomesBetween, outcomesOf, qualityForTasks } from './task-quality';
-import { availableScopes, buildBreakdown, taskIdsOf, usageTotals } from './usage-report';
+import { qualityBetween } from './task-quality';
+import { availableScopes, buildBreakdown, usageByScope, usageTotals } from './usage-report';
 
 const MAX_ANALYZED_TASKS = 25_000;
 const MAX_OUTPUT_TOKENS = 100_000_000;
@@ -45,18 +43,24 @@ export const costQualityService = {
     const { configuration, usage, decisions } = loadState();
     const month = monthWindow();
     const ledger = ledgerOf(month, usage);
+    const scopes = usageByScope(ledger.usage);
     return {
       canManage: true,
       month: month.label,
       currency: 'USD',
       configuration,
       totals: usageTotals(ledger.usage),
-      quality: qualityOf(month, configuration.qualityTargets),
+      quality: qualityBetween(
+        month.start,
+        month.end,
+        MAX_ANALYZED_TASKS,
+        configuration.qualityTargets,
+      ),
       budgets: configuration.budgets
         .filter(({ enabled }) => enabled)
         .map((budget) => budgetStatus(budget, ledger)),
-      availableScopes: availableScopes(ledger.usage),
-      breakdown: buildBreakdown(ledger.usage, outcomesOf(taskIdsOf(ledger.usage))),
+      availableScopes: availableScopes(scopes),
+      breakdown: buildBreakdown(scopes),
       recentUsage: ledger.usage.slice(0, MAX_RECENT),
       recentDecisions: decisions.slice(0, MAX_RECENT),
     };
@@ -176,12 +180,6 @@ const ledgerOf = ({ start, end }: Month, usage: readonly CostUsageEvent[]) => ({
   usage: usage.filter(({ recordedAt }) => recordedAt >= start && recordedAt < end),
   reservations: [...reservations.values()],
 });
-
-function qualityOf({ start, end }: Month, targets: QualityTargets): QualitySummary {
-  const tasks = outcomesBetween(start, end, MAX_ANALYZED_TASKS + 1);
-  const truncated = tasks.length > MAX_ANALYZED_TASKS;
-  return { ...qualityForTasks(tasks.slice(0, MAX_ANALYZED_TASKS), targets), truncated };
-}
 
 function loadOrBeginAnew(): CostQualityState {
   try {

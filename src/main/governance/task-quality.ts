@@ -1,73 +1,75 @@
 import type { QualityRates, QualitySummary, QualityTargets } from '#shared/governance/cost-quality';
-import type { TaskStatus } from '#shared/task-status';
 
 import { getDb } from '../database/client';
-import { integer, type RecordOf, table, text } from '../database/table';
+import { flag, integer, real, type RecordOf, table } from '../database/table';
 
-/** How a task went. */
-export type TaskOutcome = RecordOf<typeof taskOutcomes>;
+// The database does the counting: a month can have tens of thousands of tasks, with long texts.
 
-const taskOutcomes = table('task_outcomes', {
-  id: text('NOT NULL'),
-  status: text('NOT NULL').of<TaskStatus>(),
-  retryCount: integer('NOT NULL'),
-  startedAt: text(),
-  completedAt: text(),
+const TOTALS = {
+  tasks: integer('NOT NULL'),
+  completed: integer('NOT NULL'),
+  failed: integer('NOT NULL'),
+  retried: integer('NOT NULL'),
   builds: integer('NOT NULL'),
   passedBuilds: integer('NOT NULL'),
-});
+  averageDurationMs: real(),
+};
+const monthTotals = table('month_totals', { ...TOTALS, truncated: flag('NOT NULL') });
+const groupTotals = table('group_totals', { ...TOTALS, position: integer('NOT NULL') });
 
-/** Tasks are read without their texts, which can be megabytes each. */
+type Totals = Omit<RecordOf<typeof monthTotals>, 'truncated'>;
+
+const NO_TASKS: Totals = {
+  tasks: 0,
+  completed: 0,
+  failed: 0,
+  retried: 0,
+  builds: 0,
+  passedBuilds: 0,
+  averageDurationMs: null,
+};
+
 const OUTCOMES = `
-  SELECT id, status, retry_count, started_at, completed_at,
-    coalesce(builds, 0) AS builds, coalesce(passed_builds, 0) AS passed_builds
-  FROM tasks LEFT JOIN (
+  SELECT id,
+    status = 'COMPLETED' AS completed,
+    status IN ('FAILED', 'BLOCKED') AS failed,
+    retry_count > 0 AND status IN ('COMPLETED', 'FAILED', 'BLOCKED') AS retried,
+    1000 * (unixepoch(completed_at, 'subsec') - unixepoch(started_at, 'subsec')) AS duration
+  FROM tasks`;
+
+const WITH_BUILDS = `
+  LEFT JOIN (
     SELECT task_id, count(*) AS builds, sum(value = 1) AS passed_builds
     FROM metrics WHERE metric = 'build.result' GROUP BY task_id
   ) ON task_id = id`;
 
-/** Oldest first, of the tasks created in that time. */
-export const outcomesBetween = (from: string, before: string, limit: number): TaskOutcome[] =>
-  getDb().read(
-    taskOutcomes,
-    `${OUTCOMES} WHERE created_at >= ? AND created_at < ? ORDER BY created_at, tasks.rowid LIMIT ?`,
-    from,
-    before,
-    limit,
-  );
+const SUMS = `
+  count(*) AS tasks,
+  total(completed) AS completed,
+  total(failed) AS failed,
+  total(retried) AS retried,
+  total(builds) AS builds,
+  total(passed_builds) AS passed_builds,
+  avg(duration) FILTER (WHERE duration >= 0) AS average_duration_ms`;
 
-/** Of those tasks that still exist. */
-export const outcomesOf = (taskIds: readonly string[]): TaskOutcome[] =>
-  getDb().read(
-    taskOutcomes,
-    `${OUTCOMES} WHERE id IN (SELECT value FROM json_each(?))`,
-    JSON.stringify(taskIds),
-  );
-
-const isCompleted = ({ status }: TaskOutcome) => status === 'COMPLETED';
-const isFailed = ({ status }: TaskOutcome) => status === 'FAILED' || status === 'BLOCKED';
-
-export function qualityRates(tasks: readonly TaskOutcome[]): QualityRates {
-  const completed = tasks.filter(isCompleted).length;
-  const ended = tasks.filter((task) => isCompleted(task) || isFailed(task));
-  const retried = ended.filter(({ retryCount }) => retryCount > 0).length;
-  const builds = sum(tasks.map((task) => task.builds));
-  const passedBuilds = sum(tasks.map((task) => task.passedBuilds));
-  const durations = tasks.map(durationOf).filter((duration) => duration >= 0);
-  return {
-    successRate: ratio(completed, ended.length),
-    buildSuccessRate: ratio(passedBuilds, builds),
-    retryRate: ratio(retried, ended.length),
-    averageDurationMs: durations.length > 0 ? Math.round(sum(durations) / durations.length) : null,
-  };
-}
-
-/** The quality of these tasks, measured against the targets. What is not known misses none. */
-export function qualityForTasks(
-  tasks: readonly TaskOutcome[],
+/**
+ * The quality of the tasks created in that time, measured against the targets. What is not known
+ * misses none. Where there are more tasks than the limit, the oldest count.
+ */
+export function qualityBetween(
+  from: string,
+  before: string,
+  limit: number,
   targets: QualityTargets,
-): Omit<QualitySummary, 'truncated'> {
-  const rates = qualityRates(tasks);
+): QualitySummary {
+  const created = 'created_at >= :from AND created_at < :before';
+  const [{ truncated, ...totals } = { ...NO_TASKS, truncated: false }] = getDb().read(
+    monthTotals,
+    `SELECT ${SUMS}, (SELECT count(*) > :limit FROM tasks WHERE ${created}) AS truncated
+     FROM (${OUTCOMES} WHERE ${created} ORDER BY created_at LIMIT :limit) ${WITH_BUILDS}`,
+    { from, before, limit },
+  );
+  const rates = ratesOf(totals);
   const { successRate, buildSuccessRate, retryRate } = rates;
   const isBelowTarget =
     (successRate ?? 1) < targets.minimumSuccessRate ||
@@ -75,18 +77,41 @@ export function qualityForTasks(
     (retryRate ?? 0) > targets.maximumRetryRate;
   const targetState = isBelowTarget ? 'warning' : 'healthy';
   return {
-    analyzedTasks: tasks.length,
-    completedTasks: tasks.filter(isCompleted).length,
-    failedTasks: tasks.filter(isFailed).length,
+    analyzedTasks: totals.tasks,
+    truncated,
+    completedTasks: totals.completed,
+    failedTasks: totals.failed,
     ...rates,
     targetState: successRate === null ? 'insufficient-data' : targetState,
   };
 }
 
-/** Not a number when the task has not both times. */
-const durationOf = ({ startedAt, completedAt }: TaskOutcome): number =>
-  Date.parse(completedAt ?? '') - Date.parse(startedAt ?? '');
+/** Measures groups of tasks, given by their ids. Those that no longer exist do not count. */
+export function measureGroups(
+  groups: readonly (readonly string[])[],
+): (position: number) => QualityRates {
+  const found = getDb().read(
+    groupTotals,
+    `WITH outcomes AS MATERIALIZED (
+       SELECT * FROM (${OUTCOMES} WHERE id IN (SELECT value FROM json_each(:ids))) ${WITH_BUILDS}
+     )
+     SELECT ${SUMS}, part.key AS position
+     FROM json_each(:groups) AS part, json_each(part.value) AS member
+     JOIN outcomes ON outcomes.id = member.value GROUP BY part.key`,
+    { ids: JSON.stringify([...new Set(groups.flat())]), groups: JSON.stringify(groups) },
+  );
+  const totals = new Map(found.map((group) => [group.position, group]));
+  return (position) => ratesOf(totals.get(position) ?? NO_TASKS);
+}
 
-const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
+function ratesOf(totals: Totals): QualityRates {
+  const { completed, failed, retried, builds, passedBuilds, averageDurationMs } = totals;
+  return {
+    successRate: ratio(completed, completed + failed),
+    buildSuccessRate: ratio(passedBuilds, builds),
+    retryRate: ratio(retried, completed + failed),
+    averageDurationMs: averageDurationMs === null ? null : Math.round(averageDurationMs),
+  };
+}
 
 const ratio = (part: number, whole: number) => (whole > 0 ? part / whole : null);

@@ -7,7 +7,7 @@ import {
 } from '#shared/governance/cost-quality';
 
 import { eventScope, sumMoney } from './spending';
-import { qualityRates, type TaskOutcome } from './task-quality';
+import { measureGroups } from './task-quality';
 
 /** This installation, to which every call belongs. */
 export const LOCAL_WORKSPACE = { id: 'workspace-local', name: 'This computer' } as const;
@@ -25,44 +25,50 @@ export function usageTotals(usage: readonly CostUsageEvent[]): UsageTotals {
 }
 
 /** Each once. */
-export const taskIdsOf = (usage: readonly CostUsageEvent[]): string[] => [
-  ...new Set(usage.flatMap(({ taskId }) => taskId || [])),
-];
+function taskIdsOf(usage: readonly CostUsageEvent[]): string[] {
+  const ids = new Set(usage.map(({ taskId }) => taskId ?? ''));
+  ids.delete('');
+  return [...ids];
+}
 
-/** What a budget can be set on: this computer, and whatever calls were made for. */
-export function availableScopes(usage: readonly CostUsageEvent[]): CostScope[] {
-  const scopes = new Map<string, CostScope>();
-  const add = (scope: CostScope) => scopes.set(keyOf(scope), scope);
-  add({
-    scopeType: 'workspace',
-    scopeId: LOCAL_WORKSPACE.id,
-    scopeName: LOCAL_WORKSPACE.name,
-  });
-  usage.flatMap(scopesOf).forEach(add);
+/** What calls were made for, with those calls, the newest first. */
+interface ScopeUsage extends CostScope {
+  readonly usage: CostUsageEvent[];
+}
+
+/** In the order in which the scopes first occur. */
+export function usageByScope(usage: readonly CostUsageEvent[]): ScopeUsage[] {
+  const scopes = new Map<string, ScopeUsage>();
+  for (const event of usage) {
+    for (const type of COST_SCOPE_TYPES) {
+      const scope = eventScope(event, type);
+      if (!scope) continue;
+      const key = `${type}:${scope.scopeId}`;
+      const known = scopes.get(key);
+      if (known) known.usage.push(event);
+      else scopes.set(key, { ...scope, usage: [event] });
+    }
+  }
   return [...scopes.values()];
 }
 
-/** The usage of each scope with the quality of its tasks, the most expensive scope first. */
-export function buildBreakdown(
-  usage: readonly CostUsageEvent[],
-  outcomes: readonly TaskOutcome[],
-): CostBreakdownRow[] {
-  const shares = usage.flatMap((event) => scopesOf(event).map((scope) => ({ scope, event })));
-  const outcomeOf = new Map(outcomes.map((outcome) => [outcome.id, outcome]));
-  return [...Map.groupBy(shares, ({ scope }) => keyOf(scope)).values()]
-    .flatMap((group) => {
-      const [first] = group;
-      if (!first) return [];
-      const events = group.map(({ event }) => event);
-      const tasks = taskIdsOf(events).flatMap((id) => outcomeOf.get(id) ?? []);
-      return { ...first.scope, ...usageTotals(events), ...qualityRates(tasks) };
-    })
-    .sort((a, b) => b.estimatedCostUsd - a.estimatedCostUsd || tokensOf(b) - tokensOf(a));
+/** What a budget can be set on: this computer, and whatever calls were made for. */
+export function availableScopes(scopes: readonly ScopeUsage[]): CostScope[] {
+  const { id: scopeId, name: scopeName } = LOCAL_WORKSPACE;
+  const others = scopes
+    .filter(({ scopeType }) => scopeType !== 'workspace')
+    .flatMap(({ scopeType, usage }) =>
+      usage.slice(-1).flatMap((oldest) => eventScope(oldest, scopeType) ?? []),
+    );
+  return [{ scopeType: 'workspace', scopeId, scopeName }, ...others];
 }
 
-const scopesOf = (event: CostUsageEvent): CostScope[] =>
-  COST_SCOPE_TYPES.flatMap((type) => eventScope(event, type) ?? []);
-
-const keyOf = ({ scopeType, scopeId }: CostScope) => `${scopeType}:${scopeId}`;
+/** The usage of each scope with the quality of its tasks, the most expensive scope first. */
+export function buildBreakdown(scopes: readonly ScopeUsage[]): CostBreakdownRow[] {
+  const qualityOf = measureGroups(scopes.map(({ usage }) => taskIdsOf(usage)));
+  return scopes
+    .map(({ usage, ...scope }, index) => ({ ...scope, ...usageTotals(usage), ...qualityOf(index) }))
+    .sort((a, b) => b.estimatedCostUsd - a.estimatedCostUsd || tokensOf(b) - tokensOf(a));
+}
 
 const tokensOf = ({ inputTokens, outputTokens }: UsageTotals) => inputTokens + outputTokens;

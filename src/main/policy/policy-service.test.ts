@@ -55,10 +55,11 @@ test('the newest 200 decisions stay, and damaged ones are dropped', () => {
   expect(policyService.list(500).map(({ id }) => id)).toEqual(ids.slice(0, 200));
   expect(policyService.list()).toHaveLength(100);
 
-  const [good] = policyService.list(1);
-  const damaged = [null, 'text', { ...good, id: 7 }, { ...good, outcome: 'toString' }, good];
+  const [newest] = policyService.list(1);
+  const older = { ...newest, id: 'PD1' };
+  const damaged = [null, 'text', { ...older, id: 7 }, { ...older, outcome: 'toString' }, older];
   settingsRepo.set('governance.policy.decisions.v1', JSON.stringify(damaged));
-  expect(policyService.list()).toEqual([good]);
+  expect(policyService.list()).toEqual([newest, older]);
 });
 
 test('a policy that cannot be read denies', () => {

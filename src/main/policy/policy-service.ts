@@ -9,11 +9,15 @@ import { recordAudit } from '../core/audit';
 import { generateId } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { getSettings } from '../core/settings';
-import { safeParse } from '../database/client';
+import { safeParse, withTransaction } from '../database/client';
 import { settingsRepo } from '../database/repos/settings-repo';
 
 const DECISIONS_KEY = 'governance.policy.decisions.v1';
 const MAX_DECISIONS = 200;
+
+/** The newest decisions lie here until there are a few: all of them are too much to write each time. */
+const LATEST_KEY = 'governance.policy.decisions.latest.v1';
+const MAX_LATEST = 20;
 
 const AUDIT_ACTIONS = {
   allow: 'Policy Allowed',
@@ -53,7 +57,9 @@ export const policyService = {
 
   /** The latest decisions, newest first. */
   list: (limit = 100): GovernanceDecision[] =>
-    readDecisions().slice(0, Math.min(Math.max(limit, 1), MAX_DECISIONS)),
+    [LATEST_KEY, DECISIONS_KEY]
+      .flatMap(readDecisions)
+      .slice(0, Math.min(Math.max(limit, 1), MAX_DECISIONS)),
 };
 
 function judge(request: GovernanceRequest): GovernanceVerdict {
@@ -85,8 +91,16 @@ function attempt(task: string, run: () => void): void {
 }
 
 function keepDecision(decision: GovernanceDecision): void {
-  const kept = [decision, ...readDecisions()].slice(0, MAX_DECISIONS);
-  settingsRepo.set(DECISIONS_KEY, JSON.stringify(kept));
+  const latest = [decision, ...readDecisions(LATEST_KEY)];
+  if (latest.length < MAX_LATEST) {
+    settingsRepo.set(LATEST_KEY, JSON.stringify(latest));
+    return;
+  }
+  const kept = [...latest, ...readDecisions(DECISIONS_KEY)].slice(0, MAX_DECISIONS);
+  withTransaction(() => {
+    settingsRepo.set(DECISIONS_KEY, JSON.stringify(kept));
+    settingsRepo.remove(LATEST_KEY);
+  });
 }
 
 function auditDecision(decision: GovernanceDecision): void {
@@ -98,9 +112,9 @@ function auditDecision(decision: GovernanceDecision): void {
   });
 }
 
-function readDecisions(): GovernanceDecision[] {
-  const stored = safeParse<unknown>(settingsRepo.get(DECISIONS_KEY), []);
-  return Array.isArray(stored) ? stored.filter(isDecision).slice(0, MAX_DECISIONS) : [];
+function readDecisions(key: string): GovernanceDecision[] {
+  const stored = safeParse<unknown>(settingsRepo.get(key), []);
+  return Array.isArray(stored) ? stored.filter(isDecision) : [];
 }
 
 function isDecision(entry: unknown): entry is GovernanceDecision {
