@@ -29,4 +29,7 @@ runWorker({
     throw new Error('This is no document.');
   },
   [WORKER_OPS.document.extractXlsx]: () => process.exit(7),
+  [WORKER_OPS.document.extractPptx]: () => {
+    for (;;);
+  },
 });

@@ -51,7 +51,7 @@ export class WorkerHandle {
   }
 
   dispose(): void {
-    this.#process?.dismiss('Worker pool shutting down');
+    this.#process?.dismiss(new Error('Worker pool shutting down'));
   }
 
   #start(): WorkerProcess {

@@ -20,7 +20,7 @@ vi.setConfig({ testTimeout: 30_000 });
 
 const folder = useTemporaryDataFolder();
 const { extract, render, extractFromBase64: cancelledCalls } = WORKER_OPS.pdf;
-const { extractDocx: fail, extractXlsx: exit } = WORKER_OPS.document;
+const { extractDocx: fail, extractXlsx: exit, extractPptx: hang } = WORKER_OPS.document;
 
 let pool: WorkerPool;
 
@@ -105,6 +105,19 @@ test('a call may take as long as it shows signs of life', async () => {
   expect(await pool.call('pdf', cancelledCalls, {})).toEqual(
     Array(3).fill('Worker call cancelled'),
   );
+});
+
+test('a worker that hangs is ended once its call is given up, and a new one takes the others', async () => {
+  await pool.handle('pdf').ensureReady();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const hanging = pool.call('pdf', hang, {}, { timeoutMs: 500 });
+  const other = pool.call('pdf', extract, 'report');
+  await new Promise(setImmediate);
+  vi.advanceTimersByTime(500);
+  await expect(hanging).rejects.toThrow('timed out after 500ms');
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  expect(await other).toMatchObject({ payload: 'report' });
 });
 
 test('a worker that keeps crashing is held back for five minutes', async () => {

@@ -22,6 +22,8 @@ import { WorkerCrash } from './worker-crash';
 
 const READY_TIMEOUT_MS = 30_000;
 const DEFAULT_CALL_TIMEOUT_MS = 300_000;
+/** What a worker gets to end a call that nobody waits for any more. */
+const STOP_LIMIT_MS = 30_000;
 const FORCED_KILL_DELAY_MS = 10_000;
 
 const logger = createLogger('worker-pool');
@@ -60,7 +62,7 @@ export class WorkerProcess {
     this.#ready.promise.catch(() => {});
     this.#readyTimer = setTimeout(() => {
       logger.error(`worker "${name}" did not signal ready within ${READY_TIMEOUT_MS}ms — killing`);
-      this.dismiss(`Worker "${name}" ready timeout`);
+      this.dismiss(new Error(`Worker "${name}" ready timeout`));
     }, READY_TIMEOUT_MS).unref();
 
     this.#child.on('message', (reply: WorkerReply) => this.#receive(reply));
@@ -108,6 +110,7 @@ export class WorkerProcess {
     const giveUp = (message: string) => {
       this.#send({ id, type: WORKER_CANCEL }, () => {});
       fail(new Error(message));
+      this.#awaitStop(id, type);
     };
     const cancel = () => giveUp(WORKER_CALL_CANCELLED);
 
@@ -138,9 +141,25 @@ export class WorkerProcess {
     return promise;
   }
 
-  /** Ends the process, which is no crash then, and fails its calls with the message. */
-  dismiss(message: string): void {
-    this.#end(new Error(message), false);
+  /**
+   * A worker that is stuck in a call does not even read that it may stop. It is ended, and a new one
+   * gets its other calls.
+   */
+  #awaitStop(id: string, type: WorkerOperation): void {
+    const timer = setTimeout(() => {
+      logger.warn(`worker "${this.#name}" is stuck in "${type}" — killing`);
+      this.dismiss(new WorkerCrash(`Worker ${this.#name} was stuck in "${type}"`));
+    }, STOP_LIMIT_MS).unref();
+    const stopped = () => {
+      clearTimeout(timer);
+      this.#pending.delete(id);
+    };
+    this.#pending.set(id, { succeed: stopped, fail: stopped, progress() {} });
+  }
+
+  /** Ends the process, which does not count as a crash then, and fails its calls with the error. */
+  dismiss(error: Error): void {
+    this.#end(error, false);
     void this.#kill();
   }
 

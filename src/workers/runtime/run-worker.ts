@@ -17,7 +17,10 @@ import {
 export interface CallContext {
   /** Tells the caller how far the call is, and starts its time-out afresh. */
   progress(message: string, percent?: number): void;
-  /** Fires when nobody waits for the call any more: give it to every request and child process. */
+  /**
+   * Fires when nobody waits for the call any more: give it to every request and child process. A
+   * call that still goes on after 30 seconds costs the whole worker.
+   */
   readonly signal: AbortSignal;
 }
 
