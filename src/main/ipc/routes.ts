@@ -9,6 +9,7 @@ import { registerProviderRoutes } from './router/provider-routes';
 import { registerTaskRoutes } from './router/task-routes';
 import { registerTaskWorkspaceRoutes } from './router/task-workspace-routes';
 import { registerTerminalRoutes } from './router/terminal-routes';
+import { registerWorkerFleetRoutes } from './router/worker-fleet-routes';
 import { registerWorkflowApprovalRoutes } from './router/workflow-approval-routes';
 import { registerSettingsRoutes } from './settings-routes';
 import { registerWindowContentRoutes } from './window-content-routes';
@@ -30,6 +31,7 @@ const ROUTES: readonly (() => void)[] = [
   registerGovernanceRoutes,
   registerAuditRoutes,
   registerSettingsRoutes,
+  registerWorkerFleetRoutes,
 ];
 
 export function registerIpcHandlers(): void {

@@ -1,4 +1,10 @@
 import { IPC_EVENTS } from '#shared/channels';
+import type {
+  FleetLease,
+  FleetPool,
+  FleetStatus,
+  FleetWorker,
+} from '#shared/commands/worker-fleet';
 
 import { currentActor, recordAudit } from '../core/audit';
 import { eventBus } from '../core/event-bus';
@@ -16,16 +22,8 @@ import {
   normaliseCapabilities,
   refreshHeartbeats,
   trimLeases,
+  type FleetState,
 } from './worker-fleet';
-import type {
-  FleetLease,
-  FleetPool,
-  FleetState,
-  FleetStatus,
-  FleetWorker,
-  PoolInput,
-  WorkerInput,
-} from './worker-fleet-records';
 
 const STORAGE_KEY = 'worker.fleet.v1';
 const MAX_POOLS = 25;
@@ -37,6 +35,14 @@ const MAX_ERROR_LENGTH = 1000;
 
 const logger = createLogger('worker-fleet');
 const SOURCE = 'worker-fleet';
+
+/** Without an id, or with one that is not there, it adds a record. */
+type Change<Item, Fields extends keyof Item> = Pick<Item, Fields> & { readonly id?: string };
+type PoolInput = Change<FleetPool, 'name' | 'maxConcurrency' | 'enabled'>;
+type WorkerInput = Change<
+  FleetWorker,
+  'poolId' | 'name' | 'capabilities' | 'maxConcurrency' | 'enabled' | 'drain'
+>;
 
 let timer: NodeJS.Timeout | undefined;
 

@@ -1,15 +1,25 @@
-import { CONCURRENCY } from '#shared/engine-defaults';
-
 import {
   WORKER_CAPABILITIES,
   type FleetLease,
-  type FleetState,
+  type FleetPool,
   type FleetStatus,
   type FleetWorker,
   type WorkerCapability,
-} from './worker-fleet-records';
+} from '#shared/commands/worker-fleet';
+import { CONCURRENCY } from '#shared/engine-defaults';
 
 // The rules of the fleet. They take a state and return the next one.
+
+/** What is stored of the fleet. */
+export interface FleetState {
+  readonly version: 1;
+  readonly pools: readonly FleetPool[];
+  readonly workers: readonly FleetWorker[];
+  /** The newest first. */
+  readonly leases: readonly FleetLease[];
+  /** Requests since the last lease that no worker could take. */
+  readonly queuedWithoutCapacity: number;
+}
 
 export const LEASE_DURATION_MS = 45_000;
 export const HEARTBEAT_INTERVAL_MS = 10_000;

@@ -1,4 +1,4 @@
-import type { WorkerCapability } from './worker-fleet-records';
+import type { WorkerCapability } from '#shared/commands/worker-fleet';
 
 /** What a workflow needs when one of the words stands anywhere in it. */
 const CAPABILITIES_BY_WORD: readonly (readonly [

@@ -19,6 +19,7 @@ import { taskWorkspaceCommands } from '#shared/commands/task-workspace';
 import { terminalCommands } from '#shared/commands/terminal';
 import { updateCommands } from '#shared/commands/update';
 import { userDataCommands } from '#shared/commands/user-data';
+import { workerFleetCommands } from '#shared/commands/worker-fleet';
 import { workflowApprovalCommands } from '#shared/commands/workflow-approval';
 
 /** Every declared command by its channel. A domain adds its group here when it answers it. */
@@ -40,6 +41,7 @@ export const commands = {
   ...terminalCommands,
   ...updateCommands,
   ...userDataCommands,
+  ...workerFleetCommands,
   ...workflowApprovalCommands,
 } satisfies Partial<Record<CommandChannel, CommandContract<z.ZodType | undefined, unknown>>>;
 

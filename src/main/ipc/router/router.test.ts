@@ -64,6 +64,7 @@ it.each<[CommandChannel, string, object]>([
   ['costQuality:update-configuration', 'budgets.0.warningP', costs({ warningPercent: 0.005 })],
   ['policy:dryRun', 'context: Unrecognized key', { action: 'cost.run', context: { cost: 1 } }],
   ['policy:decisions', 'limit', { limit: 201 }],
+  ['workerFleet:pool-upsert', 'name', { name: ' ', maxConcurrency: 1, enabled: true }],
   ['audit:export-configure', 'port', { ...collector, port: 70_000 }],
 ])('%s refuses a wrong %s', async (channel, fault, input) => {
   const message = expect.stringMatching(fault);
@@ -102,6 +103,17 @@ it('governs what AI may do, and at what cost', async () => {
   const decision = { ...request, outcome: 'allow', dryRun: true };
   expect(await command('policy:dryRun', request)).toMatchObject({ data: decision });
   expect(await command('policy:decisions')).toMatchObject({ data: [decision] });
+});
+
+it('changes the worker fleet, and tells how it stands then', async () => {
+  const worker = { poolId: 'worker-pool-local', capabilities: ['build'], maxConcurrency: 1 };
+  const flags = { enabled: true, drain: false };
+  expect(
+    await command('workerFleet:worker-upsert', { ...worker, ...flags, name: ' Second ' }),
+  ).toMatchObject({ data: { pools: [{ workerCount: 2 }], workers: [{}, { name: 'Second' }] } });
+  expect(await command('workerFleet:pool-remove', { id: worker.poolId })).toMatchObject({
+    error: { message: 'Move or remove workers before deleting this pool.' },
+  });
 });
 
 it('measures no model where there is none', async () => {

@@ -1,4 +1,9 @@
-// What the worker fleet stores and shows. All times are ISO 8601.
+import { z } from 'zod';
+
+import { IPC } from '#shared/channels';
+import { answers, takes } from '#shared/commands/declare';
+
+// Where tasks may run, and how many at once. All times are ISO 8601.
 
 export const WORKER_CAPABILITIES = [
   'general',
@@ -54,16 +59,6 @@ export interface FleetLease {
   readonly error: string | null;
 }
 
-export interface FleetState {
-  readonly version: 1;
-  readonly pools: readonly FleetPool[];
-  readonly workers: readonly FleetWorker[];
-  /** The newest first. */
-  readonly leases: readonly FleetLease[];
-  /** Requests since the last lease that no worker could take. */
-  readonly queuedWithoutCapacity: number;
-}
-
 export interface FleetStatus {
   readonly canManage: true;
   readonly pools: readonly (FleetPool & {
@@ -84,12 +79,32 @@ export interface FleetStatus {
   readonly leaseDurationSeconds: number;
 }
 
-/** Without an id, or with one that no pool has, it adds a pool. */
-export type PoolInput = Pick<FleetPool, 'name' | 'maxConcurrency' | 'enabled'> & {
-  readonly id?: string;
-};
+const idSchema = () => z.string().min(1).max(100);
+const nameSchema = () => z.string().trim().min(1).max(100);
+const removalSchema = () => z.strictObject({ id: idSchema() });
 
-export type WorkerInput = Pick<
-  FleetWorker,
-  'poolId' | 'name' | 'capabilities' | 'maxConcurrency' | 'enabled' | 'drain'
-> & { readonly id?: string };
+/** Each change answers how the fleet stands afterwards. An id that is not there yet adds a record. */
+export const workerFleetCommands = {
+  [IPC.workerFleet.status]: answers<FleetStatus>(),
+  [IPC.workerFleet.poolUpsert]: takes(() =>
+    z.strictObject({
+      id: idSchema().optional(),
+      name: nameSchema(),
+      maxConcurrency: z.int().min(1).max(100),
+      enabled: z.boolean(),
+    }),
+  ).answers<FleetStatus>(),
+  [IPC.workerFleet.poolRemove]: takes(removalSchema).answers<FleetStatus>(),
+  [IPC.workerFleet.workerUpsert]: takes(() =>
+    z.strictObject({
+      id: idSchema().optional(),
+      poolId: idSchema(),
+      name: nameSchema(),
+      capabilities: z.array(z.enum(WORKER_CAPABILITIES)).min(1).max(WORKER_CAPABILITIES.length),
+      maxConcurrency: z.int().min(1).max(32),
+      enabled: z.boolean(),
+      drain: z.boolean(),
+    }),
+  ).answers<FleetStatus>(),
+  [IPC.workerFleet.workerRemove]: takes(removalSchema).answers<FleetStatus>(),
+};
