@@ -1,7 +1,8 @@
 // Finds the browser that draws the windows, and installs Debian's Chromium where it may.
-import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+
+import { installPackage } from './debian.mjs';
 
 const names = [
   'google-chrome',
@@ -43,20 +44,11 @@ function findBrowser() {
   return candidates().find((path) => existsSync(path));
 }
 
-function installChromium() {
-  if (process.platform !== 'linux' || process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get'))
-    return;
-  console.log('Installing Chromium …');
-  const options = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
-  spawnSync('apt-get', ['update'], options);
-  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], options);
-}
-
 /** The path of the browser; ends the program with one sentence when there is none. */
 export function requireBrowser() {
   let browser = findBrowser();
   if (!browser) {
-    installChromium();
+    installPackage('chromium');
     browser = findBrowser();
   }
   if (browser) return browser;

@@ -1,11 +1,12 @@
 // Runs every check side by side, prints the output of those that failed, and closes with the count.
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import { requireBrowser } from './browser.mjs';
 import { buildStale } from './build.mjs';
+import { installPackage } from './debian.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const reports = join(root, 'dist/reports');
@@ -93,6 +94,8 @@ function run(args) {
 }
 
 process.env.ORVANE_BROWSER ??= requireBrowser();
+// Some flows open windows on a display that nobody sees.
+if (process.platform === 'linux' && spawnSync('Xvfb', ['-help']).error) installPackage('xvfb');
 rmSync(reports, { recursive: true, force: true });
 mkdirSync(reports, { recursive: true });
 await buildStale();

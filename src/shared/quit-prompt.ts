@@ -68,8 +68,7 @@ export function buildQuitPrompt(id: string, activity: QuitActivity): QuitPromptR
     id,
     title: 'Quit Orvane?',
     message:
-      whatStops(lines) +
-      (resumes ? ' Interrupted runs resume the next time you open Orvane.' : ''),
+      whatStops(lines) + (resumes ? ' Interrupted runs resume the next time you open Orvane.' : ''),
     activity: lines.length > 1 ? lines : [],
     confirmText: 'Quit',
     cancelText: 'Cancel',

@@ -51,7 +51,9 @@ it('keeps what was stored when it is killed, and asks before it quits', async ()
     orvane.on('event:quit-requested', ({ payload }) => resolve(payload.id));
     orvane.invoke('window:close');
   })`);
-  await page.evaluate(`orvane.invoke('quit:respond', { id: ${JSON.stringify(id)}, quit: true })`);
+  await page.evaluate(
+    `void orvane.invoke('quit:respond', { id: ${JSON.stringify(id)}, quit: true })`,
+  );
   expect(await application.ended, application.output()).toBe(0);
 });
 
