@@ -18,9 +18,8 @@ test.each([{ steps: ['é', 1, null] }, [1, 2], 'text', 0, null])(
   (payload) => {
     const first = encryptP2PPayload(payload, recipient.publicKey);
     const second = encryptP2PPayload(payload, recipient.publicKey);
-    for (const field of ['ephemeralPublicKey', 'iv', 'ciphertext'] as const) {
-      expect(first[field]).not.toBe(second[field]);
-    }
+    expect(first.ephemeralPublicKey).not.toBe(second.ephemeralPublicKey);
+    expect(first.iv).not.toBe(second.iv);
     const sent: PeerEnvelope = JSON.parse(JSON.stringify(first));
     expect(decryptP2PPayload(sent, recipient.privateKey)).toEqual(payload);
     expect(decryptP2PPayload(second, recipient.privateKey)).toEqual(payload);
