@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { build } from 'esbuild';
 import { WebSocketServer } from 'ws';
@@ -80,8 +81,7 @@ for (const { name, length, times, goal } of SIZES) {
   console.log(`${name}: ${command.toFixed(2)} ms, ${ratio} times a bare socket${limit}`);
 }
 
-window.onClosed(() => {
-  rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
-  process.exit();
-});
 window.close();
+await delay(1000); // The browser writes to its folder until it has ended.
+rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
+process.exit();

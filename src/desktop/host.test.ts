@@ -1,6 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -48,12 +49,14 @@ beforeAll(async () => {
 }, 30_000);
 
 afterAll(async () => {
-  await new Promise<void>((resolve) => {
-    desktop.app.onAllWindowsClosed(resolve);
-    for (const open of desktop.windows.all()) open.close();
-  });
-  rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
-});
+  for (const open of desktop.windows.all()) open.close();
+  // The browser writes to its folder until it has ended.
+  await vi.waitFor(async () => {
+    rmSync(folder, { recursive: true, force: true });
+    await delay(300);
+    expect(existsSync(folder)).toBe(false);
+  }, 10_000);
+}, 15_000);
 
 it('gives its page the bridge before any other script, and keeps the title', async () => {
   const found = await window.run('[seenByPage, document.title, location.href, isSecureContext]');

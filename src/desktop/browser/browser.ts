@@ -119,7 +119,12 @@ export function createBrowser({ launchOptions, admit, onStrayPage }: Setup): Bro
     browser.first = undefined;
     const page = await (first ?? openWindow(browser, bounds));
     openers.add(page);
-    void page.session.ended.then(() => openers.delete(page));
+    void page.session.ended.then(async () => {
+      openers.delete(page);
+      await lastOpening.catch(() => {});
+      // Not every system does it by itself.
+      if (openers.size === 0) browser.session.tell('Browser.close', {});
+    });
     return page;
   }
 
