@@ -20,6 +20,7 @@ import { loadWindow } from './start-up';
   imports: [IconComponent, NgComponentOutlet, RouterOutlet, SidebarComponent],
   templateUrl: './root.html',
   styleUrl: './root.css',
+  host: { '(document:dragover)': 'refuseFiles($event)' },
 })
 export class RootShellComponent {
   protected readonly route = inject(CurrentRoute);
@@ -39,5 +40,12 @@ export class RootShellComponent {
       this.pieces.set(await Promise.all(windowPieces.map((load) => load())));
       this.bars.set(await Promise.all(contentBars.map((load) => load())));
     });
+  }
+
+  /** A file that misses its field would open in a browser window. */
+  protected refuseFiles(event: DragEvent): void {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
   }
 }

@@ -6,6 +6,9 @@ import { RouterTestingHarness } from '@angular/router/testing';
 import { routes } from './routes';
 
 describe('routes', () => {
+  // The first of them loads the code of a screen.
+  vi.setConfig({ testTimeout: 20_000 });
+
   it.each([
     ['/', '/home', 'Home'],
     ['/nowhere', '/home', 'Home'],

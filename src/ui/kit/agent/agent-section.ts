@@ -40,6 +40,7 @@ import { ProviderModelSelectComponent } from './provider-model-select';
       display: flex;
       flex-wrap: wrap;
       grid-column: 1 / -1;
+      min-width: 0;
       gap: var(--qx-space-1);
     }
   `,

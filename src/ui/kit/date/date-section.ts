@@ -47,7 +47,7 @@ import { DatePickerComponent } from './date-picker';
     }
 
     :host > .qx-button {
-      justify-self: start;
+      place-self: end start;
     }
   `,
 })

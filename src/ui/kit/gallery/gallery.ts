@@ -16,6 +16,7 @@ import { SkeletonComponent } from '../page/skeleton';
 import { CopyButtonComponent } from '../small/copy-button';
 import { FieldErrorComponent } from '../small/field-error';
 import { LoaderComponent } from '../small/loader';
+import { SearchFieldComponent } from '../small/search-field';
 import { sections } from './sections';
 
 /** Shows every control of the kit in all its states, in any theme, font and size. */
@@ -31,6 +32,7 @@ import { sections } from './sections';
     NgComponentOutlet,
     PageHeaderComponent,
     PageStateComponent,
+    SearchFieldComponent,
     SkeletonComponent,
   ],
   templateUrl: './gallery.html',

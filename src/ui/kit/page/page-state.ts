@@ -55,8 +55,8 @@ const looks: Record<PageStateKind, { readonly icon: IconName; readonly tone: str
         <button
           type="button"
           class="qx-button"
-          [disabled]="actionDisabled()"
-          (click)="action.emit()"
+          [attr.aria-disabled]="actionDisabled()"
+          (click)="actionDisabled() || action.emit()"
         >
           @if (actionIcon()) {
             <qx-icon [name]="actionIcon()" [size]="14" />

@@ -1,13 +1,5 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import {
-  Component,
-  type ElementRef,
-  computed,
-  effect,
-  inject,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, computed, effect, inject, signal, viewChild } from '@angular/core';
 
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
@@ -15,6 +7,7 @@ import { ConfirmService } from '../../confirm/confirm';
 import { IconComponent } from '../../icon/icon';
 import { IconButtonComponent } from '../../icon/icon-button';
 import { copyToClipboard } from '../../small/clipboard';
+import { SearchFieldComponent } from '../../small/search-field';
 import { type PromptDraft, PromptFormComponent } from './prompt-form';
 import { DEFAULT_CATEGORY, type SavedPrompt } from './saved-prompt';
 import { SavedPromptStore } from './saved-prompt-store';
@@ -32,7 +25,7 @@ export interface PromptManagerData {
 /** The library of saved prompts. Closes with the prompt that the user chose, or with null. */
 @Component({
   selector: 'qx-prompt-manager-dialog',
-  imports: [IconButtonComponent, IconComponent, PromptFormComponent],
+  imports: [IconButtonComponent, IconComponent, PromptFormComponent, SearchFieldComponent],
   host: { class: 'qx-dialog qx-dialog-large' },
   templateUrl: './prompt-manager-dialog.html',
   styleUrl: './prompt-manager-dialog.css',
@@ -44,7 +37,7 @@ export class PromptManagerDialogComponent {
   private readonly dialog = inject<DialogRef<SavedPrompt | null>>(DialogRef);
   private readonly data = inject<PromptManagerData | null>(DIALOG_DATA, { optional: true });
 
-  private readonly search = viewChild<ElementRef<HTMLInputElement>>('search');
+  private readonly search = viewChild(SearchFieldComponent);
   protected readonly searchQuery = signal('');
   protected readonly selectedCategory = signal(ALL);
   /** In the form; without one the list shows. */
@@ -74,7 +67,7 @@ export class PromptManagerDialogComponent {
       this.openCreate(initialContent, initialTitle, initialCategory);
     }
     // Whenever the list shows, the keys search it.
-    effect(() => this.search()?.nativeElement.focus());
+    effect(() => this.search()?.focus());
   }
 
   protected openCreate(content = '', title = '', category = DEFAULT_CATEGORY): void {
@@ -82,13 +75,8 @@ export class PromptManagerDialogComponent {
   }
 
   protected clearFilters(): void {
-    this.clearSearch();
+    this.search()?.clear();
     this.selectedCategory.set(ALL);
-  }
-
-  protected clearSearch(): void {
-    this.searchQuery.set('');
-    this.search()?.nativeElement.focus();
   }
 
   protected async copyPrompt({ title, content }: SavedPrompt): Promise<void> {
@@ -111,7 +99,7 @@ export class PromptManagerDialogComponent {
     try {
       this.store.deletePrompt(id);
       // The button that had the focus is gone.
-      this.search()?.nativeElement.focus();
+      this.search()?.focus();
       this.toasts.success('Prompt Deleted', `"${title}" was removed.`);
     } catch (error) {
       this.toasts.error('Prompt Not Deleted', failureText(error, ''));

@@ -1,0 +1,75 @@
+import { Component, type ElementRef, input, model, viewChild } from '@angular/core';
+
+import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
+
+/** Searches what the screen shows, while the user types. */
+@Component({
+  selector: 'qx-search-field',
+  imports: [IconButtonComponent, IconComponent],
+  template: `
+    <input
+      #field
+      type="text"
+      class="qx-input"
+      [attr.aria-label]="label()"
+      [placeholder]="placeholder()"
+      [value]="value()"
+      (input)="value.set(field.value)"
+    />
+    <qx-icon name="search" [size]="14" />
+    @if (value()) {
+      <button
+        qxIconButton="cancel"
+        label="Clear search"
+        small
+        [size]="13"
+        (click)="clear()"
+      ></button>
+    }
+  `,
+  styles: `
+    /* Field, icon and button share one cell. */
+    :host {
+      display: grid;
+      align-content: start;
+      align-items: center;
+    }
+
+    :host > * {
+      grid-area: 1 / 1;
+    }
+
+    input {
+      padding-inline: 2rem;
+    }
+
+    qx-icon {
+      justify-self: start;
+      margin-inline-start: 0.625rem;
+      color: var(--qx-text-muted);
+      pointer-events: none;
+    }
+
+    button {
+      justify-self: end;
+      margin-inline-end: 0.25rem;
+    }
+  `,
+})
+export class SearchFieldComponent {
+  readonly value = model('');
+  readonly label = input('Search');
+  readonly placeholder = input('');
+
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+
+  clear(): void {
+    this.value.set('');
+    this.focus();
+  }
+
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+}
