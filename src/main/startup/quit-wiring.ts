@@ -1,3 +1,4 @@
+import { killAllProcessTreesNow } from '#node/processes/process-trees';
 import { buildQuitPrompt } from '#shared/quit-prompt';
 
 import { desktop } from '../../desktop/desktop';
@@ -6,7 +7,6 @@ import { currentQuitActivity } from '../core/quit-activity';
 import { QuitCoordinator } from '../core/quit-coordinator';
 import { askInMainWindow, showNativeQuitPrompt, withdrawFromMainWindow } from '../core/quit-prompt';
 import { isQuitConfirmationEnabled, setQuitConfirmationEnabled } from '../core/settings';
-import { killAllProcessTreesNow } from '../processes/process-trees';
 import { automation } from './automation';
 import { shutdown, SHUTDOWN_DEADLINE_MS } from './shutdown';
 

@@ -1,13 +1,14 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { desktop } from '../../desktop/desktop';
-import { createLogger, flushLogger } from '../core/logger';
-import { closeDatabase } from '../database/client';
 import {
   killAllProcessTreesNow,
   stopAllProcessTrees,
   trackedProcessTrees,
-} from '../processes/process-trees';
+} from '#node/processes/process-trees';
+
+import { desktop } from '../../desktop/desktop';
+import { createLogger, flushLogger } from '../core/logger';
+import { closeDatabase } from '../database/client';
 import { STOP_STEPS } from './services';
 
 const logger = createLogger('main');

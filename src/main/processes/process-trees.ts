@@ -1,5 +1,0 @@
-export {
-  killAllProcessTreesNow,
-  stopAllProcessTrees,
-  trackedProcessTrees,
-} from '#node/processes/process-trees';
