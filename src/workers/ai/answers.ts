@@ -55,8 +55,6 @@ export async function readText(response: Response): Promise<string> {
 /** How the JSON objects of a stream follow each other: as server-sent events or one a line. */
 export type StreamFormat = 'sse' | 'ndjson';
 
-const SEPARATORS: Readonly<Record<StreamFormat, RegExp>> = { sse: /\r?\n\r?\n/, ndjson: /\r?\n/ };
-
 /**
  * Reads the JSON objects of a stream as they arrive, and skips what is none. Fails when the stream
  * reports an error, breaks off or holds no object at all, so that nobody takes half an answer, or
@@ -68,8 +66,8 @@ export async function* readStream(
   format: StreamFormat,
 ): AsyncGenerator<unknown> {
   let isEmpty = true;
-  for await (const part of readParts(response, SEPARATORS[format])) {
-    const event = parseJson(format === 'sse' ? dataOf(part) : part);
+  for await (const text of format === 'sse' ? readEventData(response) : readLines(response)) {
+    const event = parseJson(text);
     if (!event) continue;
     assertNoError(provider, event);
     isEmpty = false;
@@ -82,19 +80,29 @@ export async function* readStream(
   }
 }
 
-async function* readParts(response: Response, separator: RegExp): AsyncGenerator<string> {
-  let rest = '';
-  for await (const text of readPieces(response)) {
-    const parts = (rest + text).split(separator);
-    rest = parts.pop() ?? '';
-    yield* parts;
+/** The data of server-sent events. A blank line ends each. */
+async function* readEventData(response: Response): AsyncGenerator<string> {
+  let data: string[] = [];
+  for await (const line of readLines(response)) {
+    if (line.startsWith('data:')) data.push(line.slice('data:'.length).trimStart());
+    if (line) continue;
+    yield data.join('\n');
+    data = [];
   }
-  yield rest;
+  yield data.join('\n');
 }
 
-function dataOf(event: string): string {
-  const lines = event.split(/\r?\n/).filter((line) => line.startsWith('data:'));
-  return lines.map((line) => line.slice('data:'.length).trimStart()).join('\n');
+async function* readLines(response: Response): AsyncGenerator<string> {
+  let rest = '';
+  for await (const text of readPieces(response)) {
+    rest += text;
+    // A line can be very long, so it is searched only once it has an end.
+    if (!text.includes('\n')) continue;
+    const lines = rest.split(/\r?\n/);
+    rest = lines.pop() ?? '';
+    yield* lines;
+  }
+  yield rest;
 }
 
 async function* readPieces(response: Response): AsyncGenerator<string> {

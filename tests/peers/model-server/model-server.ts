@@ -66,6 +66,15 @@ export async function startModelServer({
   const script: Answer[] = [];
   const calls: ServerCall[] = [];
 
+  const refusalOf = (model: string): ChatReply | undefined => {
+    if (models && !installed.includes(model)) {
+      return { status: 404, error: `The model "${model}" does not exist` };
+    }
+    return /embed/.test(model)
+      ? { status: 400, error: `"${model}" does not support chat` }
+      : undefined;
+  };
+
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const { method = '', url: path = '', headers } = request;
     const url = new URL(path, 'http://localhost');
@@ -82,10 +91,7 @@ export async function startModelServer({
     onCall?.(call);
 
     if (format && chat) {
-      const missing = models && !installed.includes(chat.model);
-      const reply = missing
-        ? { status: 404, error: `The model "${chat.model}" does not exist` }
-        : (script.shift() ?? answer(chat));
+      const reply = refusalOf(chat.model) ?? script.shift() ?? answer(chat);
       await sendChatReply(
         response,
         format,
