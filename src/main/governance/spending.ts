@@ -71,7 +71,7 @@ export function eventScope(call: CostAttribution, scopeType: CostScopeType): Cos
 }
 
 export const appliesTo = ({ scopeType, scopeId }: CostBudget, call: CostAttribution): boolean =>
-  eventScope(call, scopeType)?.scopeId === scopeId;
+  call[SCOPE_FIELDS[scopeType][0]] === scopeId;
 
 /** What the budget's scope will have spent after one more call. */
 export function projectedSpend(budget: CostBudget, ledger: Ledger, nextCost: number): number {

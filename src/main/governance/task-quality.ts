@@ -17,18 +17,6 @@ const TOTALS = {
 const monthTotals = table('month_totals', { ...TOTALS, truncated: flag('NOT NULL') });
 const groupTotals = table('group_totals', { ...TOTALS, position: integer('NOT NULL') });
 
-type Totals = Omit<RecordOf<typeof monthTotals>, 'truncated'>;
-
-const NO_TASKS: Totals = {
-  tasks: 0,
-  completed: 0,
-  failed: 0,
-  retried: 0,
-  builds: 0,
-  passedBuilds: 0,
-  averageDurationMs: null,
-};
-
 const OUTCOMES = `
   SELECT id,
     status = 'COMPLETED' AS completed,
@@ -63,7 +51,7 @@ export function qualityBetween(
   targets: QualityTargets,
 ): QualitySummary {
   const created = 'created_at >= :from AND created_at < :before';
-  const [{ truncated, ...totals } = { ...NO_TASKS, truncated: false }] = getDb().read(
+  const [totals] = getDb().read(
     monthTotals,
     `SELECT ${SUMS}, (SELECT count(*) > :limit FROM tasks WHERE ${created}) AS truncated
      FROM (${OUTCOMES} WHERE ${created} ORDER BY created_at LIMIT :limit) ${WITH_BUILDS}`,
@@ -77,10 +65,10 @@ export function qualityBetween(
     (retryRate ?? 0) > targets.maximumRetryRate;
   const targetState = isBelowTarget ? 'warning' : 'healthy';
   return {
-    analyzedTasks: totals.tasks,
-    truncated,
-    completedTasks: totals.completed,
-    failedTasks: totals.failed,
+    analyzedTasks: totals?.tasks ?? 0,
+    truncated: totals?.truncated ?? false,
+    completedTasks: totals?.completed ?? 0,
+    failedTasks: totals?.failed ?? 0,
     ...rates,
     targetState: successRate === null ? 'insufficient-data' : targetState,
   };
@@ -101,11 +89,17 @@ export function measureGroups(
     { ids: JSON.stringify([...new Set(groups.flat())]), groups: JSON.stringify(groups) },
   );
   const totals = new Map(found.map((group) => [group.position, group]));
-  return (position) => ratesOf(totals.get(position) ?? NO_TASKS);
+  return (position) => ratesOf(totals.get(position));
 }
 
-function ratesOf(totals: Totals): QualityRates {
-  const { completed, failed, retried, builds, passedBuilds, averageDurationMs } = totals;
+function ratesOf({
+  completed = 0,
+  failed = 0,
+  retried = 0,
+  builds = 0,
+  passedBuilds = 0,
+  averageDurationMs = null,
+}: Partial<RecordOf<typeof groupTotals>> = {}): QualityRates {
   return {
     successRate: ratio(completed, completed + failed),
     buildSuccessRate: ratio(passedBuilds, builds),

@@ -66,6 +66,13 @@ describe('a text is made once and read back', () => {
     expect(classOf(text)).toBe(kind);
   });
 
+  it('and is never long, whatever the provider sends', () => {
+    const endless = 'x'.repeat(9999);
+    for (const error of [endless, { code: endless }, { message: endless }, { [endless]: 1 }]) {
+      expect(describeReportedError('OLLAMA', { error })?.length).toBeLessThan(320);
+    }
+  });
+
   it('and an answer without an error has no text', () => {
     expect(describeReportedError('OLLAMA', { error: null, message: {} })).toBeNull();
     expect(describeReportedError('OLLAMA', null)).toBeNull();

@@ -28,8 +28,8 @@ export function describeReportedError(name: string, answer: unknown): string | n
   const { code, type, message }: Record<'code' | 'type' | 'message', unknown> = Object(error);
   const label = code ?? type;
   const text = typeof error === 'string' ? error : String(message ?? JSON.stringify(error));
-  const start = withoutSecrets(text.slice(0, BODY_LIMIT));
-  return `${name} error${label == null ? '' : ` ${String(label)}`}: ${start}`;
+  const told = `${label == null ? '' : ` ${String(label)}`}: ${text}`;
+  return `${name} error${withoutSecrets(told.slice(0, BODY_LIMIT))}`;
 }
 
 export function describeMissingModel(providerName: string): string {
