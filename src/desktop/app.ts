@@ -1,6 +1,3 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-
 import { findAppFolders } from './app-folders';
 import type { DesktopApp, Refusable } from './desktop';
 import { createEventSource } from './system/event-source';
@@ -35,7 +32,7 @@ export function createApp({ folder, resources, windows, ready, openKeyring }: Se
   }
 
   return {
-    packaged: !existsSync(join(folder, 'src')),
+    packaged: import.meta.filename.endsWith('.js'),
     executable: process.argv[1] ?? process.execPath,
     folder,
     folders,

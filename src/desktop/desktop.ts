@@ -28,7 +28,7 @@ export interface Refusable {
 }
 
 export interface DesktopApp {
-  /** True in an installed application, false when it runs from its sources. */
+  /** True when the built application runs, false when its sources do, as in a test. */
   readonly packaged: boolean;
   /** The program that the system starts to open Orvane. */
   readonly executable: string;

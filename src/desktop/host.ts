@@ -7,8 +7,7 @@ import { type Browser, createBrowser } from './browser/browser';
 import { announceDebuggingPort } from './browser/debugging-port';
 import { createBrowserNetwork } from './browser-network';
 import { createCommandLines } from './command-lines';
-import type { Desktop } from './desktop';
-import { createDialogs } from './dialogs/dialogs';
+import type { Desktop, Dialogs } from './desktop';
 import { createHiddenPage } from './hidden-page';
 import type { HostContext } from './host-context';
 import { createHostDocuments } from './pages/host-documents';
@@ -100,6 +99,13 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   };
   const secureStorage = createSecureStorage();
 
+  let loadedDialogs: Promise<Dialogs> | undefined;
+  /** The dialogs load when the first one opens. */
+  const dialogs = (): Promise<Dialogs> =>
+    (loadedDialogs ??= import('./dialogs/dialogs').then(({ createDialogs }) =>
+      createDialogs(context, app.folders),
+    ));
+
   const app = createApp({
     folder,
     resources,
@@ -119,7 +125,11 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     windows,
     commands: commands.port,
     pages: pages.rules,
-    dialogs: createDialogs(context, app.folders),
+    dialogs: {
+      open: async (...request) => (await dialogs()).open(...request),
+      save: async (...request) => (await dialogs()).save(...request),
+      message: async (...request) => (await dialogs()).message(...request),
+    },
     system: createDesktopSystem(context),
     secureStorage,
     network: createBrowserNetwork(context, browser, serverStarts),

@@ -1,6 +1,10 @@
 import { installDesktop } from '../desktop/desktop';
 import { createDesktop } from '../desktop/host';
-import { launch } from './startup/launch';
+import { enter } from './startup/enter';
 
 installDesktop(createDesktop());
-await launch();
+if (await enter()) {
+  // The browser takes longest to come up: the rest of the program loads meanwhile.
+  const { launch } = await import('./startup/launch');
+  await launch();
+}

@@ -8,8 +8,6 @@ import { DatabaseSync } from 'node:sqlite';
 import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { z } from 'zod';
-
 import type { Subscribe } from '../desktop';
 import { createEventSource } from './event-source';
 
@@ -17,8 +15,10 @@ import { createEventSource } from './event-source';
 const PATIENCE_MS = 10_000;
 const RECEIVED = 'received';
 
-const launchSchema = z.object({ args: z.array(z.string()), folder: z.string() });
-export type Launch = z.infer<typeof launchSchema>;
+export interface Launch {
+  readonly args: string[];
+  readonly folder: string;
+}
 
 export interface SingleInstance {
   /**
@@ -31,6 +31,11 @@ export interface SingleInstance {
 
 export function createSingleInstance(): SingleInstance {
   const secondInstance = createEventSource<Launch>();
+  const listening = Promise.withResolvers<void>();
+  /** Launches that come before anybody listens wait. */
+  const receive = (launch: Launch) =>
+    void listening.promise.then(() => secondInstance.emit(launch));
+
   async function request(userData: string, launch: Launch): Promise<boolean> {
     // Only this user may read the folder, and with it the address at which launches are received.
     const folder = join(userData, 'instance');
@@ -42,7 +47,7 @@ export function createSingleInstance(): SingleInstance {
       if (lock) {
         // The reference keeps the lock: a database that nothing refers to is closed.
         process.once('exit', () => lock.close());
-        writeFileSync(addressFile, await receiveLaunches(secondInstance.emit), { mode: 0o600 });
+        writeFileSync(addressFile, await receiveLaunches(receive), { mode: 0o600 });
         return true;
       }
       if (await handOver(addressFile, launch)) return false;
@@ -52,7 +57,13 @@ export function createSingleInstance(): SingleInstance {
     );
     return false;
   }
-  return { request, onSecondInstance: secondInstance.on };
+  return {
+    request,
+    onSecondInstance(listener) {
+      listening.resolve();
+      return secondInstance.on(listener);
+    },
+  };
 }
 
 /**
@@ -101,10 +112,21 @@ async function receiveLaunches(receive: (launch: Launch) => void): Promise<strin
 
 function parseLaunch(line: string): Launch | undefined {
   try {
-    return launchSchema.parse(JSON.parse(line));
+    const launch: unknown = JSON.parse(line);
+    return isLaunch(launch) ? launch : undefined;
   } catch {
     return undefined;
   }
+}
+
+/** Written out, because a start waits for this module and would wait for a schema library too. */
+function isLaunch(value: unknown): value is Launch {
+  const { args, folder }: Partial<Record<keyof Launch, unknown>> = Object(value);
+  return (
+    typeof folder === 'string' &&
+    Array.isArray(args) &&
+    args.every((argument) => typeof argument === 'string')
+  );
 }
 
 /** Hands a launch to the instance that holds the lock; false when none received it. */

@@ -4,7 +4,6 @@ import { APP_ID } from '#shared/app-id';
 
 import { desktop, type DesktopWindow, type Subscribe } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { getAppPaths } from '../core/paths';
 import { declareQuitWithoutPrompt, quitCoordinator, registerQuitCoordinator } from '../core/quit';
 import type { QuitReason } from '../core/quit-coordinator';
 import { terminal } from '../core/terminal';
@@ -36,7 +35,7 @@ const logger = createLogger('main');
 const CLOUD_ADDRESS = process.env['ORVANE_API_BASE_URL'] || 'https://api.orvane.app';
 const NETWORK_PATIENCE_MS = 500;
 
-/** Opens Orvane, or hands this launch to the instance that runs already. */
+/** Opens Orvane on a desktop that is ready. */
 export async function launch(): Promise<void> {
   const { app } = desktop();
   process.on('unhandledRejection', (reason) =>
@@ -46,7 +45,6 @@ export async function launch(): Promise<void> {
     logger.error('Uncaught exception in main process', { error }),
   );
   app.setIdentity('Orvane', isProductionRuntime() ? APP_ID : `${APP_ID}.dev`);
-  getAppPaths(); // Settles the data folder before anything reads from it.
   registerStandaloneWindowOpener(createRouteWindow);
   registerQuitCoordinator(createQuitCoordinator());
   if (automation.skipsQuitPrompt) declareQuitWithoutPrompt('automation');
@@ -54,20 +52,8 @@ export async function launch(): Promise<void> {
     process.on(signal, () => quitWithoutPrompt('os-session-end'));
   }
 
-  if (!automation.sharesMachine && !(await app.requestSingleInstance())) {
-    app.exit(0);
-    return;
-  }
   followDesktop();
   openRequestedFolder(process.argv.slice(1), process.cwd());
-  try {
-    await app.ready();
-  } catch (error) {
-    // It says in one sentence what the system lacks, and nothing has been opened yet.
-    terminal.error(error instanceof Error ? error.message : error);
-    app.exit(1);
-    return;
-  }
   try {
     await start();
   } catch (error) {
