@@ -19,8 +19,10 @@ it.each(['', 'no brackets', '{"a": 1', '{[}]', "{'a': 1}"])('finds none in "%s"'
   expect(() => extractJson(text)).toThrow('AI response did not contain valid JSON.');
 });
 
-it('reads a long answer of nothing but brackets at once', () => {
+it('reads a long answer of any kind at once', () => {
   const started = performance.now();
-  expect(() => extractJson('{['.repeat(50_000))).toThrow();
-  expect(performance.now() - started).toBeLessThan(2000);
+  for (const part of ['{[', '[', '{"a":', '{\\"', '["[",']) {
+    expect(() => extractJson(`${part.repeat(50_000)}x${']'.repeat(50_000)}`)).toThrow();
+  }
+  expect(performance.now() - started).toBeLessThan(3000);
 });

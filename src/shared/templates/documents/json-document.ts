@@ -47,6 +47,22 @@ export function findJsonFault(text: string): ParseError {
   return new ParseError('This is not valid JSON', 0);
 }
 
+/**
+ * Reads the object or list that a text may hold at an offset, and notes in `ends` where each object
+ * and list on the way ends. Those that it did not get through are noted as undefined.
+ */
+export function findJsonEnds(
+  text: string,
+  offset: number,
+  ends: Map<number, number | undefined>,
+): void {
+  try {
+    new JsonReader(text, offset, ends).readValue();
+  } catch (error) {
+    if (!(error instanceof ParseError)) throw error;
+  }
+}
+
 const MAX_DEPTH = 1000;
 
 const SPACE = /\s*/y;
@@ -55,21 +71,31 @@ const LITERAL = /true|false|null|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/y;
 
 /** A little more lenient than JSON: it only looks for faults that it can name. */
 class JsonReader extends TextReader {
+  constructor(
+    text: string,
+    offset = 0,
+    private readonly ends = new Map<number, number | undefined>(),
+  ) {
+    super(text, offset);
+  }
+
   readDocument(): void {
-    this.readValue(0);
+    this.readValue();
     this.take(SPACE);
     if (!this.isAtEnd) this.fail('There is content after the end of the document');
   }
 
-  private readValue(depth: number): void {
+  readValue(depth = 0): void {
     this.take(SPACE);
     if (this.isAtEnd) this.fail('The document ends before this value is finished');
     if (depth > MAX_DEPTH) this.fail(`Values are nested more than ${MAX_DEPTH} levels deep`);
     const start = this.at;
-    if (this.take(/\{/y)) {
-      if (!this.take(/\s*\}/y)) this.readMembers('object', '}', start, depth);
-    } else if (this.take(/\[/y)) {
-      if (!this.take(/\s*\]/y)) this.readMembers('array', ']', start, depth);
+    const opening = this.take(/[{[]/y);
+    if (opening) {
+      this.ends.set(start, undefined);
+      if (opening === '{') this.readMembers('object', '}', start, depth);
+      else this.readMembers('array', ']', start, depth);
+      this.ends.set(start, this.at);
     } else if (this.text[start] === '"') {
       this.readString();
     } else if (!this.take(LITERAL)) {
@@ -79,6 +105,7 @@ class JsonReader extends TextReader {
   }
 
   private readMembers(kind: string, closing: string, start: number, depth: number): void {
+    if (this.take(closing === '}' ? /\s*\}/y : /\s*\]/y)) return;
     const skipSpace = () => {
       this.take(SPACE);
       if (this.isAtEnd) this.fail(`This ${kind} is never closed`, start);

@@ -20,9 +20,10 @@ export class ParseError extends Error {
 
 /** Goes through a text from its start, and fails at the first fault. */
 export class TextReader {
-  protected at = 0;
-
-  constructor(protected readonly text: string) {}
+  constructor(
+    protected readonly text: string,
+    protected at = 0,
+  ) {}
 
   protected get isAtEnd(): boolean {
     return this.at === this.text.length;
