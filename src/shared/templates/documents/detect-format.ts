@@ -27,7 +27,7 @@ const RULES: readonly (readonly [format: FormatName, pattern: RegExp])[] = [
   ['html', /^(?=<)[^]*?<(?:div|span|body|head|script|style|p|a|img|br|table)\b/i],
   ['xml', /^</],
   ['csv', new RegExp(`^${CSV_FIELD}(?:\\s*,\\s*${CSV_FIELD})+\\s*\\n`)],
-  ['yaml', /^[^\S\n]*[\w.-]+[^\S\n]*:\s|^-[^\S\n]+\S/m],
+  ['yaml', /(?:^|\n)(?:[^\S\n]*[\w.-]+[^\S\n]*:\s|-[^\S\n]+\S)/],
 ];
 
 export function detectDataFormat(text: string): FormatName {

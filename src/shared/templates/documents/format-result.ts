@@ -47,3 +47,9 @@ const MAX_INDENT = 100;
 export function margin(indent: number, depth: number): string {
   return ' '.repeat(Math.min(Math.max(Math.floor(indent), 0), MAX_INDENT) * depth);
 }
+
+/** `join` would copy a part of a document once for every part around it. */
+export function joinLines(lines: readonly string[]): string {
+  const [first = '', ...others] = lines;
+  return others.reduce((text, line) => `${text}\n${line}`, first);
+}

@@ -1,5 +1,6 @@
 import {
   type FormatResult,
+  joinLines,
   margin,
   NOTHING_TO_READ,
   type ParseFault,
@@ -205,12 +206,12 @@ export function layOutElement(
   const start = `${margin(indent, depth)}<${name}${attributes}`;
   const content = encodeXmlText(text);
   if (children.length === 0) return content ? `${start}>${content}</${name}>` : `${start} />`;
-  return [
+  return joinLines([
     `${start}>`,
     ...(content ? [margin(indent, depth + 1) + content] : []),
     ...children,
     `${margin(indent, depth)}</${name}>`,
-  ].join('\n');
+  ]);
 }
 
 /** Lays the document out anew. Of what is not content only an XML declaration is kept. */

@@ -1,4 +1,9 @@
-import { type FormatResult, margin, written } from '#shared/templates/documents/format-result';
+import {
+  type FormatResult,
+  joinLines,
+  margin,
+  written,
+} from '#shared/templates/documents/format-result';
 import { validateJson } from '#shared/templates/documents/json-document';
 import {
   encodeXmlAttribute,
@@ -65,7 +70,7 @@ export function jsonValueToXml(
 ): string {
   if (value === null) return `${margin(indent, depth)}<${name} />`;
   if (Array.isArray(value)) {
-    return value.map((item) => jsonValueToXml(name, item, indent, depth)).join('\n');
+    return joinLines(value.map((item) => jsonValueToXml(name, item, indent, depth)));
   }
   if (!isRecord(value)) {
     return `${margin(indent, depth)}<${name}>${encodeXmlText(plainText(value))}</${name}>`;
