@@ -37,7 +37,12 @@ export function renderTemplateBlock(template: string, frame: TemplateFrame): str
 }
 
 export function templateRoot(run: TemplateRun): JsonRecord {
-  return templateRootOf(run, run.bag.secretsCache ?? loadSecrets(run.task.workflowId));
+  return templateRootOf(run, secretsOf(run));
+}
+
+/** The secrets that a template of the run can read, by name. */
+export function secretsOf({ bag, task }: TemplateRun): Readonly<Record<string, string>> {
+  return bag.secretsCache ?? loadSecrets(task.workflowId);
 }
 
 /** A template without secrets still renders when they cannot be read. */

@@ -1,12 +1,10 @@
 import type { TemplateRun } from '#shared/templates/template-root';
 import { plainText } from '#shared/workflow/json-value';
 
-import { renderTemplate } from '../../templates/render-template';
+import { renderTemplate, secretsOf } from '../../templates/render-template';
+import { redactSecretsFromLog } from './secret-redaction';
 
-/**
- * The configuration of a step on one line, for its record. It can hold secrets: whoever keeps or
- * shows it redacts them first.
- */
+/** The configuration of a step on one line, for its record. */
 
 const MAX_INPUT_LENGTH = 180;
 const MAX_ENTRY_LENGTH = 160;
@@ -20,7 +18,8 @@ export function previewRenderedInput(value: unknown, run: TemplateRun): string {
   } catch {
     // The step itself will fail with the reason. Here the template says more.
   }
-  return truncateInline(text, MAX_INPUT_LENGTH);
+  // What is left of a secret after a cut could no longer be found.
+  return truncateInline(redactSecretsFromLog(text, secretsOf(run)), MAX_INPUT_LENGTH);
 }
 
 export function compactConfig(entries: Readonly<Record<string, unknown>>): string {

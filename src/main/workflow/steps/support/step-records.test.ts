@@ -12,6 +12,15 @@ it('hides secrets, a longer one before the one that it begins with', () => {
   expect(redactSecretsFromLog('abc tok_1234 tok_1', secrets)).toBe('abc [redacted] [redacted]');
 });
 
+it('hides secrets also in JSON and in a preview that is cut', () => {
+  const secrets = { KEY: `-----BEGIN "KEY"-----\n${'x'.repeat(200)}` };
+  expect(redactSecretsFromLog(JSON.stringify({ key: secrets.KEY }), secrets)).toBe(
+    '{"key":"[redacted]"}',
+  );
+  const run = sampleContext({}, { secretsCache: secrets });
+  expect(previewRenderedInput('Bearer {{ secrets.KEY }}', run)).toBe('Bearer [redacted]');
+});
+
 it('takes the result key of a step from its outputs', () => {
   const keyOf = (resultKey: unknown) =>
     stepResultKey(sampleStep('a', 'AI_TRANSFORM', {}, { outputs: { resultKey } }), 'fallback');
