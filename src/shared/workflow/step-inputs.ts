@@ -26,11 +26,9 @@ export function isTemplate(text: string): boolean {
   return text.startsWith('{{');
 }
 
-/** Whether a value is nothing but one template path, which can give any value and not only text. */
-export function isTemplateReference(value: unknown): boolean {
-  return (
-    typeof value === 'string' && /^\{\{\s*[A-Za-z_@][A-Za-z0-9_@.[\]-]*\s*\}\}$/.test(value.trim())
-  );
+/** The path in a text that is nothing but one. It can give any value and not only text. */
+export function templateReference(text: string): string | undefined {
+  return /^\{\{\s*([A-Za-z_@][\w@.[\]-]*)\s*\}\}$/.exec(text.trim())?.[1];
 }
 
 export function stepIssue(step: WorkflowStep, label: string, fault: string): StepInputIssue {

@@ -2,11 +2,11 @@ import { SEMANTIC_VERSION, type WorkflowStep } from '#shared/workflow/definition
 import { parseJson, plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import {
-  isTemplateReference,
   objectInput,
   type StepInputIssue,
   stepIssue,
   stringInput,
+  templateReference,
 } from '#shared/workflow/step-inputs';
 import {
   fault,
@@ -47,7 +47,7 @@ const isUnset = (step: WorkflowStep, key: string) =>
 
 const connectorObject = (key: string, wording: string): StepRule =>
   fault((step) =>
-    isUnset(step, key) || isTemplateReference(step.inputs[key]) || objectInput(step, key)
+    isUnset(step, key) || templateReference(stringInput(step, key)) || objectInput(step, key)
       ? undefined
       : `requires ${wording} to be a JSON object.`,
   );
@@ -112,7 +112,7 @@ export function validateDatabaseStep(step: WorkflowStep): StepInputIssue[] {
   }
   for (const key of ['values', 'filters', 'parameters', 'schemaColumns']) {
     const value = step.inputs[key];
-    if (typeof value !== 'string' || !value || isTemplateReference(value)) continue;
+    if (typeof value !== 'string' || !value || templateReference(value)) continue;
     if (parseJson(value) === undefined) faults.push(`requires ${key} to be valid JSON.`);
   }
   const writesValues = step.type === 'DATABASE_INSERT' || step.type === 'DATABASE_UPDATE';

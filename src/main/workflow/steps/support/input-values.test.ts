@@ -19,6 +19,8 @@ it.each([
   ['  ', '  '],
   ['a ', 'a '],
   ['12345678901234567890', '12345678901234567890'],
+  ['01234', '01234'],
+  ['-0.5', -0.5],
 ])('takes the text %j for %j', (text, value) => {
   expect(coerceValue(text)).toEqual(value);
 });

@@ -26,9 +26,9 @@ export function coerceValue(text: string): unknown {
   const written = text.trim();
   const word = WORDS.get(written.toLowerCase());
   if (word !== undefined) return word;
-  if (/^-?\d+(?:\.\d+)?$/.test(written)) {
+  // Neither a postal code with a 0 in front nor a long id would come back as it was.
+  if (/^-?(?:0|[1-9]\d*)(?:\.\d+)?$/.test(written)) {
     const number = Number(written);
-    // A long id would come back as another one.
     return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : text;
   }
   return /^[[{]/.test(written) ? (parseJson(written) ?? text) : text;

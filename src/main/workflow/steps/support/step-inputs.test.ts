@@ -27,6 +27,12 @@ it('renders what runs put into a text, and never what came out of it', () => {
   ]);
 });
 
+it('gives a copy of what it finds, so that a result never holds itself', () => {
+  const run = sampleContext({ a: 1 });
+  run.bag.results.all = new StepInputs({ value: 'results' }, run).value('value');
+  expect(run.bag.results).toEqual({ a: 1, all: { a: 1 } });
+});
+
 it('gives the same text however often a handler asks for it', () => {
   const inputs = read('{{ uuid }}');
   expect(inputs.text('value')).toBe(inputs.text('value'));

@@ -2,13 +2,10 @@ import { oneOf } from '#shared/one-of';
 import { resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
 import type { TemplateRun } from '#shared/templates/template-root';
 import { isRecord, type JsonRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import { templateReference } from '#shared/workflow/step-inputs';
 
 import { renderTemplateBlock, templateRoot } from '../../templates/render-template';
 import { coerceValue, entriesFromPairs, isYes } from './input-values';
-
-const PATH = '[A-Za-z_@][\\w@.[\\]-]*';
-const BARE_PATH = new RegExp(`^${PATH}$`);
-const REFERENCE = new RegExp(`^\\{\\{\\s*(${PATH})\\s*\\}\\}$`);
 
 /**
  * The inputs of a step, as its handler reads them while it runs. Each text is rendered once, and what
@@ -98,7 +95,7 @@ export class StepInputs {
   json(name: string): unknown {
     const value = this.#inputs[name];
     if (typeof value !== 'string') return this.withRenderedTexts(value);
-    if (!REFERENCE.test(value.trim())) return this.withRenderedTexts(parseJson(value));
+    if (!templateReference(value)) return this.withRenderedTexts(parseJson(value));
     const found = this.withRenderedTexts(value);
     return typeof found === 'string' ? parseJson(found) : found;
   }
@@ -106,7 +103,7 @@ export class StepInputs {
   /** A copy in which each text is rendered. One that is nothing but a path becomes the value there. */
   withRenderedTexts(value: unknown): unknown {
     if (typeof value === 'string') {
-      const found = REFERENCE.test(value.trim()) ? this.#referenced(value) : undefined;
+      const found = templateReference(value) && this.#referenced(value);
       return found === undefined ? this.#render(value) : found;
     }
     if (Array.isArray(value)) return value.map((item) => this.withRenderedTexts(item));
@@ -116,9 +113,10 @@ export class StepInputs {
     );
   }
 
+  /** A copy of the value at a path, with or without braces, so that no result comes to hold itself. */
   #referenced(written: string): unknown {
-    const [, path = written.trim()] = REFERENCE.exec(written.trim()) ?? [];
-    return BARE_PATH.test(path) ? resolveTemplatePath(path, this.#frame) : undefined;
+    const path = templateReference(written) ?? templateReference(`{{${written}}}`);
+    return path && structuredClone(resolveTemplatePath(path, this.#frame));
   }
 
   #render(template: string): string {
