@@ -56,7 +56,10 @@ function renderSection(
     const items = itemsOf(value);
     if (items.length > 0) {
       return items
-        .map((item) => renderBlock(main, { value: item, parent: frame, root: frame.root }, depth))
+        .map((item, index) => {
+          const value = withPlace(item, index, items.length);
+          return renderBlock(main, { value, parent: frame, root: frame.root }, depth);
+        })
         .join('');
     }
   } else if (isTruthy(value)) {
@@ -68,34 +71,32 @@ function renderSection(
   return renderBlock(next ? `{{#if ${next}}}${rest}{{/if}}` : rest, frame, depth);
 }
 
-/** What a loop goes through: the elements of a list or the fields of an object, with their place. */
-function itemsOf(value: unknown): unknown[] {
-  const items = Array.isArray(value)
-    ? value
-    : isRecord(value) && !isDiagramObject(value)
-      ? Object.entries(value).map(([key, field]) => ({
-          '@key': key,
-          key,
-          '@value': field,
-          value: field,
-        }))
-      : [];
-  const total = items.length;
-  return items.map((item: unknown, index) =>
-    isRecord(item)
-      ? {
-          ...item,
-          '@index': index,
-          '@indexPlusOne': index + 1,
-          '@first': index === 0,
-          '@last': index === total - 1,
-          '@length': total,
-          '@total': total,
-          index,
-          indexPlusOne: index + 1,
-        }
-      : item,
-  );
+/** What a loop goes through: the elements of a list or the fields of an object. */
+function itemsOf(value: unknown): readonly unknown[] {
+  if (Array.isArray(value)) return value;
+  if (!isRecord(value) || isDiagramObject(value)) return [];
+  return Object.entries(value).map(([key, field]) => ({
+    '@key': key,
+    key,
+    '@value': field,
+    value: field,
+  }));
+}
+
+/** An object in a loop also tells its place. */
+function withPlace(item: unknown, index: number, total: number): unknown {
+  if (!isRecord(item)) return item;
+  return {
+    ...item,
+    '@index': index,
+    '@indexPlusOne': index + 1,
+    '@first': index === 0,
+    '@last': index === total - 1,
+    '@length': total,
+    '@total': total,
+    index,
+    indexPlusOne: index + 1,
+  };
 }
 
 /**

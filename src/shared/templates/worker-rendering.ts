@@ -42,10 +42,13 @@ export async function renderInWorker(
   const timer = setTimeout(() => resolve({ error: PATTERN_TIMEOUT_MESSAGE }), TIME_LIMIT_MS);
   worker.addEventListener('message', ({ data }) => resolve(data));
   worker.addEventListener('error', () => resolve({ error: 'Templates cannot be rendered now.' }));
-  worker.postMessage(request);
-  const answer = await promise;
-  clearTimeout(timer);
-  worker.terminate();
-  if ('error' in answer) throw new Error(answer.error);
-  return answer.text;
+  try {
+    worker.postMessage(request);
+    const answer = await promise;
+    if ('error' in answer) throw new Error(answer.error);
+    return answer.text;
+  } finally {
+    clearTimeout(timer);
+    worker.terminate();
+  }
 }

@@ -64,11 +64,7 @@ function checkValue(value: unknown, path: Path, depth: number, report: Report): 
 /** The size of the compact JSON text in UTF-8, or nothing when the value cannot be written. */
 function jsonBytes(value: unknown): number | undefined {
   try {
-    const json = JSON.stringify(value);
-    const beyondAscii = json.match(/[\u0080-\u07ff]/g)?.length ?? 0;
-    const beyondTwoBytes = json.match(/[\u0800-\ud7ff\ue000-\uffff]/g)?.length ?? 0;
-    const surrogates = json.match(/[\ud800-\udfff]/g)?.length ?? 0;
-    return json.length + beyondAscii + 2 * beyondTwoBytes + surrogates;
+    return new TextEncoder().encode(JSON.stringify(value)).length;
   } catch {
     return undefined;
   }
