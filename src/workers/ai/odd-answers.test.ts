@@ -13,10 +13,15 @@ import { embed } from './embed';
 // Answers that no known provider gives: the server says what the test wants.
 
 let answer = '';
+/** The fields that it takes in no request. */
+let refused: readonly string[] = [];
 const requests: { readonly path?: string; readonly body: unknown }[] = [];
 const server = createServer(async (request, response) => {
-  requests.push({ path: request.url, body: JSON.parse(await readText(request)) });
-  response.end(answer);
+  const body = JSON.parse(await readText(request));
+  requests.push({ path: request.url, body });
+  const param = refused.find((field) => field in body);
+  if (param) response.writeHead(400).end(JSON.stringify({ error: { message: 'No', param } }));
+  else response.end(answer);
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => void server.close());
@@ -74,6 +79,16 @@ it('sends nothing to an endpoint that is described by half', async () => {
   const half = { ...custom, customResponseTextPath: null };
   await expect(chat(half, [])).rejects.toThrow('CUSTOM has an incomplete custom protocol. Add the');
   expect(requests).toHaveLength(before);
+});
+
+it('asks again without a temperature that the model refuses, but not without the model', async () => {
+  const openAi = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE' } as const;
+  answer = '{"choices":[{"message":{"content":"Hello"}}]}';
+  refused = ['temperature'];
+  expect(await chat(openAi, [])).toMatchObject({ text: 'Hello' });
+  refused = ['model'];
+  await expect(chat(openAi, [])).rejects.toThrow('CUSTOM error 400: ');
+  refused = [];
 });
 
 it('puts vectors in the order of their texts, and wants one for each', async () => {

@@ -1,7 +1,9 @@
 import { outboundFetch } from '#node/network/outbound-fetch';
 import { describeProviderNetworkFailure } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { parseJson } from '#shared/workflow/json-value';
 
+import { textAt } from './answer-values';
 import { providerError } from './answers';
 
 /** Sends one request to a provider and answers any status. Only its signal ends it early. */
@@ -21,22 +23,41 @@ export interface JsonRequest {
   readonly url: string;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body: unknown;
+  /** Fields of the body without which a provider is asked again when its model refuses them. */
+  readonly optional?: readonly string[];
   readonly signal?: AbortSignal;
 }
 
 /** Sends JSON to a provider. Fails when the status of the answer is not 2xx. */
-export async function post(
-  provider: ResolvedProvider,
-  { url, headers, body, signal }: JsonRequest,
-): Promise<Response> {
+export async function post(provider: ResolvedProvider, request: JsonRequest): Promise<Response> {
+  const response = await send(provider, request);
+  if (!response.ok) throw await providerError(provider, response);
+  return response;
+}
+
+/** Sends JSON to a provider and answers any status. */
+export async function send(provider: ResolvedProvider, request: JsonRequest): Promise<Response> {
+  const { url, headers, body, optional = [], signal } = request;
   const response = await providerFetch(provider, url, {
     method: 'POST',
     headers: withProviderHeaders(provider, { 'Content-Type': 'application/json', ...headers }),
     body: JSON.stringify(body),
     signal,
   });
-  if (!response.ok) throw await providerError(provider, response);
-  return response;
+  if (response.status !== 400 || optional.length === 0) return response;
+
+  const failure = await response
+    .clone()
+    .text()
+    .catch(() => '');
+  const refused = textAt(parseJson(failure), 'error.param');
+  if (!optional.includes(refused)) return response;
+  await response.body?.cancel();
+  return send(provider, {
+    ...request,
+    body: { ...Object(body), [refused]: undefined },
+    optional: optional.filter((field) => field !== refused),
+  });
 }
 
 /** The headers of a request with those of the provider, the one with its key last. */

@@ -7,7 +7,7 @@ import type { ProviderTestResult } from '#shared/records/provider';
 import { providerError, readJson } from '../answers';
 import type { KnownProtocol } from '../protocols/chat-protocols';
 import { chatCustomJson } from '../protocols/custom-json';
-import { providerFetch, withProviderHeaders, type JsonRequest } from '../transport';
+import { providerFetch, send, withProviderHeaders } from '../transport';
 import { describeSetUp, type Diagnostic } from './diagnostics';
 import { rankModels } from './model-ranking';
 import { suggestionsFor } from './suggestions';
@@ -175,15 +175,9 @@ async function probeModel(
   protocol: KnownProtocol,
   model: string,
 ): Promise<Probe> {
-  const request: JsonRequest = trialProtocols[protocol].chat(provider, model);
   const timeout = AbortSignal.timeout(MODEL_PROBE_TIMEOUT_MS);
-  const response = await providerFetch(provider, request.url, {
-    method: 'POST',
-    headers: withProviderHeaders(provider, {
-      'Content-Type': 'application/json',
-      ...request.headers,
-    }),
-    body: JSON.stringify(request.body),
+  const response = await send(provider, {
+    ...trialProtocols[protocol].chat(provider, model),
     signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
   });
   const value = statusOf(response);

@@ -5,6 +5,7 @@ import { listAt, textAt } from '../answer-values';
 import { ANTHROPIC_HEADERS } from '../protocols/anthropic';
 import type { KnownProtocol } from '../protocols/chat-protocols';
 import { geminiModelUrl, geminiUrl } from '../protocols/gemini';
+import { REFUSABLE } from '../protocols/openai-compatible';
 import { joinUrl, type JsonRequest } from '../transport';
 
 /** How to ask a provider for its models, and one of them for a word. */
@@ -30,6 +31,7 @@ const openAiCompatible: TrialProtocol = {
   chat: ({ baseUrl, chatPath }, model) => ({
     url: joinUrl(baseUrl, chatPath, '/chat/completions'),
     body: { model, messages: MESSAGES, temperature: 0, max_tokens: MAX_TOKENS, stream: false },
+    optional: REFUSABLE,
   }),
   noneCallable: 'No callable chat model found',
 };

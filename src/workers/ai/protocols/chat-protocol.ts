@@ -2,6 +2,7 @@ import type { AiChatMessage, TokenUsage } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
 import type { StreamFormat } from '../answers';
+import type { JsonRequest } from '../transport';
 
 export interface ChatCall {
   readonly provider: ResolvedProvider;
@@ -20,11 +21,7 @@ export interface ChatReply {
 
 /** One kind of provider: what it is asked, and where its answers hold the text and the tokens. */
 export interface ChatProtocol {
-  request(call: ChatCall): {
-    readonly url: string;
-    readonly headers?: Readonly<Record<string, string>>;
-    readonly body: object;
-  };
+  request(call: ChatCall): Omit<JsonRequest, 'signal'>;
   readReply(reply: unknown): ChatReply;
   readonly stream: StreamFormat;
   /** The text that an event adds, and the tokens that it counts. Later numbers count. */

@@ -4,6 +4,9 @@ import { textAt, tokensAt } from '../answer-values';
 import { joinUrl } from '../transport';
 import type { ChatProtocol } from './chat-protocol';
 
+/** Models that reason first know only a temperature of their own, and another name for the limit. */
+export const REFUSABLE = ['temperature', 'max_tokens'];
+
 export const openAiCompatibleProtocol: ChatProtocol = {
   request: ({ provider, model, messages, streamed }) => ({
     url: joinUrl(provider.baseUrl, provider.chatPath, '/chat/completions'),
@@ -15,6 +18,7 @@ export const openAiCompatibleProtocol: ChatProtocol = {
       // Servers that do not know it ignore it.
       ...(streamed && { stream_options: { include_usage: true } }),
     },
+    optional: REFUSABLE,
   }),
   readReply: (reply) => ({
     text: textAt(reply, 'choices.0.message.content'),
