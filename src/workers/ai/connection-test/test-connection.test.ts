@@ -82,6 +82,12 @@ it('passes a refusal on, with what to do about it', async () => {
   });
 });
 
+it('takes no error for an answer, whatever its status', async () => {
+  const broken = { ending: 'error', error: 'Out of credits' } as const;
+  const result = await test('OPENAI_COMPATIBLE', { model: 'gpt-1' }, { answer: () => broken });
+  expect(result).toMatchObject({ ok: false, message: 'OPENAI error overloaded: Out of credits' });
+});
+
 it('says why nothing answers, and shows no key', async () => {
   server = await startModelServer();
   server.stop();

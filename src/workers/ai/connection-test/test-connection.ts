@@ -182,7 +182,8 @@ async function probeModel(
   });
   const value = statusOf(response);
   if (response.ok) {
-    await response.body?.cancel();
+    // It may still hold an error, or the page of some other server.
+    await readJson(provider, response);
     return { model, status: 'ok', value };
   }
   const { message } = await providerError(provider, response);
