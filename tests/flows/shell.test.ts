@@ -76,6 +76,9 @@ it('goes everywhere by keyboard, within a tenth of a second, and shuts nobody ou
     expect(await barriers(page, 'main'), page.url()).toEqual([]);
   }
   expect(await barriers(page)).toEqual([]);
+  // In a browser this opens another window.
+  await menu.getByRole('link', { name: 'Skills' }).click({ modifiers: ['Control'] });
+  await expect.poll(() => page.url()).toMatch(/#\/skills$/);
   expect(paints.toSorted((one, other) => one - other)[paints.length >> 1]).toBeLessThan(100);
 });
 
