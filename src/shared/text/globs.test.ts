@@ -15,6 +15,8 @@ it.each([
   ['a{b', 'a{b', true],
   ['[ab].c', 'a.c', false],
   ['[ab].c', '[ab].c', true],
+  ['{a,ab}*b', 'ab', true],
+  [`${'*a'.repeat(40)}b`, 'a'.repeat(250), false],
 ])('"%s" against "%s": %s', (glob, path, matches) => {
   expect(globToRegExp(glob).full.test(path)).toBe(matches);
 });

@@ -10,31 +10,64 @@ export function parseGlobList(value: string | null | undefined): string[] {
 }
 
 export interface GlobMatcher {
-  /** Matches a whole path with "/" between its parts. */
-  readonly full: RegExp;
+  /** Tests a whole path with "/" between its parts. */
+  readonly full: { test(path: string): boolean };
   /** The glob names no folder, so it may also be matched against a file name alone. */
   readonly baseOnly: boolean;
 }
 
-const WILDCARDS: Readonly<Record<string, string>> = {
-  // "**/" also stands for no folder at all.
-  '**/': '.*',
-  '**': '.*',
-  '*': '[^/]*',
-  '?': '[^/]',
-};
-
 /** Knows `*`, `**`, `?` and `{one,two}`. Everything else stands for itself, in any letter case. */
 export function globToRegExp(glob: string): GlobMatcher {
-  const pattern = glob.replace(
-    /\*\*\/?|\{([^}]*)\}|[^]/g,
-    (token, choices?: string) =>
-      WILDCARDS[token] ??
-      (choices === undefined ? literal(token) : `(?:${choices.split(',').map(literal).join('|')})`),
-  );
-  return { full: new RegExp(`^${pattern}$`, 'is'), baseOnly: !glob.includes('/') };
+  // "**/" also stands for no folder at all.
+  const tokens = glob.toLowerCase().match(/\*\*\/?|[*?]|\{[^}]*\}|\{|[^*?{]+/g) ?? [];
+  const parts = tokens.map(readPart);
+  return {
+    full: { test: (path) => matches(parts, path.toLowerCase()) },
+    baseOnly: !glob.includes('/'),
+  };
 }
 
-function literal(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+type Wildcard = '**' | '*' | '?';
+/** A wildcard, or the texts of which one must stand here. */
+type Part = Wildcard | readonly string[];
+
+const isWildcard = (part: Part): part is Wildcard => typeof part === 'string';
+
+function readPart(token: string): Part {
+  if (token === '*' || token === '?') return token;
+  if (token.startsWith('**')) return '**';
+  return /^\{.*\}$/s.test(token) ? token.slice(1, -1).split(',') : [token];
+}
+
+/**
+ * Follows all ways through the path at the same time. A regular expression would try one after the
+ * other, and a few stars could keep it busy for ever.
+ */
+function matches(parts: readonly Part[], path: string): boolean {
+  /** Where the parts so far can end, in ascending order. */
+  let places = [0];
+  for (const part of parts) {
+    if (places.length === 0) return false;
+    places = isWildcard(part) ? afterWildcard(part, path, places) : afterText(part, path, places);
+  }
+  return places.at(-1) === path.length;
+}
+
+function afterWildcard(wildcard: Wildcard, path: string, places: readonly number[]): number[] {
+  const isInSegment = (at: number) => at < path.length && path[at] !== '/';
+  if (wildcard === '?') return places.filter(isInSegment).map((place) => place + 1);
+  const next: number[] = [];
+  for (let place of places) {
+    if (place <= (next.at(-1) ?? -1)) continue;
+    next.push(place);
+    while (wildcard === '**' ? place < path.length : isInSegment(place)) next.push(++place);
+  }
+  return next;
+}
+
+function afterText(texts: readonly string[], path: string, places: readonly number[]): number[] {
+  const next = texts.flatMap((text) =>
+    places.filter((place) => path.startsWith(text, place)).map((place) => place + text.length),
+  );
+  return texts.length === 1 ? next : [...new Set(next)].sort((a, b) => a - b);
 }
