@@ -64,6 +64,13 @@ test('a sample is described by its first elements, and a changed layout is told 
   expect(inferMappingSchema([[1]]).fields.map(({ path }) => path)).toEqual(['$', '$[]', '$[][]']);
 });
 
+test('the layout of any sample can be pinned', () => {
+  const found = inferMappingSchema({ ' name ': 1, '': 2, ['k'.repeat(501)]: 3 });
+  const pinned = normalizeMappingSchema(found);
+  expect(pinned).toEqual(found);
+  expect(compareMappingSchemas(pinned, found).compatible).toBe(true);
+});
+
 test.each<[string, unknown]>([
   ['that is no JSON', ''],
   ['of another version', { version: 2, fields: [] }],

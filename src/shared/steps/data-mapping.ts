@@ -7,6 +7,7 @@ import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 
 export const DATA_MAPPING_MAX_RULES = 500;
 export const DATA_MAPPING_MAX_SCHEMA_FIELDS = 2000;
+const MAX_PATH_LENGTH = 500;
 const MAX_INFERENCE_DEPTH = 20;
 
 export const MAPPING_TARGET_TYPES = [
@@ -37,7 +38,7 @@ export const mappingSchemaSchema = z.object({
   fields: z
     .array(
       z.object({
-        path: z.string().trim().min(1).max(500),
+        path: z.string().trim().min(1).max(MAX_PATH_LENGTH),
         type: z.enum(['string', 'number', 'boolean', 'object', 'array', 'null']),
         required: z.boolean(),
       }),
@@ -87,13 +88,18 @@ export function normalizeMappingSchema(value: unknown): MappingSchema | null {
   return mappingSchemaSchema.safeParse(schema).data ?? null;
 }
 
-/** Describes a sample. Of each list only the first element counts, so long lists cost nothing. */
+/**
+ * Describes a sample, so that the layout can be pinned as it is found. Of each list only the first
+ * element counts, so long lists cost nothing.
+ */
 export function inferMappingSchema(value: unknown): MappingSchema {
-  const fields: MappingField[] = [];
+  const fields = new Map<string, MappingField>();
 
   function visit(value: unknown, path: string, depth: number): void {
-    if (depth > MAX_INFERENCE_DEPTH || fields.length >= DATA_MAPPING_MAX_SCHEMA_FIELDS) return;
-    fields.push({ path: path || '$', type: kindOf(value), required: true });
+    const name = path.trim() || '$';
+    if (fields.has(name) || name.length > MAX_PATH_LENGTH) return;
+    if (depth > MAX_INFERENCE_DEPTH || fields.size >= DATA_MAPPING_MAX_SCHEMA_FIELDS) return;
+    fields.set(name, { path: name, type: kindOf(value), required: true });
     if (Array.isArray(value)) {
       if (value.length > 0) visit(value[0], `${path || '$'}[]`, depth + 1);
     } else if (isRecord(value)) {
@@ -104,7 +110,8 @@ export function inferMappingSchema(value: unknown): MappingSchema {
   }
 
   visit(value, '', 0);
-  return { version: 1, fields: fields.sort((a, b) => a.path.localeCompare(b.path)) };
+  const sorted = [...fields.values()].sort((a, b) => a.path.localeCompare(b.path));
+  return { version: 1, fields: sorted };
 }
 
 /** What changed in the source data since its layout was pinned. */
