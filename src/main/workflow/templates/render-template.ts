@@ -12,7 +12,8 @@ import { TimeLimitError, withinTimeLimit } from './time-limit';
 
 const log = createLogger('templates');
 
-const PATTERN_TIME_LIMIT_MS = 500;
+/** For the whole template, which may try a pattern on each row of a long table. */
+const PATTERN_TIME_LIMIT_MS = 1000;
 
 export function renderTemplate(template: string, run: TemplateRun): string {
   if (!template.includes('{{')) return template;
