@@ -8,10 +8,7 @@ import type { ConfirmOptions } from '../confirm/confirm-dialog';
 import { ConfirmService } from '../confirm/confirm';
 import { IconComponent } from '../icon/icon';
 import { IconButtonComponent } from '../icon/icon-button';
-import { iconNames } from '../icon/icons';
-import { EmptyIllustrationComponent } from '../page/empty-illustration';
 import { PageHeaderComponent } from '../page/page-header';
-import { PageStateComponent } from '../page/page-state';
 import { SkeletonComponent } from '../page/skeleton';
 import { CopyButtonComponent } from '../small/copy-button';
 import { FieldErrorComponent } from '../small/field-error';
@@ -24,14 +21,12 @@ import { sections } from './sections';
   selector: 'qx-gallery',
   imports: [
     CopyButtonComponent,
-    EmptyIllustrationComponent,
     FieldErrorComponent,
     IconButtonComponent,
     IconComponent,
     LoaderComponent,
     NgComponentOutlet,
     PageHeaderComponent,
-    PageStateComponent,
     SearchFieldComponent,
     SkeletonComponent,
   ],
@@ -45,7 +40,6 @@ export class GalleryComponent {
   protected readonly themes = VALID_THEME_NAMES;
   protected readonly fonts = FONT_FAMILIES;
   protected readonly sizes = FONT_SIZES;
-  protected readonly icons = iconNames;
   protected readonly sections = sections;
   protected readonly answer = signal('');
 

@@ -4,7 +4,9 @@ import { AgentSectionComponent } from '../agent/agent-section';
 import { ComposerSectionComponent } from '../composer/composer-section';
 import { BadgeSectionComponent } from '../badge/badge-section';
 import { DateSectionComponent } from '../date/date-section';
+import { IconSectionComponent } from '../icon/icon-section';
 import { MenuSectionComponent } from '../menu/menu-section';
+import { PageSectionComponent } from '../page/page-section';
 import { PaginationSectionComponent } from '../pagination/pagination-section';
 import { SelectSectionComponent } from '../select/select-section';
 
@@ -17,4 +19,6 @@ export const sections: readonly { readonly title: string; readonly content: Type
   { title: 'Status badges', content: BadgeSectionComponent },
   { title: 'Pagers', content: PaginationSectionComponent },
   { title: 'Prompt composer', content: ComposerSectionComponent },
+  { title: 'Page states', content: PageSectionComponent },
+  { title: 'Icons', content: IconSectionComponent },
 ];
