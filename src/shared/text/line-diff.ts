@@ -82,16 +82,16 @@ function buildSplitRows(operations: readonly DiffOperation[]): SplitRow[] {
   return rows;
 }
 
-/** How many lines an old and a new beginning have in common, in order. */
-type CommonLines = (oldLines: number, newLines: number) => number;
+/** Whether the last line of a new beginning was added, as against an old beginning's last removed. */
+type AddsLast = (oldLines: number, newLines: number) => boolean;
 
 /**
  * Aligns the lines by their longest common subsequence, read from the end: equal lines pair up as
  * soon as they meet, and of two equally good ways the one that adds a line last wins.
  */
 function diffLines(old: readonly string[], now: readonly string[]): DiffOperation[] {
-  const common = countCommonLines(old, now);
-  if (!common) return replaceMiddle(old, now);
+  const addsLast = alignLines(old, now);
+  if (!addsLast) return replaceMiddle(old, now);
   const operations: DiffOperation[] = [];
   let i = old.length;
   let j = now.length;
@@ -99,7 +99,7 @@ function diffLines(old: readonly string[], now: readonly string[]): DiffOperatio
     if (i > 0 && j > 0 && old[i - 1] === now[j - 1]) {
       operations.push({ type: 'same', text: old[--i] ?? '' });
       j--;
-    } else if (j > 0 && (i === 0 || common(i, j - 1) >= common(i - 1, j))) {
+    } else if (j > 0 && (i === 0 || addsLast(i, j))) {
       operations.push({ type: 'add', text: now[--j] ?? '' });
     } else {
       operations.push({ type: 'del', text: old[--i] ?? '' });
@@ -108,16 +108,16 @@ function diffLines(old: readonly string[], now: readonly string[]): DiffOperatio
   return operations.reverse();
 }
 
-/** Bounds time and memory: so many cells take 24 MB. */
-const MAX_TABLE_CELLS = 6_000_000;
+/** Bounds time and memory: each cell takes a byte. */
+const MAX_TABLE_CELLS = 32_000_000;
 const FIRST_REACH = 32;
 
 /**
- * Fills a table of common lines, but only around its diagonal: texts that differ in `reach` lines
- * never pair lines whose numbers lie further apart. The reach grows until it covers all
- * differences. Null when there are too many of them.
+ * Fills a table of all pairs of beginnings, but only around its diagonal: texts of which `reach`
+ * lines were removed or added never pair lines whose numbers lie further apart. The reach grows
+ * until it covers all changes. Null when there are too many of them.
  */
-function countCommonLines(old: readonly string[], now: readonly string[]): CommonLines | null {
+function alignLines(old: readonly string[], now: readonly string[]): AddsLast | null {
   const ids = new Map<string, number>();
   const idOf = (line: string) => {
     const id = ids.get(line) ?? ids.size;
@@ -127,20 +127,20 @@ function countCommonLines(old: readonly string[], now: readonly string[]): Commo
   const oldIds = Int32Array.from(old, idOf);
   const newIds = Int32Array.from(now, idOf);
   const longest = Math.max(old.length, now.length);
-  const foreign = countForeign(oldIds, newIds) + countForeign(newIds, oldIds);
-
-  for (let reach = Math.max(FIRST_REACH, foreign); ; reach *= 2) {
-    // One more column than the band has: it stays 0 and stands for all cells outside.
-    const width = 2 * Math.min(reach, longest) + 2;
+  let reach = Math.max(
+    Math.min(FIRST_REACH, longest),
+    countForeign(oldIds, newIds),
+    countForeign(newIds, oldIds),
+  );
+  for (;;) {
+    const width = 2 * reach + 1;
     if ((old.length + 1) * width > MAX_TABLE_CELLS) return null;
-    const table = fillBand(oldIds, newIds, width);
-    const middle = width / 2 - 1;
-    const common: CommonLines = (oldLines, newLines) => {
-      const column = newLines - oldLines + middle;
-      return column < 0 || column > 2 * middle ? -1 : (table[oldLines * width + column] ?? 0);
-    };
-    const differences = old.length + now.length - 2 * common(old.length, now.length);
-    if (differences <= reach || reach >= longest) return common;
+    const { table, common } = fillBand(oldIds, newIds, reach);
+    const changes = longest - common;
+    if (changes <= reach) {
+      return (oldLines, newLines) => table[oldLines * width + newLines - oldLines + reach] === 1;
+    }
+    reach = Math.min(2 * reach, changes);
   }
 }
 
@@ -150,23 +150,35 @@ function countForeign(lines: Int32Array, others: Int32Array): number {
   return lines.filter((line) => !known.has(line)).length;
 }
 
-/** Row i holds the columns i - reach to i + reach of the whole table. */
-function fillBand(old: Int32Array, now: Int32Array, width: number): Int32Array {
-  const table = new Int32Array((old.length + 1) * width);
-  const reach = width / 2 - 1;
+/**
+ * Row i of the table stands for the columns i - reach to i + reach of the whole one. `common` is how
+ * many lines the texts have in common, in order.
+ */
+function fillBand(
+  old: Int32Array,
+  now: Int32Array,
+  reach: number,
+): { table: Uint8Array; common: number } {
+  const width = 2 * reach + 1;
+  const table = new Uint8Array((old.length + 1) * width);
+  /** The lines in common, for one row after the other. Nothing leads out of the band. */
+  const common = new Int32Array(width + 1);
+  common[width] = -1;
   for (let i = 1; i <= old.length; i++) {
     const line = old[i - 1];
     const last = Math.min(now.length, i + reach);
-    let cell = i * width + Math.max(1, i - reach) - i + reach;
-    let before = 0;
-    for (let j = Math.max(1, i - reach); j <= last; j++, cell++) {
-      const above = table[cell - width + 1] ?? 0;
-      if (line === now[j - 1]) before = (table[cell - width] ?? 0) + 1;
-      else if (above > before) before = above;
-      table[cell] = before;
+    let j = Math.max(1, i - reach);
+    let column = j - i + reach;
+    let before = column === 0 ? -1 : 0;
+    for (; j <= last; j++, column++) {
+      const above = common[column + 1] ?? 0;
+      if (before >= above) table[i * width + column] = 1;
+      else before = above;
+      if (line === now[j - 1]) before = (common[column] ?? 0) + 1;
+      common[column] = before;
     }
   }
-  return table;
+  return { table, common: common[now.length - old.length + reach] ?? -1 };
 }
 
 /** Everything between the common beginning and the common end as one changed block. */
