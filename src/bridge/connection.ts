@@ -1,4 +1,4 @@
-import type { Command, FromMain } from '#shared/bridge-messages';
+import { type Command, type FromMain, LAST_PIECE, MORE_FOLLOWS } from '#shared/bridge-messages';
 
 export interface Connection {
   /** Resolves to the answer of the main process; rejects when it cannot give one. */
@@ -7,6 +7,9 @@ export interface Connection {
 }
 
 const RECONNECT_MS = 250;
+
+/** The browser takes several times as long to send a long text at once. */
+const PIECE_LENGTH = 2 ** 16;
 
 interface Waiting {
   resolve(answer: unknown): void;
@@ -25,7 +28,7 @@ export function connect(address: string): Connection {
   function open(): WebSocket {
     const opening = new WebSocket(address);
     opening.onopen = () => {
-      for (const command of early) opening.send(command);
+      for (const command of early) sendInPieces(opening, command);
       early = [];
     };
     opening.onmessage = ({ data }) => receive(JSON.parse(data));
@@ -56,7 +59,7 @@ export function connect(address: string): Connection {
         const id = ++lastId;
         const command = JSON.stringify({ id, channel, payload } satisfies Command);
         waiting.set(id, { resolve, reject });
-        if (socket.readyState === WebSocket.OPEN) socket.send(command);
+        if (socket.readyState === WebSocket.OPEN) sendInPieces(socket, command);
         else early.push(command);
       }),
     on(channel, listener) {
@@ -67,4 +70,15 @@ export function connect(address: string): Connection {
       return () => void entries.delete(entry);
     },
   };
+}
+
+function sendInPieces(socket: WebSocket, text: string): void {
+  let start = 0;
+  for (let end = PIECE_LENGTH; end < text.length; end = start + PIECE_LENGTH) {
+    // A character that takes two places stays whole.
+    if ((text.codePointAt(end - 1) ?? 0) > 0xffff) end--;
+    socket.send(MORE_FOLLOWS + text.slice(start, end));
+    start = end;
+  }
+  socket.send(LAST_PIECE + text.slice(start));
 }

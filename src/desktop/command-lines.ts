@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream';
 
 import type { WebSocket, WebSocketServer } from 'ws';
 
-import type { Command, FromMain } from '#shared/bridge-messages';
+import { type Command, type FromMain, MORE_FOLLOWS } from '#shared/bridge-messages';
 import { APP_ORIGIN } from '#shared/page-address';
 
 import type { CommandPort, CommandSender } from './desktop';
@@ -43,6 +43,18 @@ async function createSocketServer(): Promise<WebSocketServer> {
   });
 }
 
+/** Puts long commands together, which come in pieces. */
+function receiveCommands(socket: WebSocket, receive: (command: Command) => void): void {
+  let command = '';
+  socket.on('message', (message) => {
+    const piece = String(message);
+    command += piece.slice(1);
+    if (piece.startsWith(MORE_FOLLOWS)) return;
+    receive(JSON.parse(command));
+    command = '';
+  });
+}
+
 export function createCommandLines(): CommandLines {
   const handlers = new Map<string, Handler>();
   const lines = new Map<string, { origin(): string; join(socket: WebSocket): void }>();
@@ -78,9 +90,7 @@ export function createCommandLines(): CommandLines {
           current?.close();
           current = socket;
           socket.on('error', () => socket.terminate());
-          socket.on('message', async (command) =>
-            socket.send(await answer(JSON.parse(String(command)), sender())),
-          );
+          receiveCommands(socket, async (command) => socket.send(await answer(command, sender())));
         },
       });
       return {

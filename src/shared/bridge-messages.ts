@@ -28,6 +28,10 @@ export interface Command {
   readonly payload?: unknown;
 }
 
+/** A command travels in one or more pieces. Each begins with the sign that tells whether it is the last. */
+export const MORE_FOLLOWS = '+';
+export const LAST_PIECE = '.';
+
 export type FromMain =
   | { readonly id: number; readonly value?: unknown }
   | { readonly id: number; readonly failure: string }
