@@ -1,6 +1,6 @@
 import { findAppFolders } from './app-folders';
 import type { DesktopApp, Refusable } from './desktop';
-import { createEventSource } from './system/event-source';
+import { createEventSource, isRefused } from './system/event-source';
 import { relaunchAtExit } from './system/relaunch';
 import { createSingleInstance } from './system/single-instance';
 import type { WindowList } from './windows/window-list';
@@ -24,12 +24,6 @@ export function createApp({ folder, resources, windows, ready, openKeyring }: Se
   // signals end it.
   const never = <Event>() => createEventSource<Event>().on;
   let isQuitting = false;
-
-  function isRefused(): boolean {
-    let refused = false;
-    beforeQuit.emit({ refuse: () => (refused = true) });
-    return refused;
-  }
 
   return {
     packaged: import.meta.filename.endsWith('.js'),
@@ -57,7 +51,7 @@ export function createApp({ folder, resources, windows, ready, openKeyring }: Se
       }),
 
     quit() {
-      if (isQuitting || isRefused()) return;
+      if (isQuitting || isRefused(beforeQuit.emit)) return;
       isQuitting = true;
       for (const window of windows.all()) window.close();
       isQuitting = windows.all().length === 0;

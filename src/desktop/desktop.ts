@@ -27,6 +27,12 @@ export interface Refusable {
   refuse(): void;
 }
 
+/** Somebody has started the application again. */
+export interface SecondLaunch extends Refusable {
+  readonly args: readonly string[];
+  readonly folder: string;
+}
+
 export interface DesktopApp {
   /** True when the built application runs, false when its sources do, as in a test. */
   readonly packaged: boolean;
@@ -43,10 +49,11 @@ export interface DesktopApp {
   ready(): Promise<void>;
   /**
    * Takes the single-instance lock. A later launch answers false and hands its arguments and
-   * folder to the instance that holds the lock.
+   * folder to the instance that holds the lock. If that refuses, because it is ending, the launch
+   * waits for the lock.
    */
   requestSingleInstance(): Promise<boolean>;
-  readonly onSecondInstance: Subscribe<{ args: string[]; folder: string }>;
+  readonly onSecondInstance: Subscribe<SecondLaunch>;
   /** The system asks to open an address of the application's own scheme, or a file or folder. */
   readonly onOpenAddress: Subscribe<string>;
   readonly onOpenPath: Subscribe<string>;

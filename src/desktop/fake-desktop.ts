@@ -14,10 +14,11 @@ import type {
   OpenDialogOptions,
   Refusable,
   SaveDialogOptions,
+  SecondLaunch,
   SchemeRequest,
   WindowOptions,
 } from './desktop';
-import { createEventSource } from './system/event-source';
+import { createEventSource, isRefused } from './system/event-source';
 
 export type FakeDesktop = ReturnType<typeof createFakeDesktop>;
 export type FakeWindow = ReturnType<typeof createFakeWindow>;
@@ -107,7 +108,7 @@ const aWindow: WindowOptions = {
 
 function createFakeApp(folders: Partial<AppFolders> = {}, closeAllWindows: () => boolean) {
   const root = join(tmpdir(), `orvane-fake-desktop-${process.pid}`);
-  const secondInstance = createEventSource<{ args: string[]; folder: string }>();
+  const secondInstance = createEventSource<SecondLaunch>();
   const openAddress = createEventSource<string>();
   const openPath = createEventSource<string>();
   const activate = createEventSource();
@@ -144,7 +145,7 @@ function createFakeApp(folders: Partial<AppFolders> = {}, closeAllWindows: () =>
     onAllWindowsClosed: allWindowsClosed.on,
     onPowerOff: powerOff.on,
     quit() {
-      if (app.ended !== undefined || refused(beforeQuit.emit)) return;
+      if (app.ended !== undefined || isRefused(beforeQuit.emit)) return;
       if (!closeAllWindows()) return;
       willQuit.emit();
       app.ended ??= 0;
@@ -156,7 +157,9 @@ function createFakeApp(folders: Partial<AppFolders> = {}, closeAllWindows: () =>
     bringToFront: () => void app.broughtToFront++,
   };
   const play = {
-    secondInstance: secondInstance.emit,
+    /** Somebody starts the application again. True when this instance took the launch over. */
+    secondInstance: (launch: Omit<SecondLaunch, 'refuse'>): boolean =>
+      !isRefused(({ refuse }) => secondInstance.emit({ ...launch, refuse })),
     openAddress: openAddress.emit,
     openPath: openPath.emit,
     activate: activate.emit,
@@ -205,7 +208,7 @@ function createFakeWindow(id: number, options: WindowOptions) {
     maximize: () => void (window.maximized = true),
     restore: () => void Object.assign(window, { minimized: false, maximized: false }),
     close() {
-      if (window.closed || refused(closing.emit)) return;
+      if (window.closed || isRefused(closing.emit)) return;
       Object.assign(window, { closed: true, visible: false, focused: false });
       closed.emit();
     },
@@ -239,13 +242,6 @@ function createFakeWindow(id: number, options: WindowOptions) {
     },
   };
   return window satisfies DesktopWindow;
-}
-
-/** Emits an event that listeners may refuse, and tells whether one did. */
-function refused(emit: (event: Refusable) => void): boolean {
-  let answer = false;
-  emit({ refuse: () => (answer = true) });
-  return answer;
 }
 
 function createFakePages() {

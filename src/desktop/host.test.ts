@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -74,7 +74,7 @@ it('carries 35 MB of text to the main process and back', async () => {
     sender = from;
     return payload;
   });
-  const script = `{ const text = 'ä'.repeat(35_000_000 / 2); orvane.invoke('task:create', { text }).then((back) => back.text === text) }`;
+  const script = `{ const text = 'ä😀'.repeat(35_000_000 / 6); orvane.invoke('task:create', { text }).then((back) => back.text === text) }`;
   expect(await window.run(script)).toBe(true);
   expect(sender).toEqual({ window, url: 'http://app.orvane.localhost/?theme=x#/tasks' });
 }, 30_000);
@@ -177,6 +177,22 @@ it('keeps a window whose closing is refused', async () => {
   expect(other.closed).toBe(true);
   expect(() => other.send(IPC_EVENTS.taskUpdated, 1)).toThrow('The window has closed.');
 });
+
+it.skipIf(process.platform === 'win32')(
+  'opens a window again that is loaded once the browser was killed, and closes the others',
+  async () => {
+    const other = desktop.windows.create(options);
+    other.load('/');
+    other.show();
+    await other.run('0');
+    window.onCrashed(() => window.load('/again'));
+    // The browser keeps the number of its process there, behind the name of the machine.
+    const lock = readlinkSync(join(folder, 'data/browser/SingletonLock'));
+    process.kill(Number(lock.split('-').at(-1)), 'SIGKILL');
+    await vi.waitFor(() => expect(other.closed).toBe(true), 5000);
+    expect(await window.run('location.pathname')).toBe('/again');
+  },
+);
 
 it('prints documents without running their scripts', async () => {
   const script = '<script>document.body.style.height = "9000px"</script>';

@@ -32,6 +32,12 @@ export function createBrowserPage(
 ): BrowserPage {
   let startScript: Promise<{ identifier: string }> | undefined;
   let windowId: number | undefined;
+  let lastChange: Promise<unknown> = Promise.resolve();
+
+  /** Changes the window once the change before has been made. */
+  function change(make: () => Promise<void>): void {
+    lastChange = lastChange.then(make).catch(() => {});
+  }
 
   async function readWindow() {
     const window = await browser.send('Browser.getWindowForTarget', { targetId: id });
@@ -82,8 +88,8 @@ export function createBrowserPage(
       if (failure) throw new Error(failure.exception?.description ?? failure.text);
       return result.value;
     },
-    place: (bounds) => void place(bounds).catch(() => {}),
-    setState: (windowState) => void setBounds({ windowState }).catch(() => {}),
+    place: (bounds) => change(() => place(bounds)),
+    setState: (windowState) => change(() => setBounds({ windowState })),
     readPlace: async () => (await readWindow()).bounds,
     close: () => browser.tell('Target.closeTarget', { targetId: id }),
   };

@@ -13,8 +13,8 @@ export interface Session {
   on<Name extends EventName>(name: Name, listener: (params: Events[Name]) => void): void;
   /** Removes all listeners, for somebody else to take over. */
   release(): void;
-  /** Resolves when the page has closed, or the browser has ended. */
-  readonly ended: Promise<void>;
+  /** Resolves when the page has closed, alone or because the whole browser has ended. */
+  readonly ended: Promise<'page' | 'browser'>;
 }
 
 export interface DebuggingPipe {
@@ -30,6 +30,11 @@ interface Waiting {
   reject(reason: Error): void;
 }
 
+interface OpenSession {
+  receive(event: string, params: never): void;
+  end(what: 'page' | 'browser'): void;
+}
+
 interface Message {
   readonly id?: number;
   readonly method?: string;
@@ -43,12 +48,12 @@ interface Message {
 export function createDebuggingPipe(toBrowser: Writable, fromBrowser: Readable): DebuggingPipe {
   const waiting = new Map<number, Waiting>();
   /** The browser as a whole is the session without a name. */
-  const sessions = new Map<string, { receive(event: string, params: never): void; end(): void }>();
+  const sessions = new Map<string, OpenSession>();
   let lastId = 0;
 
   function session(sessionId?: string): Session {
     const listeners = new Map<string, ((params: never) => void)[]>();
-    const { promise: ended, resolve: end } = Promise.withResolvers<void>();
+    const { promise: ended, resolve: end } = Promise.withResolvers<'page' | 'browser'>();
     sessions.set(sessionId ?? '', {
       receive: (event, params) => listeners.get(event)?.forEach((listener) => listener(params)),
       end,
@@ -70,7 +75,7 @@ export function createDebuggingPipe(toBrowser: Writable, fromBrowser: Readable):
 
   const browser = session();
   browser.on('Target.detachedFromTarget', ({ sessionId }) => {
-    sessions.get(sessionId)?.end();
+    sessions.get(sessionId)?.end('page');
     sessions.delete(sessionId);
   });
 
@@ -90,7 +95,7 @@ export function createDebuggingPipe(toBrowser: Writable, fromBrowser: Readable):
       reject(new Error(`${name}: the browser has ended.`));
     }
     waiting.clear();
-    for (const { end } of sessions.values()) end();
+    for (const { end } of sessions.values()) end('browser');
     sessions.clear();
   });
   return { browser, session };

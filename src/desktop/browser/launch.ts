@@ -42,6 +42,8 @@ const FLAGS = [
   '--use-mock-keychain',
   // Windows come back through the application, never by themselves.
   '--hide-crash-restore-bubble',
+  // Of a damaged folder it makes the best by itself.
+  '--noerrdialogs',
   '--disable-pinch',
   '--class=Orvane',
 ];

@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 
 /** Turns off what a browser offers on its own account, over the pages of the application. */
@@ -28,7 +29,17 @@ export function prepareProfile(dataFolder: string, firstAddress: string): void {
     ...SETTINGS,
     browser: { app_window_placement: places, enable_spellchecking: false },
   };
+  removeStaleLock(join(dataFolder, 'SingletonLock'));
   if (existsSync(file)) return;
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, JSON.stringify(preferences));
+}
+
+/**
+ * A browser that was killed leaves a lock that names the machine and the process. If the machine has
+ * got another name since, the next browser takes the folder for one that another machine uses.
+ */
+function removeStaleLock(lock: string): void {
+  const isLink = lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink();
+  if (isLink && !readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
 }

@@ -1,4 +1,4 @@
-import type { Subscribe } from '../desktop';
+import type { Refusable, Subscribe } from '../desktop';
 
 /** One event of the desktop: `on` is what others subscribe to, `emit` belongs to whoever made it. */
 export interface EventSource<Event> {
@@ -20,4 +20,11 @@ export function createEventSource<Event = void>(): EventSource<Event> {
       Array.from(listeners).forEach((listener) => listener(event));
     },
   };
+}
+
+/** Emits something that listeners may refuse, and tells whether one did. */
+export function isRefused(emit: (event: Refusable) => void): boolean {
+  let refused = false;
+  emit({ refuse: () => (refused = true) });
+  return refused;
 }

@@ -12,13 +12,16 @@ import { createSingleInstance } from './single-instance';
 const userData = mkdtempSync(join(tmpdir(), 'orvane-test-'));
 afterEach(() => rmSync(userData, { recursive: true, force: true }));
 
-it('gives the lock to one launch, hands it the others, and takes it back from a crashed process', async () => {
+it('gives the lock to one launch, hands it the others, and takes it back once that has ended', async () => {
   const program = join(userData, 'holder.mjs');
   await build({
     stdin: {
       contents: `import { createSingleInstance } from './single-instance';
         const instance = createSingleInstance();
-        instance.onSecondInstance((launch) => console.log(JSON.stringify(launch)));
+        instance.onSecondInstance((launch) => {
+          if (launch.args.includes('too late')) launch.refuse();
+          console.log(JSON.stringify(launch));
+        });
         console.log(await instance.request(process.argv[2], { args: [], folder: '/' }));
         setInterval(() => {}, 1000);`,
       resolveDir: import.meta.dirname,
@@ -40,7 +43,10 @@ it('gives the lock to one launch, hands it the others, and takes it back from a 
   expect(await createSingleInstance().request(userData, later)).toBe(false);
   expect(JSON.parse(await received)).toEqual(later);
 
+  // An instance that ends refuses, and the launch takes its place.
+  const refused = nextLine();
+  const next = createSingleInstance().request(userData, { args: ['too late'], folder: userData });
+  await refused;
   holder.kill('SIGKILL');
-  await once(holder, 'exit');
-  expect(await createSingleInstance().request(userData, later)).toBe(true);
+  expect(await next).toBe(true);
 });

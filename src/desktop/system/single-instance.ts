@@ -8,17 +8,14 @@ import { DatabaseSync } from 'node:sqlite';
 import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 
-import type { Subscribe } from '../desktop';
-import { createEventSource } from './event-source';
+import type { SecondLaunch, Subscribe } from '../desktop';
+import { createEventSource, isRefused } from './event-source';
 
 /** How long a later launch waits for an instance that is just starting or ending. */
 const PATIENCE_MS = 10_000;
 const RECEIVED = 'received';
 
-export interface Launch {
-  readonly args: string[];
-  readonly folder: string;
-}
+type Launch = Omit<SecondLaunch, 'refuse'>;
 
 export interface SingleInstance {
   /**
@@ -26,15 +23,21 @@ export interface SingleInstance {
    * Answers false once the instance that holds the lock has received this launch.
    */
   request(userData: string, launch: Launch): Promise<boolean>;
-  readonly onSecondInstance: Subscribe<Launch>;
+  readonly onSecondInstance: Subscribe<SecondLaunch>;
 }
 
 export function createSingleInstance(): SingleInstance {
-  const secondInstance = createEventSource<Launch>();
-  const listening = Promise.withResolvers<void>();
-  /** Launches that come before anybody listens wait. */
-  const receive = (launch: Launch) =>
-    void listening.promise.then(() => secondInstance.emit(launch));
+  const secondInstance = createEventSource<SecondLaunch>();
+  /** Launches that came before anybody listened. */
+  let early: Launch[] | undefined = [];
+
+  /** Answers false when this instance cannot take the launch over. */
+  function receive(launch: Launch): boolean {
+    early?.push(launch);
+    return (
+      early !== undefined || !isRefused(({ refuse }) => secondInstance.emit({ ...launch, refuse }))
+    );
+  }
 
   async function request(userData: string, launch: Launch): Promise<boolean> {
     // Only this user may read the folder, and with it the address at which launches are received.
@@ -60,8 +63,11 @@ export function createSingleInstance(): SingleInstance {
   return {
     request,
     onSecondInstance(listener) {
-      listening.resolve();
-      return secondInstance.on(listener);
+      const stop = secondInstance.on(listener);
+      const waiting = early ?? [];
+      early = undefined;
+      waiting.forEach(receive);
+      return stop;
     },
   };
 }
@@ -88,7 +94,7 @@ function isBusy(failure: unknown): boolean {
 }
 
 /** Listens for later launches at an address that only this user can reach, and returns it. */
-async function receiveLaunches(receive: (launch: Launch) => void): Promise<string> {
+async function receiveLaunches(receive: (launch: Launch) => boolean): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-'));
   const address =
     process.platform === 'win32'
@@ -98,10 +104,9 @@ async function receiveLaunches(receive: (launch: Launch) => void): Promise<strin
     socket.on('error', () => socket.destroy());
     createInterface({ input: socket }).once('line', (line) => {
       const launch = parseLaunch(line);
-      // Silence tells the sender that nothing was received.
-      if (!launch) return void socket.destroy();
-      socket.end(RECEIVED);
-      receive(launch);
+      // Silence tells the sender that nobody took it over.
+      if (launch && receive(launch)) socket.end(RECEIVED);
+      else socket.destroy();
     });
   });
   server.listen(address).unref();

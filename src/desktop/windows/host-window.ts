@@ -12,7 +12,7 @@ import type { BrowserPage } from '../browser/browser-page';
 import type { CommandLines } from '../command-lines';
 import type { ConsoleLine, DesktopWindow, Refusable, Subscribe, WindowOptions } from '../desktop';
 import type { Pages } from '../pages/page-rules';
-import { createEventSource } from '../system/event-source';
+import { createEventSource, isRefused } from '../system/event-source';
 import { followConsole } from './console-lines';
 import { followHeartbeat } from './heartbeat';
 import { guardNavigation } from './navigation-guard';
@@ -129,14 +129,16 @@ export function createHostWindow(
     session.on('Page.loadEventFired', () => void reportLoad(opened).catch(() => {}));
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
-      session.tell('Page.handleJavaScriptDialog', { accept: isLeaving || !isRefused() });
+      session.tell('Page.handleJavaScriptDialog', {
+        accept: isLeaving || !isRefused(events.closing.emit),
+      });
     });
     session.on('Runtime.bindingCalled', ({ payload }) =>
       receiveNotice(opened, JSON.parse(payload)),
     );
     session.on('Inspector.targetCrashed', () => events.crashed.emit({ reason: 'crashed' }));
-    void session.ended.then(async () => {
-      if ((await page?.catch(() => undefined)) === opened) end();
+    void session.ended.then(async (what) => {
+      if ((await page?.catch(() => undefined)) === opened) losePage(what);
     });
     session.tell('Page.enable', {});
     session.tell('Inspector.enable', {});
@@ -218,10 +220,19 @@ export function createHostWindow(
     });
   }
 
-  function isRefused(): boolean {
-    let refused = false;
-    events.closing.emit({ refuse: () => (refused = true) });
-    return refused;
+  /** The page has gone without being told to. Whoever wants the window to stay gets a new page. */
+  function losePage(what: 'page' | 'browser'): void {
+    page = undefined;
+    if (what === 'browser') {
+      events.crashed.emit({ reason: 'killed' });
+      if (!page) end();
+    } else if (!isRefused(events.closing.emit)) {
+      end();
+    } else if (state.visible) {
+      // The browser does not always ask before it closes a page: never one that loads or hangs.
+      void open();
+    }
+    if (page && state.maximized) window.maximize();
   }
 
   function end(): void {
@@ -262,6 +273,7 @@ export function createHostWindow(
     load(target) {
       address = new URL(target, APP_ORIGIN).href;
       if (page) withPage(go);
+      else if (state.visible) void open();
       // Hidden, it has nothing to wait for: it opens with its page.
       else setImmediate(becomeReady);
     },
@@ -293,7 +305,7 @@ export function createHostWindow(
       withPage(({ setState }) => setState('normal'));
     },
     close() {
-      if (state.closed || isRefused()) return;
+      if (state.closed || isRefused(events.closing.emit)) return;
       closePage();
       end();
     },

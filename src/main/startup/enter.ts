@@ -9,12 +9,12 @@ import { automation } from './automation';
  */
 export async function enter(): Promise<boolean> {
   const { app } = desktop();
-  getAppPaths(); // Settles the data folder before anything reads from it.
-  if (!automation.sharesMachine && !(await app.requestSingleInstance())) {
-    app.exit(0);
-    return false;
-  }
   try {
+    getAppPaths(); // Settles the data folder before anything reads from it.
+    if (!automation.sharesMachine && !(await app.requestSingleInstance())) {
+      app.exit(0);
+      return false;
+    }
     await app.ready();
     return true;
   } catch (error) {

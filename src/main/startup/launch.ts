@@ -109,8 +109,9 @@ const next = <Event>(subscribe: Subscribe<Event>): Promise<Event> => new Promise
 
 function followDesktop(): void {
   const { app, globalShortcuts } = desktop();
-  app.onSecondInstance(({ args, folder }) => {
-    if (isFocusDeepLink(args) || !openRequestedFolder(args, folder)) focusMainWindow();
+  app.onSecondInstance(({ args, folder, refuse }) => {
+    if (quitCoordinator()?.isShuttingDown) refuse();
+    else if (isFocusDeepLink(args) || !openRequestedFolder(args, folder)) focusMainWindow();
   });
   app.onOpenAddress((address) => {
     if (isFocusDeepLink([address]) || !openRequestedFolder([address])) focusMainWindow();
