@@ -9,7 +9,7 @@ export interface Connection {
 const RECONNECT_MS = 250;
 
 /** The browser takes several times as long to send a long text at once. */
-const PIECE_LENGTH = 2 ** 16;
+const PIECE_LENGTH = 2 ** 15;
 
 interface Waiting {
   resolve(answer: unknown): void;
