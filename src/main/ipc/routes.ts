@@ -6,14 +6,14 @@ import { registerGitRoutes } from './router/git-routes';
 import { registerGovernanceRoutes } from './router/governance-routes';
 import { registerIntegrationRoutes } from './router/integration-routes';
 import { registerProviderRoutes } from './router/provider-routes';
+import { registerSettingsRoutes } from './router/settings-routes';
 import { registerTaskRoutes } from './router/task-routes';
 import { registerTaskWorkspaceRoutes } from './router/task-workspace-routes';
 import { registerTerminalRoutes } from './router/terminal-routes';
+import { registerWindowContentRoutes } from './router/window-content-routes';
 import { registerWorkerFleetRoutes } from './router/worker-fleet-routes';
 import { registerWorkflowApprovalRoutes } from './router/workflow-approval-routes';
-import { registerSettingsRoutes } from './settings-routes';
-import { registerWindowContentRoutes } from './window-content-routes';
-import { registerWorkspaceRootRoutes } from './workspace-root-routes';
+import { registerWorkspaceRootRoutes } from './router/workspace-root-routes';
 
 /** Everything that answers commands. A domain adds its routes here. */
 const ROUTES: readonly (() => void)[] = [

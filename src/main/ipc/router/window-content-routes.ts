@@ -1,8 +1,8 @@
 import { IPC } from '#shared/channels';
 
-import { desktop } from '../../desktop/desktop';
-import { publishCanvasPreview } from '../security/canvas-preview';
-import { handle } from './handle';
+import { desktop } from '../../../desktop/desktop';
+import { publishCanvasPreview } from '../../security/canvas-preview';
+import { handle } from '../handle';
 
 /** What pages cannot do themselves. */
 export function registerWindowContentRoutes(): void {

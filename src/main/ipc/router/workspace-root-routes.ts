@@ -1,11 +1,11 @@
 import { IPC } from '#shared/channels';
 
-import { desktop } from '../../desktop/desktop';
-import { defaultWorkspacesDir, getAppPaths, setStoredWorkspaceRoot } from '../core/paths';
-import { declareQuitWithoutPrompt } from '../core/quit';
-import { checkWorkspaceRoot } from '../security/workspace-root';
-import { dialogParent } from './dialog-parent';
-import { handle } from './handle';
+import { desktop } from '../../../desktop/desktop';
+import { defaultWorkspacesDir, getAppPaths, setStoredWorkspaceRoot } from '../../core/paths';
+import { declareQuitWithoutPrompt } from '../../core/quit';
+import { checkWorkspaceRoot } from '../../security/workspace-root';
+import { dialogParent } from '../dialog-parent';
+import { handle } from '../handle';
 
 /** Leaves the answer time to reach the window. */
 const RESTART_DELAY_MS = 150;

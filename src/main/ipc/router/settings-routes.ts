@@ -1,9 +1,9 @@
 import { IPC } from '#shared/channels';
 
-import { getSettings, updateSettings } from '../core/settings';
-import { dataClearingService } from '../data/data-clearing-service';
-import { autoSyncService } from '../sync/auto-sync-service';
-import { handle } from './handle';
+import { getSettings, updateSettings } from '../../core/settings';
+import { dataClearingService } from '../../data/data-clearing-service';
+import { autoSyncService } from '../../sync/auto-sync-service';
+import { handle } from '../handle';
 
 export function registerSettingsRoutes(): void {
   handle(IPC.settings.get, () => getSettings());
