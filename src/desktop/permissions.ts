@@ -17,6 +17,8 @@ export async function admitBrowser(browser: Session, { cookie }: LoopbackServer)
     httpOnly: true,
     sameSite: 'Strict',
   } as const;
+  // A file that was shown earlier may have left so many that ours would find no room.
+  browser.tell('Storage.clearCookies', {});
   await browser.send('Storage.setCookies', { cookies: [{ ...cookie, ...rights }] });
 }
 

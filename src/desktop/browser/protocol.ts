@@ -9,6 +9,7 @@ export interface Methods {
     Nothing,
   ];
   'Browser.grantPermissions': [{ origin?: string; permissions: readonly string[] }, Nothing];
+  'Storage.clearCookies': [Nothing, Nothing];
   'Storage.setCookies': [{ cookies: readonly Cookie[] }, Nothing];
 
   'Target.setAutoAttach': [

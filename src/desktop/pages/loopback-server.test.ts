@@ -36,6 +36,11 @@ it.each([
     status: 200,
   },
   { from: 'a preview, about the screens', headers: { site: 'same-site' }, status: 403 },
+  {
+    from: 'a page of the application, for which others have left cookies',
+    headers: { site: 'same-origin', cookie2: 'x'.repeat(700_000) },
+    status: 200,
+  },
   { from: 'a page of another site', headers: { site: 'cross-site' }, status: 403 },
   { from: 'a program that is no browser', headers: {}, status: 403 },
   {

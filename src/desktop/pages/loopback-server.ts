@@ -30,10 +30,13 @@ interface Routes {
 /** New windows wait here, without an answer, until they are told where to go. */
 export const WAITING_PATH = '/opening';
 
+/** More than all cookies that the browser keeps for a domain: pages of files may set them too. */
+const LARGEST_HEADERS = 2 ** 20;
+
 /** Serves pages to the application's own browser, and nothing to anybody else. */
 export async function startLoopbackServer(routes: Routes): Promise<LoopbackServer> {
   const cookie = { name: 'orvane', value: randomBytes(32).toString('base64url') };
-  const server = createServer((request, response) => {
+  const server = createServer({ maxHeaderSize: LARGEST_HEADERS }, (request, response) => {
     if (request.url?.startsWith(WAITING_PATH)) return;
     if (!isFromOurPages(request, `${cookie.name}=${cookie.value}`)) {
       response.writeHead(403).end();
