@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { killAllProcessTreesNow } from '#node/processes/process-trees';
 import { APP_ID } from '#shared/app-id';
 
 import { desktop, type DesktopWindow, type Subscribe } from '../../desktop/desktop';
@@ -129,7 +130,11 @@ function followDesktop(): void {
   });
   app.onPowerOff(() => declareQuitWithoutPrompt('os-session-end'));
   app.onBeforeQuit((event) => quitCoordinator()?.onBeforeQuit(event));
-  app.onWillQuit(() => globalShortcuts?.unregisterAll());
+  app.onWillQuit(() => {
+    globalShortcuts?.unregisterAll();
+    // The system may end the application while a shut-down still waits for them.
+    killAllProcessTreesNow();
+  });
 }
 
 /** Opens the folder that a launch names, and tells whether it names one. */
