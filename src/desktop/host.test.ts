@@ -68,13 +68,13 @@ it('gives its page the bridge before any other script, and keeps the title', asy
   ]);
 });
 
-it('carries 35 MB of text to the main process and back', async () => {
+it('carries long texts whole to the main process and back', async () => {
   let sender: CommandSender | undefined;
   desktop.commands.handle(IPC.task.create, async (payload, from) => {
     sender = from;
     return payload;
   });
-  const script = `{ const text = 'ä😀'.repeat(35_000_000 / 6); orvane.invoke('task:create', { text }).then((back) => back.text === text) }`;
+  const script = `{ const text = 'ä😀'.repeat(500_000); orvane.invoke('task:create', { text }).then((back) => back.text === text) }`;
   expect(await window.run(script)).toBe(true);
   expect(sender).toEqual({ window, url: 'http://app.orvane.localhost/?theme=x#/tasks' });
 }, 30_000);

@@ -95,7 +95,10 @@ describe('choosing files', () => {
     ]);
     await dialog.keyboard.press('Control+h');
     expect(await names.allTextContents()).toContain('.hidden.md');
-    await dialog.keyboard.type('plan 1');
+    // At once: a busy machine would make pauses, after which a new search begins.
+    await dialog.evaluate(`for (const key of 'plan 1') {
+      document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    }`);
     await leave(dialog, 'Enter');
     expect(await chosen).toEqual([join(documents, 'plan 10.md')]);
   });

@@ -16,7 +16,15 @@ const folder = useTemporaryDataFolder();
 const fake = createFakeDesktop();
 const windows = fake.windows.created;
 
-beforeAll(() => installDesktop(fake));
+/** For a step that is quick on a machine that is not busy. */
+const PATIENCE_MS = 10_000;
+
+let launch: () => Promise<void>;
+beforeAll(async () => {
+  installDesktop(fake);
+  // The whole program loads with it, which takes long on a busy machine.
+  ({ launch } = await import('./launch'));
+}, 120_000);
 afterAll(() => installDesktop(undefined));
 
 // One process starts and ends once, so these tests tell one story, in order.
@@ -24,12 +32,11 @@ afterAll(() => installDesktop(undefined));
 it('shows the splash first, and the main window in its place once it can be seen', async () => {
   // A server that never connects must not keep the window from the user.
   vi.spyOn(mcpManager, 'connectEnabled').mockReturnValue(new Promise(() => {}));
-  const { launch } = await import('./launch');
   const site = join(folder, 'site');
   mkdirSync(site);
   vi.spyOn(process, 'argv', 'get').mockReturnValue(['node', 'orvane', site]);
   void launch();
-  await vi.waitFor(() => expect(windows).toHaveLength(2));
+  await vi.waitFor(() => expect(windows).toHaveLength(2), PATIENCE_MS);
   const [splash, main] = windows;
   expect(splash?.options).toMatchObject({ splash: true, bridge: false });
   splash?.play.readyToShow();
@@ -38,9 +45,12 @@ it('shows the splash first, and the main window in its place once it can be seen
 
   main?.play.readyToShow();
   splash?.play.loaded();
-  await vi.waitFor(() => expect(main).toMatchObject({ visible: true, maximized: true }));
+  await vi.waitFor(
+    () => expect(main).toMatchObject({ visible: true, maximized: true }),
+    PATIENCE_MS,
+  );
   main?.play.loaded();
-  await vi.waitFor(() => expect(windows).toHaveLength(3));
+  await vi.waitFor(() => expect(windows).toHaveLength(3), PATIENCE_MS);
   expect(splash?.closed).toBe(true);
   expect(windows.map(({ options }) => options.title)).toEqual([
     'Orvane',
@@ -78,5 +88,6 @@ it('asks the main window before it quits, and believes no other', async () => {
   expect(fake.app.ended).toBeUndefined();
 
   expect(await fake.play.command(IPC.quit.respond, answer, { window: main })).toEqual({ ok: true });
-  await vi.waitFor(() => expect(fake.app.ended).toBe(0));
+  await vi.waitFor(() => expect(fake.app.ended).toBe(0), PATIENCE_MS);
+  expect(fake.play.secondInstance({ args: [], folder })).toBe(false);
 });
