@@ -36,7 +36,10 @@ export function createApp({ folder, resources, windows, ready, openKeyring }: Se
     ready,
     async requestSingleInstance() {
       const launch = { args: process.argv.slice(1), folder: process.cwd() };
-      const isFirst = await instance.request(folders.userData, launch);
+      const isFirst = await instance.request(folders.userData, launch).catch((cause: Error) => {
+        const message = `Orvane cannot write to its data folder, ${folders.userData}: ${cause.message}`;
+        throw new Error(message, { cause });
+      });
       if (isFirst) await openKeyring();
       return isFirst;
     },

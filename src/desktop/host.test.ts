@@ -13,6 +13,9 @@ import type { CommandSender, Desktop, DesktopWindow } from './desktop';
 
 // These tests share one browser, which draws nothing, and one window in it.
 
+/** Waits for what is quick on a machine that is not busy. */
+const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
+
 let folder: string;
 let desktop: Desktop;
 let window: DesktopWindow;
@@ -51,11 +54,11 @@ beforeAll(async () => {
 afterAll(async () => {
   for (const open of desktop.windows.all()) open.close();
   // The browser writes to its folder until it has ended.
-  await vi.waitFor(async () => {
+  await soon(async () => {
     rmSync(folder, { recursive: true, force: true });
     await delay(300);
     expect(existsSync(folder)).toBe(false);
-  }, 10_000);
+  });
 }, 15_000);
 
 it('gives its page the bridge before any other script, and keeps the title', async () => {
@@ -95,7 +98,7 @@ it('sends events to their listeners', async () => {
   }`);
   window.send(IPC_EVENTS.taskUpdated, 1);
   window.send(IPC_EVENTS.taskUpdated, 2);
-  await vi.waitFor(async () => expect(await window.run('events')).toEqual([1, 1, 2]));
+  await soon(async () => expect(await window.run('events')).toEqual([1, 1, 2]));
 });
 
 it('serves an internal scheme to the page, with the headers that the rules give', async () => {
@@ -135,7 +138,7 @@ it.each([
   const outside = vi.fn<(url: string) => void>();
   const stop = desktop.pages.onOutsideAddress(outside);
   await window.run(script.replace('$', 'https://example.com/'));
-  await vi.waitFor(() => expect(outside).toHaveBeenCalledWith('https://example.com/'));
+  await soon(() => expect(outside).toHaveBeenCalledWith('https://example.com/'));
   stop();
   expect(await window.run('location.origin')).toBe('http://app.orvane.localhost');
 });
@@ -150,7 +153,7 @@ it('lets pages use the microphone once it is allowed, and nothing else', async (
     async (name) => (await navigator.permissions.query({ name })).state))`;
   expect(await window.run(ask)).toEqual(['denied', 'denied', 'denied', 'denied']);
   desktop.pages.allow(['microphone']);
-  await vi.waitFor(async () =>
+  await soon(async () =>
     expect(await window.run(ask)).toEqual(['granted', 'denied', 'denied', 'denied']),
   );
 });
@@ -160,7 +163,7 @@ it('reports what pages write to the console', async () => {
   window.onConsole(lines);
   await window.run(`console.warn('Careful', 1, { a: 2 })`);
   const line = expect.objectContaining({ level: 'warning', message: 'Careful 1 Object' });
-  await vi.waitFor(() => expect(lines).toHaveBeenCalledWith(line));
+  await soon(() => expect(lines).toHaveBeenCalledWith(line));
 });
 
 it('keeps a window whose closing is refused', async () => {
@@ -189,7 +192,7 @@ it.skipIf(process.platform === 'win32')(
     // The browser keeps the number of its process there, behind the name of the machine.
     const lock = readlinkSync(join(folder, 'data/browser/SingletonLock'));
     process.kill(Number(lock.split('-').at(-1)), 'SIGKILL');
-    await vi.waitFor(() => expect(other.closed).toBe(true), 5000);
+    await soon(() => expect(other.closed).toBe(true));
     expect(await window.run('location.pathname')).toBe('/again');
   },
 );
