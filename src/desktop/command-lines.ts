@@ -45,13 +45,13 @@ async function createSocketServer(): Promise<WebSocketServer> {
 
 /** Puts long commands together, which come in pieces. */
 function receiveCommands(socket: WebSocket, receive: (command: Command) => void): void {
-  let command = '';
+  let begun = '';
   socket.on('message', (message) => {
     const piece = String(message);
-    command += piece.slice(1);
-    if (piece.startsWith(MORE_FOLLOWS)) return;
-    receive(JSON.parse(command));
-    command = '';
+    const text = begun + piece.slice(1);
+    const isWhole = !piece.startsWith(MORE_FOLLOWS);
+    begun = isWhole ? '' : text;
+    if (isWhole) receive(JSON.parse(text));
   });
 }
 

@@ -33,10 +33,9 @@ export function createSingleInstance(): SingleInstance {
 
   /** Answers false when this instance cannot take the launch over. */
   function receive(launch: Launch): boolean {
-    early?.push(launch);
-    return (
-      early !== undefined || !isRefused(({ refuse }) => secondInstance.emit({ ...launch, refuse }))
-    );
+    if (!early) return !isRefused(({ refuse }) => secondInstance.emit({ ...launch, refuse }));
+    early.push(launch);
+    return true;
   }
 
   async function request(userData: string, launch: Launch): Promise<boolean> {
