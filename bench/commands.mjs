@@ -1,5 +1,5 @@
 // How long a command takes from a window to the main process and back, compared with a bare
-// WebSocket that returns what it receives.
+// WebSocket. Long texts go one way, as they do in the application.
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -12,10 +12,11 @@ import { WebSocketServer } from 'ws';
 import { requireBrowser } from '../scripts/browser.mjs';
 import { buildStale } from '../scripts/build.mjs';
 
-const SIZES = [
-  { name: 'a small command', length: 10, times: 500, goal: 1 },
-  { name: '1 MB of text', length: 1_000_000, times: 50, goal: 20 },
-  { name: '35 MB of text', length: 35_000_000, times: 3 },
+const CASES = [
+  { name: 'a small command', sent: 10, received: 10, times: 500, goal: 1 },
+  { name: '1 MB to the main process', sent: 1_000_000, received: 10, times: 50, goal: 20 },
+  { name: '1 MB to the window', sent: 10, received: 1_000_000, times: 50, goal: 20 },
+  { name: '35 MB to the main process', sent: 35_000_000, received: 10, times: 3 },
 ];
 
 process.env.ORVANE_BROWSER ??= requireBrowser();
@@ -37,10 +38,15 @@ const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
 const desktop = createDesktop();
 desktop.app.setUserDataFolder(folder);
 await desktop.app.ready();
-desktop.commands.handle('task:create', async (payload) => payload);
+
+/** Answers a text that begins with the length of the wanted answer. */
+const answer = (text) => 'x'.repeat(Number.parseInt(text, 10));
+desktop.commands.handle('task:create', async (payload) => answer(payload));
 const echo = new WebSocketServer({ port: 0, host: '127.0.0.1', maxPayload: 2 ** 29 });
 await once(echo, 'listening');
-echo.on('connection', (socket) => socket.on('message', (data) => socket.send(String(data))));
+echo.on('connection', (socket) =>
+  socket.on('message', (data) => socket.send(answer(String(data)))),
+);
 
 const window = desktop.windows.create({
   width: 800,
@@ -60,9 +66,9 @@ await window.run(`{
       socket.send(text);
     }),
   };
-  globalThis.measure = async (way, length, times) => {
+  globalThis.measure = async (way, sent, received, times) => {
     await opened;
-    const text = 'x'.repeat(length);
+    const text = String(received).padEnd(sent);
     const durations = [];
     for (let i = 0; i < times; i++) {
       const started = performance.now();
@@ -73,9 +79,9 @@ await window.run(`{
   };
 }`);
 
-for (const { name, length, times, goal } of SIZES) {
-  const socket = await window.run(`measure('socket', ${length}, ${times})`);
-  const command = await window.run(`measure('command', ${length}, ${times})`);
+for (const { name, sent, received, times, goal } of CASES) {
+  const socket = await window.run(`measure('socket', ${sent}, ${received}, ${times})`);
+  const command = await window.run(`measure('command', ${sent}, ${received}, ${times})`);
   const ratio = (command / socket).toFixed(2);
   const limit = goal ? `, goal: at most ${goal} ms` : '';
   console.log(`${name}: ${command.toFixed(2)} ms, ${ratio} times a bare socket${limit}`);
