@@ -8,13 +8,13 @@ import {
 
 it.each([
   { args: ['orvane'], folder: undefined },
-  { args: ['/opt/orvane', '--flag', '/work/site'], folder: '/work/site' },
+  { args: ['/opt/orvane', '--flag', '/projects/site'], folder: '/projects/site' },
   { args: ['/opt/orvane', '..'], folder: '/home' },
   { args: ['/opt/orvane', './site', '/later'], folder: '/home/me/site' },
   { args: ['/opt/orvane', 'site', ''], folder: undefined },
-  { args: ['orvane://open?folder=/work/a%20b'], folder: '/work/a b' },
+  { args: ['orvane://open?folder=/projects/a%20b'], folder: '/projects/a b' },
   { args: ['orvane', 'orvane://?path=site'], folder: '/home/me/site' },
-  { args: ['orvane', 'orvane:///work/a%20b'], folder: '/work/a b' },
+  { args: ['orvane', 'orvane:///projects/a%20b'], folder: '/projects/a b' },
   { args: ['orvane', 'orvane://open/C:/work'], folder: '/home/me/C:/work' },
   { args: ['orvane', 'orvane://open?folder=&path=/work'], folder: undefined },
   { args: ['orvane', 'orvane:///%E0%A4', '/work'], folder: '/work' },
