@@ -73,6 +73,7 @@ it.each([
   ['a<br>b<br />c', 'a\nb\nc'],
   ['x< SCRIPT type="a">if (a < b) {}</ script >y<style>z', 'xyz'],
   ['a <b', 'a <b'],
+  ['1 < 2<br>3 < 4', '1 < 2\n3 < 4'],
   [42, '42'],
   [true, 'true'],
   [{ text: 'no node' }, ''],

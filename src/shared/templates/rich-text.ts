@@ -50,7 +50,7 @@ const NODES = new Map<string, (children: string, attrs: JsonRecord, markdown: bo
   [
     'blockquote',
     (children, _, markdown) =>
-      `${markdown ? children.trim().replace(/^/gm, '> ') : children.trim()}\n\n`,
+      `${markdown ? `> ${children.trim().replaceAll('\n', '\n> ')}` : children.trim()}\n\n`,
   ],
   [
     'codeBlock',
@@ -122,37 +122,34 @@ export function applyMarks(text: string, marks: unknown, mode: Mode): string {
   }, text);
 }
 
-/** Tags at whose end a line ends. */
-const BLOCKS = new Set(
-  'p div section article header footer h1 h2 h3 h4 h5 h6 li ul ol blockquote pre tr'.split(' '),
-);
-
 /**
- * The readable text of HTML. A text without markup comes back unchanged. The HTML may come from
- * anywhere: the time stays in line with its length.
+ * The readable text of HTML. A text without markup comes back unchanged. Each kind of tag is looked
+ * for by itself, so that a "<" in the words before a tag does not hide it. The HTML may come from
+ * anywhere: a tag that is never closed matches up to the end, which keeps the time in line with the
+ * length.
  */
 export function htmlToPlainText(html: string): string {
   if (!/[<&]/.test(html)) return html;
-  // Behind the last ">" there is no tag, and a search for one from every "<" would take too long.
-  const end = html.lastIndexOf('>') + 1;
-  const text = withoutElements(withoutElements(html.slice(0, end), 'script'), 'style').replace(
-    /<\s*(\/?)\s*([a-z][a-z\d]*)?[^>]*>/gi,
-    (_, slash: string, name = '') => {
-      const tag = slash + name.toLowerCase();
-      if (tag === 'li') return '- ';
-      return tag === 'br' || (slash && BLOCKS.has(tag.slice(1))) ? '\n' : '';
-    },
-  );
-  return tidyLines(decodeEntities(text + html.slice(end)).replaceAll('\r', ''));
+  const replaceWith = (replacement: string) => (tag: string, end: string) =>
+    end ? replacement : tag;
+  const text = withoutElements(withoutElements(html, 'script'), 'style')
+    .replace(/<\s*br\b[^>]*(>?)/gi, replaceWith('\n'))
+    .replace(/<\s*li\b[^>]*(>?)/gi, replaceWith('- '))
+    .replace(BLOCK_END, '\n')
+    .replace(/<[^>]*(>?)/g, replaceWith(''));
+  return tidyLines(decodeEntities(text).replaceAll('\r', ''));
 }
+
+const BLOCK_END =
+  /<\s*\/\s*(?:p|div|section|article|header|footer|h[1-6]|li|ul|ol|blockquote|pre|tr)\s*>/gi;
 
 /** Removes elements of this name with their content; one that is never closed stays. */
 function withoutElements(html: string, name: string): string {
-  const opening = new RegExp(`<\\s*${name}\\b[^>]*>`, 'gi');
+  const opening = new RegExp(`<\\s*${name}\\b[^>]*(>?)`, 'gi');
   const closing = new RegExp(`<\\s*/\\s*${name}\\s*>`, 'gi');
   let kept = '';
   let at = 0;
-  for (let start = opening.exec(html); start; start = opening.exec(html)) {
+  for (let start = opening.exec(html); start?.[1]; start = opening.exec(html)) {
     closing.lastIndex = opening.lastIndex;
     if (!closing.exec(html)) break;
     kept += html.slice(at, start.index);
