@@ -149,7 +149,7 @@ test.each<[StepType, JsonRecord, string[]]>([
       toolName: 't',
       arguments: '{{ results.x }}',
       headers: '[]',
-      queryParameters: [],
+      queryParameters: ['{{ results.x }}'],
     },
     [
       'Connector Tool requires dynamic query parameters to be a JSON object.',
@@ -209,6 +209,11 @@ test.each<[StepType, JsonRecord, string[]]>([
       'Router has duplicate route keys.',
       'Router fallback route "other" is not one of its configured route keys.',
     ],
+  ],
+  [
+    'AGENT_ROUTER',
+    { routes: ' ', onFailure: 'stop' },
+    ['Router requires at least one route (format: "key: description", one per line).'],
   ],
   ['AGENT_ROUTER', { routes: 'Help: all', onFailure: 'fallback', fallbackRoute: 'help' }, []],
   ['SWARM_ORCHESTRATION', { agents: 'A: do | model: x\nB: check' }, []],

@@ -4,6 +4,7 @@ import { executionEnvironmentIssues, isTemplate, stringInput } from '#shared/wor
 import {
   fault,
   faults,
+  first,
   hasDuplicates,
   lines,
   number,
@@ -26,10 +27,6 @@ const TOO_LONG_INSTRUCTIONS = 'instructions exceed 4,000 characters.';
 
 function* routeFaults(step: WorkflowStep): Generator<string> {
   const routes = lines(stringInput(step, 'routes'));
-  if (routes.length === 0) {
-    yield 'requires at least one route (format: "key: description", one per line).';
-    return;
-  }
   if (routes.length > MAX_ROUTES) yield `supports at most ${MAX_ROUTES} routes.`;
   const keys: string[] = [];
   for (const line of routes) {
@@ -164,7 +161,14 @@ export const agentStepValidators = {
         : `has an invalid subTaskTimeoutMs "${text}". Provide a number between 5000 and 3600000 (ms).`;
     }),
   ),
-  AGENT_ROUTER: rules('Router', faults(routeFaults), option('onFailure', 'fail', 'fallback')),
+  AGENT_ROUTER: rules(
+    'Router',
+    first(
+      required('routes', 'requires at least one route (format: "key: description", one per line).'),
+      faults(routeFaults),
+      option('onFailure', 'fail', 'fallback'),
+    ),
+  ),
   SWARM_ORCHESTRATION: rules(
     'Swarm',
     faults(swarmFaults),

@@ -46,11 +46,13 @@ const isUnset = (step: WorkflowStep, key: string) =>
   step.inputs[key] == null || step.inputs[key] === '';
 
 const connectorObject = (key: string, wording: string): StepRule =>
-  fault((step) =>
-    isUnset(step, key) || templateReference(stringInput(step, key)) || objectInput(step, key)
+  fault((step) => {
+    const value = step.inputs[key];
+    const isReference = typeof value === 'string' && templateReference(value);
+    return isUnset(step, key) || isReference || objectInput(step, key)
       ? undefined
-      : `requires ${wording} to be a JSON object.`,
-  );
+      : `requires ${wording} to be a JSON object.`;
+  });
 
 const AUTHENTICATION_TYPES = ['inherit', 'none', 'bearer', 'api-key', 'basic', 'header'];
 

@@ -7,10 +7,11 @@ import {
 import { SEMANTIC_VERSION, type WorkflowStep } from '#shared/workflow/definition';
 import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
-import { type StepInputIssue, stepIssue, stringInput } from '#shared/workflow/step-inputs';
+import { stringInput } from '#shared/workflow/step-inputs';
 import {
   fault,
   faults,
+  first,
   hasDuplicates,
   option,
   rules,
@@ -19,39 +20,30 @@ import {
 
 /** Steps that take values from earlier results and give new ones. */
 
-const MAPPING = 'Data mapping';
-
-function validateMappingStep(step: WorkflowStep): StepInputIssue[] {
-  const { mappings } = step.inputs;
-  if (mappings === undefined) return [];
-  const namesTargets = Array.isArray(mappings)
-    ? mappings.every((rule) => isRecord(rule) && plainText(rule.key).trim())
-    : isRecord(mappings);
-  return namesTargets
-    ? mappingRules(step)
-    : [
-        stepIssue(
-          step,
-          MAPPING,
-          'requires mappings as an object or an array of { key, value } pairs.',
-        ),
-      ];
-}
-
 const mappingRules = rules(
-  MAPPING,
-  faults(mappingFaults),
-  option('schemaMode', 'off', 'warn', 'strict'),
-  fault((step) => {
-    const version = stringInput(step, 'mappingVersion');
-    return !version || SEMANTIC_VERSION.test(version)
-      ? undefined
-      : 'requires mappingVersion to be semantic (Major.Minor.Patch).';
-  }),
-  fault(({ inputs: { sourceSchema } }) =>
-    sourceSchema == null || normalizeMappingSchema(sourceSchema)
-      ? undefined
-      : 'has an invalid or oversized source schema.',
+  'Data mapping',
+  first(
+    fault(({ inputs: { mappings } }) => {
+      const namesTargets = Array.isArray(mappings)
+        ? mappings.every((rule) => isRecord(rule) && plainText(rule.key).trim())
+        : isRecord(mappings);
+      return namesTargets
+        ? undefined
+        : 'requires mappings as an object or an array of { key, value } pairs.';
+    }),
+    faults(mappingFaults),
+    option('schemaMode', 'off', 'warn', 'strict'),
+    fault((step) => {
+      const version = stringInput(step, 'mappingVersion');
+      return !version || SEMANTIC_VERSION.test(version)
+        ? undefined
+        : 'requires mappingVersion to be semantic (Major.Minor.Patch).';
+    }),
+    fault(({ inputs: { sourceSchema } }) =>
+      sourceSchema == null || normalizeMappingSchema(sourceSchema)
+        ? undefined
+        : 'has an invalid or oversized source schema.',
+    ),
   ),
 );
 
@@ -73,7 +65,8 @@ function* mappingFaults({ inputs: { mappings } }: WorkflowStep): Generator<strin
 }
 
 export const dataStepValidators = {
-  DATA_MAPPING: validateMappingStep,
+  DATA_MAPPING: (step: WorkflowStep) =>
+    step.inputs.mappings === undefined ? [] : mappingRules(step),
   DATA_VALIDATE: rules('Data validation', option('failOnInvalid', 'true', 'false')),
   TABLE_TRANSFORM: rules(
     'Table transform',

@@ -18,6 +18,14 @@ export function rules(label: string, ...list: readonly StepRule[]): StepInputVal
   return (step) => list.flatMap((rule) => rule(step, label));
 }
 
+/** The other rules are asked only when the first one finds nothing. */
+export function first(condition: StepRule, ...others: readonly StepRule[]): StepRule {
+  return (step, label) => {
+    const issues = condition(step, label);
+    return issues.length > 0 ? issues : others.flatMap((rule) => rule(step, label));
+  };
+}
+
 /** What is wrong with a step, each fault worded to follow the step's name. */
 export function faults(find: (step: WorkflowStep) => Iterable<string>): StepRule {
   return (step, label) => Array.from(find(step), (fault) => stepIssue(step, label, fault));
