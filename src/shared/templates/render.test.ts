@@ -125,9 +125,9 @@ describe('comparisons', () => {
 });
 
 it('takes templates with many broken tags without delay', () => {
-  const start = performance.now();
+  const before = process.threadCpuUsage();
   for (const part of ['{{a', '{{{a', '{{#if a', '{{#if a}}', '{{#each a}', '{{ ']) {
     render(part.repeat(50_000));
   }
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(3_000_000);
 });

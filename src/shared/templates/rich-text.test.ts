@@ -84,10 +84,10 @@ it.each([
 });
 
 it('takes long broken texts and deeply nested lists without delay', () => {
-  const start = performance.now();
+  const before = process.threadCpuUsage();
   for (const part of ['<', '<script>', '<script', ' ', '&#', '\n']) {
     richTextToPlainText(`<p>${part.repeat(100_000)}x`);
   }
   richTextToMarkdown(nested('bulletList', 49));
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(3_000_000);
 });

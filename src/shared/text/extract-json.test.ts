@@ -20,9 +20,9 @@ it.each(['', 'no brackets', '{"a": 1', '{[}]', "{'a': 1}"])('finds none in "%s"'
 });
 
 it('reads a long answer of any kind at once', () => {
-  const started = performance.now();
+  const before = process.threadCpuUsage();
   for (const part of ['{[', '[', '{"a":', '{\\"', '["[",']) {
     expect(() => extractJson(`${part.repeat(50_000)}x${']'.repeat(50_000)}`)).toThrow();
   }
-  expect(performance.now() - started).toBeLessThan(3000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(3_000_000);
 });

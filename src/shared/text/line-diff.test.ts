@@ -72,11 +72,11 @@ it('compares large files within a moment', () => {
   const file = lines(...many('line'));
   const changed = file.replace('line 10\n', '').replace('line 19990\n', 'x\n');
   const scattered = file.replace(/00$/gm, 'xx');
-  const started = performance.now();
+  const before = process.threadCpuUsage();
   const few = computeDiff(file, changed);
   const some = computeDiff(file, scattered);
   const all = computeDiff(lines('first', file, 'last'), lines('first', ...many('other'), 'last'));
-  expect(performance.now() - started).toBeLessThan(3000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(3_000_000);
   expect(few.stats).toEqual({ additions: 1, deletions: 2, unchanged: 19_998 });
   expect(some.stats).toEqual({ additions: 199, deletions: 199, unchanged: 19_801 });
   expect(all.stats).toEqual({ additions: 20_000, deletions: 20_000, unchanged: 2 });

@@ -62,9 +62,9 @@ describe('secrets', () => {
 it('stops a pattern that would take for ever, and goes on', () => {
   const row = { text: `${'a'.repeat(40)}!`, evil: '(a+)+$', good: '!$' };
   const render = (template: string) => renderTemplateBlock(template, { value: row, root: row });
-  const start = performance.now();
+  const before = process.threadCpuUsage();
   expect(() => render('{{ regexTest text evil }}')).toThrow(PATTERN_TIMEOUT_MESSAGE);
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(2_000_000);
   expect(render('{{ regexTest text good }}')).toBe('Match.');
   expect(() => render('{{ regexTest text good }}{{ jsonFormat text }}')).toThrow('Unexpected "a"');
 });

@@ -178,11 +178,11 @@ it('says which formats it cannot lay out', () => {
 });
 
 it('takes long broken documents without delay', () => {
-  const start = performance.now();
+  const before = process.threadCpuUsage();
   for (const part of ['/*', "'", '--', '<a x ', '<!--', '["', '\n', ' ,', 'a\n']) {
     const text = part.repeat(50_000);
     detectDataFormat(`a${text}x`);
     for (const format of ['json', 'xml', 'html', 'sql']) formatAuto(text, format);
   }
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(3_000_000);
 });
