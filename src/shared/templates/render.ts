@@ -115,8 +115,9 @@ function renderTemplateTokens(text: string, frame: TemplateFrame): string {
 const HELPERS: Readonly<Record<TemplateHelperName, Helper>> = { ...VALUE_HELPERS, ...TOOL_HELPERS };
 const helpers = new Map(Object.entries(HELPERS));
 
-function renderTemplateExpression(expression: string, frame: TemplateFrame): string {
-  if (expression.trim() === 'secrets') return SECRETS_TEXT;
+function renderTemplateExpression(text: string, frame: TemplateFrame): string {
+  const expression = text.trim();
+  if (expression === 'secrets') return SECRETS_TEXT;
   const [name = '', ...words] = splitArguments(expression);
   const helper = helpers.get(name);
   return helper

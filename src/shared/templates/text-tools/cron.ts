@@ -65,7 +65,8 @@ function expandField(text: string, field: CronField): number[] | string {
   };
   const values = new Set<number>();
   for (const item of text.toLowerCase().split(',')) {
-    const [, range, from, to, step] = /^(\*|(\w+)(?:-(\w+))?)(?:\/(\d+))?$/.exec(item) ?? [];
+    const [, range, from, to, step] =
+      /^(\*|(\d+|[a-z]+)(?:-(\d+|[a-z]+))?)(?:\/(\d+))?$/.exec(item) ?? [];
     if (!range || Number(step) === 0) return `"${item}" is not a value, range or step`;
     const first = from ? valueOf(from) : field.min;
     const last = to ? valueOf(to) : from && !step ? first : field.max;
