@@ -105,9 +105,12 @@ it('keeps what a save leaves out', () => {
 
 it('takes the names of Gemini models as its calls want them', () => {
   const models = ['models/gemini-2.5-pro', 'models/gemini-embedding-001', 'no name'];
-  expect(save({ providerName: 'GEMINI', models, model: 'models/gemma-3' })).toMatchObject({
+  const modelClassifications = { 'models/gemini-2.5-pro': ['coding'] } as const;
+  const input = { providerName: 'GEMINI', models, modelClassifications } as const;
+  expect(save({ ...input, model: 'models/gemma-3' })).toMatchObject({
     model: 'gemma-3',
     models: ['gemma-3', 'gemini-2.5-pro'],
+    modelClassifications: { 'gemini-2.5-pro': ['coding'] },
   });
 });
 

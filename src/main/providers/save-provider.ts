@@ -1,5 +1,5 @@
 import type { AgentPolicy } from '#shared/agent-policy';
-import { normalizeProviderModels } from '#shared/ai/model-names';
+import { normalizeProviderModel, normalizeProviderModels } from '#shared/ai/model-names';
 import {
   DEFAULT_AUTH_HEADERS,
   DEFAULT_BASE_URLS,
@@ -7,7 +7,8 @@ import {
   defaultModelsPath,
   defaultProtocol,
 } from '#shared/ai/provider-defaults';
-import type { StoredProvider } from '#shared/records/provider';
+import type { ProviderName } from '#shared/providers';
+import type { ModelClassifications, StoredProvider } from '#shared/records/provider';
 
 import { setAgenticPolicyForProvider } from '../core/agent-policies';
 import { recordAudit } from '../core/audit';
@@ -86,8 +87,22 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
     active: input.active,
     purposes: [...new Set(input.purposes ?? stored?.purposes)],
     declaredEmbeddingModel: input.declaredEmbeddingModel ?? stored?.declaredEmbeddingModel,
-    modelClassifications: input.modelClassifications ?? stored?.modelClassifications,
+    modelClassifications: underStoredNames(
+      providerName,
+      input.modelClassifications ?? stored?.modelClassifications ?? {},
+    ),
   };
+}
+
+/** The user classifies a model by the name that was typed in. */
+function underStoredNames(
+  providerName: ProviderName,
+  classifications: ModelClassifications,
+): ModelClassifications {
+  const entries = Object.entries(classifications);
+  return Object.fromEntries(
+    entries.map(([model, approved]) => [normalizeProviderModel(providerName, model), approved]),
+  );
 }
 
 /** A whole number, null for no limit, and undefined where nothing was said. */
