@@ -22,13 +22,15 @@ export function recordAiUsage(usage: AiUsage): void {
     ['output', outputTokens],
     ['total', inputTokens + outputTokens],
   ] as const;
-  const operation = operationName(op);
+  const metrics = [
+    (kind: string) => `ai.tokens.${kind}`,
+    (kind: string) => `provider.tokens.${kind}.${providerId}`,
+    (kind: string) => `provider.tokens.${kind}.${providerId}.${operationName(op)}`,
+  ];
   record(() => {
     metricsRepo.record(`provider.usage.${providerId}`, 1);
-    for (const [kind, tokens] of totals) {
-      metricsRepo.record(`ai.tokens.${kind}`, tokens, taskId);
-      metricsRepo.record(`provider.tokens.${kind}.${providerId}`, tokens, taskId);
-      metricsRepo.record(`provider.tokens.${kind}.${providerId}.${operation}`, tokens, taskId);
+    for (const metric of metrics) {
+      for (const [kind, tokens] of totals) metricsRepo.record(metric(kind), tokens, taskId);
     }
   });
 }

@@ -94,7 +94,7 @@ function knownRateLimit(provider: ResolvedProvider): ProviderAttemptFailure | un
 
 /** A local runtime may answer with another of its models. Elsewhere the chosen one alone counts. */
 function withEachModel(provider: ResolvedProvider): ResolvedProvider[] {
-  if (provider.providerName !== 'OLLAMA') return [provider];
+  if (provider.providerName !== 'OLLAMA' || provider.models.length === 1) return [provider];
   const others = provider.models.filter((model) => model && model !== provider.model);
   return [provider, ...others.map((model) => ({ ...provider, model }))];
 }
