@@ -59,7 +59,7 @@ test('the newest 200 decisions stay, and damaged ones are dropped', () => {
   const older = { ...newest, id: 'PD1' };
   const damaged = [null, 'text', { ...older, id: 7 }, { ...older, outcome: 'toString' }, older];
   settingsRepo.set('governance.policy.decisions.v1', JSON.stringify(damaged));
-  expect(policyService.list()).toEqual([newest, older]);
+  expect(policyService.list()).toEqual([older]);
 });
 
 test('a policy that cannot be read denies', () => {

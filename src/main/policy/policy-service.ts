@@ -9,15 +9,11 @@ import { recordAudit } from '../core/audit';
 import { generateId } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { getSettings } from '../core/settings';
-import { safeParse, withTransaction } from '../database/client';
+import { safeParse } from '../database/client';
 import { settingsRepo } from '../database/repos/settings-repo';
 
 const DECISIONS_KEY = 'governance.policy.decisions.v1';
 const MAX_DECISIONS = 200;
-
-/** The newest decisions lie here until there are a few: all of them are too much to write each time. */
-const LATEST_KEY = 'governance.policy.decisions.latest.v1';
-const MAX_LATEST = 20;
 
 const AUDIT_ACTIONS = {
   allow: 'Policy Allowed',
@@ -57,9 +53,7 @@ export const policyService = {
 
   /** The latest decisions, newest first. */
   list: (limit = 100): GovernanceDecision[] =>
-    [LATEST_KEY, DECISIONS_KEY]
-      .flatMap(readDecisions)
-      .slice(0, Math.min(Math.max(limit, 1), MAX_DECISIONS)),
+    readDecisions().slice(0, Math.min(Math.max(limit, 1), MAX_DECISIONS)),
 };
 
 function judge(request: GovernanceRequest): GovernanceVerdict {
@@ -91,16 +85,8 @@ function attempt(task: string, run: () => void): void {
 }
 
 function keepDecision(decision: GovernanceDecision): void {
-  const latest = [decision, ...readDecisions(LATEST_KEY)];
-  if (latest.length < MAX_LATEST) {
-    settingsRepo.set(LATEST_KEY, JSON.stringify(latest));
-    return;
-  }
-  const kept = [...latest, ...readDecisions(DECISIONS_KEY)].slice(0, MAX_DECISIONS);
-  withTransaction(() => {
-    settingsRepo.set(DECISIONS_KEY, JSON.stringify(kept));
-    settingsRepo.remove(LATEST_KEY);
-  });
+  const kept = [decision, ...readDecisions()].slice(0, MAX_DECISIONS);
+  settingsRepo.set(DECISIONS_KEY, JSON.stringify(kept));
 }
 
 function auditDecision(decision: GovernanceDecision): void {
@@ -112,8 +98,8 @@ function auditDecision(decision: GovernanceDecision): void {
   });
 }
 
-function readDecisions(key: string): GovernanceDecision[] {
-  const stored = safeParse<unknown>(settingsRepo.get(key), []);
+function readDecisions(): GovernanceDecision[] {
+  const stored = safeParse<unknown>(settingsRepo.get(DECISIONS_KEY), []);
   return Array.isArray(stored) ? stored.filter(isDecision) : [];
 }
 
