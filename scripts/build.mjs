@@ -66,7 +66,7 @@ async function buildPrograms() {
     sourcemap: 'linked',
     external: packagesOnDemand(),
     banner: {
-      js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
     },
     logLevel: 'warning',
   };
