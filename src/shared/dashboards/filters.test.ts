@@ -54,6 +54,7 @@ test.each<[string, WidgetFilter['operator'], unknown, boolean]>([
   ['name', 'not_contains', 'nn', false],
   ['name', 'in', 'Bob, Anna', true],
   ['name', 'in', 'anna', false],
+  ['name', 'in', [], true],
   ['name', 'not_in', ['Anna'], false],
   ['size', 'greater_than', 9, true],
   ['size', 'less_or_equal', '15', true],

@@ -32,7 +32,7 @@ export function compareOrdered(rowValue: unknown, targetValue: unknown): number 
 export function evaluateFilter(record: DataRecord, filter: WidgetFilter): boolean {
   const value = recordFieldValue(record, filter.field);
   const target = resolveDynamicFilterValue(filter.value);
-  if (isBlank(target)) return true;
+  if (isUnset(target)) return true;
   if (filter.operator !== 'not_equals') {
     const range = resolveRelativeDateRange(target);
     if (range) return range === 'all' || liesWithin(value, range);
@@ -66,6 +66,9 @@ export function evaluateFilter(record: DataRecord, filter: WidgetFilter): boolea
       return true;
   }
 }
+
+/** A list from which nothing is chosen restricts nothing either. */
+const isUnset = (value: unknown) => isBlank(value) || (Array.isArray(value) && value.length === 0);
 
 function liesWithin(value: unknown, { start, end }: DateRange): boolean {
   const date = toDate(value);
@@ -107,7 +110,7 @@ export function applyDashboardFilters(
       field: targetFieldKey,
       value: Object.hasOwn(values, globalFilterKey) ? values[globalFilterKey] : undefined,
     }))
-    .filter(({ value }) => !isBlank(value) && !(Array.isArray(value) && value.length === 0))
+    .filter(({ value }) => !isUnset(value))
     .map((condition) => ({ ...condition, operator: operatorFor(condition.value) }));
   return { ...query, filters: [...own, ...bound] };
 }
