@@ -6,7 +6,7 @@ import { redactSensitiveData } from './sensitive-text';
 const token = 'a1B2'.repeat(9);
 const jwt = `eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxIn0.${token}`;
 const keyBlock = (kind: string) =>
-  `-----BEGIN ${kind}-----\nMIIEvQ\n${token}\n-----END ${kind}-----`;
+  `-----BEGIN ${kind}-----\nComment: a (b)\n\n${token}\n${token}\n-----END ${kind}-----`;
 
 test.each([
   ['keys of AI services', `use sk-proj-${token}_x now`, 'use [REDACTED_API_KEY] now'],
@@ -23,7 +23,12 @@ test.each([
   ['JSON Web Tokens', `id-${jwt}, eyJ.a.b`, 'id-[REDACTED_JWT], eyJ.a.b'],
   ['private keys', `a ${keyBlock('RSA PRIVATE KEY')} b`, 'a [REDACTED_PRIVATE_KEY] b'],
   ['key rings', keyBlock('PGP PRIVATE KEY BLOCK'), '[REDACTED_PRIVATE_KEY]'],
-  ['keys cut off', `a ${keyBlock('PRIVATE KEY').slice(0, 60)}`, 'a [REDACTED_PRIVATE_KEY]'],
+  ['keys cut off', `a ${keyBlock('PRIVATE KEY').slice(0, 100)}…`, 'a [REDACTED_PRIVATE_KEY]…'],
+  [
+    'the mention of a key, and not what follows',
+    'Look for "-----BEGIN PRIVATE KEY-----" in all files.',
+    'Look for "[REDACTED_PRIVATE_KEY]" in all files.',
+  ],
   [
     'passwords in addresses',
     'git clone https://ada:p@ss@host.test/a@b',

@@ -9,17 +9,23 @@ const API_KEYS = [
 ];
 
 const PRIVATE_KEY = '[A-Z ]*PRIVATE KEY(?: BLOCK)?-----';
+/** Whole keys; from the first beginning without an end, everything. */
+const PRIVATE_KEYS = new RegExp(
+  `-----BEGIN ${PRIVATE_KEY}[^]*?(?:(-----END ${PRIVATE_KEY})|$)`,
+  'g',
+);
+/** A key that was cut off: its beginning, with the headers and lines of a key that follow. */
+const PARTIAL_KEY = new RegExp(
+  `-----BEGIN ${PRIVATE_KEY}(?:(?:\\s|\\\\[nr])+(?:[\\w-]+: .*|[\\w+/=]{16,}))*`,
+  'g',
+);
+const MASKED_KEY = '[REDACTED_PRIVATE_KEY]';
 
 /**
  * What looks like a credential, with its replacement, in the order in which they apply. The texts
  * come from anywhere: each pattern takes time in line with their length.
  */
 const CREDENTIALS: readonly (readonly [pattern: RegExp, replacement: string])[] = [
-  // A key without its end was cut off, so that all that follows belongs to it.
-  [
-    new RegExp(`-----BEGIN ${PRIVATE_KEY}[^]*?(?:-----END ${PRIVATE_KEY}|$)`, 'g'),
-    '[REDACTED_PRIVATE_KEY]',
-  ],
   [/\bBearer\s+[\w.~+/-]+=*/gi, 'Bearer [REDACTED_TOKEN]'],
   [new RegExp(`\\b(?:${API_KEYS.join('|')})\\b`, 'g'), '[REDACTED_API_KEY]'],
   // JSON Web Tokens. Of a run of characters only the first possible beginning is tried.
@@ -40,6 +46,9 @@ export function redactSensitiveData(
   for (const [name, value] of longestFirst(customSecrets)) {
     masked = masked.replaceAll(value, () => `[REDACTED_${name.toUpperCase()}]`);
   }
+  masked = masked.replace(PRIVATE_KEYS, (key, end) =>
+    end ? MASKED_KEY : key.replace(PARTIAL_KEY, MASKED_KEY),
+  );
   for (const [pattern, replacement] of CREDENTIALS) masked = masked.replace(pattern, replacement);
   return masked;
 }
