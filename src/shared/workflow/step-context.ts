@@ -1,3 +1,4 @@
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { TaskStatus } from '#shared/task-status';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 
@@ -11,6 +12,8 @@ export interface StepContext {
   /** The folder in which the run works; empty when there is none. */
   readonly workspaceDir: string;
   readonly bag: ExecutionBag;
+  /** The AI providers that the run may call, the preferred one first. */
+  readonly providers: readonly ResolvedProvider[];
   readonly settings: RunSettings;
   readonly log: StepLogger;
   /** Fires when the run or this attempt of the step ends early. */

@@ -26,6 +26,9 @@ export function isTemplate(text: string): boolean {
   return text.startsWith('{{');
 }
 
+/** "#abc" or "#aabbcc". */
+export const HEX_COLOR = /^#(?:[0-9a-f]{3}){1,2}$/i;
+
 /** The path in a text that is nothing but one. It can give any value and not only text. */
 export function templateReference(text: string): string | undefined {
   return /^\{\{\s*([A-Za-z_@][\w@.[\]-]*)\s*\}\}$/.exec(text.trim())?.[1];

@@ -5,7 +5,7 @@ import {
   renderTemplateOutputKeys,
 } from '#shared/steps/template-render-config';
 import type { WorkflowStep } from '#shared/workflow/definition';
-import { stringInput } from '#shared/workflow/step-inputs';
+import { HEX_COLOR, stringInput } from '#shared/workflow/step-inputs';
 import {
   fault,
   faults,
@@ -48,7 +48,7 @@ function* templateFaults(step: WorkflowStep): Generator<string> {
 const hexColor = (key: string): StepRule =>
   fault((step) => {
     const color = stringInput(step, key);
-    return !color || /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i.test(color)
+    return !color || HEX_COLOR.test(color)
       ? undefined
       : `has invalid ${key} "${color}". Use a 3- or 6-digit hex color.`;
   });

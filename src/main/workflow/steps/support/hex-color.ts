@@ -1,7 +1,7 @@
 import { plainText } from '#shared/workflow/json-value';
+import { HEX_COLOR } from '#shared/workflow/step-inputs';
 
-/** The colour when it is written as "#abc" or "#aabbcc", else the fallback. */
 export function normaliseHexColor(value: unknown, fallback: string): string {
   const color = plainText(value).trim();
-  return /^#(?:[0-9a-f]{3}){1,2}$/i.test(color) ? color : fallback;
+  return HEX_COLOR.test(color) ? color : fallback;
 }

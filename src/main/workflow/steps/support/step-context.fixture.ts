@@ -44,6 +44,7 @@ export function sampleContext(
       secretsCache: {},
       ...bag,
     },
+    providers: [],
     settings: { maxRepairAttempts: 5, maxContextTokens: 100_000 },
     log: {
       info: line('info'),
