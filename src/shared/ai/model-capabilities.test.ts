@@ -6,6 +6,7 @@ import {
   effectiveModelCapabilities,
   modelMatchesPurpose,
   normalizeModelClassifications,
+  providerModelsDefaultFirst,
   summarizeCapabilities,
 } from './model-capabilities';
 import { normalizeProviderModels } from './model-names';
@@ -40,6 +41,15 @@ it('lets an approved list win over the name', () => {
   expect(effectiveModelCapabilities({}, 'qwen2.5-coder')).toEqual([]);
   expect(modelMatchesPurpose({ a: ['reasoning'] }, 'a', 'automation')).toBe(true);
   expect(modelMatchesPurpose({}, 'nomic-embed-text', 'knowledge_retrieval')).toBe(false);
+});
+
+it.each([
+  [' b ', ['a', 'b', 'c'], ['b', 'a', 'c']],
+  ['gone', ['a', 'b'], ['a', 'b']],
+  ['saved', [], ['saved']],
+  [null, [], []],
+])('puts the default model %j of %j first', (model, models, expected) => {
+  expect(providerModelsDefaultFirst({ model, models })).toEqual(expected);
 });
 
 it('cleans a map of classifications', () => {

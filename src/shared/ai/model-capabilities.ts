@@ -123,14 +123,20 @@ export function modelMatchesPurpose(
   return PURPOSE_CAPABILITIES[purpose].some((capability) => approved.includes(capability));
 }
 
-/** The default model if it is listed, or if nothing is; then the other listed ones. */
-export function providerModelsDefaultFirst({
-  model,
-  models,
-}: Pick<StoredProvider, 'model' | 'models'>): string[] {
-  const saved = model?.trim() ?? '';
-  const first = models.length === 0 || models.includes(saved) ? saved : models[0];
-  return first ? [first, ...models.filter((name) => name !== first)] : [];
+type ProviderModels = Pick<StoredProvider, 'model' | 'models'>;
+
+/** The saved model if it is listed, or if nothing is; else the first listed one. */
+export function defaultProviderModel(provider: ProviderModels | null | undefined): string | null {
+  if (!provider) return null;
+  const { models } = provider;
+  const saved = provider.model?.trim() ?? '';
+  return (models.length === 0 || models.includes(saved) ? saved : models[0]) || null;
+}
+
+/** The default model, then the other listed ones. */
+export function providerModelsDefaultFirst(provider: ProviderModels | null | undefined): string[] {
+  const first = defaultProviderModel(provider);
+  return first ? [first, ...(provider?.models ?? []).filter((name) => name !== first)] : [];
 }
 
 /** The models that the user approved for a purpose, the default one first. */
