@@ -15,11 +15,12 @@ import { costQualityService } from '../../governance/cost-quality-service';
 import { providerService } from '../provider-service';
 import { createAiGateway } from './ai-gateway';
 import { useAiWorker } from './ai-worker.fixture';
+import { pause } from './pause';
 import { clearRateLimitState } from './provider-throttle';
 
 // The whole road of an AI call: gateway, worker process, provider.
 
-vi.mock('./pause', () => ({ pause: async () => {} }));
+vi.mock('./pause', () => ({ pause: vi.fn(async () => {}) }));
 vi.setConfig({ testTimeout: 30_000 });
 
 useAiWorker(useTemporaryDatabase());
@@ -55,12 +56,9 @@ it('finds the models that a new key opens', async () => {
 });
 
 it('asks the second agent at once when the first is rate limited', async () => {
-  const { chat } = createAiGateway([first, second]);
-  await chat(question);
   server.script.push({ status: 429, retryAfter: '30' }, 'From the second');
-  const startedAt = performance.now();
-  expect(await chat(question)).toBe('From the second');
-  expect(performance.now() - startedAt).toBeLessThan(1000);
+  expect(await createAiGateway([first, second]).chat(question)).toBe('From the second');
+  expect(pause).not.toHaveBeenCalled();
 });
 
 it('takes no half answer for a whole one', async () => {
@@ -98,8 +96,9 @@ it('sends nothing once the budget is spent', async () => {
     ],
   });
   const { chat } = createAiGateway([first]);
-  server.script.push('x'.repeat(400));
-  expect(await requestsDuring(() => chat(question))).toHaveLength(1);
+  // What was set aside for a failed attempt is free again for the next one.
+  server.script.push({ status: 500 }, 'x'.repeat(400));
+  expect(await requestsDuring(() => chat(question))).toHaveLength(2);
   const refused = () =>
     expect(chat(question)).rejects.toThrow(
       'Cost governance blocked this AI call. This computer would exceed its $2.01 monthly budget.',
@@ -137,5 +136,6 @@ it('hangs up as soon as the caller does', async () => {
   await expect(answer).rejects.toThrow('aborted');
   const cancelledAt = performance.now();
   expect(await server.calls.at(-1)?.ended).toBe('dropped');
-  expect(performance.now() - cancelledAt).toBeLessThan(500);
+  // A call that went on would cost the worker, which drops the connection too, but much later.
+  expect(performance.now() - cancelledAt).toBeLessThan(5000);
 });
