@@ -56,9 +56,9 @@ function isCanvasPreviewId(text: string): boolean {
   return /^[0-9a-f]{32}$/.test(text);
 }
 
-/** Serves the published documents and returns the function that ends it. */
-export function registerCanvasPreviewProtocol(): () => void {
-  return desktop().pages.serveScheme(CANVAS_PREVIEW_SCHEME, async ({ url }) => {
+/** Serves the published documents. */
+export function registerCanvasPreviewProtocol(): void {
+  desktop().pages.serveScheme(CANVAS_PREVIEW_SCHEME, async ({ url }) => {
     const id = URL.canParse(url) ? new URL(url).pathname.replace(/^\/+/, '') : '';
     const preview = previews.get(id);
     return preview

@@ -1,10 +1,12 @@
 import { CANVAS_PREVIEW_SCHEME } from '#shared/canvas-preview';
+import { APP_DOMAIN } from '#shared/page-address';
 import { WORKSPACE_FILE_SCHEME } from '#shared/workspace-files';
 
 import { desktop, type CommandSender } from '../../desktop/desktop';
 
-/** Where the internal schemes are served: each at an origin of its own, beside that of the pages. */
-const INTERNAL_SCHEMES = 'http://*.orvane.localhost';
+/** Where the internal schemes are served: each at origins of its own, beside that of the pages. */
+const WORKSPACE_FILES = `http://*.${WORKSPACE_FILE_SCHEME}.${APP_DOMAIN}`;
+const CANVAS_PREVIEWS = `http://*.${CANVAS_PREVIEW_SCHEME}.${APP_DOMAIN}`;
 
 /** What the pages of the application may load. Everything else goes through the command channel. */
 const CSP = [
@@ -13,11 +15,11 @@ const CSP = [
   // Components bring their styles inline.
   "style-src 'self' 'unsafe-inline'",
   // Icons of connectors, and diagrams that a service draws for documents.
-  `img-src 'self' data: blob: ${INTERNAL_SCHEMES} https://*.vsassets.io https://mermaid.ink`,
+  `img-src 'self' data: blob: ${WORKSPACE_FILES} https://*.vsassets.io https://mermaid.ink`,
   "font-src 'self' data:",
-  `media-src 'self' ${INTERNAL_SCHEMES}`,
-  `frame-src 'self' ${INTERNAL_SCHEMES}`,
-  `child-src 'self' ${INTERNAL_SCHEMES}`,
+  `media-src 'self' ${WORKSPACE_FILES}`,
+  `frame-src 'self' ${WORKSPACE_FILES} ${CANVAS_PREVIEWS}`,
+  `child-src 'self' ${WORKSPACE_FILES} ${CANVAS_PREVIEWS}`,
   "connect-src 'self'",
   "object-src 'none'",
   "base-uri 'self'",
