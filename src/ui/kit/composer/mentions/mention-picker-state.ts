@@ -1,4 +1,4 @@
-import { type Signal, computed, signal } from '@angular/core';
+import { computed, signal } from '@angular/core';
 
 import { type MentionItem, type MentionKind, type MentionRef, isSameItem } from './mention';
 import type { MentionReferenceService } from './mention-reference-service';
@@ -28,6 +28,7 @@ export class MentionPickerState {
     open: signal(false),
     candidates: signal(NONE),
     query: signal(''),
+    loading: signal(false),
     text: signal(''),
     /** With those whose names left the text: undo and paste bring them back. */
     chosen: signal<readonly MentionRef[]>([]),
@@ -42,11 +43,11 @@ export class MentionPickerState {
   readonly open = this.state.open.asReadonly();
   readonly candidates = this.state.candidates.asReadonly();
   readonly query = this.state.query.asReadonly();
+  readonly loading = this.state.loading.asReadonly();
   /** The references whose names stand in the text. */
   readonly refs = computed(() => this.service.reconcile(this.state.text(), this.state.chosen()), {
     equal: isSameList,
   });
-  readonly loading: Signal<boolean>;
 
   constructor(
     private readonly service: MentionReferenceService,
@@ -54,9 +55,7 @@ export class MentionPickerState {
     readonly kindScope: () => readonly MentionKind[] | null | undefined,
     /** Puts a text and a caret into the field. */
     private readonly write: (text: string, caret: number) => void,
-  ) {
-    this.loading = service.loading;
-  }
+  ) {}
 
   async sync(text: string, caret: number): Promise<void> {
     this.state.text.set(text);
@@ -69,9 +68,12 @@ export class MentionPickerState {
 
     const call = ++this.sequence;
     if (this.catalogue.length === 0) {
+      this.state.loading.set(true);
       const catalogue = await this.service.catalog(this.kindScope());
+      // A newer call goes on waiting.
       if (call !== this.sequence) return;
       this.catalogue = catalogue;
+      this.state.loading.set(false);
     }
     this.state.candidates.set(rankMentionCandidates(this.catalogue, trigger.text, MOST_CANDIDATES));
   }

@@ -158,6 +158,18 @@ _This item was referenced by name but no longer exists. Do not assume its conten
       expect(state.candidates()).toEqual([]);
     });
 
+    it('goes on loading until the newest call has the catalogue', async () => {
+      const first = state.sync('@', 1);
+      const late = Promise.withResolvers<MentionItem[]>();
+      bridge.answer(IPC.mentions.catalog, () => late.promise);
+      const second = state.sync('@d', 2);
+      await first;
+      expect(state.loading()).toBe(true);
+      late.resolve([item('Deploy')]);
+      await second;
+      expect([state.loading(), state.candidates().length]).toEqual([false, 1]);
+    });
+
     it('asks for the catalogue once per prompt', async () => {
       await state.sync('@', 1);
       await state.sync('@d', 2);
