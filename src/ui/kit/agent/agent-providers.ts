@@ -1,7 +1,8 @@
 import {
   isCodingVerified,
   modelHasClassification,
-  modelMatchesPurpose,
+  modelsForPurpose,
+  providerModelsDefaultFirst,
 } from '#shared/ai/model-capabilities';
 import type { AgentPurpose, ProviderConfig } from '#shared/records/provider';
 
@@ -28,7 +29,7 @@ export function providerHasCredential(provider: AgentProvider): boolean {
 }
 
 export function providerIsReady(provider: AgentProvider): boolean {
-  return providerHasCredential(provider) && providerModelsDefaultFirst(provider).length > 0;
+  return providerHasCredential(provider) && firstModelOf(provider) !== undefined;
 }
 
 export function providerReadyForCoding(provider: AgentProvider): boolean {
@@ -40,15 +41,9 @@ export function providerReadyForCoding(provider: AgentProvider): boolean {
   );
 }
 
-/** The saved model if it is listed, or if nothing is; then the other listed models. */
-export function providerModelsDefaultFirst(
-  provider: Pick<AgentProvider, 'model' | 'models'> | null | undefined,
-): string[] {
-  if (!provider) return [];
-  const saved = provider.model?.trim();
-  const isListed = provider.models.length === 0 || provider.models.includes(saved ?? '');
-  const first = isListed ? saved : provider.models[0];
-  return first ? [first, ...provider.models.filter((model) => model !== first)] : [];
+/** The model that runs unless another one is chosen. */
+export function firstModelOf(provider: AgentProvider | undefined): string | undefined {
+  return provider && providerModelsDefaultFirst(provider)[0];
 }
 
 /** What was measured of a model. */
@@ -58,7 +53,7 @@ export function modelCapabilityProfileOf(
 ): Profile | undefined {
   const name = model?.trim();
   if (!provider || !name) return undefined;
-  const isDefault = name === (provider.model || providerModelsDefaultFirst(provider)[0]);
+  const isDefault = name === (provider.model || firstModelOf(provider));
   return (
     provider.modelCapabilityProfiles?.[name] ??
     (isDefault ? (provider.capabilityProfile ?? undefined) : undefined)
@@ -70,16 +65,15 @@ export function providerModelCodingVerified(
   provider: AgentProvider,
   model?: string | null,
 ): boolean {
-  const name = model || provider.model || providerModelsDefaultFirst(provider)[0];
+  const name = model || provider.model || firstModelOf(provider);
   return providerIsReady(provider) && passedCoding(modelCapabilityProfileOf(provider, name));
 }
 
 export function providerNeedsMeasuring(provider: AgentProvider): boolean {
-  const [first] = providerModelsDefaultFirst(provider);
   return (
     providerIsReady(provider) &&
     !provider.managedByOrganization &&
-    !modelCapabilityProfileOf(provider, first)
+    !modelCapabilityProfileOf(provider, firstModelOf(provider))
   );
 }
 
@@ -90,7 +84,7 @@ export function activeOrFirstProvider<Provider extends AgentProvider>(
 }
 
 export function firstModelOfActiveProvider(providers: readonly AgentProvider[]): string | null {
-  return providerModelsDefaultFirst(activeOrFirstProvider(providers))[0] ?? null;
+  return firstModelOf(activeOrFirstProvider(providers)) ?? null;
 }
 
 /** The fittest for a project build first. */
@@ -99,13 +93,12 @@ export function inBuildOrder<Provider extends AgentProvider>(
   history: readonly BuildHistoryEntry[],
 ): Provider[] {
   const activeFirst = providers.toSorted((one, other) => Number(other.active) - Number(one.active));
-  const modelOf = (provider: Provider) => providerModelsDefaultFirst(provider)[0];
   const measurementOf = (provider: Provider) => {
-    const profile = modelCapabilityProfileOf(provider, modelOf(provider));
+    const profile = modelCapabilityProfileOf(provider, firstModelOf(provider));
     if (!profile) return 'unmeasured';
     return passedCoding(profile) ? 'verified' : 'rejected';
   };
-  return orderAgentsForBuild(activeFirst, { measurementOf, modelOf }, history);
+  return orderAgentsForBuild(activeFirst, { measurementOf, modelOf: firstModelOf }, history);
 }
 
 /** The provider that "Auto" stands for. */
@@ -122,9 +115,7 @@ export function providersForPurpose<Provider extends AgentProvider>(
   purpose: AgentPurpose,
 ): Provider[] {
   return providers.flatMap((provider) => {
-    const models = providerModelsDefaultFirst(provider).filter((name) =>
-      modelMatchesPurpose(provider.modelClassifications, name, purpose),
-    );
+    const models = modelsForPurpose(provider, purpose);
     const [model] = models;
     if (!model) return [];
     const capabilityProfile = modelCapabilityProfileOf(provider, model);

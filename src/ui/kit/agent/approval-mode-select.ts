@@ -10,6 +10,8 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
+
 import { failureText } from '../../services/failure-text';
 import { ProviderStore } from '../../services/provider-store';
 import { ToastService } from '../../services/toast';
@@ -18,7 +20,6 @@ import { moveFocus } from '../menu/arrow-keys';
 import { FloatingPanelDirective } from '../menu/floating-panel';
 import { type PanelPlace, positionsAt } from '../menu/panel-place';
 import { LoaderComponent } from '../small/loader';
-import { providerModelsDefaultFirst } from './agent-providers';
 import { APPROVAL_MODE_OPTIONS, type ApprovalMode } from './approval-modes';
 
 const WIDTH = 300;

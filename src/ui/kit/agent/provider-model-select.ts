@@ -12,7 +12,7 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import { classificationInUse } from '#shared/ai/model-capabilities';
+import { classificationInUse, providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
 import type { AgentPurpose } from '#shared/records/provider';
 
 import { IconComponent } from '../icon/icon';
@@ -21,10 +21,10 @@ import type { HintTone, SelectOption } from '../select/select-option';
 import {
   type AgentProvider,
   effectiveProviderFor,
+  firstModelOf,
   inBuildOrder,
   providerHasCredential,
   providerIsReady,
-  providerModelsDefaultFirst,
   providersForPurpose,
 } from './agent-providers';
 import {
@@ -133,7 +133,7 @@ export class ProviderModelSelectComponent {
 
   protected readonly options = computed((): SelectOption<string | null>[] => {
     const automatic = this.automatic();
-    const [model] = providerModelsDefaultFirst(automatic);
+    const model = firstModelOf(automatic);
     const now = automatic && model ? ` — currently ${automatic.providerName} · ${model}` : '';
     return [
       { value: null, label: this.autoLabel() + now },
@@ -146,7 +146,7 @@ export class ProviderModelSelectComponent {
     const { id, model } = this.choice();
     const provider = this.given().find((each) => each.id === id);
     if (!provider) return null;
-    return provider.id + SEPARATOR + (model || (providerModelsDefaultFirst(provider)[0] ?? ''));
+    return provider.id + SEPARATOR + (model || (firstModelOf(provider) ?? ''));
   });
 
   private readonly effectiveProvider = computed(
@@ -155,7 +155,7 @@ export class ProviderModelSelectComponent {
   private readonly effectiveModel = computed(() => {
     const { id, model } = this.choice();
     const provider = id ? this.given().find((each) => each.id === id) : this.automatic();
-    return model?.trim() || (providerModelsDefaultFirst(provider)[0] ?? null);
+    return model?.trim() || (firstModelOf(provider) ?? null);
   });
   protected readonly buildWarning = computed(() => {
     const model = this.effectiveModel();
