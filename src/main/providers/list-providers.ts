@@ -44,11 +44,8 @@ function withProfiles(provider: ProviderConfig): ProviderConfig {
 
 function measureNewModels(providers: readonly ProviderConfig[]): void {
   try {
-    const unmeasured = providers.filter(
-      ({ model, capabilityProfile }) => model && !capabilityProfile,
-    );
     queueClassificationForUnmeasuredAgents(
-      unmeasured.flatMap(({ id }) => resolveProvider(id) ?? []),
+      providers.flatMap(({ id }) => resolveProvider(id) ?? []),
     );
   } catch (error) {
     log.warn('Could not queue agent classification', { error });
