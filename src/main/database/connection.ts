@@ -88,6 +88,7 @@ export class Connection {
   }
 }
 
+/** In the one form that SQLite's interface takes for both kinds. */
 function bound(values: Values): [Record<string, SQLInputValue>, ...SQLInputValue[]] {
   return isNamed(values) ? values : [{}, ...values];
 }
