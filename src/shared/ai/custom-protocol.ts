@@ -14,19 +14,19 @@ export interface CustomProtocolConfig {
 
 /** What a template may hold, each as a whole JSON string with its quotes. */
 export const CUSTOM_PROTOCOL_PLACEHOLDERS = [
-  { token: '{{model}}', description: 'The model name, as a string.' },
+  { token: '{{model}}', describes: 'The model name, as a string.' },
   {
     token: '{{messages}}',
-    description: 'The whole conversation, as an array of { role, content } objects.',
+    describes: 'The whole conversation, as an array of { role, content } objects.',
   },
   {
     token: '{{prompt}}',
-    description:
+    describes:
       'The conversation flattened into one string, for endpoints that take a single prompt.',
   },
   {
     token: '{{system}}',
-    description: 'Only the system instructions, as a string. Empty when there are none.',
+    describes: 'Only the system instructions, as a string. Empty when there are none.',
   },
 ] as const;
 
