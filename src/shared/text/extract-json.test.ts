@@ -5,8 +5,8 @@ import { extractJson } from './extract-json';
 it.each([
   ['[1, 2]', [1, 2]],
   ['Here you are:\n```json\n{"a": {"b": 1}}\n```\nAnything else?', { a: { b: 1 } }],
-  ['Set {name} as in [1] {x}: {"a": 1}', [1]],
-  ['Set {name} first: {"a": 1}', { a: 1 }],
+  ['Set {name} as in [1] first: {"a": 1}', { a: 1 }],
+  ['The best is [2].', [2]],
   ['{ wrapped: [{"a": 1}] }', [{ a: 1 }]],
   ['{"a": "}", "b": "\\"]", "c": "\\\\"}', { a: '}', b: '"]', c: '\\' }],
   ['It is 5" wide: {"a": "{"}', { a: '{' }],

@@ -3,6 +3,9 @@ import { findJsonEnds } from '#shared/templates/documents/json-document';
 /** Brackets behind which JSON can go on. Most of those in program code and prose are none. */
 const OPENINGS = /\{(?=\s*["}])|\[(?=\s*["{[\]\dtfn-])/g;
 
+/** "[1]" points to a source. It is an answer only where there is no other. */
+const REFERENCE = /^\[\d+\]$/;
+
 /**
  * The first JSON object or list in a model's answer, which may stand between prose, in a code fence
  * or after stray brackets. No answer takes long, whatever it is made of.
@@ -10,15 +13,20 @@ const OPENINGS = /\{(?=\s*["}])|\[(?=\s*["{[\]\dtfn-])/g;
 export function extractJson(text: string): unknown {
   // An object that breaks off leaves the ends of those inside it, so nothing is read twice.
   const ends = new Map<number, number | undefined>();
+  let reference: unknown;
   for (const { index: start } of text.matchAll(OPENINGS)) {
     if (!ends.has(start)) findJsonEnds(text, start, ends);
     const end = ends.get(start);
     if (end === undefined) continue;
+    const candidate = text.slice(start, end);
     try {
-      return JSON.parse(text.slice(start, end));
+      const value: unknown = JSON.parse(candidate);
+      if (!REFERENCE.test(candidate)) return value;
+      reference ??= value;
     } catch {
       // The reader lets small faults pass. An object inside this one may be without any.
     }
   }
+  if (reference) return reference;
   throw new Error('AI response did not contain valid JSON.');
 }
