@@ -10,6 +10,9 @@ it.each([
   ['project:refineSpecs', 1800, 120],
   ['knowledge:indexPending', 300, 600],
   ['dataSources:pickFile', 1800, 2],
+  ['task:selectFolder', 1800, 2],
+  ['git:clone', 600, 2],
+  ['dashboards:queryData', 300, 2],
 ] as const)('gives "%s" %i s, and mentions it in the log from %i s on', (channel, wait, slow) => {
   expect(clientTimeoutFor(channel)).toBe(wait * 1000);
   expect(slowWarningThresholdFor(channel)).toBe(slow * 1000);

@@ -2,6 +2,7 @@ import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 
+import { KeyboardScopeService } from '../kit/keyboard/keyboard-scope';
 import { installFakeBridge } from '../services/window-bridge.fixture';
 import { ThemeService } from '../services/theme/theme';
 import { RootShellComponent } from './root';
@@ -65,6 +66,21 @@ describe('qx-root', () => {
     expect(press('b', { ctrlKey: true })).toBe(true);
     await vi.waitFor(() => expect(sidebar?.classList).not.toContain('collapsed'));
     expect(press('b', { ctrlKey: true, altKey: true })).toBe(false);
+  });
+
+  it('leaves keys to a screen that claims them, and to windows of a single screen', async () => {
+    await open('/home');
+    const release = TestBed.inject(KeyboardScopeService).claim(['mod+b']);
+    expect(press('b', { ctrlKey: true })).toBe(false);
+    release();
+    expect(press('b', { ctrlKey: true })).toBe(true);
+
+    TestBed.resetTestingModule();
+    location.hash = '#/tasks/T1/workspace?standalone=1';
+    const root = await open('/tasks/T1/workspace?standalone=1');
+    location.hash = '';
+    expect(root.querySelector('qx-sidebar')).toBeNull();
+    expect(press('b', { ctrlKey: true })).toBe(false);
   });
 
   it('gives a workspace the whole content area without changing the stored choice', async () => {

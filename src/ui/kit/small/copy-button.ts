@@ -26,9 +26,6 @@ const CONFIRMATION = 1600;
 
     .copied {
       color: var(--qx-success);
-    }
-
-    .copied {
       animation: qx-pop 0.35s var(--qx-ease);
     }
 

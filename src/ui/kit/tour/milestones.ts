@@ -1,3 +1,5 @@
+import { RETRIEVABLE_KNOWLEDGE_STATUSES } from '#shared/records/knowledge';
+
 import type { IconName } from '../icon/icons';
 
 /** A first step with Orvane, and how far the user is with it. */
@@ -24,11 +26,10 @@ export interface MilestoneFacts {
   isTourCompleted(tourId: string): boolean;
 }
 
-const INDEXED = ['indexed'];
 const INDEXING = ['queued', 'indexing'];
 
 export function milestonesOf(facts: MilestoneFacts): readonly Milestone[] {
-  const indexed = countOf(facts.documents, INDEXED);
+  const indexed = countOf(facts.documents, RETRIEVABLE_KNOWLEDGE_STATUSES);
   const milestones = [
     {
       id: 'milestone-overview',
@@ -89,7 +90,7 @@ export function milestonesOf(facts: MilestoneFacts): readonly Milestone[] {
 
 function knowledgeStanding(documents: MilestoneFacts['documents']): string {
   const counted = (count: number) => `${count} document${count === 1 ? '' : 's'}`;
-  const indexed = countOf(documents, INDEXED);
+  const indexed = countOf(documents, RETRIEVABLE_KNOWLEDGE_STATUSES);
   if (indexed > 0) return `${counted(indexed)} indexed.`;
   const indexing = countOf(documents, INDEXING);
   if (indexing > 0) return `${counted(indexing)} still indexing.`;

@@ -13,13 +13,18 @@ export class QuitPromptService {
   private readonly ipc = inject(IpcClient);
   private readonly dialog = inject(Dialog);
   private open: { readonly id: string; readonly dialog: DialogRef<QuitAnswer> } | undefined;
-  private started = false;
+  private stops: (() => void)[] = [];
 
   start(): void {
-    if (this.started || this.ipc.isBrowserMode) return;
-    this.started = true;
-    this.ipc.on(IPC_EVENTS.quitRequested, (request) => this.ask(Object(request)));
-    this.ipc.on(IPC_EVENTS.quitPromptDismissed, (prompt) => this.dismiss(Object(prompt).id));
+    if (this.stops.length > 0 || this.ipc.isBrowserMode) return;
+    this.stops = [
+      this.ipc.on(IPC_EVENTS.quitRequested, (request) => this.ask(Object(request))),
+      this.ipc.on(IPC_EVENTS.quitPromptDismissed, (prompt) => this.dismiss(Object(prompt).id)),
+    ];
+  }
+
+  stop(): void {
+    for (const stop of this.stops.splice(0)) stop();
   }
 
   /** A repeated request leaves its dialog as it is; a new one takes the place of the old one. */
