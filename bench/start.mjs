@@ -67,8 +67,9 @@ async function measure({ command: [program, ...args], browserData, isMainWindow 
 }
 
 async function firstPaint(portFile, isMainWindow) {
-  const [port] = readFileSync(portFile, 'utf8').split('\n');
   for (;;) {
+    // The browser creates the file before it writes the port.
+    const [port] = readFileSync(portFile, 'utf8').split('\n');
     const pages = await fetch(`http://127.0.0.1:${port}/json/list`).then(
       (response) => response.json(),
       () => [],
