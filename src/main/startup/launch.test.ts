@@ -10,10 +10,13 @@ import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { mcpManager } from '../mcp/mcp-manager';
+import { schedulerService } from '../scheduler/scheduler-service';
+import { workspaceWatcher } from '../tasks/workspace-watcher';
 
 process.env['ORVANE_E2E_QUIT_PROMPT'] = '1';
 const folder = useTemporaryDataFolder();
 const fake = createFakeDesktop();
+fake.app.packaged = true;
 const windows = fake.windows.created;
 
 /** For a step that is quick on a machine that is not busy. */
@@ -87,7 +90,12 @@ it('asks the main window before it quits, and believes no other', async () => {
   });
   expect(fake.app.ended).toBeUndefined();
 
+  vi.spyOn(schedulerService, 'stop').mockImplementation(() => {
+    throw new Error('It hangs on.');
+  });
+  const stopLater = vi.spyOn(workspaceWatcher, 'stopAll');
   expect(await fake.play.command(IPC.quit.respond, answer, { window: main })).toEqual({ ok: true });
   await vi.waitFor(() => expect(fake.app.ended).toBe(0), PATIENCE_MS);
+  expect(stopLater).toHaveBeenCalledOnce();
   expect(fake.play.secondInstance({ args: [], folder })).toBe(false);
 });

@@ -137,9 +137,12 @@ function followDesktop(): void {
   });
 }
 
-/** Opens the folder that a launch names, and tells whether it names one. */
+/**
+ * Opens the folder that a launch names, and tells whether it names one. In development a bare path
+ * may be meant for the tools that started the application.
+ */
 function openRequestedFolder(args: readonly string[], folder?: string): boolean {
-  const path = parseWorkspacePath(args, folder);
+  const path = parseWorkspacePath(args, folder, { allowImplicitPath: isProductionRuntime() });
   if (path !== undefined) openWorkspaceWindowFromPath(path);
   return path !== undefined;
 }
