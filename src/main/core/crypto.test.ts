@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import {
   chmodSync,
+  linkSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -71,6 +72,16 @@ test('a storage that fails to take the key leaves the old file as it was', async
   };
   expect(decryptSecret(token)).toBe('abc');
   expect(readFileSync(keyFile)).toEqual(contents);
+});
+
+test('the key file is replaced as a whole, never overwritten', async () => {
+  const token = (await start(false)).encryptSecret('abc');
+  const oldFile = join(config, 'old');
+  linkSync(keyFile, oldFile);
+  const contents = readFileSync(oldFile);
+  expect((await start(true)).decryptSecret(token)).toBe('abc');
+  expect(readFileSync(keyFile)).not.toEqual(contents);
+  expect(readFileSync(oldFile)).toEqual(contents);
 });
 
 test.each([
