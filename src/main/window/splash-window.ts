@@ -30,7 +30,7 @@ export function createSplashWindow(): DesktopWindow {
   window.onLoadFailed(({ code, description }) => {
     if (window.closed) return;
     logger.warn('Splash failed to load', {
-      page: PAGE,
+      splashPath: PAGE,
       errorCode: code,
       errorDescription: description,
     });
