@@ -59,6 +59,7 @@ export async function launch(): Promise<void> {
     await start();
   } catch (error) {
     terminal.error('Fatal initialization error:', error);
+    process.exitCode = 1;
     quitWithoutPrompt('startup-failure');
   }
 }

@@ -26,7 +26,8 @@ export const createQuitCoordinator = (): QuitCoordinator =>
     runGracefulShutdown: () => shutdown('graceful'),
     runImmediateShutdown: () => void shutdown('immediate'),
     killChildProcesses: killAllProcessTreesNow,
-    exit: (code) => desktop().app.exit(code),
+    // A start that failed ends in order too, but not as a success.
+    exit: (code) => desktop().app.exit(Number(process.exitCode ?? code)),
     hardKill: () => process.kill(process.pid, 'SIGKILL'),
     log: createLogger('main'),
     shutdownDeadlineMs: SHUTDOWN_DEADLINE_MS,
