@@ -2,12 +2,12 @@ import { Service, inject } from '@angular/core';
 import { Router } from '@angular/router';
 
 import { ConfirmService } from '../kit/confirm/confirm';
-import { DOMAIN_STORES } from './domain-stores';
+import { ProviderStore } from './provider-store';
 
 /** The guard in front of features that need an AI agent. */
 @Service()
 export class AiAvailabilityService {
-  private readonly agents = inject(DOMAIN_STORES).providers;
+  private readonly agents = inject(ProviderStore);
   private readonly confirmService = inject(ConfirmService);
   private readonly router = inject(Router);
 

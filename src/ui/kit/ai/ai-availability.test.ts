@@ -2,7 +2,7 @@ import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 
-import { DOMAIN_STORES } from '../../services/domain-stores';
+import { ProviderStore } from '../../services/provider-store';
 import { ConfirmService } from '../confirm/confirm';
 import { AiAvailabilityDirective } from './ai-availability';
 
@@ -26,7 +26,7 @@ describe('qxAiAvailability', () => {
     TestBed.configureTestingModule({
       providers: [
         provideRouter([{ path: 'agents', children: [] }]),
-        { provide: DOMAIN_STORES, useValue: { providers: agents } },
+        { provide: ProviderStore, useValue: agents },
         { provide: ConfirmService, useValue: { confirm } },
       ],
     });

@@ -1,7 +1,7 @@
 import { Directive, ElementRef, computed, inject } from '@angular/core';
 
 import { AiAvailabilityService } from '../../services/ai-availability';
-import { DOMAIN_STORES } from '../../services/domain-stores';
+import { ProviderStore } from '../../services/provider-store';
 
 /**
  * For a button or link that starts AI work. While no AI agent is configured the element looks
@@ -25,7 +25,7 @@ export class AiAvailabilityDirective {
   );
 
   constructor() {
-    const agents = inject(DOMAIN_STORES).providers;
+    const agents = inject(ProviderStore);
     if (agents.providers().length === 0) agents.load().catch(() => undefined);
     // Before the element's own listeners, which must not run. They end with the element.
     inject<ElementRef<HTMLElement>>(ElementRef).nativeElement.addEventListener(

@@ -14,10 +14,7 @@ export class ConfirmService {
     const question = this.dialog.open<boolean>(ConfirmDialogComponent, {
       data: options,
       ariaLabel: options.title,
-      backdropClass: 'qx-dialog-backdrop',
       disableClose: false,
-      autoFocus: false,
-      restoreFocus: true,
     });
     return (await firstValueFrom(question.closed, { defaultValue: false })) === true;
   }

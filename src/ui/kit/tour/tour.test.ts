@@ -2,6 +2,7 @@ import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { DOMAIN_STORES } from '../../services/domain-stores';
+import { ProviderStore } from '../../services/provider-store';
 import { type MilestoneFacts, milestonesOf } from './milestones';
 import { TourStore } from './tour';
 import { tours } from './tours';
@@ -59,9 +60,9 @@ describe('TourStore', () => {
 
   it('hides the milestones when they are dismissed or all done, until a reset', () => {
     const documents = signal([{ index: { status: 'indexed' } }]);
+    TestBed.overrideProvider(ProviderStore, { useValue: { isAgentConfigured: signal(true) } });
     TestBed.overrideProvider(DOMAIN_STORES, {
       useValue: {
-        providers: { isAgentConfigured: signal(true) },
         knowledge: { documents },
         workflows: { workflows: signal([{}]) },
         apps: { apps: signal([{}]) },

@@ -1,6 +1,7 @@
 import { Service, type WritableSignal, computed, inject, signal } from '@angular/core';
 
 import { DOMAIN_STORES } from '../../services/domain-stores';
+import { ProviderStore } from '../../services/provider-store';
 import { readStored, writeStored } from '../../services/stored-value';
 import { milestonesOf } from './milestones';
 import { tours } from './tours';
@@ -50,6 +51,7 @@ const defaultPreferences: TourPreferences = {
 /** All that the guided tours know. It never navigates and never touches the page. */
 @Service()
 export class TourStore {
+  private readonly providers = inject(ProviderStore);
   private readonly stores = inject(DOMAIN_STORES);
   private readonly state = {
     tourId: signal<string | null>(null),
@@ -88,7 +90,7 @@ export class TourStore {
 
   readonly milestones = computed(() =>
     milestonesOf({
-      agentConfigured: this.stores.providers.isAgentConfigured(),
+      agentConfigured: this.providers.isAgentConfigured(),
       documents: this.stores.knowledge.documents().map(({ index }) => index?.status),
       workflows: this.stores.workflows.workflows().length,
       apps: this.stores.apps.apps().length,
