@@ -2,7 +2,6 @@ import { IPC } from '#shared/channels';
 import type { UpdateState } from '#shared/records/update-state';
 
 import type { DesktopWindow } from '../../desktop/desktop';
-import { isTrustedIpcSender } from '../security/page-rules';
 import { standIn } from '../standin';
 import { answerDirectly } from '../window/direct-command';
 
@@ -12,13 +11,7 @@ export const createUpdateService = (_mainWindow: () => DesktopWindow | undefined
     const answer = (
       channel: (typeof IPC.update)[keyof typeof IPC.update],
       run: () => UpdateState,
-    ) =>
-      answerDirectly(channel, {
-        accepts: isTrustedIpcSender,
-        refusal: 'This request did not originate from the Orvane application.',
-        failureCode: 'UPDATE_ERROR',
-        run,
-      });
+    ) => answerDirectly(channel, { failureCode: 'UPDATE_ERROR', run });
     answer(IPC.update.state, () => ({ status: 'idle' }));
     answer(IPC.update.check, missing);
     answer(IPC.update.download, missing);

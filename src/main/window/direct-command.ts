@@ -2,11 +2,13 @@ import type { CommandChannel } from '#shared/channels';
 import type { CommandResult } from '#shared/commands/result';
 
 import { desktop, type CommandSender } from '../../desktop/desktop';
+import { isTrustedIpcSender } from '../security/page-rules';
 
 interface DirectCommand {
-  readonly accepts: (sender: CommandSender) => boolean;
+  /** Without it, every page of the application may send the command. */
+  readonly accepts?: (sender: CommandSender) => boolean;
   /** What everybody else hears. */
-  readonly refusal: string;
+  readonly refusal?: string;
   /** The code under which the window hears of a failure. */
   readonly failureCode: string;
   readonly run: (payload: unknown, sender: CommandSender) => unknown;
@@ -18,7 +20,12 @@ interface DirectCommand {
  */
 export function answerDirectly(
   channel: CommandChannel,
-  { accepts, refusal, failureCode, run }: DirectCommand,
+  {
+    accepts = isTrustedIpcSender,
+    refusal = 'This request did not originate from the Orvane application.',
+    failureCode,
+    run,
+  }: DirectCommand,
 ): void {
   desktop().commands.handle(channel, async (payload, sender): Promise<CommandResult> => {
     if (!accepts(sender)) {

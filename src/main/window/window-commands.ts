@@ -2,7 +2,6 @@ import { IPC, type CommandChannel } from '#shared/channels';
 
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { isTrustedIpcSender } from '../security/page-rules';
 import { shellIntegration } from '../shell-integration/shell-integration';
 import { answerDirectly, fieldsOf } from './direct-command';
 import { applyTitleBarChrome } from './title-bar';
@@ -42,21 +41,15 @@ const SHELL_COMMANDS: readonly [CommandChannel, () => unknown][] = [
   [IPC.shell.status, () => shellIntegration.getStatus()],
 ];
 
-const ours = {
-  accepts: isTrustedIpcSender,
-  refusal: 'This request did not originate from the Orvane application.',
-};
-
 export function registerWindowHandlers(): void {
   for (const [channel, run] of WINDOW_COMMANDS) {
     answerDirectly(channel, {
-      ...ours,
       failureCode: 'WINDOW_ERROR',
       run: (payload, { window }) => run(payload, window),
     });
   }
   for (const [channel, run] of SHELL_COMMANDS) {
-    answerDirectly(channel, { ...ours, failureCode: 'SHELL_ERROR', run });
+    answerDirectly(channel, { failureCode: 'SHELL_ERROR', run });
   }
 }
 
