@@ -1,4 +1,5 @@
 import {
+  classificationInUse,
   isCodingVerified,
   modelHasClassification,
   modelsForPurpose,
@@ -109,12 +110,18 @@ export function effectiveProviderFor<Provider extends AgentProvider>(
   return history ? inBuildOrder(providers, history)[0] : activeOrFirstProvider(providers);
 }
 
-/** The providers with a model that was classified for the purpose, and with those models alone. */
-export function providersForPurpose<Provider extends AgentProvider>(
+/**
+ * The providers that can work now. With a purpose only those with a model that was classified for it,
+ * and with such models alone; `all` tells whether models are classified at all.
+ */
+export function providersReadyFor<Provider extends AgentProvider>(
   providers: readonly Provider[],
-  purpose: AgentPurpose,
+  purpose: AgentPurpose | null,
+  all: readonly AgentProvider[],
 ): Provider[] {
-  return providers.flatMap((provider) => {
+  const ready = providers.filter(providerIsReady);
+  if (!purpose || !classificationInUse(all)) return ready;
+  return ready.flatMap((provider) => {
     const models = modelsForPurpose(provider, purpose);
     const [model] = models;
     if (!model) return [];

@@ -12,7 +12,7 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import { classificationInUse, providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
+import { providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
 import type { AgentPurpose } from '#shared/records/provider';
 
 import { IconComponent } from '../icon/icon';
@@ -25,7 +25,7 @@ import {
   inBuildOrder,
   providerHasCredential,
   providerIsReady,
-  providersForPurpose,
+  providersReadyFor,
 } from './agent-providers';
 import {
   type BuildHistoryEntry,
@@ -105,12 +105,9 @@ export class ProviderModelSelectComponent {
   private readonly choice = linkedSignal(() => ({ id: this.providerId(), model: this.model() }));
 
   private readonly ready = computed(() => {
-    const ready = this.given().filter(providerIsReady);
-    const purpose = this.purpose();
-    const fitting =
-      purpose && classificationInUse(this.all()) ? providersForPurpose(ready, purpose) : ready;
+    const ready = providersReadyFor(this.given(), this.purpose(), this.all());
     const history = this.buildHistory();
-    return history ? inBuildOrder(fitting, history) : fitting;
+    return history ? inBuildOrder(ready, history) : ready;
   });
   private readonly automatic = computed(() =>
     effectiveProviderFor(this.ready(), this.buildHistory()),

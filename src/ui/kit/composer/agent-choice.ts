@@ -12,7 +12,7 @@ import {
 import type { AgentPurpose, ProviderConfig } from '#shared/records/provider';
 
 import { ProviderStore } from '../../services/provider-store';
-import { providerIsReady } from '../agent/agent-providers';
+import { providersReadyFor } from '../agent/agent-providers';
 import { ApprovalModeSelectComponent } from '../agent/approval-mode-select';
 import type { ApprovalMode } from '../agent/approval-modes';
 import { ProviderModelSelectComponent } from '../agent/provider-model-select';
@@ -65,7 +65,7 @@ export class AgentChoiceComponent {
   readonly providerId = model.required<string | null>();
   readonly model = model.required<string | null>();
   readonly purpose = input.required<AgentPurpose>();
-  /** The agents to offer, as long as one of them can work. */
+  /** The agents to offer, as long as one of them can do the work. */
   readonly preference = input<ProviderPreference | null>();
   readonly showApprovalMode = input(false, { transform: booleanAttribute });
   /** Null leaves it to the agent's policy. */
@@ -74,9 +74,9 @@ export class AgentChoiceComponent {
   protected readonly allProviders = this.store.providers;
   protected readonly providers = computed(() => {
     const all = this.allProviders();
-    const isPreferred = this.preference();
-    if (!isPreferred || !all.some((each) => isPreferred(each) && providerIsReady(each))) return all;
-    return all.filter((each) => isPreferred(each) || each.id === this.providerId());
+    const preferred = all.filter(this.preference() ?? (() => true));
+    if (providersReadyFor(preferred, this.purpose(), all).length === 0) return all;
+    return all.filter((each) => preferred.includes(each) || each.id === this.providerId());
   });
 
   /** The agent and the model that would do the work now, "Auto" resolved. */

@@ -61,6 +61,7 @@ describe('qx-prompt-composer', () => {
       element,
       told,
       chosen,
+      providers,
       loaded,
       settled: () => fixture.whenStable(),
       agents: () => element.querySelector('qx-provider-model-select')?.textContent.trim(),
@@ -173,6 +174,17 @@ describe('qx-prompt-composer', () => {
   ])('offers the agents that its owner prefers: %s', async (preferred, model) => {
     const providerPreference = ({ id }: { id: string }) => id === preferred;
     expect((await draw({ providerPreference })).agents()).toContain(model);
+  });
+
+  it('offers the others when no model of the preferred agents was classified for the work', async () => {
+    const { agents, providers, settled } = await draw({
+      providerPreference: ({ id }: { id: string }) => id === 'PV1',
+    });
+    const classified = (id: string, capability: string) =>
+      agent(id, { modelClassifications: { [`model of ${id}`]: [capability] } });
+    providers.set([classified('PV1', 'embedding'), classified('PV2', 'general')]);
+    await settled();
+    expect(agents()).toContain('model of PV2');
   });
 
   it('warns from 10,001 characters on', async () => {

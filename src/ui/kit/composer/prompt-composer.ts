@@ -67,7 +67,7 @@ export class PromptComposerComponent {
   readonly providerId = model<string | null>(null);
   readonly model = model<string | null>(null);
   readonly purpose = input<AgentPurpose>('automation');
-  /** The agents to offer, as long as one of them can work. */
+  /** The agents to offer, as long as one of them can do the work. */
   readonly providerPreference = input<ProviderPreference | null>(null);
   readonly showApprovalMode = input(false, { transform: booleanAttribute });
   /** Null leaves it to the agent's policy. */
