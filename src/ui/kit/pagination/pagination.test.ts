@@ -14,7 +14,8 @@ async function draw(inputs: Record<string, unknown>) {
   const element = fixture.nativeElement as HTMLElement;
   const button = (label: string) =>
     element.querySelector<HTMLButtonElement>(`button[aria-label="${label}"]`)!;
-  return { fixture, element, events, button };
+  const isDisabled = (label: string) => button(label).ariaDisabled === 'true';
+  return { fixture, element, events, button, isDisabled };
 }
 
 describe('qx-pagination', () => {
@@ -24,14 +25,14 @@ describe('qx-pagination', () => {
     [{ totalItems: 200, pageSize: 20, page: 5 }, '81–100 of 200', '« ‹ 1 … 4 5 6 … 10 › »'],
     [{ totalItems: 95, pageSize: 20, page: 5 }, '81–95 of 95', '« ‹ 1 … 4 5 › »'],
   ])('shows %j as "%s"', async (inputs, range, pages) => {
-    const { element, button } = await draw(inputs);
+    const { element, isDisabled } = await draw(inputs);
     expect(element.querySelector('.range')?.textContent).toBe(range);
     expect(
       element.querySelector('.pages')?.textContent.split(/\s+/).filter(Boolean).join(' '),
     ).toBe(pages);
     const { page = 1, totalItems, pageSize = 15 }: Partial<Record<string, number>> = inputs;
-    expect(button('First page').disabled).toBe(page === 1);
-    expect(button('Last page').disabled).toBe(page * pageSize >= (totalItems ?? 0));
+    expect(isDisabled('First page')).toBe(page === 1);
+    expect(isDisabled('Last page')).toBe(page * pageSize >= (totalItems ?? 0));
   });
 
   it('asks its owner for other pages and sizes only', async () => {
@@ -49,15 +50,28 @@ describe('qx-pagination', () => {
     expect(events).toEqual(['page 3', 'page 7', 'page 1', 'size 50']);
   });
 
+  it('keeps the focus where it was used', async () => {
+    const { fixture, events, button } = await draw({ totalItems: 200, pageSize: 20, page: 9 });
+    const last = button('Go to Page 10');
+    const next = button('Next page');
+    fixture.componentRef.setInput('page', 10);
+    await fixture.whenStable();
+    expect(button('Current Page, Page 10')).toBe(last);
+    // A disabled button would lose it.
+    expect(next.disabled).toBe(false);
+    next.click();
+    expect(events).toEqual([]);
+  });
+
   it('has a short form without numbered pages', async () => {
-    const { element, button } = await draw({
+    const { element, isDisabled } = await draw({
       compact: true,
       totalItems: 41,
       page: 3,
       showSizeChanger: false,
     });
     expect(element.textContent).toContain('Page 3 of 3');
-    expect(button('Next page').disabled).toBe(true);
+    expect(isDisabled('Next page')).toBe(true);
     expect(element.querySelectorAll('button')).toHaveLength(2);
     expect(element.querySelector('qx-select')).toBeNull();
   });
