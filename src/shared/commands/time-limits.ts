@@ -24,6 +24,8 @@ const CLIENT_TIMEOUTS = times(
       IPC.dashboards.aiClarify,
       IPC.dashboards.aiRefine,
       IPC.mcp.serverRegenerateToken,
+      // The command itself may take two minutes.
+      IPC.task.terminalRun,
     ],
   ],
   [4 * MINUTE, [IPC.assistant.chat]],
