@@ -36,6 +36,16 @@ it('starts afresh beside a copy of a file that is no database', async () => {
   expect(readdirSync(data).filter((name) => name.includes('.corrupt-'))).toHaveLength(1);
 });
 
+it('ends as a failure when the browser does not start', async () => {
+  const { ended, output } = startOrvane({
+    ORVANE_SMOKE_TEST: '1',
+    ORVANE_SMOKE_USER_DATA: temporaryFolder(),
+    ORVANE_BROWSER: '/missing/browser',
+  });
+  expect(await ended, output()).toBe(1);
+  expect(output()).toContain('The browser could not open the main window.');
+});
+
 it('keeps what was stored when it is killed, and asks before it quits', async () => {
   const folder = temporaryFolder();
   const killed = await openMainWindow(folder);

@@ -80,6 +80,7 @@ async function start(): Promise<void> {
   await Promise.all([splashPage, next(window.onReadyToShow)]);
   revealMainWindow(window);
   await mainPage;
+  if (window.closed) throw new Error('The browser could not open the main window.');
   closeSplashWindow();
   await completeLaunch(window, network).catch((error: unknown) =>
     logger.error('Failed to start background services', { error }),
