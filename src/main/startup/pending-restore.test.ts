@@ -6,6 +6,7 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  truncateSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -80,6 +81,16 @@ it('keeps all of the old database when the backup cannot take its place', () => 
   renameSync(kept, file);
   expect(readNotes()).toEqual(['old']);
   expect(existsSync(`${file}.restore`)).toBe(true);
+});
+
+it.each([0, 4096])('keeps the database when only %i bytes of the backup are there', (length) => {
+  const report = vi.spyOn(terminal, 'error').mockImplementation(() => {});
+  writeKilledDatabase('old');
+  writeBackup('restored');
+  truncateSync(`${file}.restore`, length);
+  applyPendingRestore(file);
+  expect(report).toHaveBeenCalledOnce();
+  expect(readNotes()).toEqual(['old']);
 });
 
 it('takes up an attempt that was cut short', () => {

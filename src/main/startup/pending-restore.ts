@@ -1,4 +1,5 @@
-import { existsSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, renameSync, rmSync, statSync } from 'node:fs';
+import { DatabaseSync } from 'node:sqlite';
 
 import { terminal } from '../core/terminal';
 
@@ -19,6 +20,7 @@ export function applyPendingRestore(databaseFile: string): void {
 
   if (existsSync(staged)) {
     try {
+      requireWhole(staged);
       putBack(); // An earlier attempt may have been cut short.
       for (const { file, aside } of companions) if (existsSync(file)) renameSync(file, aside);
       renameSync(staged, databaseFile);
@@ -30,4 +32,16 @@ export function applyPendingRestore(databaseFile: string): void {
     }
   }
   for (const { aside } of companions) rmSync(aside, { force: true });
+}
+
+/** A backup whose copying was cut short must not cost the user the database that there is. */
+function requireWhole(backup: string): void {
+  const database = new DatabaseSync(backup);
+  try {
+    const [finding] = database.prepare('PRAGMA quick_check(1)').all();
+    const isWhole = finding?.['quick_check'] === 'ok' && statSync(backup).size > 0;
+    if (!isWhole) throw new Error('The backup is damaged.');
+  } finally {
+    database.close();
+  }
 }
