@@ -19,9 +19,12 @@ afterEach(async () => {
     child.kill('SIGKILL');
     await once(child, 'exit');
   }
-  // A browser whose application was killed ends by itself, a moment later.
+  // A browser ends a moment after its application, and writes to its folder until then.
   for (const folder of folders.splice(0)) {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+    do {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+      await delay(300);
+    } while (existsSync(folder));
   }
 });
 
