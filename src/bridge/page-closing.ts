@@ -9,5 +9,7 @@ export function askBeforeClosing(): void {
   });
   addEventListener('beforeunload', (event) => {
     if (!leaves) event.preventDefault();
+    // The main process may stop it from leaving.
+    leaves = false;
   });
 }
