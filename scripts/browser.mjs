@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-import { installPackage } from './debian.mjs';
+import { installPackages } from './debian.mjs';
 
 const names = [
   'google-chrome',
@@ -48,7 +48,7 @@ function findBrowser() {
 export function requireBrowser() {
   let browser = findBrowser();
   if (!browser) {
-    installPackage('chromium');
+    installPackages('chromium');
     browser = findBrowser();
   }
   if (browser) return browser;

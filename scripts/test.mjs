@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 
 import { requireBrowser } from './browser.mjs';
 import { buildStale } from './build.mjs';
-import { installPackage } from './debian.mjs';
+import { installPackages } from './debian.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const reports = join(root, 'dist/reports');
@@ -94,8 +94,11 @@ function run(args) {
 }
 
 process.env.ORVANE_BROWSER ??= requireBrowser();
-// Some flows open windows on a display that nobody sees.
-if (process.platform === 'linux' && spawnSync('Xvfb', ['-help']).error) installPackage('xvfb');
+// Some flows open windows on a display that nobody sees, and close them as a user does.
+const missing = ['Xvfb', 'openbox', 'wmctrl'].filter((name) => spawnSync(name, ['-help']).error);
+if (process.platform === 'linux' && missing.length > 0) {
+  installPackages(...missing.map((name) => name.toLowerCase()));
+}
 rmSync(reports, { recursive: true, force: true });
 mkdirSync(reports, { recursive: true });
 await buildStale();

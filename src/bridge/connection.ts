@@ -1,4 +1,10 @@
-import { type Command, type FromMain, LAST_PIECE, MORE_FOLLOWS } from '#shared/bridge-messages';
+import {
+  type Command,
+  type FromMain,
+  HEARTBEAT,
+  LAST_PIECE,
+  MORE_FOLLOWS,
+} from '#shared/bridge-messages';
 
 export interface Connection {
   /** Resolves to the answer of the main process; rejects when it cannot give one. */
@@ -31,7 +37,10 @@ export function connect(address: string): Connection {
       for (const command of early) sendInPieces(opening, command);
       early = [];
     };
-    opening.onmessage = ({ data }) => receive(JSON.parse(data));
+    opening.onmessage = ({ data }) => {
+      if (data === HEARTBEAT) opening.send(HEARTBEAT);
+      else receive(JSON.parse(data));
+    };
     opening.onclose = () => {
       for (const { reject } of waiting.values()) reject(new Error('Orvane did not answer.'));
       waiting.clear();

@@ -1,5 +1,5 @@
 import type { Browser } from './browser/browser';
-import type { Session } from './browser/debugging-pipe';
+import type { Session } from './browser/session';
 import type { DesktopNetwork } from './desktop';
 import type { HostContext } from './host-context';
 import { createNetwork } from './system/system-proxy';

@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream';
 
 import type { WebSocket, WebSocketServer } from 'ws';
 
-import { type Command, type FromMain, MORE_FOLLOWS } from '#shared/bridge-messages';
+import { type Command, type FromMain, HEARTBEAT, MORE_FOLLOWS } from '#shared/bridge-messages';
 import { APP_ORIGIN } from '#shared/page-address';
 
 import type { CommandPort, CommandSender } from './desktop';
@@ -17,6 +17,8 @@ export interface CommandLine {
   readonly address: string;
   /** Sends an event; without a page that is connected it goes nowhere. */
   send(event: string, value: unknown): void;
+  /** Resolves to true once the page answers, and to false when none is connected. */
+  heartbeat(): Promise<boolean>;
   close(): void;
 }
 
@@ -48,6 +50,7 @@ function receiveCommands(socket: WebSocket, receive: (command: Command) => void)
   let begun = '';
   socket.on('message', (message) => {
     const piece = String(message);
+    if (piece === HEARTBEAT) return;
     const text = begun + piece.slice(1);
     const isWhole = !piece.startsWith(MORE_FOLLOWS);
     begun = isWhole ? '' : text;
@@ -82,6 +85,7 @@ export function createCommandLines(): CommandLines {
     open({ origin, sender }) {
       const path = `/commands/${randomBytes(32).toString('base64url')}`;
       let current: WebSocket | undefined;
+      let beat = (_answers: boolean): void => {};
       // It takes a moment, and the page will ask for it soon.
       sockets ??= createSocketServer();
       lines.set(path, {
@@ -90,12 +94,20 @@ export function createCommandLines(): CommandLines {
           current?.close();
           current = socket;
           socket.on('error', () => socket.terminate());
+          socket.on('message', () => beat(true));
+          socket.on('close', () => beat(false));
           receiveCommands(socket, async (command) => socket.send(await answer(command, sender())));
         },
       });
       return {
         address: APP_ORIGIN.replace('http', 'ws') + path,
         send: (event, value) => current?.send(write({ event, value })),
+        heartbeat: () =>
+          new Promise((resolve) => {
+            if (!current || current.readyState !== current.OPEN) return resolve(false);
+            beat = resolve;
+            current.send(HEARTBEAT);
+          }),
         close() {
           lines.delete(path);
           current?.close();

@@ -6,6 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 
+import { NOTICE_FUNCTION } from '#shared/bridge-messages';
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import { pageAddress } from '#shared/page-address';
 
@@ -166,15 +167,38 @@ it('reports what pages write to the console', async () => {
   await soon(() => expect(lines).toHaveBeenCalledWith(line));
 });
 
+it('goes on with a page that hung, and misses nothing', async () => {
+  const lines: string[] = [];
+  const hangs = vi.fn<() => void>();
+  window.onConsole(({ message }) => lines.push(message));
+  window.onUnresponsive(hangs);
+  await window.run(`console.log('before'); void setTimeout(() => {
+    const end = Date.now() + 4000;
+    while (Date.now() < end);
+    console.log('after');
+  })`);
+  await vi.waitFor(() => expect(hangs).toHaveBeenCalledOnce(), 10_000);
+  const found = await window.run(`[typeof ${NOTICE_FUNCTION}, location.pathname]`);
+  expect(found).toEqual(['undefined', '/']);
+  expect(lines).toEqual(['before', 'after']);
+  const outside = new Promise((resolve) => desktop.pages.onOutsideAddress(resolve));
+  await window.run(`void (location.href = 'https://example.com/')`);
+  expect(await outside).toBe('https://example.com/');
+});
+
 it('keeps a window whose closing is refused', async () => {
   const other = desktop.windows.create(options);
   let mayClose = false;
   other.onClosing((event) => void (mayClose || event.refuse()));
   other.load('/');
+  // A page that was kept from leaving stays as it is, too.
+  const outside = new Promise((resolve) => desktop.pages.onOutsideAddress(resolve));
+  await other.run(`globalThis.isSame = true; void (location.href = 'https://example.com/')`);
+  await outside;
   await other.run('void window.close()');
   other.close();
   expect(other.closed).toBe(false);
-  expect(await other.run('1 + 1')).toBe(2);
+  expect(await other.run('isSame')).toBe(true);
   mayClose = true;
   other.close();
   expect(other.closed).toBe(true);

@@ -1,6 +1,6 @@
 import { APP_DOMAIN, APP_ORIGIN } from '#shared/page-address';
 
-import type { Session } from './browser/debugging-pipe';
+import type { Session } from './browser/session';
 import type { LoopbackServer } from './pages/loopback-server';
 import { HOST_ORIGIN } from './pages/host-documents';
 

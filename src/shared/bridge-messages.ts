@@ -32,6 +32,9 @@ export interface Command {
 export const MORE_FOLLOWS = '+';
 export const LAST_PIECE = '.';
 
+/** The main process asks with it whether the page still answers; the page sends it back. */
+export const HEARTBEAT = '?';
+
 export type FromMain =
   | { readonly id: number; readonly value?: unknown }
   | { readonly id: number; readonly failure: string }

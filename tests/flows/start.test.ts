@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -82,6 +82,35 @@ it.skipIf(!hasDisplayServer)('opens the folder of a second start in the first', 
   expect(await second.ended, second.output()).toBe(0);
   await vi.waitFor(() => expect(first.output()).toContain('Standalone Project Opened'));
 });
+
+const hasDesktop = ['openbox', 'wmctrl'].every(
+  (program) => spawnSync(program, ['--version']).error === undefined,
+);
+
+it.skipIf(!hasDisplayServer || !hasDesktop)(
+  'asks whether to quit when the user closes a window that hangs',
+  async () => {
+    const home = temporaryFolder();
+    const environment = { DISPLAY: await openDisplay(), HOME: home, XDG_CONFIG_HOME: home };
+    const env = { ...process.env, ...environment };
+    spawn('openbox', { env, stdio: 'ignore' }); // It ends with the display.
+    const { output } = startOrvane(environment);
+    const list = () => execFileSync('wmctrl', ['-l'], { env, encoding: 'utf8' });
+    await vi.waitFor(() => expect(output()).toContain('Orvane started'), 30_000);
+    await vi.waitFor(() => expect(list()).toMatch(/ Orvane$/m), 30_000);
+
+    const pages = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' })
+      .split('\n')
+      .filter((line) => line.includes('--type=renderer') && line.includes(home))
+      .map((line) => String(Number.parseInt(line, 10)));
+    const signal = (name: string) => void spawnSync('kill', [name, ...pages]);
+    onTestFinished(() => signal('-KILL'));
+    signal('-STOP');
+    await vi.waitFor(() => expect(output()).toContain('window became unresponsive'), 30_000);
+    execFileSync('wmctrl', ['-c', 'Orvane'], { env });
+    await vi.waitFor(() => expect(output()).toContain('with the system dialog'), 10_000);
+  },
+);
 
 /** Starts a display that nobody sees, and answers its name. */
 async function openDisplay(): Promise<string> {

@@ -1,7 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-import type { Session } from './debugging-pipe';
+import type { DebuggingPipe } from './debugging-pipe';
 import type { Methods, Place, TargetInfo, WindowBounds, WindowState } from './protocol';
+import type { Session } from './session';
 
 /** One window of the browser, with the page in it. */
 export interface BrowserPage {
@@ -21,11 +22,14 @@ export interface BrowserPage {
   setState(state: WindowState): void;
   readPlace(): Promise<Place>;
   close(): void;
+  /** Ends the connection with the page until it is taken back; the session waits meanwhile. */
+  letGo(): void;
+  takeBack(): void;
 }
 
 /** @param admission resolves once the browser may load the application's pages. */
 export function createBrowserPage(
-  browser: Session,
+  { browser, letGo, takeBack }: DebuggingPipe,
   session: Session,
   { targetId: id, openerId }: TargetInfo,
   admission: Promise<void>,
@@ -92,5 +96,10 @@ export function createBrowserPage(
     setState: (windowState) => change(() => setBounds({ windowState })),
     readPlace: async () => (await readWindow()).bounds,
     close: () => browser.tell('Target.closeTarget', { targetId: id }),
+    letGo() {
+      startScript = undefined; // The page forgets it.
+      letGo(id);
+    },
+    takeBack: () => takeBack(id),
   };
 }

@@ -3,9 +3,9 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { Subscribe } from '../desktop';
 import { createEventSource } from '../system/event-source';
 import { type BrowserPage, createBrowserPage } from './browser-page';
-import type { Session } from './debugging-pipe';
 import { launchBrowser, type LaunchOptions, openAnotherWindow } from './launch';
 import type { WindowBounds } from './protocol';
+import type { Session } from './session';
 
 export interface Browser {
   /** Starts the browser, unless it runs. Its first window opens with it and waits to be used. */
@@ -52,8 +52,9 @@ export function createBrowser({ launchOptions, admit, onStrayPage }: Setup): Bro
   function start(): Running {
     if (running) return running;
     const options = launchOptions();
-    const { browser: session, session: openSession, ended: end } = launchBrowser(options);
-    const failure = end.then((lastWords) => {
+    const pipe = launchBrowser(options);
+    const session = pipe.browser;
+    const failure = pipe.ended.then((lastWords) => {
       running = undefined;
       ended.emit(lastWords);
       throw new Error(`The browser has ended. ${lastWords}`);
@@ -62,20 +63,22 @@ export function createBrowser({ launchOptions, admit, onStrayPage }: Setup): Bro
 
     const admission = admit(session);
     admission.catch(() => {});
-    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      const page = createBrowserPage(session, openSession(sessionId), targetInfo, admission);
+    pipe.onPage((pageSession, info) => {
+      const page = createBrowserPage(pipe, pageSession, info, admission);
       (claim ?? onStrayPage)(page);
       claim = undefined;
-      page.session.tell('Runtime.runIfWaitingForDebugger', {});
+      pageSession.tell('Runtime.runIfWaitingForDebugger', {});
     });
     running = { options, session, failure, first: undefined, openers: new Set() };
     running.first = announcedPage(running);
     running.first.catch(() => {});
+    const filter = [{ type: 'page' }] as const;
+    session.tell('Target.setDiscoverTargets', { discover: true, filter });
     session.tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'page' }],
+      filter,
     });
     return running;
   }

@@ -3,22 +3,27 @@ import { PassThrough } from 'node:stream';
 import { expect, it, vi } from 'vitest';
 
 import { createDebuggingPipe } from './debugging-pipe';
+import type { Session } from './session';
 
-const openPipe = () => {
+/** A browser that speaks with one page, under the name "S1". */
+async function openPipe() {
   const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
-  return { fromBrowser, ...createDebuggingPipe(toBrowser, fromBrowser) };
-};
+  const pipe = createDebuggingPipe(toBrowser, fromBrowser);
+  const page = new Promise<Session>((resolve) => pipe.onPage(resolve));
+  const params = { sessionId: 'S1', targetInfo: { targetId: 'P1' } };
+  fromBrowser.write(`${JSON.stringify({ method: 'Target.attachedToTarget', params })}\0`);
+  return { ...pipe, fromBrowser, page: await page };
+}
 
 it('reads messages however the stream cuts them', async () => {
-  const { fromBrowser, session } = openPipe();
-  const page = session('S1');
+  const { fromBrowser, page } = await openPipe();
   const navigated = vi.fn<(params: object) => void>();
   page.on('Page.navigatedWithinDocument', navigated);
   const answer = page.send('Page.navigate', { url: 'http://a/' });
 
   const event = { method: 'Page.navigatedWithinDocument', sessionId: 'S1', params: { url: 'ä' } };
   const other = { ...event, sessionId: 'S2', params: { url: 'other' } };
-  const result = { id: 1, result: { errorText: 'ü' } };
+  const result = { id: 1, sessionId: 'S1', result: { errorText: 'ü' } };
   const stream = Buffer.from(
     [event, other, result].map((part) => `${JSON.stringify(part)}\0`).join(''),
   );
@@ -30,8 +35,7 @@ it('reads messages however the stream cuts them', async () => {
 });
 
 it('answers everybody who waits when the browser ends', async () => {
-  const { browser, fromBrowser, session } = openPipe();
-  const page = session('S1');
+  const { browser, fromBrowser, page } = await openPipe();
   const closes = browser.send('Browser.close', {});
   fromBrowser.destroy();
   await expect(closes).rejects.toThrow('Browser.close: the browser has ended.');

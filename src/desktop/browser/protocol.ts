@@ -21,8 +21,10 @@ export interface Methods {
     },
     Nothing,
   ];
+  'Target.setDiscoverTargets': [{ discover: true; filter: readonly { type: 'page' }[] }, Nothing];
   'Target.createTarget': [{ url: string; hidden?: true; newWindow?: true }, { targetId: string }];
   'Target.attachToTarget': [{ targetId: string; flatten: true }, Nothing];
+  'Target.detachFromTarget': [{ sessionId: string }, Nothing];
   'Target.closeTarget': [{ targetId: string }, Nothing];
 
   'Page.enable': [Nothing, Nothing];
@@ -67,7 +69,9 @@ export interface Methods {
 
 export interface Events {
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo };
-  'Target.detachedFromTarget': { sessionId: string };
+  'Target.detachedFromTarget': { sessionId: string; targetId: string };
+  'Target.targetDestroyed': { targetId: string };
+  'Target.targetCrashed': { targetId: string };
   'Page.frameStartedNavigating': { frameId: string; navigationType: string };
   'Page.frameStoppedLoading': { frameId: string };
   'Page.frameNavigated': {
@@ -79,14 +83,16 @@ export interface Events {
   'Runtime.bindingCalled': { name: string; payload: string };
   'Runtime.consoleAPICalled': {
     type: string;
+    timestamp: number;
     args: readonly { value?: unknown; description?: string }[];
     stackTrace?: { callFrames: readonly CallFrame[] };
   };
-  'Runtime.exceptionThrown': { exceptionDetails: ExceptionDetails };
+  'Runtime.exceptionThrown': { timestamp: number; exceptionDetails: ExceptionDetails };
   'Log.entryAdded': {
     entry: {
       level: 'verbose' | 'info' | 'warning' | 'error';
       text: string;
+      timestamp: number;
       url?: string;
       lineNumber?: number;
     };

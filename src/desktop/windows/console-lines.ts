@@ -1,4 +1,4 @@
-import type { Session } from '../browser/debugging-pipe';
+import type { Session } from '../browser/session';
 import type { ConsoleLine } from '../desktop';
 
 const LEVELS: Readonly<Record<string, ConsoleLine['level']>> = {
@@ -10,10 +10,20 @@ const LEVELS: Readonly<Record<string, ConsoleLine['level']>> = {
 };
 
 /** Reports what a page writes to its console, its uncaught errors, and what the browser says of it. */
-export function followConsole(session: Session, report: (line: ConsoleLine) => void): void {
-  session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+export function followConsole(session: Session, emit: (line: ConsoleLine) => void): void {
+  let lastTime = 0;
+  /** The browser tells all lines again when the page is taken back: those up to this time are known. */
+  let knownTime = 0;
+
+  function report(time: number, line: ConsoleLine): void {
+    if (time <= knownTime) return;
+    lastTime = time;
+    emit(line);
+  }
+
+  session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace, timestamp }) => {
     const [caller] = stackTrace?.callFrames ?? [];
-    report({
+    report(timestamp, {
       level: LEVELS[type] ?? 'info',
       message: args.map(({ value, description }) => description ?? String(value)).join(' '),
       source: caller?.url ?? '',
@@ -22,22 +32,28 @@ export function followConsole(session: Session, report: (line: ConsoleLine) => v
   });
   session.on(
     'Runtime.exceptionThrown',
-    ({ exceptionDetails: { text, exception, url, lineNumber } }) =>
-      report({
+    ({ exceptionDetails: { text, exception, url, lineNumber }, timestamp }) =>
+      report(timestamp, {
         level: 'error',
         message: exception?.description ?? text,
         source: url ?? '',
         line: lineNumber + 1,
       }),
   );
-  session.on('Log.entryAdded', ({ entry: { level, text, url, lineNumber } }) =>
-    report({
+  session.on('Log.entryAdded', ({ entry: { level, text, url, lineNumber, timestamp } }) =>
+    report(timestamp, {
       level: LEVELS[level] ?? 'info',
       message: text,
       source: url ?? '',
       line: (lineNumber ?? -1) + 1,
     }),
   );
-  session.tell('Runtime.enable', {});
-  session.tell('Log.enable', {});
+  session.keep(() => {
+    knownTime = lastTime;
+    session.tell('Runtime.enable', {});
+    session.send('Log.enable', {}).then(
+      () => (knownTime = 0),
+      () => {},
+    );
+  });
 }

@@ -1,25 +1,45 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
 import type { BrowserPage } from '../browser/browser-page';
 
-const INTERVAL_MS = 5000;
+const PAUSE_MS = 1000;
 
-/** Asks a page now and then whether it still answers, and reports each change. */
-export function followHeartbeat(
-  { run, session }: BrowserPage,
+/** A page that takes longer to answer hangs. */
+const PATIENCE_MS = 1500;
+
+/**
+ * Asks a page again and again whether it still answers, and reports each change. One that hangs is
+ * let go until it answers: the browser does not let the user close it while somebody is connected.
+ */
+export async function followHeartbeat(
+  { session, letGo, takeBack }: BrowserPage,
+  answers: () => Promise<boolean>,
   report: (change: 'unresponsive' | 'responsive') => void,
-): void {
-  let waits = false;
+): Promise<void> {
   let hangs = false;
-  const timer = setInterval(async () => {
-    if (waits) {
-      if (!hangs) report('unresponsive');
-      hangs = true;
-      return;
+  let hasEnded = false;
+  let patience: NodeJS.Timeout | undefined;
+  void session.ended.then(() => {
+    hasEnded = true;
+    clearTimeout(patience);
+  });
+
+  function giveUp(): void {
+    if (hangs) return;
+    hangs = true;
+    letGo();
+    report('unresponsive');
+  }
+
+  while (!hasEnded) {
+    patience = setTimeout(giveUp, PATIENCE_MS).unref();
+    const isThere = await answers();
+    clearTimeout(patience);
+    if (hangs && isThere && !hasEnded) {
+      hangs = false;
+      takeBack();
+      report('responsive');
     }
-    waits = true;
-    await run('0').catch(() => {});
-    waits = false;
-    if (hangs) report('responsive');
-    hangs = false;
-  }, INTERVAL_MS).unref();
-  void session.ended.then(() => clearInterval(timer));
+    await delay(PAUSE_MS, undefined, { ref: false });
+  }
 }

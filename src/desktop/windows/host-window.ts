@@ -140,16 +140,34 @@ export function createHostWindow(
     void session.ended.then(async (what) => {
       if ((await page?.catch(() => undefined)) === opened) losePage(what);
     });
-    session.tell('Page.enable', {});
-    session.tell('Inspector.enable', {});
-    session.tell('Runtime.addBinding', { name: NOTICE_FUNCTION });
-    session.tell('Emulation.setDefaultBackgroundColorOverride', {
-      color: rgba(options.background),
+    session.keep(() => {
+      session.tell('Page.enable', {});
+      session.tell('Inspector.enable', {});
+      session.tell('Runtime.addBinding', { name: NOTICE_FUNCTION });
+      // It is for pages to come: one that is open has taken it already, and must not find it again.
+      opened.run(`delete globalThis.${NOTICE_FUNCTION}`).catch(() => {});
+      const color = rgba(options.background);
+      session.tell('Emulation.setDefaultBackgroundColorOverride', { color });
+      opened.setStartScript(startScript());
     });
     followConsole(session, events.console.emit);
     guardNavigation(opened, host.pages, (url) => url === address.replace(/#.*/s, ''));
-    if (options.bridge) followHeartbeat(opened, (change) => events[change].emit());
-    opened.setStartScript(startScript());
+    if (!commands) return;
+    // Nobody expects an answer of a page that loads.
+    const answers = async () => isLeaving || commands.heartbeat();
+    void followHeartbeat(opened, answers, (change) => {
+      if (change === 'responsive') void catchUp(opened).catch(() => {});
+      events[change].emit();
+    });
+  }
+
+  /** Learns what a page that hung has done between its first answer and being taken back. */
+  async function catchUp(opened: BrowserPage): Promise<void> {
+    // It reports its state when its size seems to change.
+    const url = await opened.run<string>(`dispatchEvent(new Event('resize')); location.href`);
+    isLeaving = false;
+    if (host.pages.mayNavigate(url)) address = url;
+    else go(opened);
   }
 
   function go({ navigate }: BrowserPage): void {

@@ -19,5 +19,5 @@ export function guardNavigation(
       pages.sendOutside(url);
     }
   });
-  session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+  session.keep(() => session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }));
 }
