@@ -25,6 +25,9 @@ export interface RunningBrowser extends DebuggingPipe {
   readonly ended: Promise<string>;
 }
 
+/** Nobody listens there. */
+const NOWHERE = 'http://localhost:9/';
+
 const FLAGS = [
   '--remote-debugging-pipe',
   '--no-first-run',
@@ -37,6 +40,10 @@ const FLAGS = [
   '--disable-extensions',
   '--disable-sync',
   '--no-pings',
+  // The flags above leave some calls to the browser's maker: for accounts, parts, hints and the time.
+  `--gaia-url=${NOWHERE}`,
+  `--component-updater=url-source=${NOWHERE}`,
+  '--disable-features=NetworkTimeServiceQuerying,OptimizationHints',
   // Nothing secret is stored here, so nobody has to unlock a keyring for it.
   '--password-store=basic',
   '--use-mock-keychain',
