@@ -1,5 +1,5 @@
 // How long a command takes from a window to the main process and back, compared with a bare
-// WebSocket. Long texts go one way, as they do in the application.
+// WebSocket. In the application long texts go one way.
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -16,6 +16,7 @@ const CASES = [
   { name: 'a small command', sent: 10, received: 10, times: 500, goal: 1 },
   { name: '1 MB to the main process', sent: 1_000_000, received: 10, times: 50, goal: 20 },
   { name: '1 MB to the window', sent: 10, received: 1_000_000, times: 50, goal: 20 },
+  { name: '1 MB there and back', sent: 1_000_000, received: 1_000_000, times: 50, goal: 20 },
   { name: '35 MB to the main process', sent: 35_000_000, received: 10, times: 3 },
 ];
 
