@@ -20,7 +20,8 @@ type Launch = Omit<SecondLaunch, 'refuse'>;
 export interface SingleInstance {
   /**
    * Takes the lock of a user-data folder, and holds it until the process ends, however it ends.
-   * Answers false once the instance that holds the lock has received this launch.
+   * Answers false once the instance that holds the lock has received this launch; rejects when it
+   * does not answer.
    */
   request(userData: string, launch: Launch): Promise<boolean>;
   readonly onSecondInstance: Subscribe<SecondLaunch>;
@@ -54,10 +55,7 @@ export function createSingleInstance(): SingleInstance {
       }
       if (await handOver(addressFile, launch)) return false;
     }
-    process.stderr.write(
-      'Orvane is already running but does not answer. End it and start again.\n',
-    );
-    return false;
+    throw new Error('Orvane is already running but does not answer. End it and start again.');
   }
   return {
     request,
