@@ -10,6 +10,8 @@ import { afterEach } from 'vitest';
 
 const PROGRAM = join(import.meta.dirname, '../../dist/app/main.js');
 
+process.env['ORVANE_BROWSER'] ??= '/usr/bin/chromium';
+
 const folders: string[] = [];
 const started: ChildProcess[] = [];
 
