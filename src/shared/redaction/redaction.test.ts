@@ -25,6 +25,11 @@ test.each([
   ['key rings', keyBlock('PGP PRIVATE KEY BLOCK'), '[REDACTED_PRIVATE_KEY]'],
   ['keys cut off', `a ${keyBlock('PRIVATE KEY').slice(0, 100)}…`, 'a [REDACTED_PRIVATE_KEY]…'],
   [
+    'keys cut off that stand on one line',
+    keyBlock('PRIVATE KEY').replaceAll('\n', '').slice(0, 100),
+    '[REDACTED_PRIVATE_KEY]',
+  ],
+  [
     'the mention of a key, and not what follows',
     'Look for "-----BEGIN PRIVATE KEY-----" in all files.',
     'Look for "[REDACTED_PRIVATE_KEY]" in all files.',

@@ -16,7 +16,7 @@ const PRIVATE_KEYS = new RegExp(
 );
 /** A key that was cut off: its beginning, with the headers and lines of a key that follow. */
 const PARTIAL_KEY = new RegExp(
-  `-----BEGIN ${PRIVATE_KEY}(?:(?:\\s|\\\\[nr])+(?:[\\w-]+: .*|[\\w+/=]{16,}))*`,
+  `-----BEGIN ${PRIVATE_KEY}(?:(?:\\s|\\\\[nr])*(?:[\\w-]+: .*|[\\w+/=]{16,}))*`,
   'g',
 );
 const MASKED_KEY = '[REDACTED_PRIVATE_KEY]';
