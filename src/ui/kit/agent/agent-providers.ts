@@ -1,5 +1,6 @@
 import {
   classificationInUse,
+  defaultProviderModel,
   isCodingVerified,
   modelHasClassification,
   modelsForPurpose,
@@ -30,7 +31,7 @@ export function providerHasCredential(provider: AgentProvider): boolean {
 }
 
 export function providerIsReady(provider: AgentProvider): boolean {
-  return providerHasCredential(provider) && firstModelOf(provider) !== undefined;
+  return providerHasCredential(provider) && defaultProviderModel(provider) !== null;
 }
 
 export function providerReadyForCoding(provider: AgentProvider): boolean {
@@ -42,11 +43,6 @@ export function providerReadyForCoding(provider: AgentProvider): boolean {
   );
 }
 
-/** The model that runs unless another one is chosen. */
-export function firstModelOf(provider: AgentProvider | undefined): string | undefined {
-  return provider && providerModelsDefaultFirst(provider)[0];
-}
-
 /** What was measured of a model. */
 export function modelCapabilityProfileOf(
   provider: AgentProvider | null | undefined,
@@ -54,7 +50,7 @@ export function modelCapabilityProfileOf(
 ): Profile | undefined {
   const name = model?.trim();
   if (!provider || !name) return undefined;
-  const isDefault = name === (provider.model || firstModelOf(provider));
+  const isDefault = name === (provider.model || defaultProviderModel(provider));
   return (
     provider.modelCapabilityProfiles?.[name] ??
     (isDefault ? (provider.capabilityProfile ?? undefined) : undefined)
@@ -66,7 +62,7 @@ export function providerModelCodingVerified(
   provider: AgentProvider,
   model?: string | null,
 ): boolean {
-  const name = model || provider.model || firstModelOf(provider);
+  const name = model || provider.model || defaultProviderModel(provider);
   return providerIsReady(provider) && passedCoding(modelCapabilityProfileOf(provider, name));
 }
 
@@ -74,7 +70,7 @@ export function providerNeedsMeasuring(provider: AgentProvider): boolean {
   return (
     providerIsReady(provider) &&
     !provider.managedByOrganization &&
-    !modelCapabilityProfileOf(provider, firstModelOf(provider))
+    !modelCapabilityProfileOf(provider, defaultProviderModel(provider))
   );
 }
 
@@ -85,7 +81,7 @@ export function activeOrFirstProvider<Provider extends AgentProvider>(
 }
 
 export function firstModelOfActiveProvider(providers: readonly AgentProvider[]): string | null {
-  return firstModelOf(activeOrFirstProvider(providers)) ?? null;
+  return defaultProviderModel(activeOrFirstProvider(providers));
 }
 
 /** The fittest for a project build first. */
@@ -95,11 +91,15 @@ export function inBuildOrder<Provider extends AgentProvider>(
 ): Provider[] {
   const activeFirst = providers.toSorted((one, other) => Number(other.active) - Number(one.active));
   const measurementOf = (provider: Provider) => {
-    const profile = modelCapabilityProfileOf(provider, firstModelOf(provider));
+    const profile = modelCapabilityProfileOf(provider, defaultProviderModel(provider));
     if (!profile) return 'unmeasured';
     return passedCoding(profile) ? 'verified' : 'rejected';
   };
-  return orderAgentsForBuild(activeFirst, { measurementOf, modelOf: firstModelOf }, history);
+  return orderAgentsForBuild(
+    activeFirst,
+    { measurementOf, modelOf: defaultProviderModel },
+    history,
+  );
 }
 
 /** The provider that "Auto" stands for. */

@@ -12,7 +12,7 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import { providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
+import { defaultProviderModel, providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
 import type { AgentPurpose } from '#shared/records/provider';
 
 import { IconComponent } from '../icon/icon';
@@ -21,7 +21,6 @@ import type { HintTone, SelectOption } from '../select/select-option';
 import {
   type AgentProvider,
   effectiveProviderFor,
-  firstModelOf,
   inBuildOrder,
   providerHasCredential,
   providerIsReady,
@@ -130,7 +129,7 @@ export class ProviderModelSelectComponent {
 
   protected readonly options = computed((): SelectOption<string | null>[] => {
     const automatic = this.automatic();
-    const model = firstModelOf(automatic);
+    const model = defaultProviderModel(automatic);
     const now = automatic && model ? ` — currently ${automatic.providerName} · ${model}` : '';
     return [
       { value: null, label: this.autoLabel() + now },
@@ -143,7 +142,7 @@ export class ProviderModelSelectComponent {
     const { id, model } = this.choice();
     const provider = this.given().find((each) => each.id === id);
     if (!provider) return null;
-    return provider.id + SEPARATOR + (model || (firstModelOf(provider) ?? ''));
+    return provider.id + SEPARATOR + (model || (defaultProviderModel(provider) ?? ''));
   });
 
   private readonly effectiveProvider = computed(
@@ -152,7 +151,7 @@ export class ProviderModelSelectComponent {
   private readonly effectiveModel = computed(() => {
     const { id, model } = this.choice();
     const provider = id ? this.given().find((each) => each.id === id) : this.automatic();
-    return model?.trim() || (firstModelOf(provider) ?? null);
+    return model?.trim() || defaultProviderModel(provider);
   });
   protected readonly buildWarning = computed(() => {
     const model = this.effectiveModel();
