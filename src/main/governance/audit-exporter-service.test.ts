@@ -4,7 +4,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 import type { AuditExportDraft } from '#shared/governance/audit-export';
 
-import { recordAudit } from '../core/audit';
+import { recordAudit } from '../audit/audit';
 import { closeDatabase, initDatabase } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { settingsRepo } from '../database/repos/settings-repo';

@@ -3,7 +3,7 @@ import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import type { AuditEvent } from '#shared/audit-event';
 import type { AuditExportDraft, AuditExportStatus } from '#shared/governance/audit-export';
 
-import { onAuditRecorded } from '../core/audit';
+import { onAuditRecorded } from '../audit/audit';
 import { createLogger } from '../core/logger';
 import {
   type AuditExport,

@@ -9,7 +9,7 @@ import {
   DEFAULT_CONFIGURATION,
 } from '#shared/governance/cost-quality';
 
-import { listAudit } from '../core/audit';
+import { listAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { closeDatabase, initDatabase } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';

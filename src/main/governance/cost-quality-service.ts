@@ -7,7 +7,7 @@ import type {
   PlannedAiCall,
 } from '#shared/governance/cost-quality';
 
-import { currentActor, recordAudit } from '../core/audit';
+import { currentActor, recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { generateId } from '../core/ids';
 import { now } from '../database/client';

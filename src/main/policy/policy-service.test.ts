@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 
 import { DEFAULT_GOVERNANCE_POLICY } from '#shared/governance/governance-policy';
 
-import { listAudit } from '../core/audit';
-import { updateSettings } from '../core/settings';
+import { listAudit } from '../audit/audit';
 import { closeDatabase } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { settingsRepo } from '../database/repos/settings-repo';
+import { updateSettings } from '../settings/settings';
 import { PolicyDeniedError, policyService } from './policy-service';
 
 useTemporaryDatabase();

@@ -5,12 +5,12 @@ import {
   type GovernanceVerdict,
 } from '#shared/governance/governance-decision';
 
-import { recordAudit } from '../core/audit';
+import { recordAudit } from '../audit/audit';
 import { generateId } from '../core/ids';
 import { createLogger } from '../core/logger';
-import { getSettings } from '../core/settings';
 import { safeParse } from '../database/client';
 import { settingsRepo } from '../database/repos/settings-repo';
+import { getSettings } from '../settings/settings';
 
 const DECISIONS_KEY = 'governance.policy.decisions.v1';
 const MAX_DECISIONS = 200;

@@ -1,8 +1,8 @@
 import type { ProviderConfig } from '#shared/records/provider';
 
-import { getAgenticPolicyForProvider } from '../core/agent-policies';
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
+import { getAgenticPolicyForProvider } from './agent-policies';
 import { rateLimitedUntil } from './gateway/rate-limit';
 import {
   capabilityProfileFor,

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { IPC_EVENTS } from '#shared/channels';
 import type { ProviderTestResult } from '#shared/records/provider';
 
-import { listAudit } from '../core/audit';
+import { listAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
-import { updateSettings } from '../core/settings';
 import { getRawDb } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { updateSettings } from '../settings/settings';
 import { workerPool } from '../workers/worker-pool';
 import { markRateLimited } from './gateway/rate-limit';
 import { providerService } from './provider-service';

@@ -1,6 +1,6 @@
 import type { ModelCapability, ProviderConfig } from '#shared/records/provider';
 
-import { recordAudit } from '../core/audit';
+import { recordAudit } from '../audit/audit';
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
 import { policyService } from '../policy/policy-service';

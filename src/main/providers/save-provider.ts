@@ -10,12 +10,12 @@ import {
 import type { ProviderName } from '#shared/providers';
 import type { ModelClassifications, StoredProvider } from '#shared/records/provider';
 
-import { setAgenticPolicyForProvider } from '../core/agent-policies';
-import { recordAudit } from '../core/audit';
+import { recordAudit } from '../audit/audit';
 import { encryptSecret } from '../core/crypto';
 import { Id } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { providerRepo, toStoredProvider } from '../database/repos/provider-repo';
+import { setAgenticPolicyForProvider } from './agent-policies';
 import { clearRateLimitState } from './gateway/provider-throttle';
 import { queueRemoteClassification } from './model-classification';
 import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-defaults';

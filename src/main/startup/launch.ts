@@ -5,11 +5,11 @@ import { APP_ID } from '#shared/app-id';
 
 import { desktop, type DesktopWindow, type Subscribe } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { declareQuitWithoutPrompt, quitCoordinator, registerQuitCoordinator } from '../core/quit';
-import type { QuitReason } from '../core/quit-coordinator';
 import { terminal } from '../core/terminal';
 import { configureNetworkEnvironment } from '../network/network-environment';
 import { isProductionRuntime } from '../network/runtime';
+import { declareQuitWithoutPrompt, quitCoordinator, registerQuitCoordinator } from '../quit/quit';
+import type { QuitReason } from '../quit/quit-coordinator';
 import { isFocusDeepLink, parseWorkspacePath } from '../shell-integration/launch-arguments';
 import { shellIntegration } from '../shell-integration/shell-integration';
 import { installAppMenu } from '../window/application-menu';

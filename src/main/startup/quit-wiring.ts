@@ -3,10 +3,10 @@ import { buildQuitPrompt } from '#shared/quit-prompt';
 
 import { desktop } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { currentQuitActivity } from '../core/quit-activity';
-import { QuitCoordinator } from '../core/quit-coordinator';
-import { askInMainWindow, showNativeQuitPrompt, withdrawFromMainWindow } from '../core/quit-prompt';
-import { isQuitConfirmationEnabled, setQuitConfirmationEnabled } from '../core/settings';
+import { currentQuitActivity } from '../quit/quit-activity';
+import { QuitCoordinator } from '../quit/quit-coordinator';
+import { askInMainWindow, showNativeQuitPrompt, withdrawFromMainWindow } from '../quit/quit-prompt';
+import { isQuitConfirmationEnabled, setQuitConfirmationEnabled } from '../settings/settings';
 import { automation } from './automation';
 import { shutdown, SHUTDOWN_DEADLINE_MS } from './shutdown';
 

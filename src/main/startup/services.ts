@@ -4,7 +4,6 @@ import { seedDefaults } from '../bootstrap/seed-defaults';
 import { createLogger, initLogger } from '../core/logger';
 import { ensureAppDirectories } from '../core/paths';
 import { profileService } from '../core/profiles';
-import { registerQuitHandlers } from '../core/quit-commands';
 import { dashboardAlertMonitor } from '../dashboards/dashboard-alert-monitor';
 import { initDatabase } from '../database/client';
 import { emailPoller } from '../email/email-poller';
@@ -23,6 +22,7 @@ import { organizationContextService } from '../organization/organization-context
 import { checkpointObjectStore } from '../projects/checkpoint-object-store';
 import { projectSpecService } from '../projects/project-spec-service';
 import { specCheckpointService } from '../projects/spec-checkpoint-service';
+import { registerQuitHandlers } from '../quit/quit-commands';
 import { remoteApprovalBridge } from '../remote-approvals/remote-approval-bridge';
 import { schedulerService } from '../scheduler/scheduler-service';
 import { registerCanvasPreviewProtocol } from '../security/canvas-preview';

@@ -4,7 +4,7 @@ import { basename, resolve } from 'node:path';
 import { IPC_EVENTS } from '#shared/channels';
 import type { Task } from '#shared/records/task';
 
-import { recordAudit } from '../core/audit';
+import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { Id } from '../core/ids';
 import { canonicalPathKey } from '../core/paths';

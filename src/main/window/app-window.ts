@@ -2,7 +2,7 @@ import { getThemeBackgroundColor } from '#shared/appearance';
 
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { getSettings } from '../core/settings';
+import { getSettings } from '../settings/settings';
 import { fitWindowToDisplay, type WindowSize } from './display-fit';
 import { windowIcon } from './window-icon';
 

@@ -1,6 +1,6 @@
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { quitCoordinator } from '../core/quit';
+import { quitCoordinator } from '../quit/quit';
 import { bringForward, createAppWindow } from './app-window';
 import { loadRenderer } from './screens';
 

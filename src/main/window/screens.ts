@@ -1,5 +1,5 @@
 import type { DesktopWindow } from '../../desktop/desktop';
-import { getSettings } from '../core/settings';
+import { getSettings } from '../settings/settings';
 
 /** Loads the screens at their first page. */
 export function loadRenderer(window: DesktopWindow): void {

@@ -1,6 +1,6 @@
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { getSettings } from '../core/settings';
+import { getSettings } from '../settings/settings';
 
 const logger = createLogger('window');
 

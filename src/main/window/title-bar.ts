@@ -1,7 +1,7 @@
 import { getThemeBackgroundColor, type ThemeMode } from '#shared/appearance';
 
 import { desktop } from '../../desktop/desktop';
-import { getSettings } from '../core/settings';
+import { getSettings } from '../settings/settings';
 
 /** Gives the title bars of all windows the colour of the theme in this mode. */
 export function applyTitleBarChrome(mode: ThemeMode): void {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { IPC_EVENTS } from '#shared/channels';
 
-import { listAudit } from '../core/audit';
+import { listAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { settingsRepo } from '../database/repos/settings-repo';

@@ -6,7 +6,7 @@ import type {
   FleetWorker,
 } from '#shared/commands/worker-fleet';
 
-import { currentActor, recordAudit } from '../core/audit';
+import { currentActor, recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { generateId } from '../core/ids';
 import { createLogger } from '../core/logger';

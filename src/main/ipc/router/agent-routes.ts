@@ -1,12 +1,12 @@
 import { IPC } from '#shared/channels';
 
+import { recordAudit } from '../../audit/audit';
+import { metricsService } from '../../metrics/metrics-service';
+import { agentRunObservatoryService } from '../../observability/agent-run-observatory-service';
 import {
   getAgenticPolicyForProvider,
   setAgenticPolicyForProvider,
-} from '../../core/agent-policies';
-import { recordAudit } from '../../core/audit';
-import { metricsService } from '../../metrics/metrics-service';
-import { agentRunObservatoryService } from '../../observability/agent-run-observatory-service';
+} from '../../providers/agent-policies';
 import { handle } from '../handle';
 
 /** What agents may do, and what they did. */

@@ -1,6 +1,6 @@
 import { IPC } from '#shared/channels';
 
-import { listAudit } from '../../core/audit';
+import { listAudit } from '../../audit/audit';
 import { auditExporterService } from '../../governance/audit-exporter-service';
 import { handle } from '../handle';
 

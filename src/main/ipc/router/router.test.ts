@@ -5,7 +5,7 @@ import { commands } from '#shared/commands/commands';
 
 import { installDesktop } from '../../../desktop/desktop';
 import { createFakeDesktop } from '../../../desktop/fake-desktop';
-import { listAudit, recordAudit } from '../../core/audit';
+import { listAudit, recordAudit } from '../../audit/audit';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { createUpdateService } from '../../updates/update-service';
 import { registerIpcHandlers } from '../routes';

@@ -1,7 +1,7 @@
 import { IPC } from '#shared/channels';
 
-import { getSettings, updateSettings } from '../../core/settings';
 import { dataClearingService } from '../../data/data-clearing-service';
+import { getSettings, updateSettings } from '../../settings/settings';
 import { autoSyncService } from '../../sync/auto-sync-service';
 import { handle } from '../handle';
 

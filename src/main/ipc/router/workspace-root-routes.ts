@@ -2,7 +2,7 @@ import { IPC } from '#shared/channels';
 
 import { desktop } from '../../../desktop/desktop';
 import { defaultWorkspacesDir, getAppPaths, setStoredWorkspaceRoot } from '../../core/paths';
-import { declareQuitWithoutPrompt } from '../../core/quit';
+import { declareQuitWithoutPrompt } from '../../quit/quit';
 import { checkWorkspaceRoot } from '../../security/workspace-root';
 import { dialogParent } from '../dialog-parent';
 import { handle } from '../handle';

@@ -4,11 +4,11 @@ import type { TokenUsage } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
 import { providerAt } from '../../../../tests/peers/model-server/provider';
-import { updateSettings } from '../../core/settings';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { metricsRepo } from '../../database/repos/metrics-repo';
 import { providerRepo } from '../../database/repos/provider-repo';
 import { costQualityService } from '../../governance/cost-quality-service';
+import { updateSettings } from '../../settings/settings';
 import { workerPool } from '../../workers/worker-pool';
 import { createAiGateway } from './ai-gateway';
 import type { AiGatewayOptions } from './failover';

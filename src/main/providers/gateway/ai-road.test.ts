@@ -9,9 +9,9 @@ import {
   type ModelServer,
 } from '../../../../tests/peers/model-server/model-server';
 import { providerAt } from '../../../../tests/peers/model-server/provider';
-import { updateSettings } from '../../core/settings';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { costQualityService } from '../../governance/cost-quality-service';
+import { updateSettings } from '../../settings/settings';
 import { providerService } from '../provider-service';
 import { createAiGateway } from './ai-gateway';
 import { useAiWorker } from './ai-worker.fixture';

@@ -5,11 +5,11 @@ import type {
   WebhookProvider,
 } from '#shared/settings/notification-accounts';
 
+import { encryptSecret } from '../core/crypto';
 import { safeParse } from '../database/client';
+import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { encryptSecret } from './crypto';
 import { getRawSecret, getSingleAccounts } from './notification-accounts';
-import { KEYS } from './settings-keys';
 
 interface Entry {
   readonly id: string;

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 
+import { accountIdentity } from '../core/account';
+import { logBuffer } from '../core/log-buffer';
 import { useTemporaryDatabase } from '../database/database.fixture';
-import { accountIdentity } from './account';
 import { currentActor, listAudit, onAuditRecorded, recordAudit } from './audit';
-import { logBuffer } from './log-buffer';
 
 useTemporaryDatabase();
 

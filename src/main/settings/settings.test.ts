@@ -13,7 +13,7 @@ import {
   getAgenticPolicyForProvider,
   getDefaultAgenticPolicy,
   setAgenticPolicyForProvider,
-} from './agent-policies';
+} from '../providers/agent-policies';
 import { getRetrievalEpoch } from './retrieval-epoch';
 import {
   getSettings,

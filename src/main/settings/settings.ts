@@ -8,13 +8,13 @@ import {
 } from '#shared/settings/app-settings';
 import type { StoredField } from '#shared/settings/stored-fields';
 
+import { getAppPaths } from '../core/paths';
 import { withTransaction } from '../database/client';
+import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { getSingleAccounts, updateSingleAccounts } from './notification-accounts';
-import { getProviderLists, updateProviderLists } from './notification-providers';
-import { getAppPaths } from './paths';
+import { getSingleAccounts, updateSingleAccounts } from '../notifications/notification-accounts';
+import { getProviderLists, updateProviderLists } from '../notifications/notification-providers';
 import { markRetrievalEpoch } from './retrieval-epoch';
-import { KEYS } from './settings-keys';
 
 const fields: {
   readonly [Name in FieldName]: StoredField<FieldValues[Name], FieldInputs[Name]>;

@@ -1,6 +1,6 @@
 import { now } from '../database/client';
+import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { KEYS } from './settings-keys';
 
 /** Notes that knowledge is found in another way from now on, so that older answers do not mislead. */
 export function markRetrievalEpoch(): void {

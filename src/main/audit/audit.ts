@@ -1,8 +1,8 @@
 import type { AuditEvent } from '#shared/audit-event';
 
+import { accountIdentity } from '../core/account';
+import { createLogger } from '../core/logger';
 import { auditRepo } from '../database/repos/audit-repo';
-import { accountIdentity } from './account';
-import { createLogger } from './logger';
 
 const log = createLogger('audit');
 

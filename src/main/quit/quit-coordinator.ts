@@ -1,7 +1,7 @@
 import type { QuitAnswer, QuitPromptRequest } from '#shared/quit-prompt';
 
 import type { Refusable } from '../../desktop/desktop';
-import type { Logger } from './logger';
+import type { Logger } from '../core/logger';
 
 /** Why a quit needs no confirmation. */
 export type QuitReason =

@@ -2,8 +2,8 @@ import { type AgentPolicy, normalizeAgentPolicy } from '#shared/agent-policy';
 import { SETTING_FIELDS } from '#shared/settings/app-settings';
 
 import { safeParse } from '../database/client';
+import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { KEYS } from './settings-keys';
 
 const ownKey = (providerId: string) => `${KEYS.agenticPolicy}.${providerId}`;
 

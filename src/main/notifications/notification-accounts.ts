@@ -5,10 +5,10 @@ import type {
   SmtpAccount,
 } from '#shared/settings/notification-accounts';
 
+import { encryptSecret } from '../core/crypto';
 import { safeParse } from '../database/client';
+import { KEYS, SECRET_KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { encryptSecret } from './crypto';
-import { KEYS, SECRET_KEYS } from './settings-keys';
 
 /** The stored, still encrypted text under a secret key. */
 export function getRawSecret(key: string): string | undefined {

@@ -2,16 +2,16 @@ import { expect, test } from 'vitest';
 
 import type { EmailProvider } from '#shared/settings/notification-accounts';
 
+import { decryptSecret } from '../core/crypto';
 import { getRawDb } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { decryptSecret } from './crypto';
+import { getSettings, updateSettings } from '../settings/settings';
 import { getEmailConfigForSending, getRawSecret } from './notification-accounts';
 import {
   getNotificationEmailProvidersForSending,
   getNotificationWebhookProvidersForSending,
 } from './notification-providers';
-import { getSettings, updateSettings } from './settings';
 
 useTemporaryDatabase();
 
