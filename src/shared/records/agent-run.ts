@@ -48,3 +48,14 @@ export interface AgentTraceEvent {
 export interface AgentRunDetail extends AgentRun {
   readonly events: readonly AgentTraceEvent[];
 }
+
+/** How the project builds that ran on a model ended. */
+export interface ModelBuildRecord {
+  readonly model: string;
+  readonly completed: number;
+  readonly failed: number;
+  /** Of the failed ones, those that the model itself is to blame for. */
+  readonly modelFailures: number;
+  readonly lastFailureMessage: string | null;
+  readonly lastRunAt: string | null;
+}
