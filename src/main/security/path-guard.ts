@@ -1,8 +1,7 @@
 import { existsSync, lstatSync, readlinkSync } from 'node:fs';
-import { dirname, isAbsolute, join, parse, relative, resolve, sep, win32 } from 'node:path';
+import { dirname, isAbsolute, parse, relative, resolve, sep, win32 } from 'node:path';
 
 import { getAppPaths } from '../core/paths';
-import { profileService } from '../core/profiles';
 
 /** A path was refused because it leaves the folder that it belongs to. */
 export class PathSecurityError extends Error {
@@ -38,11 +37,6 @@ export function isWithinWorkspaces(path: string): boolean {
   } catch {
     return false;
   }
-}
-
-/** Where a task works unless it was given a folder. */
-export function taskWorkspaceDir(taskId: string): string {
-  return join(profileService.workspacesDir(), `task-${taskId}`);
 }
 
 /** The target with this system's separators. Forms that mean something else elsewhere are refused. */

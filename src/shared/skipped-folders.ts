@@ -1,0 +1,17 @@
+/**
+ * Folders of a workspace that hold what tools made or fetched. Listings, searches and watchers pass
+ * them over, whatever the letter case.
+ */
+export const SKIPPED_FOLDERS = [
+  'node_modules',
+  '.git',
+  'dist',
+  'build',
+  '.next',
+  'out',
+  'vendor',
+  'target',
+  '.angular',
+  'coverage',
+  '.cache',
+] as const;
