@@ -1,5 +1,12 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { TaskStatus } from '#shared/task-status';
+import type {
+  AgentActionCheckpoint,
+  AgentRequestSettings,
+  AgentTraceNote,
+  CommandEvidence,
+  SkillRuntime,
+} from '#shared/workflow/agent-hooks';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 
 /**
@@ -25,21 +32,32 @@ export interface StepContext {
   abort(): void;
   /** Registers work that outlived its time-out, so that the workspace is not released under it. */
   trackAbandoned?(work: Promise<unknown>): void;
+  /** Adds an entry to the run's trace. */
+  observeAgent?(event: AgentTraceNote): void;
   hintStatus?(status: TaskStatus): void;
   /** The one line that the task shows while it waits; null clears it. */
   setTaskMessage?(message: string | null): void;
   /** The workflows that called each other to get here, outermost first. */
   readonly workflowCallStack?: readonly string[];
   persistExecutionState?(): void;
-  executeSubWorkflow?(step: WorkflowStep, caller: StepContext): Promise<void>;
-  /** Runs the loop body for one item and gives the results that it declared. */
+  /**
+   * Calls the workflow that the step names and publishes what it gives back. Handlers leave out the
+   * caller: the context that they get fills it in.
+   */
+  executeSubWorkflow?(step: WorkflowStep, caller?: StepContext): Promise<void>;
+  /** Runs the loop body for one item and gives all results of that round. */
   executeLoopIteration?(
     step: WorkflowStep,
     item: unknown,
     index: number,
     total: number,
-    caller: StepContext,
+    caller?: StepContext,
   ): Promise<Record<string, unknown>>;
+  readonly agentRequests?: AgentRequestSettings;
+  readonly skills?: SkillRuntime;
+  /** Project builds keep what the agent changed, and know it again when they go on. */
+  checkpointAgentAction?(action: AgentActionCheckpoint): void | Promise<void>;
+  hasCheckpointedAgentAction?(fingerprint: string): boolean;
 }
 
 /** What a run reads of its task's record. */
@@ -81,6 +99,10 @@ export interface ExecutionBag {
   implementationPlan?: unknown;
   generatedTasks?: unknown[];
   buildResult?: { ok: boolean; [detail: string]: unknown };
+  /** What the user lets the coding agent do without asking, until the run ends. */
+  agentApprovedKinds?: Set<string>;
+  agentQuestionsAsked?: number;
+  assuranceCommandEvidence?: CommandEvidence[];
 }
 
 /** A file that came with the prompt, ready to be put before a model. */
