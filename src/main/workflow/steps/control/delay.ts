@@ -1,0 +1,3 @@
+import { standInStep } from '../stand-in-step';
+
+export const handler = standInStep('DELAY');

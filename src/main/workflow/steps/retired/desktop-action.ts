@@ -1,0 +1,10 @@
+import type { StepHandler } from '#shared/workflow/step-context';
+
+export const handler: StepHandler = {
+  type: 'DESKTOP_ACTION',
+  async execute() {
+    throw new Error(
+      'Desktop Action was retired because it could not provide reliable machine control. Replace this step with a Connector, HTTP, MCP, or Email Send step.',
+    );
+  },
+};
