@@ -10,17 +10,17 @@ export class ShellDialogs {
   private readonly open = new Map<ShellDialogName, DialogRef>();
 
   has(name: ShellDialogName): boolean {
-    return shellDialogs[name] !== undefined;
+    return shellDialogs[name].load !== undefined;
   }
 
   /** Calls `closed` when the dialog that this call opened has closed. */
   async show(name: ShellDialogName, closed?: () => void): Promise<void> {
-    const entry = shellDialogs[name];
-    if (!entry || this.open.has(name)) return;
-    const component = await entry.load();
+    const { label, load } = shellDialogs[name];
+    if (!load || this.open.has(name)) return;
+    const component = await load();
     // Another call may have opened it while its code was loading.
     if (this.open.has(name)) return;
-    const dialog = this.dialog.open(component, { ariaLabel: entry.label });
+    const dialog = this.dialog.open(component, { ariaLabel: label });
     this.open.set(name, dialog);
     dialog.closed.subscribe(() => {
       this.open.delete(name);

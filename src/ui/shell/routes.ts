@@ -1,9 +1,6 @@
 import { inject } from '@angular/core';
 import { type PartialMatchRouteSnapshot, Router, type Routes, type UrlTree } from '@angular/router';
 
-/** Replace it in a screen's line by the import of the screen. */
-const coming = () => import('./coming-screen').then((module) => module.ComingScreenComponent);
-
 /** Pages for developers. A released build does not contain them. */
 const workshop: Routes =
   typeof ngDevMode === 'undefined' || ngDevMode
@@ -17,57 +14,169 @@ const workshop: Routes =
       ]
     : [];
 
-/** Every address of the screens. The first match wins, so the order matters. */
+/**
+ * Every address of the screens. The first match wins, so the order matters. A screen that is still
+ * to be built has its file already: whoever builds it fills that and leaves this list alone.
+ */
 export const routes: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'home' },
-  { path: 'getting-started', title: 'Getting Started', loadComponent: coming },
-  { path: 'home', title: 'Home', loadComponent: coming },
+  {
+    path: 'getting-started',
+    title: 'Getting Started',
+    loadComponent: () => import('../screens/getting-started/getting-started'),
+  },
+  { path: 'home', title: 'Home', loadComponent: () => import('../screens/home/home') },
   { path: 'dashboard', pathMatch: 'full', redirectTo: 'dashboards' },
-  { path: 'dashboards', title: 'Dashboards', loadComponent: coming },
-  { path: 'dashboards/:id/edit', title: 'Edit Dashboard', loadComponent: coming },
-  { path: 'dashboards/:id', title: 'Dashboard', loadComponent: coming },
-  { path: 'inbox', title: 'Inbox', loadComponent: coming },
-  { path: 'assistant', title: 'Assistant', loadComponent: coming },
-  { path: 'skills', title: 'Skills', loadComponent: coming },
-  { path: 'projects', title: 'Projects', loadComponent: coming },
-  { path: 'projects/:id', title: 'Project', loadComponent: coming },
-  { path: 'projects/:projectId/workspace/:id', title: 'Project Workspace', loadComponent: coming },
-  { path: 'tasks', title: 'Tasks', loadComponent: coming },
-  { path: 'tasks/:id', title: 'Task Details', loadComponent: coming },
-  { path: 'tasks/:id/workspace', title: 'Task Workspace', loadComponent: coming },
-  { path: 'tasks/:id/history', title: 'Execution History', loadComponent: coming },
-  { path: 'apps/new', title: 'Create App', loadComponent: coming },
+  {
+    path: 'dashboards',
+    title: 'Dashboards',
+    loadComponent: () => import('../screens/dashboards/dashboards'),
+  },
+  {
+    path: 'dashboards/:id/edit',
+    title: 'Edit Dashboard',
+    loadComponent: () => import('../screens/dashboards/editor/dashboard-editor'),
+  },
+  {
+    path: 'dashboards/:id',
+    title: 'Dashboard',
+    loadComponent: () => import('../screens/dashboards/view/dashboard-view'),
+  },
+  { path: 'inbox', title: 'Inbox', loadComponent: () => import('../screens/inbox/inbox') },
+  {
+    path: 'assistant',
+    title: 'Assistant',
+    loadComponent: () => import('../screens/assistant/assistant'),
+  },
+  { path: 'skills', title: 'Skills', loadComponent: () => import('../screens/skills/skills') },
+  {
+    path: 'projects',
+    title: 'Projects',
+    loadComponent: () => import('../screens/projects/projects'),
+  },
+  {
+    path: 'projects/:id',
+    title: 'Project',
+    loadComponent: () => import('../screens/projects/open/project-open'),
+  },
+  {
+    path: 'projects/:projectId/workspace/:id',
+    title: 'Project Workspace',
+    loadComponent: () => import('../screens/tasks/workspace/task-workspace-page'),
+  },
+  {
+    path: 'tasks',
+    title: 'Tasks',
+    loadComponent: () => import('../screens/tasks/tasks-workspace'),
+  },
+  {
+    path: 'tasks/:id',
+    title: 'Task Details',
+    loadComponent: () => import('../screens/tasks/detail/task-detail'),
+  },
+  {
+    path: 'tasks/:id/workspace',
+    title: 'Task Workspace',
+    loadComponent: () => import('../screens/tasks/workspace/task-workspace-page'),
+  },
+  {
+    path: 'tasks/:id/history',
+    title: 'Execution History',
+    loadComponent: () => import('../screens/tasks/history/task-history-page'),
+  },
+  {
+    path: 'apps/new',
+    title: 'Create App',
+    loadComponent: () => import('../screens/apps/editor/app-editor'),
+  },
   { path: 'apps/forms', pathMatch: 'full', redirectTo: 'apps' },
-  { path: 'apps/templates/new', title: 'Create App Template', loadComponent: coming },
-  { path: 'apps/templates/:id/edit', title: 'Edit App Template', loadComponent: coming },
-  { path: 'apps/templates', title: 'App Templates', loadComponent: coming },
-  { path: 'apps/:id/edit', title: 'Edit App', loadComponent: coming },
-  { path: 'apps/categories', title: 'App Categories', loadComponent: coming },
-  { path: 'apps', title: 'Apps', loadComponent: coming },
-  { path: 'workflows/new', title: 'Create Workflow', loadComponent: coming },
+  {
+    path: 'apps/templates/new',
+    title: 'Create App Template',
+    loadComponent: () => import('../screens/apps/templates/editor/app-template-editor'),
+  },
+  {
+    path: 'apps/templates/:id/edit',
+    title: 'Edit App Template',
+    loadComponent: () => import('../screens/apps/templates/editor/app-template-editor'),
+  },
+  {
+    path: 'apps/templates',
+    title: 'App Templates',
+    loadComponent: () => import('../screens/apps/templates/app-templates'),
+  },
+  {
+    path: 'apps/:id/edit',
+    title: 'Edit App',
+    loadComponent: () => import('../screens/apps/editor/app-editor'),
+  },
+  {
+    path: 'apps/categories',
+    title: 'App Categories',
+    loadComponent: () => import('../screens/apps/categories/app-categories'),
+  },
+  { path: 'apps', title: 'Apps', loadComponent: () => import('../screens/apps/apps') },
+  {
+    path: 'workflows/new',
+    title: 'Create Workflow',
+    loadComponent: () => import('../screens/workflows/editor/workflow-editor'),
+  },
   {
     path: 'workflows/notification-channels',
     title: 'Workflow Notification Channels',
-    loadComponent: coming,
+    loadComponent: () =>
+      import('../screens/workflows/notification-channels/workflow-notification-channels'),
   },
-  { path: 'workflows/:id/edit', title: 'Edit Workflow', loadComponent: coming },
-  { path: 'workflows', title: 'Workflows', loadComponent: coming },
-  { path: 'knowledge', title: 'Knowledge', loadComponent: coming },
+  {
+    path: 'workflows/:id/edit',
+    title: 'Edit Workflow',
+    loadComponent: () => import('../screens/workflows/editor/workflow-editor'),
+  },
+  {
+    path: 'workflows',
+    title: 'Workflows',
+    loadComponent: () => import('../screens/workflows/workflows'),
+  },
+  {
+    path: 'knowledge',
+    title: 'Knowledge',
+    loadComponent: () => import('../screens/knowledge/knowledge'),
+  },
   { path: 'computer-controller', pathMatch: 'full', redirectTo: 'workflows' },
-  { path: 'agents', title: 'Agents', loadComponent: coming },
+  { path: 'agents', title: 'Agents', loadComponent: () => import('../screens/agents/agents') },
   { path: 'providers', pathMatch: 'full', redirectTo: 'agents' },
-  { path: 'integrations/categories', title: 'Connector Categories', loadComponent: coming },
-  { path: 'support', title: 'Support', loadComponent: coming },
+  {
+    path: 'integrations/categories',
+    title: 'Connector Categories',
+    loadComponent: () => import('../screens/integrations/categories/connector-categories'),
+  },
+  { path: 'support', title: 'Support', loadComponent: () => import('../screens/support/support') },
   { path: 'data-sources', redirectTo: toDatabaseConnectors },
   { path: 'catalogs', pathMatch: 'full', redirectTo: 'apps/templates' },
-  { path: 'integrations', title: 'Connectors', loadComponent: coming },
+  {
+    path: 'integrations',
+    title: 'Connectors',
+    loadComponent: () => import('../screens/integrations/integrations'),
+  },
   { path: 'scheduler', pathMatch: 'full', redirectTo: 'tasks' },
   { path: 'webhooks', pathMatch: 'full', redirectTo: 'tasks' },
-  { path: 'logs', title: 'Logs', loadComponent: coming },
-  { path: 'account', title: 'Account', loadComponent: coming },
-  { path: 'settings', title: 'Settings', loadComponent: coming },
-  { path: 'analytics', title: 'Analytics', loadComponent: coming },
-  { path: 'marketplace', title: 'Marketplace', loadComponent: coming },
+  { path: 'logs', title: 'Logs', loadComponent: () => import('../screens/logs/logs') },
+  { path: 'account', title: 'Account', loadComponent: () => import('../screens/account/account') },
+  {
+    path: 'settings',
+    title: 'Settings',
+    loadComponent: () => import('../screens/settings/settings'),
+  },
+  {
+    path: 'analytics',
+    title: 'Analytics',
+    loadComponent: () => import('../screens/analytics/analytics'),
+  },
+  {
+    path: 'marketplace',
+    title: 'Marketplace',
+    loadComponent: () => import('../screens/marketplace/marketplace'),
+  },
   ...workshop,
   { path: '**', redirectTo: 'home' },
 ];

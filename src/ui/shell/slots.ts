@@ -1,45 +1,43 @@
-import type { Type } from '@angular/core';
+import { agentRequestDock } from './agent-requests/slot';
+import { reportBugButton } from './bug-report/slot';
+import { commandCenter } from './command-center/slot';
+import { executionRail } from './execution-rail/slot';
+import { health } from './health/slot';
+import { offlineBanner } from './network/slot';
+import type { Piece, ShellDialog } from './piece';
+import { shortcuts } from './shortcuts-dialog/slot';
+import { toasts } from './toasts/slot';
+import { tourHub, tourOverlay, tourWelcome } from './tours/slot';
+import { updateBanner, updateReady, updateRequired } from './updates/slot';
 
 /**
- * What other areas of the application add to the frame of a window. Each adds one line here; its
- * code loads after the window has shown its first screen, and a slot without a line shows nothing.
+ * The frame's pieces. Each names its own code in a `slot.ts` of its folder, so whoever builds one
+ * leaves these lists alone.
  */
-type Load = () => Promise<Type<unknown>>;
+const built = (pieces: readonly (Piece | undefined)[]) =>
+  pieces.filter((piece) => piece !== undefined);
 
-/** Over the screens of every window, in document order: toasts, agent requests, update prompts, tours, bug reports. */
-export const windowPieces: readonly Load[] = [
-  () => import('./toasts/notification-toasts').then((file) => file.NotificationToastsComponent),
-  () => import('./updates/update-banner').then((file) => file.UpdateBannerComponent),
-];
+/** Over the screens of every window, in document order. */
+export const windowPieces = built([
+  toasts,
+  agentRequestDock,
+  updateBanner,
+  tourOverlay,
+  reportBugButton,
+]);
 
-/** Above the content of the main window: the execution rail, the offline banner. */
-export const contentBars: readonly Load[] = [
-  () => import('./network/offline-banner').then((file) => file.OfflineBannerComponent),
-];
+/** Above the content of the main window. */
+export const contentBars = built([executionRail, offlineBanner]);
 
-interface ShellDialog {
-  /** What screen readers call the dialog. */
-  readonly label: string;
-  readonly load: Load;
-}
+/** A button that opens one of them shows once the dialog is built. */
+export const shellDialogs = {
+  commandCenter,
+  shortcuts,
+  tourWelcome,
+  tourHub,
+  health,
+  updateReady,
+  updateRequired,
+} satisfies Record<string, ShellDialog>;
 
-export type ShellDialogName =
-  | 'commandCenter'
-  | 'shortcuts'
-  | 'tourWelcome'
-  | 'tourHub'
-  | 'health'
-  | 'updateReady'
-  | 'updateRequired';
-
-/** Dialogs that the frame opens on demand. A button that opens one shows once the dialog is here. */
-export const shellDialogs: Readonly<Partial<Record<ShellDialogName, ShellDialog>>> = {
-  updateReady: {
-    label: 'Update ready',
-    load: () => import('./updates/update-dialog').then((file) => file.UpdateDialogComponent),
-  },
-  updateRequired: {
-    label: 'Required update',
-    load: () => import('./updates/update-required').then((file) => file.UpdateRequiredComponent),
-  },
-};
+export type ShellDialogName = keyof typeof shellDialogs;

@@ -9,9 +9,9 @@ import {
 } from '../kit/navigation/navigation-catalog';
 import { PageHeaderComponent } from '../kit/page/page-header';
 import { PageStateComponent } from '../kit/page/page-state';
-import { CurrentRoute } from './current-route';
+import { CurrentRoute } from '../shell/current-route';
 
-/** Holds the place of a screen that is still to be built. */
+/** Holds the place of a screen that is still to be built. A search for its name lists them all. */
 @Component({
   selector: 'qx-coming-screen',
   imports: [PageHeaderComponent, PageStateComponent],

@@ -1,0 +1,1 @@
+export { ComingScreenComponent as default } from '../coming-screen';

@@ -1,0 +1,4 @@
+import { comingPiece } from '../piece';
+
+/** The progress of the task that matters most at the moment, above the screens of the main window. */
+export const executionRail = comingPiece;

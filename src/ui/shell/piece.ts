@@ -1,0 +1,17 @@
+import type { Type } from '@angular/core';
+
+/** Loads a piece of the window's frame, once the window has shown its first screen. */
+export type Piece = () => Promise<Type<unknown>>;
+
+/** A dialog that the frame opens on demand. */
+export interface ShellDialog {
+  /** What screen readers call the dialog. */
+  readonly label: string;
+  readonly load: Piece | undefined;
+}
+
+/**
+ * Holds the place of a piece that is still to be built: nothing shows there, and no button leads to
+ * it. A search for its name lists them all.
+ */
+export const comingPiece: Piece | undefined = undefined;
