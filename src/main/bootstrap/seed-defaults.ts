@@ -1,5 +1,23 @@
+import { createLogger } from '../core/logger';
 import { standIn } from '../standin';
+import { BUILT_IN_CONTENT } from './built-in-content';
+import { ensureActiveProvider, migrateLegacyProviders } from './provider-repairs';
+import { seed } from './seeders';
 
-export const { seedDefaults } = standIn('The built-in content', () => ({
-  seedDefaults(): void {},
+const logger = createLogger('seed');
+
+const { migrateCatalogsToTemplates } = standIn('Moving catalogs to templates', () => ({
+  migrateCatalogsToTemplates(): void {},
 }));
+
+/** Brings a profile's built-in content up to date, once in every start. */
+export function seedDefaults(): void {
+  try {
+    migrateCatalogsToTemplates();
+  } catch (error) {
+    logger.warn('Could not move catalogs to Templates; will retry next launch', { error });
+  }
+  migrateLegacyProviders();
+  ensureActiveProvider();
+  BUILT_IN_CONTENT.forEach(seed);
+}
