@@ -6,9 +6,9 @@ import { WORKSPACE_FILE_SCHEME } from '#shared/workspace-files';
 
 import { desktop, type SchemeRequest } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { workspaceFileMime } from '../tasks/file-type';
 import { taskService } from '../tasks/task-service';
 import { effectiveWorkspaceDir } from '../tasks/task-workspace';
+import { workspaceFileMime } from '../workspaces/files/file-type';
 import { resolveInWorkspace } from './path-guard';
 
 /** Enough of a file to tell its type by. */
