@@ -1,7 +1,8 @@
 import { expect, it, test } from 'vitest';
 
+import { decodeText, detectText, encodeText, SNIFF_BYTES } from '#node/text-encoding';
+
 import { detectFileType, workspaceFileMime } from './file-type';
-import { decodeText, detectText, encodeText, SNIFF_BYTES } from './text-encoding';
 
 const bytes = (text: string) => Buffer.from(text, 'latin1');
 const bom16 = (text: string) => Buffer.from(`\ufeff${text}`, 'utf16le');

@@ -1,6 +1,5 @@
+import { decodeText, detectText, findByteOrderMark, type TextEncoding } from '#node/text-encoding';
 import type { WorkspaceFileView } from '#shared/records/workspace';
-
-import { decodeText, detectText, findByteOrderMark, type TextEncoding } from './text-encoding';
 
 type Kind = WorkspaceFileView['kind'];
 
