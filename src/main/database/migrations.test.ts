@@ -4,9 +4,13 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
+import { applyColumnMigrations } from './column-migrations';
 import { Connection } from './connection';
 import { applyDataMigrations, applyLegacyProjectAssuranceMigration } from './data-migrations';
 import { openDatabaseFile } from './open-database-file';
+import { Records } from './records';
+import { knowledgeDocuments } from './schema/knowledge';
+import { flag, integer, table, text } from './table';
 import { TABLES } from './tables';
 
 const filePath = join(useTemporaryDataFolder(), 'orvane.db');
@@ -30,7 +34,8 @@ test('a new file has every table with all of its columns, the indexes and the ma
   const db = openDatabaseFile(filePath);
 
   expect(names(db, 'table')).toEqual(TABLES.map(({ name }) => name));
-  expect(names(db, 'index')).toHaveLength(49);
+  const indexes = TABLES.flatMap((table) => Object.keys(table.indexes));
+  expect(names(db, 'index').toSorted()).toEqual(indexes.toSorted());
   for (const { name, fields } of TABLES) {
     const columns = db.pragma(`table_info(${name})`).map((column) => column['name']);
     expect(columns.toSorted()).toEqual(fields.map(({ column }) => column).toSorted());
@@ -54,7 +59,6 @@ test('a second open changes nothing', () => {
   const db = openDatabaseFile(filePath);
   const changes = () => db.prepare('SELECT total_changes() AS n').get()?.['n'];
   expect(changes()).toBe(0);
-  expect(db.prepare('SELECT count(*) AS n FROM settings').get()).toEqual({ n: 4 });
   db.close();
 });
 
@@ -73,8 +77,52 @@ test('knowledge of an earlier version gets its new columns and waits for a new i
     { id: 'full', index_status: 'reindex_required', content_version: 1, verbatim_passage_limit: 3 },
     { id: 'empty', index_status: 'not_indexed', index_version: 0, enhance_with_ai: 1 },
   ]);
-  expect(Object.keys(documents[0] ?? {})).toHaveLength(24);
+  expect(Object.keys(documents[0] ?? {}).toSorted()).toEqual(
+    knowledgeDocuments.fields.map(({ column }) => column).toSorted(),
+  );
   db.close();
+});
+
+test('an older file takes whatever columns were added to a table, and keeps its rows', () => {
+  earlierFile(`
+    CREATE TABLE notes (id TEXT PRIMARY KEY);
+    INSERT INTO notes VALUES ('one'), ('two');`);
+  const notes = table('notes', {
+    id: text('PRIMARY KEY'),
+    comment: text(),
+    colour: text("NOT NULL DEFAULT 'red'"),
+    title: text('NOT NULL'),
+    size: integer('NOT NULL'),
+    pinned: flag('NOT NULL'),
+    slug: text('NOT NULL UNIQUE'),
+    parentId: text('NOT NULL REFERENCES notes(id)'),
+  });
+  const db = new Connection(filePath);
+  const records = new Records(db);
+  const later = { title: 'New', size: 3, pinned: true, slug: 'new', parentId: 'one' };
+
+  applyColumnMigrations(db, [notes]);
+  applyColumnMigrations(db, [notes]);
+  records.insert(notes, { id: 'three', ...later });
+
+  const before = { comment: null, colour: 'red', title: '', size: 0, pinned: false, slug: null };
+  expect(records.list(notes)).toEqual([
+    { id: 'one', ...before, parentId: null },
+    { id: 'two', ...before, parentId: null },
+    { id: 'three', comment: null, colour: 'red', ...later },
+  ]);
+  expect(() => records.insert(notes, { id: 'four', ...later })).toThrow('UNIQUE');
+  db.close();
+});
+
+test('no column leaves its default to SQLite, which cannot add such a column to older files', () => {
+  const computed = TABLES.flatMap(({ name, fields }) =>
+    fields
+      .filter(({ definition }) => /DEFAULT (\(|CURRENT)/.test(definition))
+      .map(({ column }) => `${name}.${column}`),
+  );
+  // These two were there from the first file on.
+  expect(computed).toEqual(['workflow_definitions.created_at', 'workflow_definitions.updated_at']);
 });
 
 test('a marker that is gone lets its migration run once more', () => {
@@ -105,7 +153,6 @@ test('a marker that is gone lets its migration run once more', () => {
   expect(db.prepare("SELECT value FROM settings WHERE id = 'marker'").get()).toEqual({
     value: '{"migratedAt":"now","grandfatheredSpecs":1}',
   });
-  expect(db.prepare('SELECT count(*) AS n FROM settings').get()).toEqual({ n: 4 });
   db.close();
 });
 

@@ -1,8 +1,7 @@
 import { applyColumnMigrations } from './column-migrations';
 import { Connection } from './connection';
-import { DDL } from './create-tables';
 import { applyDataMigrations } from './data-migrations';
-import { INDEX_DDL } from './indexes';
+import { DDL, INDEX_DDL } from './tables';
 
 const PRAGMAS = [
   // First, because the next one already meets the lock of a process that is just ending.

@@ -52,20 +52,25 @@ export interface Table<Columns extends Record<string, Column> = Record<string, C
   readonly fields: readonly Field[];
   /** Constraints over several columns, as SQL. */
   readonly constraints: readonly string[];
+  readonly indexes: Indexes;
 }
+
+/** By index name, what follows the table's name in SQL: "(status, created_at DESC)". */
+export type Indexes = Readonly<Record<string, `${'' | 'UNIQUE '}(${string}`>>;
 
 export function table<Columns extends Record<string, Column>>(
   name: string,
   columns: Columns,
   ...constraints: string[]
-): Table<Columns> {
+): Table<Columns> & { withIndexes(indexes: Indexes): Table<Columns> } {
   const fields = Object.entries(columns).map(([property, { definition, isFlag }]) => ({
     property,
     column: columnName(property),
     definition,
     isFlag,
   }));
-  return { name, columns, fields, constraints };
+  const bare = { name, columns, fields, constraints, indexes: {} };
+  return { ...bare, withIndexes: (indexes) => ({ ...bare, indexes }) };
 }
 
 /** `chunkCount` is stored as `chunk_count`. */

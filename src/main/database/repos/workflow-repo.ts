@@ -1,4 +1,5 @@
 import { workflowRequiresAi } from '#shared/ai-requirement';
+import type { WorkflowSummary, WorkflowVersion } from '#shared/records/workflow';
 
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now, withTransaction } from '../client';
@@ -9,21 +10,7 @@ type DefinitionRow = RecordOf<typeof workflowDefinitions>;
 type VersionRow = RecordOf<typeof workflowVersions>;
 
 /** What lists show of a definition. */
-interface Outline {
-  /** Steps inside branches and loops do not count. */
-  readonly stepCount: number;
-  readonly category: string;
-  readonly requiresAi: boolean;
-}
-
-export type WorkflowSummary = Pick<
-  DefinitionRow,
-  'id' | 'name' | 'version' | 'enabled' | 'updatedAt'
-> &
-  Outline;
-
-/** A saved state of a workflow, without its definition. */
-export type WorkflowVersion = Omit<VersionRow, 'jsonContent'> & Pick<Outline, 'stepCount'>;
+type Outline = Pick<WorkflowSummary, 'stepCount' | 'category' | 'requiresAi'>;
 
 export type StoredDefinition = Pick<DefinitionRow, 'id' | 'jsonContent'>;
 export type StoredVersion = Pick<VersionRow, 'id' | 'workflowId' | 'jsonContent'>;

@@ -19,6 +19,9 @@ export const agentRuns = table('agent_runs', {
   failureCategory: text().of<AgentFailureCategory>(),
   failureMessage: text(),
   metadataJson: text("NOT NULL DEFAULT '{}'"),
+}).withIndexes({
+  idx_agent_runs_project_started: '(project_id, started_at DESC)',
+  idx_agent_runs_scope_started: '(scope_type, scope_id, started_at DESC)',
 });
 
 export const agentTraceEvents = table('agent_trace_events', {
@@ -34,4 +37,7 @@ export const agentTraceEvents = table('agent_trace_events', {
   inputTokens: integer('NOT NULL DEFAULT 0'),
   outputTokens: integer('NOT NULL DEFAULT 0'),
   attributesJson: text("NOT NULL DEFAULT '{}'"),
+}).withIndexes({
+  idx_agent_trace_events_run_started: '(run_id, started_at)',
+  idx_agent_trace_events_spec: '(spec_id, started_at)',
 });

@@ -19,6 +19,8 @@ export const appDefinitions = table('app_definitions', {
   previewFormat: text().of<AppDefinition['previewFormat']>(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+}).withIndexes({
+  idx_app_definitions_workflow: '(workflow_id)',
 });
 
 export const appFormDefinitions = table('app_form_definitions', {

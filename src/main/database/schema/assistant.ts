@@ -14,6 +14,8 @@ export const assistantSessions = table('assistant_sessions', {
   contextId: text(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+}).withIndexes({
+  idx_assistant_sessions_pinned_updated: '(is_pinned, updated_at DESC)',
 });
 
 export const assistantMessages = table('assistant_messages', {
@@ -23,4 +25,7 @@ export const assistantMessages = table('assistant_messages', {
   content: text('NOT NULL'),
   taskId: text(),
   createdAt: text('NOT NULL'),
+}).withIndexes({
+  idx_assistant_messages_created: '(created_at)',
+  idx_assistant_messages_session: '(session_id, created_at)',
 });

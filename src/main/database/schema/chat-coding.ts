@@ -8,6 +8,8 @@ export const taskVibeMessages = table('task_vibe_messages', {
   role: text('NOT NULL').of<VibeMessage['role']>(),
   content: text('NOT NULL'),
   createdAt: text('NOT NULL'),
+}).withIndexes({
+  idx_vibe_messages_task: '(task_id)',
 });
 
 /** Notes about a project folder; they outlive the task that they came from. */
@@ -23,4 +25,7 @@ export const vibeMemories = table('vibe_memories', {
   pinned: flag('NOT NULL DEFAULT 0'),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+}).withIndexes({
+  idx_vibe_memories_project: '(project_key, updated_at)',
+  idx_vibe_memories_task: '(task_id)',
 });

@@ -14,4 +14,8 @@ export const dashboards = table('dashboards', {
   enabled: flag('NOT NULL DEFAULT 1'),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+}).withIndexes({
+  idx_dashboards_category: '(category)',
+  idx_dashboards_updated_at: '(updated_at DESC)',
+  idx_dashboards_enabled: '(enabled)',
 });

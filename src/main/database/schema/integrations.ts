@@ -39,7 +39,10 @@ export const mcpDurableTasks = table(
     updatedAt: text('NOT NULL'),
   },
   'UNIQUE (server_id, remote_task_id)',
-);
+).withIndexes({
+  idx_mcp_tasks_status_updated: '(status, updated_at)',
+  idx_mcp_tasks_server_remote: '(server_id, remote_task_id)',
+});
 
 /** What servers asked the user. */
 export const mcpElicitations = table('mcp_elicitations', {
@@ -54,6 +57,8 @@ export const mcpElicitations = table('mcp_elicitations', {
   responseJson: text(),
   createdAt: text('NOT NULL'),
   resolvedAt: text(),
+}).withIndexes({
+  idx_mcp_elicitations_status_created: '(status, created_at)',
 });
 
 export type ApiSourceType =
@@ -78,6 +83,9 @@ export const apiIntegrations = table('api_integrations', {
   allowInsecureTls: flag(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+}).withIndexes({
+  idx_api_integrations_category: '(category)',
+  idx_api_integrations_enabled: '(enabled)',
 });
 
 /** The user's own SQL databases. */

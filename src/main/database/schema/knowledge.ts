@@ -34,6 +34,8 @@ export const knowledgeDocuments = table('knowledge_documents', {
   enhanceWithAi: flag('NOT NULL DEFAULT 1'),
   /** Passages in a word-for-word answer; 0 means every match. */
   verbatimPassageLimit: integer('NOT NULL DEFAULT 3'),
+}).withIndexes({
+  idx_knowledge_documents_source_key: 'UNIQUE (source_key) WHERE source_key IS NOT NULL',
 });
 
 export const knowledgeChunks = table('knowledge_chunks', {
@@ -43,4 +45,7 @@ export const knowledgeChunks = table('knowledge_chunks', {
   content: text('NOT NULL'),
   embedding: text(),
   createdAt: text('NOT NULL'),
+}).withIndexes({
+  idx_knowledge_chunks_doc: '(document_id)',
+  idx_knowledge_chunks_doc_ord: '(document_id, ordinal)',
 });

@@ -37,7 +37,10 @@ export const projectSchedulerItems = table(
     updatedAt: text('NOT NULL'),
   },
   'PRIMARY KEY (project_id, spec_id)',
-);
+).withIndexes({
+  idx_project_scheduler_items_ready: '(project_id, status, sequence)',
+  idx_project_scheduler_items_available: '(project_id, available_at)',
+});
 
 export type CheckpointStatus = 'active' | 'resumable' | 'diverged' | 'superseded' | 'completed';
 
@@ -61,6 +64,9 @@ export const projectSpecCheckpoints = table('project_spec_checkpoints', {
   guidanceFingerprint: text('NOT NULL'),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+}).withIndexes({
+  idx_spec_checkpoints_spec_updated: '(spec_id, updated_at DESC)',
+  idx_spec_checkpoints_attempt_sequence: 'UNIQUE (attempt_id, sequence)',
 });
 
 export const projectQualityProfiles = table('project_quality_profiles', {
@@ -85,4 +91,7 @@ export const projectQualityGateEvidence = table('project_quality_gate_evidence',
   failureClass: text('NOT NULL'),
   evidenceJson: text('NOT NULL'),
   createdAt: text('NOT NULL'),
+}).withIndexes({
+  idx_project_quality_evidence_project: '(project_id, created_at DESC)',
+  idx_project_quality_evidence_spec: '(spec_id, created_at DESC)',
 });

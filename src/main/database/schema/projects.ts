@@ -21,6 +21,9 @@ export const projects = table('projects', {
   verificationJson: text(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+}).withIndexes({
+  idx_projects_parent: '(parent_project_id)',
+  idx_projects_status: '(status)',
 });
 
 /** The Markdown files of a project: specs to build, and skills that every build is given. */
@@ -42,4 +45,6 @@ export const projectSpecs = table('project_specs', {
   builtHash: text(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+}).withIndexes({
+  idx_project_specs_project: '(project_id, spec_order)',
 });

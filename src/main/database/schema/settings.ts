@@ -22,6 +22,9 @@ export const auditEvents = table('audit_events', {
   oldValue: text(),
   newValue: text(),
   source: text(),
+}).withIndexes({
+  idx_audit_timestamp: '(timestamp)',
+  idx_audit_action: '(action)',
 });
 
 export const metrics = table('metrics', {
@@ -31,4 +34,8 @@ export const metrics = table('metrics', {
   metric: text('NOT NULL'),
   value: real('NOT NULL'),
   timestamp: text('NOT NULL'),
+}).withIndexes({
+  idx_metrics_metric: '(metric)',
+  idx_metrics_task: '(task_id)',
+  idx_metrics_metric_ts: '(metric, timestamp)',
 });

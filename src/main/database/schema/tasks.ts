@@ -34,6 +34,13 @@ export const tasks = table('tasks', {
   workflowSnapshot: text(),
   projectId: text(),
   projectOrder: integer(),
+}).withIndexes({
+  idx_tasks_project: '(project_id)',
+  idx_tasks_status: '(status)',
+  idx_tasks_created_at: '(created_at DESC)',
+  idx_tasks_status_created_at: '(status, created_at DESC)',
+  idx_tasks_workflow: '(workflow_id)',
+  idx_tasks_source: '(source, created_at DESC)',
 });
 
 /** One row per step and attempt. */
@@ -51,6 +58,9 @@ export const taskSteps = table('task_steps', {
   stepInputs: text(),
   stepOutputs: text(),
   stateSnapshot: text(),
+}).withIndexes({
+  idx_task_steps_task_order: '(task_id, step_order)',
+  idx_task_steps_task: '(task_id)',
 });
 
 export const taskAttachments = table('task_attachments', {
@@ -65,6 +75,8 @@ export const taskAttachments = table('task_attachments', {
   width: integer(),
   height: integer(),
   createdAt: text('NOT NULL'),
+}).withIndexes({
+  idx_task_attachments_task: '(task_id)',
 });
 
 export const fileChanges = table('file_changes', {
@@ -77,6 +89,8 @@ export const fileChanges = table('file_changes', {
   /** Empty when the file is gone. */
   afterHash: text('NOT NULL'),
   timestamp: text('NOT NULL'),
+}).withIndexes({
+  idx_file_changes_task: '(task_id)',
 });
 
 export const repairHistory = table('repair_history', {
@@ -87,4 +101,6 @@ export const repairHistory = table('repair_history', {
   errorSummary: text('NOT NULL'),
   fixApplied: text('NOT NULL'),
   timestamp: text('NOT NULL'),
+}).withIndexes({
+  idx_repair_history_task: '(task_id)',
 });

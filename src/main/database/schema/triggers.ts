@@ -23,6 +23,8 @@ export const schedules = table('schedules', {
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
   workspaceRoot: text(),
+}).withIndexes({
+  idx_schedules_enabled: '(enabled)',
 });
 
 export const webhookTriggers = table('webhook_triggers', {

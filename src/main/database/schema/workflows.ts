@@ -1,6 +1,6 @@
-import { flag, table, text } from '../table';
+import type { WorkflowVersionAction } from '#shared/records/workflow';
 
-export type VersionAction = 'created' | 'updated' | 'restored' | 'reset';
+import { flag, table, text } from '../table';
 
 export const workflowDefinitions = table('workflow_definitions', {
   id: text('PRIMARY KEY'),
@@ -18,7 +18,9 @@ export const workflowVersions = table('workflow_versions', {
   workflowId: text('NOT NULL'),
   name: text('NOT NULL'),
   version: text('NOT NULL'),
-  action: text('NOT NULL').of<VersionAction>(),
+  action: text('NOT NULL').of<WorkflowVersionAction>(),
   jsonContent: text('NOT NULL'),
   createdAt: text('NOT NULL'),
+}).withIndexes({
+  idx_workflow_versions_workflow: '(workflow_id, created_at)',
 });
