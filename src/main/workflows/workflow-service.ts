@@ -1,0 +1,46 @@
+import { validateWorkflow } from '#shared/workflow/workflow-schema';
+
+import { taskRepo } from '../database/repos/task-repo';
+import { workflowRepo } from '../database/repos/workflow-repo';
+import {
+  createWorkflow,
+  duplicateWorkflow,
+  ensureDefaultWorkflow,
+  removeWorkflow,
+  resetDefaultWorkflow,
+  restoreWorkflowVersion,
+  updateWorkflow,
+} from './edit-workflow';
+import {
+  getWorkflow,
+  semanticVersion,
+  versionSnapshot,
+  workflowHistory,
+  workflowRuns,
+} from './read-workflow';
+import { workflowUsage } from './workflow-usage';
+
+/**
+ * The workflows of the user. A definition is stored only when it passes every rule, and each version
+ * that it ever had stays there for those who call it.
+ */
+export const workflowService = {
+  list: workflowRepo.list,
+  get: getWorkflow,
+  getRaw: (id: string): string | null => workflowRepo.get(id)?.jsonContent ?? null,
+  semanticVersion,
+  validate: validateWorkflow,
+  usage: workflowUsage,
+  history: workflowHistory,
+  versionSnapshot,
+  runs: workflowRuns,
+  runStats: taskRepo.workflowRunStats,
+
+  create: createWorkflow,
+  duplicate: duplicateWorkflow,
+  update: updateWorkflow,
+  restoreVersion: restoreWorkflowVersion,
+  remove: removeWorkflow,
+  ensureDefault: ensureDefaultWorkflow,
+  resetDefault: resetDefaultWorkflow,
+};
