@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream';
 import type { WebSocket, WebSocketServer } from 'ws';
 
 import { type Command, type FromMain, HEARTBEAT, MORE_FOLLOWS } from '#shared/bridge-messages';
+import { messageOf } from '#shared/errors';
 import { APP_ORIGIN } from '#shared/page-address';
 
 import type { CommandPort, CommandSender } from './desktop';
@@ -69,7 +70,7 @@ export function createCommandLines(): CommandLines {
       if (!handler) throw new Error(`Nothing answers "${channel}" now.`);
       return write({ id, value: await handler(payload, sender) });
     } catch (error) {
-      return write({ id, failure: error instanceof Error ? error.message : String(error) });
+      return write({ id, failure: messageOf(error) });
     }
   }
 

@@ -1,5 +1,7 @@
 import { basename, resolve } from 'node:path';
 
+import { messageOf } from '#shared/errors';
+
 import { moveToFreedesktopTrash } from './freedesktop-trash';
 import { runPowerShell, runProgram } from './run-program';
 
@@ -32,7 +34,7 @@ export async function moveToTrash(path: string): Promise<void> {
   try {
     await (trashes[process.platform] ?? moveToFreedesktopTrash)(target);
   } catch (cause) {
-    const reason = cause instanceof Error ? cause.message : String(cause);
+    const reason = messageOf(cause);
     throw new Error(`"${basename(target)}" could not be moved to the trash: ${reason}`, { cause });
   }
 }

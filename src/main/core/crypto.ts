@@ -2,6 +2,8 @@ import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:
 import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { messageOf } from '#shared/errors';
+
 import { desktopIfAny, type SecureStorage } from '../../desktop/desktop';
 import { getAppPaths } from './paths';
 import { replaceFile } from './replace-file';
@@ -100,7 +102,7 @@ function ensurePrivatePermissions(path: string): void {
   try {
     chmodSync(path, 0o600);
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     terminal.warn(`[Orvane crypto] WARNING: Could not restrict master-key permissions: ${reason}`);
   }
 }

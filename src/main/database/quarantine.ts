@@ -1,5 +1,7 @@
 import { existsSync, renameSync } from 'node:fs';
 
+import { messageOf } from '#shared/errors';
+
 import { createLogger } from '../core/logger';
 import { SqliteError } from './sqlite-error';
 import { now } from './values';
@@ -8,7 +10,7 @@ const log = createLogger('database');
 
 /** Whether the error means that the file is no usable SQLite database. */
 export function isCorruptionError(error: unknown): boolean {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = messageOf(error);
   const code = error instanceof SqliteError ? error.code : '';
   return /SQLITE_CORRUPT|SQLITE_NOTADB|file is not a database|database disk image is malformed/i.test(
     `${code} ${message}`,

@@ -1,6 +1,7 @@
 import { assertSafeResolvedHost } from '#node/network/destination-guard';
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import type { AuditEvent } from '#shared/audit-event';
+import { messageOf } from '#shared/errors';
 import type { AuditExportDraft, AuditExportStatus } from '#shared/governance/audit-export';
 
 import { onAuditRecorded } from '../audit/audit';
@@ -103,7 +104,7 @@ export class AuditExporterService {
       this.#lastSuccessAt = new Date().toISOString();
       this.#lastError = null;
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = messageOf(error);
       this.#lastError = cleanText(reason, 500);
       log.warn('SIEM audit delivery failed; events retained for retry', {
         error,

@@ -1,3 +1,4 @@
+import { messageOf } from '#shared/errors';
 import type { ProviderTestResult } from '#shared/records/provider';
 import { WORKER_OPS } from '#shared/worker-protocol';
 
@@ -24,7 +25,7 @@ export async function testProvider(id: string): Promise<ProviderTestResult> {
     log.info('provider test', { id, ok: result.ok });
     return result;
   } catch (error) {
-    return { ok: false, message: error instanceof Error ? error.message : String(error) };
+    return { ok: false, message: messageOf(error) };
   }
 }
 

@@ -1,3 +1,5 @@
+import { messageOf } from '#shared/errors';
+
 import { desktop } from '../../desktop/desktop';
 import { getAppPaths } from '../core/paths';
 import { terminal } from '../core/terminal';
@@ -19,7 +21,7 @@ export async function enter(): Promise<boolean> {
     return true;
   } catch (error) {
     // It says in one sentence what the system lacks, and nothing has been opened yet.
-    terminal.error(error instanceof Error ? error.message : error);
+    terminal.error(messageOf(error));
     app.exit(1);
     return false;
   }

@@ -1,6 +1,8 @@
 import { existsSync, renameSync, rmSync, statSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
 
+import { messageOf } from '#shared/errors';
+
 import { terminal } from '../core/terminal';
 
 /**
@@ -26,7 +28,7 @@ export function applyPendingRestore(databaseFile: string): void {
       renameSync(staged, databaseFile);
     } catch (error) {
       putBack();
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = messageOf(error);
       terminal.error('[main] Failed to apply pending restore:', reason);
       return;
     }

@@ -1,5 +1,6 @@
 import type { CommandChannel } from '#shared/channels';
 import type { CommandResult } from '#shared/commands/result';
+import { messageOf } from '#shared/errors';
 
 import { desktop, type CommandSender } from '../../desktop/desktop';
 import { isTrustedIpcSender } from '../security/page-rules';
@@ -34,7 +35,7 @@ export function answerDirectly(
     try {
       return { ok: true, data: await run(payload, sender) };
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       return { ok: false, error: { code: failureCode, message } };
     }
   });

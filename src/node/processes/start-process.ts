@@ -1,5 +1,7 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
 
+import { toError } from '#shared/errors';
+
 import { boundedCapture, type BoundedCapture } from './bounded-capture';
 import { endProcessTrees } from './end-process-trees';
 import { trackChildProcess } from './process-trees';
@@ -69,7 +71,7 @@ export function startProcess(command: Command, options: ProcessOptions): Running
     child = launch(command, options);
   } catch (error) {
     // A command line that is too long, for one.
-    return notStarted({ error: error instanceof Error ? error : new Error(String(error)) });
+    return notStarted({ error: toError(error) });
   }
   const { pid } = child;
   trackChildProcess(child, options.label, { group: OWN_GROUP });

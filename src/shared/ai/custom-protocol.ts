@@ -1,3 +1,4 @@
+import { messageOf } from '#shared/errors';
 import { isRecord } from '#shared/workflow/json-value';
 
 /**
@@ -55,7 +56,7 @@ export function validateCustomProtocol(config: CustomProtocolConfig): string[] {
       const messages = [{ role: 'user', content: 'ping' }];
       buildCustomRequestBody(config.requestTemplate, { model: 'test-model', messages });
     } catch (error) {
-      problems.push(error instanceof Error ? error.message : String(error));
+      problems.push(messageOf(error));
     }
   }
   if (!config.responseTextPath.trim()) {
@@ -89,7 +90,7 @@ export function buildCustomRequestBody(
   try {
     return JSON.parse(filled);
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     throw new CustomProtocolError(
       `The request template is not valid JSON once filled in: ${reason}`,
     );

@@ -1,3 +1,4 @@
+import { messageOf } from '#shared/errors';
 import { renderBlock } from '#shared/templates/render';
 import { templateRootOf, type TemplateRun } from '#shared/templates/template-root';
 import { PATTERN_TIMEOUT_MESSAGE } from '#shared/templates/text-tools/patterns';
@@ -29,7 +30,7 @@ export function answerRenderRequest({ template, run, secrets }: RenderRequest): 
     const root = templateRootOf(run, secrets);
     return { text: renderBlock(template, { value: root, root }) };
   } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) };
+    return { error: messageOf(error) };
   }
 }
 

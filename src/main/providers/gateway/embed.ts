@@ -1,4 +1,5 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { messageOf } from '#shared/errors';
 import { WORKER_CALL_CANCELLED, WORKER_OPS, type ResultOf } from '#shared/worker-protocol';
 
 import { createLogger } from '../../core/logger';
@@ -37,7 +38,7 @@ export async function embed(
       );
     } catch (cause) {
       if (signal?.aborted) throw cancellationOf(signal);
-      const reason = cause instanceof Error ? cause.message : String(cause);
+      const reason = messageOf(cause);
       log.warn('Embedding call failed', { providerName, model, error: reason });
       failure = new Error(
         `Embedding request failed for ${providerName} model "${model}": ${reason}`,

@@ -3,6 +3,7 @@ import { describeMissingModel } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { IPC_EVENTS } from '#shared/channels';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { messageOf } from '#shared/errors';
 import { WORKER_CALL_CANCELLED } from '#shared/worker-protocol';
 
 import { eventBus } from '../../core/event-bus';
@@ -119,7 +120,7 @@ async function askModel(
     } catch (error) {
       const { signal } = options;
       if (signal?.aborted) throw cancellationOf(signal);
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       const { kind, next } = classifyFailure(message);
       const permanent = kind === 'permanent';
       log.warn(`AI op "${op}" failed`, { providerName, model, attempt, permanent, error: message });

@@ -1,3 +1,5 @@
+import { messageOf } from '#shared/errors';
+
 /**
  * Tries of regular expressions. A pattern can take for ever on a short text, and nothing stops it but
  * the process around it: whoever renders a template that `usesPatterns` sets it a time limit.
@@ -37,7 +39,7 @@ function withPattern(pattern: string, flags: string, run: (regex: RegExp) => str
   try {
     regex = new RegExp(pattern, sanitizeRegexFlags(flags));
   } catch (error) {
-    return `Invalid pattern: ${error instanceof Error ? error.message : String(error)}`;
+    return `Invalid pattern: ${messageOf(error)}`;
   }
   return run(regex);
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '#shared/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 import { executionEnvironmentIssues, isTemplate, stringInput } from '#shared/workflow/step-inputs';
@@ -77,7 +78,7 @@ function* jsonAgentFaults(json: string): Generator<string, string[]> {
   try {
     agents = JSON.parse(json);
   } catch (error) {
-    yield `has invalid agent JSON: ${error instanceof Error ? error.message : String(error)}`;
+    yield `has invalid agent JSON: ${messageOf(error)}`;
     return names;
   }
   if (!Array.isArray(agents)) {

@@ -2,6 +2,7 @@ import { isModelUnavailableText } from '#shared/ai/failure-class';
 import { normalizeProviderModel } from '#shared/ai/model-names';
 import { describeFetchError } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { messageOf } from '#shared/errors';
 import type { ProviderTestResult } from '#shared/records/provider';
 
 import { providerError, readJson } from '../answers';
@@ -154,7 +155,7 @@ async function testCustomJson(trial: Trial): Promise<ProviderTestResult> {
       status: start ? 'ok' : 'warn',
     });
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     diagnostics.push({ label: 'Round trip', value: message, status: 'error' });
     return { ok: false, message, latencyMs: trial.latencyMs() };
   }
