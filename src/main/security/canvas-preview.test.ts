@@ -1,12 +1,10 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 
+import { CANVAS_PREVIEW_CSP } from '#shared/canvas-preview';
+
 import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
-import {
-  CANVAS_PREVIEW_CSP,
-  publishCanvasPreview,
-  registerCanvasPreviewProtocol,
-} from './canvas-preview';
+import { publishCanvasPreview, registerCanvasPreviewProtocol } from './canvas-preview';
 
 const fake = createFakeDesktop();
 beforeAll(() => {

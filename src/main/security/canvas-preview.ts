@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 
 import {
+  CANVAS_PREVIEW_CSP,
   CANVAS_PREVIEW_HOST,
   CANVAS_PREVIEW_MAX_CHARS,
   CANVAS_PREVIEW_SCHEME,
@@ -10,22 +11,6 @@ import { desktop } from '../../desktop/desktop';
 
 /** Documents kept; publishing another one drops the one that waited longest. */
 const CANVAS_PREVIEW_MAX_ENTRIES = 12;
-
-/** Passive content only: nothing in a preview runs or reports back. */
-export const CANVAS_PREVIEW_CSP = [
-  "default-src 'none'",
-  "script-src 'none'",
-  "style-src 'unsafe-inline' https:",
-  'img-src https: data: blob:',
-  'media-src https: data: blob:',
-  'font-src https: data:',
-  "connect-src 'none'",
-  "frame-src 'none'",
-  "child-src 'none'",
-  "object-src 'none'",
-  "form-action 'none'",
-  "base-uri 'none'",
-].join('; ');
 
 /** By id, from the least to the most recently published. */
 const previews = new Map<string, { html: string; version: number }>();

@@ -1,0 +1,33 @@
+import { Service, inject } from '@angular/core';
+import { DomSanitizer, type SafeResourceUrl } from '@angular/platform-browser';
+
+import { IPC } from '#shared/channels';
+import { pageAddress } from '#shared/page-address';
+
+import { IpcClient } from '../../services/ipc-client';
+
+/** Gives pages an address of an origin of their own, where frames can show them. */
+@Service()
+export class CanvasPreviewService {
+  readonly #ipc = inject(IpcClient);
+  readonly #sanitizer = inject(DomSanitizer);
+
+  readonly isAvailable = !this.#ipc.isBrowserMode;
+
+  /** Publishes a page, again under its id. Undefined when that is not possible. */
+  async publish(
+    html: string,
+    id?: string,
+  ): Promise<{ id: string; url: SafeResourceUrl } | undefined> {
+    if (!this.isAvailable || !html) return undefined;
+    try {
+      const published = await this.#ipc.invoke(IPC.canvas.createPreview, { html, id });
+      if (!published?.url) return undefined;
+      const url = this.#sanitizer.bypassSecurityTrustResourceUrl(pageAddress(published.url));
+      return { id: published.id, url };
+    } catch {
+      // The frame then shows the page without an address.
+      return undefined;
+    }
+  }
+}
