@@ -1,12 +1,32 @@
-import type { AiCalls } from '#shared/ai/worker-calls';
+import type { AiCalls } from '#shared/worker-calls/ai';
+import type { BuildCalls } from '#shared/worker-calls/build';
+import type { DocumentCalls } from '#shared/worker-calls/document';
+import type { GitCalls } from '#shared/worker-calls/git';
 
 /**
  * What the main process and its workers say to each other. Every message is one object that JSON
  * can hold; files travel as Base64 text in fields named `dataBase64`.
  */
 
-export const WORKER_NAMES = ['ai', 'build', 'git', 'pdf'] as const;
+/** What each worker can be asked for, with what an operation takes and gives. */
+interface CallsOf {
+  ai: AiCalls;
+  build: BuildCalls;
+  git: GitCalls;
+  pdf: DocumentCalls;
+}
+
+export const WORKER_NAMES = ['ai', 'build', 'git', 'pdf'] as const satisfies (keyof CallsOf)[];
 export type WorkerName = (typeof WORKER_NAMES)[number];
+
+type WorkerCalls = CallsOf['ai'] & CallsOf['build'] & CallsOf['git'] & CallsOf['pdf'];
+export type WorkerOperation = keyof WorkerCalls;
+export type OperationOf<Worker extends WorkerName> = Extract<
+  WorkerOperation,
+  keyof CallsOf[Worker]
+>;
+export type PayloadOf<Operation extends WorkerOperation> = WorkerCalls[Operation]['payload'];
+export type ResultOf<Operation extends WorkerOperation> = WorkerCalls[Operation]['result'];
 
 function operations<const Area extends string, const Key extends string>(
   area: Area,
@@ -45,26 +65,7 @@ export const WORKER_OPS = {
     'generateXlsx',
     'generatePptx',
   ]),
-} as const;
-
-type Operations = typeof WORKER_OPS;
-export type WorkerOperation = {
-  [Area in keyof Operations]: Operations[Area][keyof Operations[Area]];
-}[keyof Operations];
-
-/**
- * What each operation takes and gives. A domain adds its calls when it builds them; without, both
- * are unknown.
- */
-export interface WorkerCalls extends AiCalls {}
-
-export type PayloadOf<Operation extends WorkerOperation> = Operation extends keyof WorkerCalls
-  ? WorkerCalls[Operation]['payload']
-  : unknown;
-
-export type ResultOf<Operation extends WorkerOperation> = Operation extends keyof WorkerCalls
-  ? WorkerCalls[Operation]['result']
-  : unknown;
+} as const satisfies Readonly<Record<string, Readonly<Record<string, WorkerOperation>>>>;
 
 /** Asks the worker to stop the request with this id. It gets no reply of its own. */
 export const WORKER_CANCEL = '__cancel__';

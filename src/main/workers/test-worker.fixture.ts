@@ -8,23 +8,24 @@ import { runWorker } from '../../workers/runtime/run-worker';
 
 const cancelled: string[] = [];
 
-runWorker({
+runWorker<'pdf'>({
   /** Tells who it is, and answers after a moment. */
-  [WORKER_OPS.pdf.extract]: async (payload, { progress }) => {
+  [WORKER_OPS.pdf.extract]: async ({ filePath }, { progress }) => {
     progress('started', process.pid);
     await delay(100);
-    return { pid: process.pid, payload };
+    return { text: filePath, pages: process.pid, info: null };
   },
   /** Shows signs of life for a while, then falls silent until somebody stops it. */
-  [WORKER_OPS.pdf.render]: async (signs, { progress, signal }) => {
+  [WORKER_OPS.pdf.render]: async ({ maxPages = 0 }, { progress, signal }) => {
     signal.onabort = () => cancelled.push(signal.reason.message);
-    for (let sign = 1; sign <= Number(signs); sign++) {
+    for (let sign = 1; sign <= maxPages; sign++) {
       await delay(100);
       progress(`page ${sign}`);
     }
     await delay(60_000, undefined, { signal });
+    return { pageCount: maxPages, images: [] };
   },
-  [WORKER_OPS.pdf.extractFromBase64]: () => cancelled,
+  [WORKER_OPS.document.extractDocxFromBase64]: () => ({ text: cancelled.join(', ') }),
   [WORKER_OPS.document.extractDocx]: () => {
     throw new Error('This is no document.');
   },

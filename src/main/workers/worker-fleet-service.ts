@@ -4,7 +4,7 @@ import type {
   FleetPool,
   FleetStatus,
   FleetWorker,
-} from '#shared/commands/worker-fleet';
+} from '#shared/channels/worker-fleet';
 
 import { currentActor, recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';

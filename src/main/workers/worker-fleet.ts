@@ -5,7 +5,7 @@ import {
   type FleetStatus,
   type FleetWorker,
   type WorkerCapability,
-} from '#shared/commands/worker-fleet';
+} from '#shared/channels/worker-fleet';
 import { CONCURRENCY } from '#shared/engine-defaults';
 
 // The rules of the fleet. They take a state and return the next one.

@@ -19,8 +19,12 @@ import { WorkerPool } from './worker-pool';
 vi.setConfig({ testTimeout: 30_000 });
 
 const folder = useTemporaryDataFolder();
-const { extract, render, extractFromBase64: cancelledCalls } = WORKER_OPS.pdf;
+const { extract, render } = WORKER_OPS.pdf;
 const { extractDocx: fail, extractXlsx: exit, extractPptx: hang } = WORKER_OPS.document;
+const { extractDocxFromBase64: cancelledCalls } = WORKER_OPS.document;
+
+const file = (filePath = '') => ({ filePath });
+const pages = (maxPages: number) => ({ dataBase64: '', maxPages });
 
 let pool: WorkerPool;
 
@@ -55,19 +59,20 @@ const RETRY = 'Worker "pdf" crashed during call — retrying once on a fresh wor
 
 test('the first call starts a worker, and all calls share it', async () => {
   expect(pool.health()).toEqual({});
-  const calls = [1, 2].map((payload) => pool.call('pdf', extract, payload));
-  expect(await Promise.all(calls)).toEqual([
-    { pid: expect.any(Number), payload: 1 },
-    { pid: expect.any(Number), payload: 2 },
-  ]);
+  const calls = ['one', 'two'].map((name) => pool.call('pdf', extract, file(name)));
+  const [one, two] = await Promise.all(calls);
+  expect([one?.text, two?.text]).toEqual(['one', 'two']);
+  expect(one?.pages).toBe(two?.pages);
   expect(trackedProcessTrees()).toMatchObject([{ label: 'worker:pdf', group: false }]);
   expect(pool.health()).toEqual({ pdf: { healthy: true, running: true } });
 
-  await expect(pool.call('pdf', fail, {})).rejects.toThrow('This is no document.');
+  await expect(pool.call('pdf', fail, file())).rejects.toThrow('This is no document.');
+  // @ts-expect-error This worker does not know the operation, and the compiler says so.
   await expect(pool.call('pdf', WORKER_OPS.git.status, {})).rejects.toThrow(
     'Unknown worker operation: git:status',
   );
-  await expect(pool.call('pdf', extract, () => {})).rejects.toThrow('could not be cloned');
+  const unclonable = { ...file(), open() {} };
+  await expect(pool.call('pdf', extract, unclonable)).rejects.toThrow('could not be cloned');
   expect(logged(RETRY)).toBe(0);
 });
 
@@ -76,53 +81,52 @@ test('a call whose worker is killed gets its result from a new one', async () =>
   const onProgress = (_message: string, pid = 0) => {
     if (pids.push(pid) === 1) process.kill(pid, 'SIGKILL');
   };
-  const answer = await pool.call('pdf', extract, 'report', { onProgress });
+  const answer = await pool.call('pdf', extract, file('report'), { onProgress });
   expect(pids).toHaveLength(2);
-  expect(answer).toEqual({ pid: pids[1], payload: 'report' });
+  expect(answer).toMatchObject({ pages: pids[1], text: 'report' });
   expect(logged(RETRY)).toBe(1);
 });
 
 test('a call may take as long as it shows signs of life', async () => {
   await pool.handle('pdf').ensureReady();
-  await expect(pool.call('pdf', render, 0, { timeoutMs: 500 })).rejects.toThrow(
+  await expect(pool.call('pdf', render, pages(0), { timeoutMs: 500 })).rejects.toThrow(
     'Worker pdf call "pdf:render" timed out after 500ms',
   );
   const heard: string[] = [];
   const onProgress = (message: string) => void heard.push(message);
-  await expect(pool.call('pdf', render, 7, { timeoutMs: 500, onProgress })).rejects.toThrow(
+  await expect(pool.call('pdf', render, pages(7), { timeoutMs: 500, onProgress })).rejects.toThrow(
     'Worker pdf call timed out after 500ms without progress',
   );
   expect(heard).toHaveLength(7);
 
   const caller = new AbortController();
-  const call = pool.call('pdf', render, 0, { signal: caller.signal });
+  const call = pool.call('pdf', render, pages(0), { signal: caller.signal });
   setTimeout(() => caller.abort(), 50);
   await expect(call).rejects.toThrow('Worker call cancelled');
-  await expect(pool.call('pdf', render, 0, { signal: caller.signal })).rejects.toThrow(
+  await expect(pool.call('pdf', render, pages(0), { signal: caller.signal })).rejects.toThrow(
     'Worker call aborted before start',
   );
   // The worker was told of each call that nobody waits for.
-  expect(await pool.call('pdf', cancelledCalls, {})).toEqual(
-    Array(3).fill('Worker call cancelled'),
-  );
+  const { text } = await pool.call('pdf', cancelledCalls, { dataBase64: '' });
+  expect(text.split(', ')).toEqual(Array(3).fill('Worker call cancelled'));
 });
 
 test('a worker that hangs is ended once its call is given up, and a new one takes the others', async () => {
   await pool.handle('pdf').ensureReady();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const hanging = pool.call('pdf', hang, {}, { timeoutMs: 500 });
-  const other = pool.call('pdf', extract, 'report');
+  const hanging = pool.call('pdf', hang, file(), { timeoutMs: 500 });
+  const other = pool.call('pdf', extract, file('report'));
   await new Promise(setImmediate);
   vi.advanceTimersByTime(500);
   await expect(hanging).rejects.toThrow('timed out after 500ms');
   vi.advanceTimersByTime(30_000);
   vi.useRealTimers();
-  expect(await other).toMatchObject({ payload: 'report' });
+  expect(await other).toMatchObject({ text: 'report' });
 });
 
 test('a worker that keeps crashing is held back for five minutes', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  const crash = () => pool.call('pdf', exit, {});
+  const crash = () => pool.call('pdf', exit, file());
   await expect(crash()).rejects.toMatchObject({
     message: 'Worker pdf exited with code 7',
     isWorkerCrash: true,
@@ -135,14 +139,14 @@ test('a worker that keeps crashing is held back for five minutes', async () => {
   expect(pool.health()).toEqual({ pdf: { healthy: false, running: false } });
 
   vi.advanceTimersByTime(299_500);
-  await expect(pool.call('pdf', extract, 1)).rejects.toThrow('retry in 1s');
+  await expect(pool.call('pdf', extract, file())).rejects.toThrow('retry in 1s');
   vi.advanceTimersByTime(500);
-  await pool.call('pdf', extract, 1);
+  await pool.call('pdf', extract, file());
 });
 
 test('a worker that was told to end has not crashed', async () => {
   await pool.handle('pdf').ensureReady();
-  const call = pool.call('pdf', render, 0);
+  const call = pool.call('pdf', render, pages(0));
   await new Promise(setImmediate);
   pool.restartAll();
   await expect(call).rejects.toThrow('Worker pool shutting down');
@@ -152,14 +156,14 @@ test('a worker that was told to end has not crashed', async () => {
 test('a worker does not outlive the main process', async () => {
   const worker = fork(join(folder, 'dist/app/workers/pdf.js'));
   await once(worker, 'message');
-  worker.send({ id: '1', type: render, payload: 0 });
+  worker.send({ id: '1', type: render, payload: pages(0) });
   worker.disconnect();
   expect(await once(worker, 'exit')).toEqual([0, null]);
 });
 
 test('a worker that does not get ready is given up after 30 seconds', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const call = pool.call('git', WORKER_OPS.git.status, {});
+  const call = pool.call('git', WORKER_OPS.git.status, { workspaceDir: '' });
   vi.advanceTimersByTime(30_000);
   await expect(call).rejects.toThrow('Worker "git" ready timeout');
   await expect.poll(trackedProcessTrees).toEqual([]);

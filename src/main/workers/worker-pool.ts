@@ -1,6 +1,12 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-import type { PayloadOf, ResultOf, WorkerName, WorkerOperation } from '#shared/worker-protocol';
+import type {
+  OperationOf,
+  PayloadOf,
+  ResultOf,
+  WorkerName,
+  WorkerOperation,
+} from '#shared/worker-protocol';
 
 import { createLogger } from '../core/logger';
 import { isWorkerCrash } from './worker-crash';
@@ -19,8 +25,8 @@ export class WorkerPool {
    * Runs an operation in a worker and answers its result. When the worker dies under the call, a
    * new one gets it once more; `isWorkerCrash` tells whether that died too.
    */
-  call<Operation extends WorkerOperation>(
-    worker: WorkerName,
+  call<Worker extends WorkerName, Operation extends OperationOf<Worker>>(
+    worker: Worker,
     type: Operation,
     payload: PayloadOf<Operation>,
     options?: WorkerCallOptions,

@@ -1,4 +1,4 @@
-import type { WorkerCapability } from '#shared/commands/worker-fleet';
+import type { WorkerCapability } from '#shared/channels/worker-fleet';
 
 /** What a workflow needs when one of the words stands anywhere in it. */
 const CAPABILITIES_BY_WORD: readonly (readonly [

@@ -2,7 +2,9 @@ import { createRequire } from 'node:module';
 
 import type { SimpleGit, SimpleGitFactory } from 'simple-git';
 
-import { childEnv, gitAuthEnv, type GitCredentials } from './git-environment';
+import type { GitCredentials } from '#shared/worker-calls/git';
+
+import { childEnv, gitAuthEnv } from './git-environment';
 
 const require = createRequire(import.meta.url);
 

@@ -1,10 +1,7 @@
-import { gitCaBundlePath } from './git-ca-bundle';
+import { toError } from '#shared/errors';
+import type { GitCredentials } from '#shared/worker-calls/git';
 
-/** A personal access token or password for a remote over HTTPS, with its user name. */
-export interface GitCredentials {
-  readonly username: string;
-  readonly token: string;
-}
+import { gitCaBundlePath } from './git-ca-bundle';
 
 /** Programs that git would start to ask, to edit or to page. Nobody sits in front of it here. */
 const INTERACTIVE_PROGRAMS = [
@@ -43,7 +40,7 @@ export function gitAuthEnv(credentials: GitCredentials | undefined): Record<stri
  * that keeps nothing but the cleaned message.
  */
 export function sanitizeGitError(error: unknown, credentials?: GitCredentials): Error {
-  const original = error instanceof Error ? error : new Error(String(error));
+  const original = toError(error);
   const secrets = [credentials?.token.trim(), encodeCredentials(credentials)];
   const message = secrets.reduce<string>(
     (text, secret) => (secret ? text.replaceAll(secret, '[redacted]') : text),

@@ -1,7 +1,7 @@
 import { NO_USAGE, type AiChatMessage, type TokenUsage } from '#shared/ai/chat';
 import { describeMissingModel } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
-import type { AiAttachment } from '#shared/ai/worker-calls';
+import type { AiAttachment } from '#shared/worker-calls/ai';
 
 import { readJson, readStream } from './answers';
 import { withNativeImageParts } from './images';

@@ -1,7 +1,7 @@
 import type { AiChatMessage, AiContentPart } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { providerSupportsVision } from '#shared/ai/vision';
-import type { AiAttachment } from '#shared/ai/worker-calls';
+import type { AiAttachment } from '#shared/worker-calls/ai';
 
 /** Adds the images to the last message of the user, if the model can see them. */
 export function withNativeImageParts(

@@ -1,12 +1,11 @@
 import type { ChunkProgress, TokenUsage } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
-import type { AiCalls } from '#shared/ai/worker-calls';
 import { WORKFLOW_DEFINITION_JSON_SCHEMA } from '#shared/ai/workflow-json-schema';
 import { extractJson } from '#shared/text/extract-json';
 import { WORKER_OPS } from '#shared/worker-protocol';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 
-import type { CallContext } from '../runtime/run-worker';
+import type { WorkerHandlers } from '../runtime/run-worker';
 import { chat, type ChatOptions } from './chat';
 import { testConnection } from './connection-test/test-connection';
 import { embed } from './embed';
@@ -22,15 +21,8 @@ import {
 import { messages } from './prompts/messages';
 import { CLARIFY_PROMPT, WORKFLOW_PROMPT } from './prompts/workflow';
 
-type AiOperations = {
-  readonly [Operation in keyof AiCalls]: (
-    call: AiCalls[Operation]['payload'],
-    context: CallContext,
-  ) => Promise<AiCalls[Operation]['result']>;
-};
-
 /** Everything that the main process asks of models. Whoever asks decides about failures. */
-export const aiOperations: AiOperations = {
+export const aiOperations = {
   [WORKER_OPS.ai.analyzePrompt]: async (call, { signal }) => {
     const { provider, prompt, context, attachments } = call;
     const content = ANALYSIS_PROMPT(prompt, context);
@@ -87,7 +79,7 @@ export const aiOperations: AiOperations = {
     return { embeddings, __usage: usage };
   },
   [WORKER_OPS.ai.testConnection]: ({ provider }, { signal }) => testConnection(provider, signal),
-};
+} satisfies Required<WorkerHandlers<'ai'>>;
 
 async function ask(provider: ResolvedProvider, content: string, options: ChatOptions) {
   const { text, usage } = await chat(provider, messages(content), options);

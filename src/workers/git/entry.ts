@@ -1,3 +1,3 @@
 import { runWorker } from '../runtime/run-worker';
 
-runWorker({});
+runWorker<'git'>({});

@@ -2,14 +2,16 @@ import type { EventEmitter } from 'node:events';
 
 import { installProxyDispatcher } from '#node/network/http-dispatcher';
 import { configuredProxy, describeProxy } from '#node/network/proxy';
+import { messageOf, toError } from '#shared/errors';
 import {
   WORKER_CALL_CANCELLED,
   WORKER_CANCEL,
   WORKER_READY,
+  type OperationOf,
   type PayloadOf,
   type ResultOf,
   type WorkerCancel,
-  type WorkerOperation,
+  type WorkerName,
   type WorkerReply,
   type WorkerRequest,
 } from '#shared/worker-protocol';
@@ -24,8 +26,8 @@ export interface CallContext {
   readonly signal: AbortSignal;
 }
 
-export type WorkerHandlers = {
-  readonly [Operation in WorkerOperation]?: (
+export type WorkerHandlers<Worker extends WorkerName> = {
+  readonly [Operation in OperationOf<Worker>]?: (
     payload: PayloadOf<Operation>,
     context: CallContext,
   ) => ResultOf<Operation> | Promise<ResultOf<Operation>>;
@@ -41,7 +43,7 @@ const label = `[worker:${name ?? 'unknown'}]`;
  * Serves the requests of the main process, side by side, until that process ends this one. A
  * failure outside a request is reported and ends nothing.
  */
-export function runWorker(handlers: WorkerHandlers): void;
+export function runWorker<Worker extends WorkerName>(handlers: WorkerHandlers<Worker>): void;
 export function runWorker(handlers: { readonly [operation: string]: unknown }): void {
   const underWay = new Map<string, AbortController>();
   const send = (message: WorkerReply): void => {
@@ -62,7 +64,7 @@ export function runWorker(handlers: { readonly [operation: string]: unknown }): 
       const result = await handler(payload, { progress, signal: controller.signal });
       send({ id, ok: true, result });
     } catch (error) {
-      const { message, stack } = error instanceof Error ? error : new Error(String(error));
+      const { message, stack } = toError(error);
       send({ id, ok: false, error: { message, stack } });
     }
     underWay.delete(id);
@@ -102,6 +104,6 @@ async function useProxy(): Promise<void> {
 }
 
 function report(what: string, error: unknown): void {
-  const text = error instanceof Error ? error.message : String(error);
+  const text = messageOf(error);
   process.stderr.write(`${label} ${what} ${text}\n`);
 }

@@ -1,6 +1,6 @@
 import type { AiChatMessage } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
-import type { AiAttachment } from '#shared/ai/worker-calls';
+import type { AiAttachment } from '#shared/worker-calls/ai';
 import { WORKER_OPS } from '#shared/worker-protocol';
 
 import type { WorkerCallOptions } from '../../workers/worker-process';

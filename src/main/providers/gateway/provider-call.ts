@@ -1,6 +1,7 @@
 import { isModelUnavailableError, isPermanentProviderError } from '#shared/ai/failure-class';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
-import type { PayloadOf, ResultOf, WorkerCalls } from '#shared/worker-protocol';
+import { messageOf } from '#shared/errors';
+import type { OperationOf, PayloadOf, ResultOf } from '#shared/worker-protocol';
 
 import { createLogger } from '../../core/logger';
 import { costQualityService } from '../../governance/cost-quality-service';
@@ -14,10 +15,7 @@ import { estimateTokens } from './token-budget';
 const log = createLogger('ai-gateway');
 
 /** Whatever a model answers. Embeddings and tests of a connection go their own ways. */
-export type AiOperation = Exclude<
-  Extract<keyof WorkerCalls, `ai:${string}`>,
-  'ai:embed' | 'ai:testConnection'
->;
+export type AiOperation = Exclude<OperationOf<'ai'>, 'ai:embed' | 'ai:testConnection'>;
 
 type FieldsOf<Op extends AiOperation> = Op extends AiOperation
   ? Omit<PayloadOf<Op>, 'provider'>
@@ -77,7 +75,7 @@ export async function callProvider(
 
 /** Takes a model away from its provider that said itself that the model is gone. */
 function dropDeadModel({ id, model }: ResolvedProvider, error: unknown): void {
-  const reason = error instanceof Error ? error.message : String(error);
+  const reason = messageOf(error);
   if (!model || !isPermanentProviderError(reason) || !isModelUnavailableError(reason)) return;
   try {
     providerService.markModelUnavailable(id, model, reason);

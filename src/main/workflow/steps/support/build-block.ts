@@ -1,13 +1,7 @@
-/** Why a build cannot run on this machine yet, and what the user can do about it. */
-export interface BuildBlock {
-  readonly title: string;
-  readonly summary: string;
-  readonly installSteps: readonly string[];
-  readonly verifyCommand: string;
-  readonly tokenSavingReason: string;
-}
+import type { PrerequisiteBlock } from '#shared/worker-calls/build';
 
-export function formatBuildBlock(block: BuildBlock): string {
+/** The setup guide as the text that a blocked task shows. */
+export function formatBuildBlock(block: PrerequisiteBlock): string {
   return [
     block.title,
     '',

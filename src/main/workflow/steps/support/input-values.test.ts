@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 
+import type { PrerequisiteBlock } from '#shared/worker-calls/build';
+
 import { formatBuildBlock } from './build-block';
 import { stripCodeFences } from './code-fences';
 import { normaliseHexColor } from './hex-color';
@@ -63,7 +65,10 @@ it('takes an answer out of its code block', () => {
 });
 
 it('explains why a build cannot run', () => {
-  const block = {
+  const block: PrerequisiteBlock = {
+    kind: 'missing_tool',
+    tool: 'java',
+    detectedFrom: 'Command: java -jar app.jar',
     title: 'No Java',
     summary: 'Install it.',
     installSteps: ['Get it', 'Run it'],

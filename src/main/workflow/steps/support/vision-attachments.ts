@@ -1,6 +1,5 @@
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { messageOf } from '#shared/errors';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
-import { isRecord } from '#shared/workflow/json-value';
 import type { PreparedAttachment, StepContext } from '#shared/workflow/step-context';
 
 import { workerPool } from '../../../workers/worker-pool';
@@ -28,7 +27,7 @@ export async function collectVisionAttachments(
       log.info(`Rasterised ${pages.length} page(s) of "${name}" for vision reading.`);
     } catch (error) {
       if (signal.aborted) throw new WorkflowCancelledError();
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = messageOf(error);
       log.warn(`Could not rasterise "${name}" for vision: ${reason}`);
     }
   }
@@ -44,13 +43,10 @@ async function renderPages(
   dataBase64: string,
   maxPages: number,
   signal: AbortSignal,
-): Promise<string[]> {
+): Promise<readonly string[]> {
   const payload = { dataBase64, maxPages, scale: PAGE_SCALE };
-  const result: unknown = await workerPool.call('pdf', WORKER_OPS.pdf.render, payload, { signal });
-  if (!isRecord(result) || !Array.isArray(result.images)) {
-    throw new Error('The document worker gave no pages.');
-  }
-  return result.images;
+  const { images } = await workerPool.call('pdf', 'pdf:render', payload, { signal });
+  return images;
 }
 
 function pageImage(name: string, dataBase64: string): PreparedAttachment {

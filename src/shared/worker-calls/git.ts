@@ -1,0 +1,50 @@
+import type { Framework } from '#shared/worker-calls/build';
+
+/** A personal access token or password for a remote over HTTPS, with its user name. */
+export interface GitCredentials {
+  readonly username: string;
+  readonly token: string;
+}
+
+/** What a checkout holds, in short. */
+export interface RepositorySummary {
+  readonly framework: Framework;
+  readonly language: string;
+  readonly entryPoints: readonly string[];
+  readonly dependencies: readonly string[];
+  readonly buildCommands: readonly string[];
+  readonly fileCount: number;
+}
+
+/** What each operation of the git worker takes and gives. */
+export interface GitCalls {
+  'git:clone': {
+    payload: {
+      readonly workspaceDir: string;
+      readonly repositoryUrl: string;
+      readonly branch?: string;
+      readonly targetDir?: string;
+      readonly cloneIntoWorkspaceRoot?: boolean;
+      readonly credentials?: GitCredentials;
+    };
+    result: { readonly repoDir: string };
+  };
+  'git:commit': {
+    payload: {
+      readonly workspaceDir: string;
+      readonly message: string;
+      readonly authorName?: string;
+      readonly authorEmail?: string;
+    };
+    result: { readonly commit: string };
+  };
+  'git:status': {
+    payload: { readonly workspaceDir: string };
+    result: {
+      readonly current: string | null;
+      readonly modified: readonly string[];
+      readonly created: readonly string[];
+    };
+  };
+  'git:index': { payload: { readonly workspaceDir: string }; result: RepositorySummary };
+}
