@@ -1,0 +1,22 @@
+import type { LogEntry } from '#shared/log-entry';
+import type { ExportedFile, LogExportContents, LogQuery } from '#shared/logs/log-query';
+
+/** Where the log stands: its folder, and the newest entries as the main process remembers them. */
+interface LogSource {
+  readonly folder: string;
+  /** Oldest first. */
+  readonly recent: readonly LogEntry[];
+}
+
+/** What the thread that reads the log does. */
+export interface LogCalls {
+  query: { input: LogSource & { readonly query: LogQuery }; result: readonly LogEntry[] };
+  export: {
+    input: LogSource & { readonly query: LogQuery; readonly exportsFolder: string };
+    result: ExportedFile;
+  };
+  readExport: {
+    input: { readonly path: string; readonly limit: number };
+    result: LogExportContents;
+  };
+}
