@@ -1,13 +1,17 @@
 import { existsSync } from 'node:fs';
 
 import { startProcess } from '#node/processes/start-process';
-import type { WorkspaceSearchHit, WorkspaceSearchOptions } from '#shared/records/workspace';
+import type { WorkspaceSearchHit } from '#shared/records/workspace';
 import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
 import { parseGlobList } from '#shared/text/globs';
-import { MAX_SEARCH_RESULTS, SEARCH_TIMEOUT_MS } from '#shared/workspace-search';
+import {
+  MAX_SEARCH_RESULTS,
+  SEARCH_TIMEOUT_MS,
+  type WorkspaceSearchOptions,
+} from '#shared/text-work';
 
 import { createLogger } from '../../core/logger';
-import { readSearchHit } from './search-hit';
+import { readSearchHit } from './ripgrep-output';
 
 /** Many matches in files without line breaks would flood this process. */
 const MAX_OUTPUT_CHARACTERS = 64_000_000;
@@ -48,7 +52,9 @@ export async function searchWithRipgrep(
     capture: { push() {}, text: () => '' },
     onOutput(text, from) {
       if (from === 'stderr' || hits.length >= MAX_SEARCH_RESULTS) return;
-      const lines = (unread + text).split('\n');
+      unread += text;
+      if (!text.includes('\n')) return;
+      const lines = unread.split('\n');
       unread = lines.pop() ?? '';
       for (const line of lines) {
         const hit = readSearchHit(line);

@@ -1,4 +1,5 @@
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
+import { toSearchHit } from '#shared/text/search-hit';
 
 /** A text as ripgrep reports it: Base64 of the bytes when they are not UTF-8. */
 interface ReportedText {
@@ -22,24 +23,19 @@ interface Match {
   };
 }
 
-/** A minified file can hold all of its text in one line: only this much of it is shown. */
-const MAX_COLUMNS = 1000;
-
 /** Reads one line of ripgrep's JSON output. Only matches are hits. */
 export function readSearchHit(line: string): WorkspaceSearchHit | undefined {
   const event = parseEvent(line);
   if (event?.type !== 'match') return undefined;
   const { path, lines, line_number, submatches } = event.data;
   const text = lines.text ?? decode(lines.bytes, 'latin1');
-  const ranges = lines.text === undefined ? submatches : toTextRanges(text, submatches);
-  return {
-    path: (path.text ?? decode(path.bytes, 'utf8')).replaceAll('\\', '/').replace(/^\.\//, ''),
-    line: line_number ?? 0,
-    content: text.replace(/\r?\n$/, '').slice(0, MAX_COLUMNS),
-    matches: ranges
-      .filter(({ start }) => start < MAX_COLUMNS)
-      .map(({ start, end }) => ({ start, end: Math.min(end, MAX_COLUMNS) })),
-  };
+  const name = path.text ?? decode(path.bytes, 'utf8');
+  return toSearchHit(
+    name.replaceAll('\\', '/').replace(/^\.\//, ''),
+    line_number ?? 0,
+    text.replace(/\r?\n$/, ''),
+    lines.text === undefined ? submatches : toTextRanges(text, submatches),
+  );
 }
 
 function parseEvent(line: string): Match | { readonly type: 'other' } | undefined {

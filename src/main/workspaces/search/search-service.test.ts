@@ -1,0 +1,122 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import { build } from 'esbuild';
+import { beforeAll, beforeEach, expect, it, test } from 'vitest';
+
+import type { WorkspaceSearchOptions } from '#shared/text-work';
+
+import { installDesktop } from '../../../desktop/desktop';
+import { createFakeDesktop } from '../../../desktop/fake-desktop';
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { taskWorkspaceDir } from '../../tasks/task-workspace';
+import { searchService } from './search-service';
+import { workOnTexts } from './text-thread';
+
+const folder = useTemporaryDatabase();
+const TASK = 'TK1';
+
+const FILES: Record<string, Buffer | string> = {
+  'src/a.ts': 'const foo = 1;\r\nfoo(foo); // Foo\r\n\r\nfood  \r\n',
+  'src/lib/b.ts': 'größe = "foo"; foo\n',
+  'latin.txt': Buffer.from('Größe foo\nfoo', 'latin1'),
+  'wide.txt': Buffer.from('\ufefföl foo\n', 'utf16le'),
+  'marked.txt': '\ufefffoo\n',
+  'long.js': `foo${'x'.repeat(2000)}foo\n`,
+  'slow.txt': `${'a'.repeat(40)}! foo\n`,
+  'node_modules/c.ts': 'foo',
+  'data.json': 'fo\0o foo',
+};
+
+const read = (path: string) => readFileSync(join(taskWorkspaceDir(TASK), path));
+
+beforeAll(async () => {
+  const desktop = createFakeDesktop();
+  desktop.app.folder = folder;
+  installDesktop(desktop);
+  await build({
+    entryPoints: { text: join(import.meta.dirname, '../../../workers/text/entry.ts') },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    outdir: join(folder, 'dist/app/workers'),
+  });
+  writeFileSync(join(folder, 'package.json'), '{ "type": "module" }');
+});
+
+beforeEach(() => {
+  for (const [path, content] of Object.entries(FILES)) {
+    const file = join(taskWorkspaceDir(TASK), path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, content);
+  }
+});
+
+it.each<[query: string, options: WorkspaceSearchOptions, lines: string[]]>([
+  ['foo(foo)', {}, ['src/a.ts:2 0-8']],
+  [
+    'FOO',
+    { include: '*.ts' },
+    ['src/a.ts:1 6-9', 'src/a.ts:2 0-3 4-7 13-16', 'src/a.ts:4 0-3', 'src/lib/b.ts:1 9-12 15-18'],
+  ],
+  [
+    'foo',
+    { include: 'src/*.ts', caseSensitive: true, wholeWord: true },
+    ['src/a.ts:1 6-9', 'src/a.ts:2 0-3 4-7'],
+  ],
+  [
+    'foo',
+    { exclude: 'src/**, slow.txt,marked.txt', include: '' },
+    ['latin.txt:1 6-9', 'latin.txt:2 0-3', 'long.js:1 0-3', 'wide.txt:1 3-6'],
+  ],
+  ['^fo+$', { isRegex: true }, ['latin.txt:2 0-3', 'marked.txt:1 0-3']],
+  ['größe', { wholeWord: true, include: 'src/**' }, ['src/lib/b.ts:1 0-5']],
+  ['^$', { isRegex: true }, ['src/a.ts:3 0-0']],
+  ['-foo', {}, []],
+])('finds %s with %j', async (query, options, lines) => {
+  const show = (hits: Awaited<ReturnType<typeof searchService.search>>) =>
+    hits
+      .map(({ path, line, matches }) =>
+        [`${path}:${line}`, ...matches.map(({ start, end }) => `${start}-${end}`)].join(' '),
+      )
+      .sort();
+  expect(show(await searchService.search(TASK, query, options))).toEqual(lines);
+  expect(show(await workOnTexts('search', taskWorkspaceDir(TASK), query, options))).toEqual(lines);
+});
+
+test('a replacement changes what was found and no other byte', async () => {
+  const { modifiedFiles, skippedFiles } = await searchService.replaceAll(TASK, 'foo', 'bär', {
+    caseSensitive: true,
+    exclude: 'long.js',
+  });
+  expect(skippedFiles).toEqual([]);
+  expect([...modifiedFiles].sort()).toEqual(
+    ['latin.txt', 'marked.txt', 'slow.txt', 'src/a.ts', 'src/lib/b.ts', 'wide.txt'].sort(),
+  );
+  expect(read('latin.txt')).toEqual(Buffer.from('Größe bär\nbär', 'latin1'));
+  expect(read('wide.txt')).toEqual(Buffer.from('\ufefföl bär\n', 'utf16le'));
+  expect(read('marked.txt').toString()).toBe('\ufeffbär\n');
+  expect(read('src/a.ts').toString()).toBe('const bär = 1;\r\nbär(bär); // Foo\r\n\r\nbärd  \r\n');
+});
+
+test('patterns use their groups and see one line at a time', async () => {
+  const all = { isRegex: true, include: 'src/a.ts' };
+  await searchService.replaceAll(TASK, '(f)oo', '$1$1$&', all);
+  await searchService.replaceAll(TASK, '\\s+$', '', all);
+  expect(read('src/a.ts').toString()).toBe(
+    'const fffoo = 1;\r\nfffoo(fffoo); // FFFoo\r\n\r\nfffood\r\n',
+  );
+});
+
+test('what cannot be replaced stays as it is, and is told', async () => {
+  const { skippedFiles } = await searchService.replaceAll(TASK, 'foo|(a+)+$', '→', {
+    isRegex: true,
+    include: '*.txt',
+  });
+  expect(skippedFiles).toEqual([
+    { path: 'latin.txt', reason: "The file's encoding, latin1, lacks letters of the new text." },
+    { path: 'slow.txt', reason: 'The pattern takes too long on this file.' },
+  ]);
+  expect(read('latin.txt')).toEqual(FILES['latin.txt']);
+  expect(read('marked.txt').toString()).toBe('\ufeff→\n');
+});

@@ -1,0 +1,52 @@
+import { stat } from 'node:fs/promises';
+
+import type { WorkspaceSearchHit } from '#shared/records/workspace';
+import type { WorkspaceReplaceResult, WorkspaceSearchOptions } from '#shared/text-work';
+
+import { createLogger } from '../../core/logger';
+import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
+import { findRipgrep, searchWithRipgrep } from './ripgrep';
+import { workOnTexts } from './text-thread';
+
+const logger = createLogger('workspace-search');
+
+/** Finds and replaces text in all files of a task's workspace. */
+export const searchService = {
+  /** The lines that match, up to 2,000 of them. */
+  async search(
+    taskId: string,
+    query: string,
+    options: WorkspaceSearchOptions,
+  ): Promise<readonly WorkspaceSearchHit[]> {
+    const folder = effectiveWorkspaceDir(taskId);
+    if (!query || !(await exists(folder))) return [];
+    const ripgrep = await findRipgrep();
+    try {
+      if (ripgrep) return await searchWithRipgrep(ripgrep, folder, query, options);
+    } catch (error) {
+      logger.warn('The fast search failed: using the slower scanner', { error });
+    }
+    return workOnTexts('search', folder, query, options);
+  },
+
+  /**
+   * Replaces every match, also in files that a search leaves out because git ignores them. Nothing
+   * here can be undone: take a snapshot first.
+   */
+  async replaceAll(
+    taskId: string,
+    query: string,
+    replacement: string,
+    options: WorkspaceSearchOptions,
+  ): Promise<WorkspaceReplaceResult> {
+    const folder = effectiveWorkspaceDir(taskId);
+    if (!query || !(await exists(folder))) return { modifiedFiles: [], skippedFiles: [] };
+    return workOnTexts('replaceAll', folder, query, replacement, options);
+  },
+};
+
+const exists = (path: string): Promise<boolean> =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );

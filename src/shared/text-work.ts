@@ -1,0 +1,36 @@
+import type { WorkspaceSearchHit } from '#shared/records/workspace';
+import type { UnifiedRow } from '#shared/text/line-diff';
+
+/** The user's filters of a search; without them it ignores letter case and takes every file. */
+export interface WorkspaceSearchOptions {
+  readonly caseSensitive?: boolean;
+  readonly isRegex?: boolean;
+  readonly wholeWord?: boolean;
+  /** Globs, separated by commas. */
+  readonly include?: string;
+  readonly exclude?: string;
+}
+
+export interface WorkspaceReplaceResult {
+  readonly modifiedFiles: readonly string[];
+  /** Files that were left as they are, each with a sentence that says why. */
+  readonly skippedFiles: readonly { readonly path: string; readonly reason: string }[];
+}
+
+export const MAX_SEARCH_RESULTS = 2000;
+export const SEARCH_TIMEOUT_MS = 20_000;
+
+/**
+ * Work on texts that could hold up a process, because users choose the files and the patterns. It
+ * runs in a thread of its own and ends by itself.
+ */
+export interface TextWork {
+  search(folder: string, query: string, options: WorkspaceSearchOptions): WorkspaceSearchHit[];
+  replaceAll(
+    folder: string,
+    query: string,
+    replacement: string,
+    options: WorkspaceSearchOptions,
+  ): WorkspaceReplaceResult;
+  compareLines(original: string, modified: string): readonly UnifiedRow[];
+}

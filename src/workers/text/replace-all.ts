@@ -1,0 +1,84 @@
+import { closeSync, ftruncateSync, openSync, readFileSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { encodeText, findByteOrderMark } from '#node/text-encoding';
+import type { TextWork, WorkspaceReplaceResult } from '#shared/text-work';
+
+import { TOO_SLOW, toPattern, withTimeLimit } from './pattern';
+import { readTexts, type TextFile } from './text-files';
+
+/** Less than a window waits for the answer. */
+const TIME_LIMIT_MS = 25_000;
+
+/**
+ * Replaces every match in the text files of a folder. Like a search it looks at one line at a time,
+ * so that it changes what a search shows. Files keep their encoding and the ends of their lines.
+ */
+export const replaceAll: TextWork['replaceAll'] = (folder, query, replacement, options) => {
+  const pattern = toPattern(query, options);
+  const deadline = Date.now() + TIME_LIMIT_MS;
+  const modifiedFiles: string[] = [];
+  const skippedFiles: WorkspaceReplaceResult['skippedFiles'][number][] = [];
+  const change = ({ text }: TextFile) => replaceInLines(text, pattern, replacement);
+  for (const [file, text] of withTimeLimit(readTexts(folder, options), change)) {
+    const { path } = file;
+    if (Date.now() > deadline) {
+      skippedFiles.push({
+        path,
+        reason: 'Replacing took too long and stopped here. Run it again.',
+      });
+      break;
+    }
+    if (text === file.text) continue;
+    const reason =
+      text === TOO_SLOW
+        ? 'The pattern takes too long on this file.'
+        : writeText(join(folder, path), file, text);
+    if (reason) skippedFiles.push({ path, reason });
+    else modifiedFiles.push(path);
+  }
+  return { modifiedFiles, skippedFiles };
+};
+
+function replaceInLines(text: string, pattern: RegExp, replacement: string): string {
+  const lines = text.split('\n');
+  return lines
+    .map((line, index) => {
+      // The end of the last line begins no further one.
+      if (line === '' && index === lines.length - 1) return line;
+      if (!line.endsWith('\r')) return line.replace(pattern, replacement);
+      return `${line.slice(0, -1).replace(pattern, replacement)}\r`;
+    })
+    .join('\n');
+}
+
+/** Answers why the file was left as it is, if it was. */
+function writeText(path: string, file: TextFile, text: string): string | undefined {
+  const { mark = Buffer.of() } = findByteOrderMark(file.bytes, file.encoding) ?? {};
+  const toBytes = (content: string) => {
+    const bytes = encodeText(content, file.encoding);
+    return bytes && Buffer.concat([mark, bytes]);
+  };
+  if (!toBytes(file.text)?.equals(file.bytes)) return 'The file holds bytes that are no text.';
+  const bytes = toBytes(text);
+  if (!bytes) return `The file's encoding, ${file.encoding}, lacks letters of the new text.`;
+  try {
+    // Somebody else may work in the folder, and many files are read before the first is written.
+    if (!readFileSync(path).equals(file.bytes)) return 'The file changed meanwhile.';
+    overwrite(path, bytes);
+    return undefined;
+  } catch {
+    return 'The file could not be written.';
+  }
+}
+
+/** In place, and never empty on the way: the application may end at any moment. */
+function overwrite(path: string, bytes: Buffer): void {
+  const file = openSync(path, 'r+');
+  try {
+    writeSync(file, bytes, 0, bytes.length, 0);
+    ftruncateSync(file, bytes.length);
+  } finally {
+    closeSync(file);
+  }
+}
