@@ -9,30 +9,58 @@ import { eventBus } from '../core/event-bus';
 import { Id } from '../core/ids';
 import { canonicalPathKey } from '../core/paths';
 import { taskRepo } from '../database/repos/task-repo';
+import { rememberFolder } from './folder-service';
 
-/** The task that holds a folder open for its workspace window. The same folder keeps the same task. */
-export function openProjectCode(folder: string): Task {
+/** The project that a folder is opened for. */
+interface ProjectLink {
+  readonly projectId: string;
+  readonly name?: string;
+}
+
+/**
+ * The task that holds a folder open for its workspace window. The same folder keeps the same task,
+ * and so does the same project when its folder moves.
+ */
+export function openProjectCode(folder: string, link?: ProjectLink): Task {
   const workspaceRoot = resolve(folder);
   if (!statSync(workspaceRoot, { throwIfNoEntry: false })?.isDirectory()) {
     throw new Error('Choose an existing project folder.');
   }
-  const task = taskOf(workspaceRoot) ?? createTask(workspaceRoot);
+  rememberFolder(workspaceRoot);
+  const found = findTask(workspaceRoot, link);
+  const task = found ? relink(found, workspaceRoot, link) : createTask(workspaceRoot, link);
   eventBus.publish(IPC_EVENTS.taskUpdated, task);
   return task;
 }
 
-function taskOf(workspaceRoot: string): Task | undefined {
-  const key = canonicalPathKey(workspaceRoot);
-  return taskRepo
+function findTask(workspaceRoot: string, link: ProjectLink | undefined): Task | undefined {
+  const tasks = taskRepo
     .listBySource('project')
-    .sort((one, other) => (one.updatedAt < other.updatedAt ? 1 : -1))
-    .find((task) => task.workspaceRoot && canonicalPathKey(task.workspaceRoot) === key);
+    .sort((one, other) => (one.updatedAt < other.updatedAt ? 1 : -1));
+  const key = canonicalPathKey(workspaceRoot);
+  return (
+    (link && tasks.find(({ projectId }) => projectId === link.projectId)) ??
+    tasks.find(
+      (task) =>
+        task.workspaceRoot &&
+        canonicalPathKey(task.workspaceRoot) === key &&
+        (!link || !task.projectId),
+    )
+  );
 }
 
-function createTask(workspaceRoot: string): Task {
+function relink(task: Task, workspaceRoot: string, link: ProjectLink | undefined): Task {
+  if (!link) return task;
+  const { projectId, name = task.name } = link;
+  const isCurrent =
+    task.projectId === projectId && task.workspaceRoot === workspaceRoot && task.name === name;
+  return isCurrent ? task : (taskRepo.update(task.id, { projectId, workspaceRoot, name }) ?? task);
+}
+
+function createTask(workspaceRoot: string, link: ProjectLink | undefined): Task {
   const task = taskRepo.create({
     id: Id.task(),
-    name: basename(workspaceRoot) || 'Project workspace',
+    name: link?.name ?? (basename(workspaceRoot) || 'Project workspace'),
     description: 'Standalone project opened with Orvane.',
     workflowId: 'standalone-project',
     status: 'COMPLETED',
@@ -40,6 +68,7 @@ function createTask(workspaceRoot: string): Task {
     input: { standaloneProject: true },
     workspaceRoot,
     source: 'project',
+    projectId: link?.projectId,
   });
   recordAudit({
     action: 'Standalone Project Opened',

@@ -62,6 +62,11 @@ export class WorkspaceLockService {
     return this.overlapping(this.keyOf(workspaceDir))?.owner ?? null;
   }
 
+  /** Whether this work holds any folder. */
+  isHolding(owner: string): boolean {
+    return [...this.locks.values()].some((lock) => lock.owner === owner);
+  }
+
   /**
    * Takes the folder and returns the function that gives it back, or throws a
    * `WorkspaceLockedError`. Nobody gets the same folder twice, not even its own holder.

@@ -123,7 +123,7 @@ export function ensureDefaultWorkflow(): WorkflowDefinition {
 }
 
 export function resetDefaultWorkflow(): WorkflowDefinition {
-  const workflow = { ...defaultWorkflow(), updatedAt: now() };
+  const workflow = workflowSchema.parse({ ...defaultWorkflow(), updatedAt: now() });
   saveVersionedWorkflow(workflow, 'reset', getWorkflow(DEFAULT_WORKFLOW_ID));
   recordAudit({ action: 'Workflow Reset', newValue: { id: DEFAULT_WORKFLOW_ID } });
   return workflow;

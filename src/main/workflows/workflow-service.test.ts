@@ -127,7 +127,7 @@ it('keeps a workflow that something still runs', () => {
       id: name,
       name,
       workflowId: 'WF1',
-      scheduleType: 'daily',
+      scheduleType: 'DAILY',
       cronExpression: '0 9 * * *',
       timezone: 'UTC',
       enabled: true,

@@ -1,0 +1,22 @@
+import type { Attachment } from '#shared/records/attachment';
+
+const MEGABYTE = 1024 * 1024;
+const MAX_ATTACHMENT_BYTES = 10 * MEGABYTE;
+const MAX_TOTAL_BYTES = 25 * MEGABYTE;
+
+/** Fails with a sentence for the user when a task cannot take these files. */
+export function validateAttachments(attachments: readonly Attachment[] = []): void {
+  let total = 0;
+  for (const { name, size, dataBase64, textContent } of attachments) {
+    if (!dataBase64 && !textContent) throw new Error(`"${name}" has no readable content.`);
+    const actual = dataBase64
+      ? Math.floor((dataBase64.length * 3) / 4)
+      : Buffer.byteLength(textContent ?? '');
+    const bytes = Math.max(actual, size);
+    if (bytes > MAX_ATTACHMENT_BYTES) {
+      throw new Error(`"${name}" exceeds the 10 MB attachment limit.`);
+    }
+    total += bytes;
+  }
+  if (total > MAX_TOTAL_BYTES) throw new Error('Attachments exceed the 25 MB total limit.');
+}

@@ -1,0 +1,13 @@
+import { recordAudit } from '../audit/audit';
+import { taskRepo } from '../database/repos/task-repo';
+import { taskQueue } from '../workflow/task-queue';
+import { isActive } from './live-task';
+
+/** Deletes a task with everything that was recorded of its runs. Its folder stays. */
+export function removeTask(id: string): void {
+  const task = taskRepo.get(id);
+  if (!task) return;
+  if (isActive(task)) taskQueue.cancel(id);
+  taskRepo.remove(id);
+  recordAudit({ action: 'Task Deleted', newValue: { id, name: task.name } });
+}
