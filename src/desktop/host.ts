@@ -6,7 +6,7 @@ import { createApp } from './app';
 import { type Browser, createBrowser } from './browser/browser';
 import { announceDebuggingPort } from './browser/debugging-port';
 import { createBrowserNetwork } from './browser-network';
-import { createCommandLines } from './command-lines';
+import { createCommandPort } from './command-port';
 import type { Desktop, Dialogs } from './desktop';
 import { createHiddenPage } from './hidden-page';
 import type { HostContext } from './host-context';
@@ -22,6 +22,7 @@ import { createSecureStorage } from './system/secure-storage';
 import { readPageScript } from './windows/page-script';
 import { judgeStrayPage } from './windows/stray-pages';
 import { createWindowList } from './windows/window-list';
+import { createWindowSockets } from './window-sockets';
 
 const isOn = (name: string): boolean => process.env[name] === '1';
 const isEndToEnd = isOn('ORVANE_E2E_TEST');
@@ -35,7 +36,8 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   const resources = join(folder, 'dist/ui');
   const pageScript = readPageScript(join(folder, 'dist/app/bridge.js'));
   const documents = createHostDocuments();
-  const commands = createCommandLines();
+  const commands = createCommandPort();
+  const sockets = createWindowSockets(commands.answer);
   const pages = createPages(resources, (devices) => {
     if (browser.session) permitDevices(browser.session, devices);
   });
@@ -43,7 +45,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   let server: LoopbackServer | undefined;
   const serverStarts = startLoopbackServer({
     answer: async (request) => documents.find(request.host, request.path) ?? pages.answer(request),
-    connect: commands.connect,
+    connect: sockets.connect,
   }).then((started) => (server = started));
 
   function openBrowser(dataFolder: () => string, isHidden: boolean, isDebugged = false): Browser {
@@ -75,7 +77,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   let prefersDark = false;
   const windows = createWindowList(browser, {
     pages,
-    commands,
+    sockets,
     pageScript,
     onState(state) {
       if (state.prefersDark === prefersDark) return;

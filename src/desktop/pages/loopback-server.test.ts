@@ -7,20 +7,18 @@ import { WebSocket } from 'ws';
 
 import { APP_ORIGIN } from '#shared/page-address';
 
-import { createCommandLines } from '../command-lines';
+import { createWindowSockets } from '../window-sockets';
 import { type LoopbackServer, startLoopbackServer } from './loopback-server';
 
-const commands = createCommandLines();
-const line = commands.open({
-  origin: () => APP_ORIGIN,
-  sender: () => {
-    throw new Error('Nobody sends a command here.');
-  },
-});
+const nobody = () => {
+  throw new Error('Nobody sends a command here.');
+};
+const sockets = createWindowSockets(nobody);
+const window = sockets.open({ origin: () => APP_ORIGIN, sender: nobody });
 let server: LoopbackServer;
 beforeAll(async () => {
   const answer = async () => new Response('secret');
-  server = await startLoopbackServer({ answer, connect: commands.connect });
+  server = await startLoopbackServer({ answer, connect: sockets.connect });
 });
 
 const host = 'app.orvane.localhost';
@@ -77,7 +75,7 @@ it.each([
   },
   { who: 'a page by another name', origin: APP_ORIGIN, host: '127.0.0.1', connects: false },
 ])('lets $who open a socket: $connects', async ({ origin, path, connects, ...others }) => {
-  const address = `ws://127.0.0.1:${server.port}${path ?? new URL(line.address).pathname}`;
+  const address = `ws://127.0.0.1:${server.port}${path ?? new URL(window.address).pathname}`;
   const socket = new WebSocket(address, { origin, headers: { host, ...others } });
   const opens = once(socket, 'open').then(
     () => true,

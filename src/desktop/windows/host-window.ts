@@ -1,7 +1,6 @@
 import {
   LOOK_EVENT,
   type Notice,
-  NOTICE_FUNCTION,
   type PageLook,
   type PageState,
   type WorkArea,
@@ -9,20 +8,20 @@ import {
 import { APP_ORIGIN } from '#shared/page-address';
 
 import type { BrowserPage } from '../browser/browser-page';
-import type { CommandLines } from '../command-lines';
-import type { ConsoleLine, DesktopWindow, Refusable, Subscribe, WindowOptions } from '../desktop';
+import type { DesktopWindow, Subscribe, WindowOptions } from '../desktop';
 import type { Pages } from '../pages/page-rules';
-import { createEventSource, isRefused } from '../system/event-source';
-import { followConsole } from './console-lines';
-import { followHeartbeat } from './heartbeat';
-import { guardNavigation } from './navigation-guard';
+import { isRefused } from '../system/event-source';
+import type { WindowSockets } from '../window-sockets';
+import { createNavigation } from './navigation';
 import type { PageScript } from './page-script';
 import { keepLargeEnough } from './smallest-size';
+import { createWindowEvents, subscriptionsOf } from './window-events';
+import { createWindowPage } from './window-page';
 
 /** What a window needs of the host. */
 export interface WindowHost {
   readonly pages: Pages;
-  readonly commands: CommandLines;
+  readonly sockets: WindowSockets;
   readonly pageScript: PageScript;
   /** Opens a window of the browser, or takes over that of the splash. */
   openPage(options: HostWindowOptions): Promise<BrowserPage>;
@@ -57,19 +56,6 @@ export function createHostWindow(
   options: HostWindowOptions,
   host: WindowHost,
 ): HostWindow {
-  const events = {
-    readyToShow: createEventSource(),
-    loaded: createEventSource(),
-    loadFailed: createEventSource<{ code: number; description: string; url: string }>(),
-    closing: createEventSource<Refusable>(),
-    closed: createEventSource(),
-    crashed: createEventSource<{ reason: string }>(),
-    unresponsive: createEventSource(),
-    responsive: createEventSource(),
-    console: createEventSource<ConsoleLine>(),
-    focus: createEventSource(),
-    message: createEventSource<unknown>(),
-  };
   const state = {
     closed: false,
     visible: false,
@@ -78,132 +64,42 @@ export function createHostWindow(
     maximized: false,
   };
   let look: PageLook = { icon: options.icon, titleBarColor: options.background };
-  let address = APP_ORIGIN;
-  let isReady = false;
-  /** True while a page makes room for the next one, or this window closes it: nobody may refuse that. */
-  let isLeaving = false;
-  let page: Promise<BrowserPage> | undefined;
-  const checkSize = keepLargeEnough(options);
-  /** Resolves when the page that was last asked for has loaded. */
-  let loading = Promise.withResolvers<void>();
-
-  const commands = options.bridge
-    ? host.commands.open({
-        origin: () => new URL(address).origin,
-        sender: () => ({ window, url: address }),
+  const events = createWindowEvents();
+  const navigation = createNavigation(events, host.pages);
+  const socket = options.bridge
+    ? host.sockets.open({
+        origin: () => new URL(navigation.address).origin,
+        sender: () => ({ window, url: navigation.address }),
       })
     : undefined;
+  const checkSize = keepLargeEnough(options);
 
-  /** Does something with the page, unless it closes meanwhile. */
-  const withPage = (act: (page: BrowserPage) => void): void => void page?.then(act, () => {});
-
-  function open(): Promise<BrowserPage> {
-    if (state.closed) return Promise.reject(new Error('The window has closed.'));
-    if (page) return page;
-    const opening = host.openPage(options).then((opened) => {
-      setUp(opened);
-      go(opened);
-      return opened;
+  const startScript = (): string =>
+    host.pageScript({
+      title: options.title,
+      look,
+      origin: new URL(navigation.address).origin,
+      socket: socket?.address,
+      panel: options.panel,
     });
-    opening.catch(({ message }: Error) => {
-      events.loadFailed.emit({ code: 0, description: message, url: address });
+
+  const page = createWindowPage({
+    events,
+    navigation,
+    pages: host.pages,
+    socket,
+    background: options.background,
+    openPage: () => host.openPage(options),
+    startScript,
+    receive,
+    fail(description) {
+      events.loadFailed.emit({ code: 0, description, url: navigation.address });
       end();
-    });
-    return (page = opening);
-  }
+    },
+    lose,
+  });
 
-  function setUp(opened: BrowserPage): void {
-    const { session } = opened;
-    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
-      if (frameId === opened.id) isLeaving = !/^(sameDocument|historySame)/.test(navigationType);
-    });
-    session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === opened.id) isLeaving = false;
-    });
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId === undefined) address = frame.url + (frame.urlFragment ?? '');
-    });
-    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (frameId === opened.id) address = url;
-    });
-    session.on('Page.loadEventFired', () => void reportLoad(opened).catch(() => {}));
-    session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type !== 'beforeunload') return;
-      session.tell('Page.handleJavaScriptDialog', {
-        accept: isLeaving || !isRefused(events.closing.emit),
-      });
-    });
-    session.on('Runtime.bindingCalled', ({ payload }) =>
-      receiveNotice(opened, JSON.parse(payload)),
-    );
-    session.on('Inspector.targetCrashed', () => events.crashed.emit({ reason: 'crashed' }));
-    void session.ended.then(async (what) => {
-      if ((await page?.catch(() => undefined)) === opened) losePage(what);
-    });
-    session.keep(() => {
-      session.tell('Page.enable', {});
-      session.tell('Inspector.enable', {});
-      session.tell('Runtime.addBinding', { name: NOTICE_FUNCTION });
-      // It is for pages to come: one that is open has taken it already, and must not find it again.
-      opened.run(`delete globalThis.${NOTICE_FUNCTION}`).catch(() => {});
-      const color = rgba(options.background);
-      session.tell('Emulation.setDefaultBackgroundColorOverride', { color });
-      opened.setStartScript(startScript());
-    });
-    followConsole(session, events.console.emit);
-    guardNavigation(opened, host.pages, (url) => url === address.replace(/#.*/s, ''));
-    if (!commands) return;
-    // Nobody expects an answer of a page that loads.
-    const answers = async () => isLeaving || commands.heartbeat();
-    void followHeartbeat(opened, answers, (change) => {
-      if (change === 'responsive') void catchUp(opened).catch(() => {});
-      events[change].emit();
-    });
-  }
-
-  /** Learns what a page that hung has done between its first answer and being taken back. */
-  async function catchUp(opened: BrowserPage): Promise<void> {
-    // It reports its state when its size seems to change.
-    const url = await opened.run<string>(`dispatchEvent(new Event('resize')); location.href`);
-    isLeaving = false;
-    if (host.pages.mayNavigate(url)) address = url;
-    else go(opened);
-  }
-
-  function go({ navigate }: BrowserPage): void {
-    loading = Promise.withResolvers();
-    const url = address;
-    navigate(url).then(
-      ({ errorText }) => {
-        if (errorText) events.loadFailed.emit({ code: 0, description: errorText, url });
-      },
-      () => {},
-    );
-  }
-
-  async function reportLoad({ run }: BrowserPage): Promise<void> {
-    // It runs as if the user had clicked: the browser asks before it closes a page only then.
-    const status = await run('performance.getEntriesByType("navigation")[0]?.responseStatus');
-    loading.resolve();
-    if (typeof status === 'number' && status >= 400) {
-      events.loadFailed.emit({
-        code: status,
-        description: 'The page was not found.',
-        url: address,
-      });
-    } else {
-      events.loaded.emit();
-    }
-    becomeReady();
-  }
-
-  function becomeReady(): void {
-    if (isReady) return;
-    isReady = true;
-    events.readyToShow.emit();
-  }
-
-  function receiveNotice(opened: BrowserPage, { outside, message, state: change }: Notice): void {
+  function receive(opened: BrowserPage, { outside, message, state: change }: Notice): void {
     if (outside !== undefined) host.pages.sendOutside(outside);
     if (message !== undefined) events.message.emit(message);
     if (!change) return;
@@ -220,52 +116,38 @@ export function createHostWindow(
     checkSize(opened, place);
   }
 
-  const startScript = (): string =>
-    host.pageScript({
-      title: options.title,
-      look,
-      origin: new URL(address).origin,
-      socket: commands?.address,
-      panel: options.panel,
-    });
-
-  function changeLook(change: PageLook): void {
-    look = { ...look, ...change };
-    const detail = JSON.stringify({ detail: look });
-    withPage((opened) => {
-      opened.setStartScript(startScript());
-      opened.run(`void dispatchEvent(new CustomEvent('${LOOK_EVENT}', ${detail}))`).catch(() => {});
-    });
-  }
-
-  /** The page has gone without being told to. Whoever wants the window to stay gets a new page. */
-  function losePage(what: 'page' | 'browser'): void {
-    page = undefined;
+  /** Whoever wants the window to stay gets a new page. */
+  function lose(what: 'page' | 'browser'): void {
     if (what === 'browser') {
       events.crashed.emit({ reason: 'killed' });
-      if (!page) end();
+      if (!page.isOpen) end();
     } else if (!isRefused(events.closing.emit)) {
       end();
     } else if (state.visible) {
       // The browser does not always ask before it closes a page: never one that loads or hangs.
       void open();
     }
-    if (page && state.maximized) window.maximize();
+    if (page.isOpen && state.maximized) window.maximize();
   }
+
+  const open = (): Promise<BrowserPage> =>
+    state.closed ? Promise.reject(new Error('The window has closed.')) : page.open();
 
   function end(): void {
     if (state.closed) return;
     Object.assign(state, { closed: true, visible: false, focused: false });
-    commands?.close();
+    socket?.close();
     events.closed.emit();
   }
 
-  function closePage(): void {
-    isLeaving = true;
-    withPage((opened) => opened.close());
-    page = undefined;
+  function changeLook(change: PageLook): void {
+    look = { ...look, ...change };
+    const detail = JSON.stringify({ detail: look });
+    page.use((opened) => {
+      opened.setStartScript(startScript());
+      opened.run(`void dispatchEvent(new CustomEvent('${LOOK_EVENT}', ${detail}))`).catch(() => {});
+    });
   }
-
   const window: HostWindow = {
     id,
     isSplash: options.splash === true,
@@ -289,42 +171,42 @@ export function createHostWindow(
     },
 
     load(target) {
-      address = new URL(target, APP_ORIGIN).href;
-      if (page) withPage(go);
+      navigation.address = new URL(target, APP_ORIGIN).href;
+      if (page.isOpen) page.use(navigation.go);
       else if (state.visible) void open();
       // Hidden, it has nothing to wait for: it opens with its page.
-      else setImmediate(becomeReady);
+      else setImmediate(navigation.becomeReady);
     },
     reload({ ignoreCache = false } = {}) {
-      withPage(({ session }) => session.tell('Page.reload', { ignoreCache }));
+      page.use(({ session }) => session.tell('Page.reload', { ignoreCache }));
     },
     show({ focus = true } = {}) {
       if (state.closed) return;
-      const isNew = !page;
+      const isNew = !page.isOpen;
       state.visible = true;
       void open();
       if (focus && !isNew) window.focus();
     },
     hide() {
       Object.assign(state, { visible: false, focused: false });
-      closePage();
+      page.close();
     },
-    focus: () => withPage(({ session }) => session.tell('Page.bringToFront', {})),
+    focus: () => page.use(({ session }) => session.tell('Page.bringToFront', {})),
     minimize() {
       state.minimized = true;
-      withPage(({ setState }) => setState('minimized'));
+      page.use(({ setState }) => setState('minimized'));
     },
     maximize() {
       state.maximized = true;
-      withPage(({ setState }) => setState('maximized'));
+      page.use(({ setState }) => setState('maximized'));
     },
     restore() {
       Object.assign(state, { minimized: false, maximized: false });
-      withPage(({ setState }) => setState('normal'));
+      page.use(({ setState }) => setState('normal'));
     },
     close() {
       if (state.closed || isRefused(events.closing.emit)) return;
-      closePage();
+      page.close();
       end();
     },
     setIcon: (icon) => changeLook({ icon }),
@@ -332,11 +214,11 @@ export function createHostWindow(
 
     send(channel, message) {
       if (state.closed) throw new Error('The window has closed.');
-      commands?.send(channel, message);
+      socket?.send(channel, message);
     },
     async run(script) {
       const opened = await open();
-      await Promise.race([loading.promise, opened.session.ended]);
+      await Promise.race([navigation.arrival(), opened.session.ended]);
       return opened.run(script);
     },
     async capture() {
@@ -345,31 +227,14 @@ export function createHostWindow(
       const { data } = await session.send('Page.captureScreenshot', picture);
       return Buffer.from(data, 'base64');
     },
-    readPlace: async () => (await page)?.readPlace(),
+    readPlace: async () => (await page.current())?.readPlace(),
     giveUpPage() {
-      const given = page;
-      page = undefined;
+      const given = page.giveUp();
       end();
       return given;
     },
 
-    onReadyToShow: events.readyToShow.on,
-    onLoaded: events.loaded.on,
-    onLoadFailed: events.loadFailed.on,
-    onClosing: events.closing.on,
-    onClosed: events.closed.on,
-    onCrashed: events.crashed.on,
-    onUnresponsive: events.unresponsive.on,
-    onResponsive: events.responsive.on,
-    onConsole: events.console.on,
-    onFocus: events.focus.on,
-    onMessage: events.message.on,
+    ...subscriptionsOf(events),
   };
   return window;
-}
-
-/** Reads a colour such as "#070a0f". */
-function rgba(color: string) {
-  const [r = 255, g = 255, b = 255] = Buffer.from(color.slice(1), 'hex');
-  return { r, g, b, a: 1 };
 }

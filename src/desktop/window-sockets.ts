@@ -5,15 +5,13 @@ import type { Duplex } from 'node:stream';
 import type { WebSocket, WebSocketServer } from 'ws';
 
 import { type Command, type FromMain, HEARTBEAT, MORE_FOLLOWS } from '#shared/bridge-messages';
-import { messageOf } from '#shared/errors';
 import { APP_ORIGIN } from '#shared/page-address';
 
-import type { CommandPort, CommandSender } from './desktop';
+import type { AnswerCommand } from './command-port';
+import type { CommandSender } from './desktop';
 
-type Handler = Parameters<CommandPort['handle']>[1];
-
-/** One window's line for commands and events. */
-export interface CommandLine {
+/** One window's socket, which carries its commands and events. */
+export interface WindowSocket {
   /** Where the page's script connects. Whoever knows it speaks for the window. */
   readonly address: string;
   /** Sends an event; without a page that is connected it goes nowhere. */
@@ -23,15 +21,12 @@ export interface CommandLine {
   close(): void;
 }
 
-export interface CommandLines {
-  readonly port: CommandPort;
-  /** Opens a line on which only pages of `origin()` are heard, as `sender()`. */
-  open(window: { origin(): string; sender(): CommandSender }): CommandLine;
-  /** Takes over a request for a socket, or answers false when it belongs to no line. */
+export interface WindowSockets {
+  /** Opens a socket on which only pages of `origin()` are heard, as `sender()`. */
+  open(window: { origin(): string; sender(): CommandSender }): WindowSocket;
+  /** Takes over a request for a socket, or answers false when it belongs to no window. */
   connect(request: IncomingMessage, socket: Duplex, head: Buffer): boolean;
 }
-
-const write = (message: FromMain): string => JSON.stringify(message);
 
 /** No text in Node is longer. */
 const LARGEST_MESSAGE = 2 ** 29;
@@ -59,37 +54,18 @@ function receiveCommands(socket: WebSocket, receive: (command: Command) => void)
   });
 }
 
-export function createCommandLines(): CommandLines {
-  const handlers = new Map<string, Handler>();
-  const lines = new Map<string, { origin(): string; join(socket: WebSocket): void }>();
-  let sockets: Promise<WebSocketServer> | undefined;
-
-  async function answer({ id, channel, payload }: Command, sender: CommandSender): Promise<string> {
-    try {
-      const handler = handlers.get(channel);
-      if (!handler) throw new Error(`Nothing answers "${channel}" now.`);
-      return write({ id, value: await handler(payload, sender) });
-    } catch (error) {
-      return write({ id, failure: messageOf(error) });
-    }
-  }
+export function createWindowSockets(answer: AnswerCommand): WindowSockets {
+  const windows = new Map<string, { origin(): string; join(socket: WebSocket): void }>();
+  let server: Promise<WebSocketServer> | undefined;
 
   return {
-    port: {
-      handle(channel, handler) {
-        if (handlers.has(channel)) throw new Error(`"${channel}" has a handler already.`);
-        handlers.set(channel, handler);
-      },
-      remove: (channel) => void handlers.delete(channel),
-    },
-
     open({ origin, sender }) {
       const path = `/commands/${randomBytes(32).toString('base64url')}`;
       let current: WebSocket | undefined;
       let beat = (_answers: boolean): void => {};
       // It takes a moment, and the page will ask for it soon.
-      sockets ??= createSocketServer();
-      lines.set(path, {
+      server ??= createSocketServer();
+      windows.set(path, {
         origin,
         join(socket) {
           current?.close();
@@ -102,7 +78,7 @@ export function createCommandLines(): CommandLines {
       });
       return {
         address: APP_ORIGIN.replace('http', 'ws') + path,
-        send: (event, value) => current?.send(write({ event, value })),
+        send: (event, value) => current?.send(JSON.stringify({ event, value } satisfies FromMain)),
         heartbeat: () =>
           new Promise((resolve) => {
             if (!current || current.readyState !== current.OPEN) return resolve(false);
@@ -110,16 +86,16 @@ export function createCommandLines(): CommandLines {
             current.send(HEARTBEAT);
           }),
         close() {
-          lines.delete(path);
+          windows.delete(path);
           current?.close();
         },
       };
     },
 
     connect(request, socket, head) {
-      const line = lines.get(request.url ?? '');
-      if (!line || request.headers.origin !== line.origin()) return false;
-      void sockets?.then((server) => server.handleUpgrade(request, socket, head, line.join));
+      const window = windows.get(request.url ?? '');
+      if (!window || request.headers.origin !== window.origin()) return false;
+      void server?.then((opened) => opened.handleUpgrade(request, socket, head, window.join));
       return true;
     },
   };

@@ -1,0 +1,92 @@
+import { APP_ORIGIN } from '#shared/page-address';
+
+import type { BrowserPage } from '../browser/browser-page';
+import type { Pages } from '../pages/page-rules';
+import type { WindowEvents } from './window-events';
+
+/** Where the page of a window is, and whether it has arrived. */
+export interface Navigation {
+  /** Of the page that is open, or of the one that opens next. */
+  address: string;
+  /** True while a page makes room for the next one, or the window closes it: nobody may refuse that. */
+  isLeaving: boolean;
+  /** Resolves when the page that was last asked for has loaded. */
+  arrival(): Promise<void>;
+  /** Sends a page to the address. */
+  go(page: BrowserPage): void;
+  /** Keeps up with where a page goes from now on. */
+  follow(page: BrowserPage): void;
+  /** Learns what a page that hung has done between its first answer and being taken back. */
+  catchUp(page: BrowserPage): Promise<void>;
+  /** Says, the first time, that the window can be shown. */
+  becomeReady(): void;
+}
+
+export function createNavigation(events: WindowEvents, pages: Pages): Navigation {
+  let isReady = false;
+  let loading = Promise.withResolvers<void>();
+
+  async function reportLoad({ run }: BrowserPage): Promise<void> {
+    // It runs as if the user had clicked: the browser asks before it closes a page only then.
+    const status = await run('performance.getEntriesByType("navigation")[0]?.responseStatus');
+    loading.resolve();
+    if (typeof status === 'number' && status >= 400) {
+      const { address: url } = navigation;
+      events.loadFailed.emit({ code: status, description: 'The page was not found.', url });
+    } else {
+      events.loaded.emit();
+    }
+    navigation.becomeReady();
+  }
+
+  const navigation: Navigation = {
+    address: APP_ORIGIN,
+    isLeaving: false,
+    arrival: () => loading.promise,
+
+    go({ navigate }) {
+      loading = Promise.withResolvers();
+      const url = navigation.address;
+      navigate(url).then(
+        ({ errorText }) => {
+          if (errorText) events.loadFailed.emit({ code: 0, description: errorText, url });
+        },
+        () => {},
+      );
+    },
+
+    follow(page) {
+      const { id, session } = page;
+      session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+        if (frameId !== id) return;
+        navigation.isLeaving = !/^(sameDocument|historySame)/.test(navigationType);
+      });
+      session.on('Page.frameStoppedLoading', ({ frameId }) => {
+        if (frameId === id) navigation.isLeaving = false;
+      });
+      session.on('Page.frameNavigated', ({ frame }) => {
+        if (frame.parentId !== undefined) return;
+        navigation.address = frame.url + (frame.urlFragment ?? '');
+      });
+      session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+        if (frameId === id) navigation.address = url;
+      });
+      session.on('Page.loadEventFired', () => void reportLoad(page).catch(() => {}));
+    },
+
+    async catchUp(page) {
+      // It reports its state when its size seems to change.
+      const url = await page.run<string>(`dispatchEvent(new Event('resize')); location.href`);
+      navigation.isLeaving = false;
+      if (pages.mayNavigate(url)) navigation.address = url;
+      else navigation.go(page);
+    },
+
+    becomeReady() {
+      if (isReady) return;
+      isReady = true;
+      events.readyToShow.emit();
+    },
+  };
+  return navigation;
+}
