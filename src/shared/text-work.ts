@@ -20,17 +20,25 @@ export interface WorkspaceReplaceResult {
 export const MAX_SEARCH_RESULTS = 2000;
 export const SEARCH_TIMEOUT_MS = 20_000;
 
+/** Where a workspace is searched, and for what. */
+export interface TextSearch {
+  readonly folder: string;
+  readonly query: string;
+  readonly options: WorkspaceSearchOptions;
+}
+
 /**
- * Work on texts that could hold up a process, because users choose the files and the patterns. It
- * runs in a thread of its own and ends by itself.
+ * Work on texts that could hold up a process, because users choose the files and the patterns. Each
+ * call ends by itself.
  */
-export interface TextWork {
-  search(folder: string, query: string, options: WorkspaceSearchOptions): WorkspaceSearchHit[];
-  replaceAll(
-    folder: string,
-    query: string,
-    replacement: string,
-    options: WorkspaceSearchOptions,
-  ): WorkspaceReplaceResult;
-  compareLines(original: string, modified: string): readonly UnifiedRow[];
+export interface TextCalls {
+  search: { input: TextSearch; result: WorkspaceSearchHit[] };
+  replaceAll: {
+    input: TextSearch & { readonly replacement: string };
+    result: WorkspaceReplaceResult;
+  };
+  compareLines: {
+    input: { readonly original: string; readonly modified: string };
+    result: readonly UnifiedRow[];
+  };
 }

@@ -2,7 +2,7 @@ import { closeSync, ftruncateSync, openSync, readFileSync, writeSync } from 'nod
 import { join } from 'node:path';
 
 import { encodeText, findByteOrderMark } from '#node/text-encoding';
-import type { TextWork, WorkspaceReplaceResult } from '#shared/text-work';
+import type { TextCalls, WorkspaceReplaceResult } from '#shared/text-work';
 
 import { TOO_SLOW, toPattern, withTimeLimit } from './pattern';
 import { readTexts, type TextFile } from './text-files';
@@ -14,7 +14,12 @@ const TIME_LIMIT_MS = 25_000;
  * Replaces every match in the text files of a folder. Like a search it looks at one line at a time,
  * so that it changes what a search shows. Files keep their encoding and the ends of their lines.
  */
-export const replaceAll: TextWork['replaceAll'] = (folder, query, replacement, options) => {
+export function replaceAll({
+  folder,
+  query,
+  replacement,
+  options,
+}: TextCalls['replaceAll']['input']): WorkspaceReplaceResult {
   const pattern = toPattern(query, options);
   const deadline = Date.now() + TIME_LIMIT_MS;
   const modifiedFiles: string[] = [];
@@ -38,7 +43,7 @@ export const replaceAll: TextWork['replaceAll'] = (folder, query, replacement, o
     else modifiedFiles.push(path);
   }
   return { modifiedFiles, skippedFiles };
-};
+}
 
 function replaceInLines(text: string, pattern: RegExp, replacement: string): string {
   const lines = text.split('\n');

@@ -1,12 +1,12 @@
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
 import { toSearchHit } from '#shared/text/search-hit';
-import { MAX_SEARCH_RESULTS, SEARCH_TIMEOUT_MS, type TextWork } from '#shared/text-work';
+import { MAX_SEARCH_RESULTS, SEARCH_TIMEOUT_MS, type TextSearch } from '#shared/text-work';
 
 import { TOO_SLOW, toPattern, withTimeLimit } from './pattern';
 import { readTexts, type TextFile } from './text-files';
 
 /** Finds a query in the text files of a folder, until there are enough hits or the time is up. */
-export const search: TextWork['search'] = (folder, query, options) => {
+export function search({ folder, query, options }: TextSearch): WorkspaceSearchHit[] {
   const pattern = toPattern(query, options);
   const deadline = Date.now() + SEARCH_TIMEOUT_MS;
   const hits: WorkspaceSearchHit[] = [];
@@ -16,7 +16,7 @@ export const search: TextWork['search'] = (folder, query, options) => {
     if (hits.length >= MAX_SEARCH_RESULTS || Date.now() > deadline) break;
   }
   return hits.slice(0, MAX_SEARCH_RESULTS);
-};
+}
 
 function findInLines({ path, text }: TextFile, pattern: RegExp): WorkspaceSearchHit[] {
   const lines = text.split(/\r?\n/);

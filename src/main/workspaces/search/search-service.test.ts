@@ -81,7 +81,9 @@ it.each<[query: string, options: WorkspaceSearchOptions, lines: string[]]>([
       )
       .sort();
   expect(show(await searchService.search(TASK, query, options))).toEqual(lines);
-  expect(show(await workOnTexts('search', taskWorkspaceDir(TASK), query, options))).toEqual(lines);
+  expect(
+    show(await workOnTexts('search', { folder: taskWorkspaceDir(TASK), query, options })),
+  ).toEqual(lines);
 });
 
 test('a replacement changes what was found and no other byte', async () => {

@@ -26,7 +26,7 @@ export const searchService = {
     } catch (error) {
       logger.warn('The fast search failed: using the slower scanner', { error });
     }
-    return workOnTexts('search', folder, query, options);
+    return workOnTexts('search', { folder, query, options });
   },
 
   /**
@@ -41,7 +41,7 @@ export const searchService = {
   ): Promise<WorkspaceReplaceResult> {
     const folder = effectiveWorkspaceDir(taskId);
     if (!query || !(await exists(folder))) return { modifiedFiles: [], skippedFiles: [] };
-    return workOnTexts('replaceAll', folder, query, replacement, options);
+    return workOnTexts('replaceAll', { folder, query, replacement, options });
   },
 };
 

@@ -1,21 +1,19 @@
-import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
+import type { TextCalls } from '#shared/text-work';
 
-import type { TextWork } from '#shared/text-work';
+import { WorkThread } from '../../workers/work-thread';
 
-import { desktop } from '../../../desktop/desktop';
+/** More than any call takes: a thread that is ended may be about to write a file. */
+const TIMEOUT_MS = 60_000;
 
-/** Does a piece of work in a thread of its own, which leaves the windows their answers meanwhile. */
-export function workOnTexts<Job extends keyof TextWork>(
-  job: Job,
-  ...input: Parameters<TextWork[Job]>
-): Promise<ReturnType<TextWork[Job]>> {
-  const { promise, resolve, reject } = Promise.withResolvers<ReturnType<TextWork[Job]>>();
-  const program = join(desktop().app.folder, 'dist/app/workers/text.js');
-  new Worker(program, { workerData: { job, input } })
-    .once('message', resolve)
-    .once('error', reject)
-    .once('exit', () => reject(new Error('Orvane stopped working on these files. Try again.')))
-    .unref();
-  return promise;
+/** Each call has a thread of its own: a long one keeps nobody waiting. */
+export async function workOnTexts<Name extends keyof TextCalls>(
+  name: Name,
+  input: TextCalls[Name]['input'],
+): Promise<TextCalls[Name]['result']> {
+  const thread = new WorkThread<TextCalls>('text');
+  try {
+    return await thread.call(name, input, { timeoutMs: TIMEOUT_MS });
+  } finally {
+    thread.end();
+  }
 }
