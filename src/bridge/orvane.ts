@@ -1,4 +1,5 @@
-import { ALL_EVENT_CHANNELS, ALL_INVOKE_CHANNELS, IPC } from '#shared/channels';
+import { ALL_EVENT_CHANNELS, ALL_INVOKE_CHANNELS } from '#shared/all-channels';
+import { IPC } from '#shared/channels';
 
 import type { Connection } from './connection';
 

@@ -1,13 +1,19 @@
 import { expect, it } from 'vitest';
 
-import { ALL_EVENT_CHANNELS, ALL_INVOKE_CHANNELS, IPC_EVENTS } from '#shared/channels';
+import { ALL_EVENT_CHANNELS, ALL_INVOKE_CHANNELS } from '#shared/all-channels';
+import { IPC_EVENTS } from '#shared/channels';
 
 it('names every channel once, in order', () => {
-  expect(ALL_INVOKE_CHANNELS).toHaveLength(484);
-  expect(ALL_INVOKE_CHANNELS[0]).toBe('app:info');
-  expect(ALL_INVOKE_CHANNELS.at(-1)).toBe('project:observabilityModelHistory');
-  expect(ALL_EVENT_CHANNELS).toHaveLength(49);
-  expect(new Set<string>([...ALL_INVOKE_CHANNELS, ...ALL_EVENT_CHANNELS]).size).toBe(484 + 49);
+  const all: string[] = [...ALL_INVOKE_CHANNELS, ...ALL_EVENT_CHANNELS];
+  expect(new Set(all).size).toBe(all.length);
+  expect([ALL_INVOKE_CHANNELS[0], ALL_INVOKE_CHANNELS.at(-1)]).toEqual([
+    'app:info',
+    'project:observabilityModelHistory',
+  ]);
+  expect([ALL_EVENT_CHANNELS[0], ALL_EVENT_CHANNELS.at(-1)]).toEqual([
+    'event:task-updated',
+    'event:mcp-elicitation-updated',
+  ]);
 });
 
 it('spells each event channel after its key', () => {

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 
 import type { CommandChannel } from '#shared/channels';
-import { RATE_LIMITS } from '#shared/commands/rate-limits';
+import { factsOf } from '#shared/commands/facts';
 import type { CommandFailure } from '#shared/commands/result';
 import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
 
@@ -10,7 +10,7 @@ import { RateLimitedError } from './rate-limiter';
 
 const logger = createLogger('ipc');
 
-/** Codes of the command road itself. A service cannot pass one of them off as its own. */
+/** Codes of the command channel itself. A service cannot pass one of them off as its own. */
 const RESERVED_IPC_ERROR_CODES = [
   'RATE_LIMITED',
   'VALIDATION',
@@ -28,7 +28,11 @@ export function toFailure(channel: CommandChannel, error: unknown): CommandFailu
   const message = messageOf(error);
   if (error instanceof RateLimitedError) {
     const { retryAfterSeconds } = error;
-    logger.warn('IPC call throttled', { channel, limit: RATE_LIMITS[channel], retryAfterSeconds });
+    logger.warn('IPC call throttled', {
+      channel,
+      limit: factsOf(channel).callsPerMinute,
+      retryAfterSeconds,
+    });
     return { code: 'RATE_LIMITED', message };
   }
   if (error instanceof ValidationError) {

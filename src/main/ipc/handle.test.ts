@@ -2,13 +2,15 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { z } from 'zod';
 
 import type { CommandChannel } from '#shared/channels';
+import * as canvas from '#shared/channels/canvas';
+import * as lang from '#shared/channels/lang';
 import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
 
 import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { providerService } from '../providers/provider-service';
-import { disposeIpcHandlers, guard, handle } from './handle';
+import { disposeIpcHandlers, guard, routesFor } from './handle';
 
 useTemporaryDataFolder();
 const fake = createFakeDesktop();
@@ -33,8 +35,10 @@ async function codeOf(answer: ReturnType<typeof call>) {
   return result.ok ? 'ok' : result.error.code;
 }
 
-it('answers a declared command', async () => {
-  handle('canvas:createPreview', ({ html }, { window: { id } }) => ({ id: `${id}`, url: html }));
+it('answers a command that has a contract', async () => {
+  routesFor(canvas, {
+    createPreview: ({ html }, { window: { id } }) => ({ id: `${id}`, url: html }),
+  })();
   expect(await fake.play.command('canvas:createPreview', { html: 'x', more: 1 }, ours)).toEqual({
     ok: true,
     data: { id: '1', url: 'x' },
@@ -42,6 +46,17 @@ it('answers a declared command', async () => {
   expect(await fake.play.command('canvas:createPreview', { html: 1 }, ours)).toEqual({
     ok: false,
     error: { code: 'BAD_INPUT', message: expect.stringMatching(/^html: /) },
+  });
+});
+
+it('says of a command without one that it is still to come', async () => {
+  routesFor(lang, {})();
+  expect(await fake.play.command('lang:hover', {}, ours)).toEqual({
+    ok: false,
+    error: {
+      code: 'NOT_YET',
+      message: 'Language intelligence is not part of this version of Orvane yet.',
+    },
   });
 });
 

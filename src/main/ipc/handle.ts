@@ -1,16 +1,11 @@
 import type { z } from 'zod';
 
-import { ALL_INVOKE_CHANNELS, type CommandChannel } from '#shared/channels';
-import { AI_REQUIRED_CHANNELS } from '#shared/commands/ai-commands';
-import {
-  commands,
-  type AnswerOf,
-  type CheckedInputOf,
-  type DeclaredCommand,
-} from '#shared/commands/commands';
-import { RATE_LIMITS, REFUNDABLE_RATE_LIMITS } from '#shared/commands/rate-limits';
+import { ALL_INVOKE_CHANNELS } from '#shared/all-channels';
+import type { CommandChannel } from '#shared/channels';
+import type { Answer, CheckedInput } from '#shared/commands/commands';
+import type { CommandContract, NotYet } from '#shared/commands/declare';
+import { factsOf, slowWarningThresholdFor } from '#shared/commands/facts';
 import type { CommandResult } from '#shared/commands/result';
-import { slowWarningThresholdFor } from '#shared/commands/time-limits';
 
 import { desktop, type CommandSender } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
@@ -23,27 +18,61 @@ const logger = createLogger('ipc');
 const rateLimiter = new IpcRateLimiter();
 
 /** The answer to a page that is not one of ours. */
-const FORBIDDEN: CommandResult = {
-  ok: false,
-  error: {
-    code: 'FORBIDDEN',
-    message: 'This request did not originate from the Orvane application.',
-  },
+const FORBIDDEN = refusal(
+  'FORBIDDEN',
+  'This request did not originate from the Orvane application.',
+);
+
+function refusal(code: string, message: string): CommandResult {
+  return { ok: false, error: { code, message } };
+}
+
+type Handler<Input, Answer> = (input: Input, sender: CommandSender) => Answer | Promise<Answer>;
+
+/** A handler for every command that has a contract. */
+type Handlers<Contracts> = {
+  readonly [Key in keyof Contracts as Contracts[Key] extends NotYet ? never : Key]: Handler<
+    CheckedInput<Contracts[Key]>,
+    Answer<Contracts[Key]>
+  >;
 };
 
-/** Answers a declared command. `run` may throw: the window receives a failure that is fit for it. */
-export function handle<Channel extends DeclaredCommand>(
-  channel: Channel,
-  run: (
-    input: CheckedInputOf<Channel>,
-    sender: CommandSender,
-  ) => AnswerOf<Channel> | Promise<AnswerOf<Channel>>,
-): void;
-export function handle(
-  channel: DeclaredCommand,
-  run: (input: unknown, sender: CommandSender) => unknown,
-): void {
-  desktop().commands.handle(channel, guard(channel, commands[channel].input, run));
+interface ChannelFile<Contracts> {
+  readonly commands: Readonly<Record<string, { readonly channel: CommandChannel }>>;
+  contracts(): Contracts;
+}
+
+/**
+ * Makes the function that starts to answer the commands of a file of channels. Handlers may throw:
+ * the window receives a failure that is fit for it.
+ */
+export function routesFor<Contracts>(
+  file: ChannelFile<Contracts>,
+  handlers: NoInfer<Handlers<Contracts>>,
+): () => void;
+export function routesFor(
+  {
+    commands,
+    contracts,
+  }: ChannelFile<
+    Readonly<Record<string, CommandContract<z.ZodType | undefined, unknown> | NotYet>>
+  >,
+  handlers: Readonly<Record<string, Handler<unknown, unknown>>>,
+): () => void {
+  return () => {
+    const declared = contracts();
+    for (const [key, { channel }] of Object.entries(commands)) {
+      const contract = declared[key];
+      const run = handlers[key];
+      if (contract && 'notYet' in contract) {
+        desktop().commands.handle(channel, async (_payload, sender) =>
+          isTrustedIpcSender(sender) ? refusal('NOT_YET', contract.notYet) : FORBIDDEN,
+        );
+      } else if (run) {
+        desktop().commands.handle(channel, guard(channel, contract?.input, run));
+      }
+    }
+  };
 }
 
 /**
@@ -55,6 +84,7 @@ export function guard(
   makeSchema: (() => z.ZodType | undefined) | undefined,
   run: (input: unknown, sender: CommandSender) => unknown,
 ): (payload: unknown, sender: CommandSender) => Promise<CommandResult> {
+  const { callsPerMinute, refundable, needs } = factsOf(channel);
   let schema: z.ZodType | undefined;
   return async (payload, sender) => {
     if (!isTrustedIpcSender(sender)) {
@@ -65,22 +95,17 @@ export function guard(
     const startedAt = performance.now();
     let giveBack: (() => void) | undefined;
     try {
-      giveBack = takeTurn(channel);
-      if (AI_REQUIRED_CHANNELS.has(channel)) assertAgentConfigured();
+      if (callsPerMinute) giveBack = rateLimiter.check(channel, callsPerMinute);
+      if (needs) assertAgentConfigured();
       schema ??= makeSchema?.();
       return { ok: true, data: await run(schema?.parse(payload ?? {}), sender) };
     } catch (error) {
-      if (REFUNDABLE_RATE_LIMITS.has(channel)) giveBack?.();
+      if (refundable) giveBack?.();
       return { ok: false, error: toFailure(channel, error) };
     } finally {
       logSlowIpc(channel, startedAt);
     }
   };
-}
-
-function takeTurn(channel: CommandChannel): (() => void) | undefined {
-  const limit = RATE_LIMITS[channel];
-  return limit === undefined ? undefined : rateLimiter.check(channel, limit);
 }
 
 function logSlowIpc(channel: CommandChannel, startedAt: number): void {

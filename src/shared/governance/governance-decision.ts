@@ -10,10 +10,10 @@ import {
 } from '#shared/governance/governance-policy';
 import { matchesWildcard } from '#shared/governance/wildcard';
 
-export type GovernanceAction = z.infer<typeof policyActionSchema>;
+export type GovernanceAction = z.infer<ReturnType<typeof policyActionSchema>>;
 
 /** What is known of an action. Each rule reads its own fields; the rest is kept for the record. */
-export type GovernanceContext = Readonly<z.infer<typeof policyContextSchema>>;
+export type GovernanceContext = Readonly<z.infer<ReturnType<typeof policyContextSchema>>>;
 
 export interface GovernanceRequest {
   readonly action: GovernanceAction;

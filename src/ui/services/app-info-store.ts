@@ -1,7 +1,7 @@
 import { Service, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
-import type { AppInfo } from '#shared/commands/app';
+import type { AppInfo } from '#shared/channels/app';
 
 import { IpcClient } from './ipc-client';
 

@@ -2,7 +2,7 @@ import { Service } from '@angular/core';
 
 import { IPC, type CommandChannel, type EventChannel } from '#shared/channels';
 import type { AnswerOf, InputOf } from '#shared/commands/commands';
-import { KEEPALIVE_EVENTS, clientTimeoutFor } from '#shared/commands/time-limits';
+import { clientTimeoutFor, keepAliveEventOf } from '#shared/commands/facts';
 import type { EventPayload } from '#shared/events';
 
 import type { CommandRefusal, CommandReply, CommandSuccess, WindowBridge } from './window-bridge';
@@ -71,7 +71,7 @@ async function replyInTime<Channel extends CommandChannel>(
     reject(new IpcError('TIMEOUT', `IPC call to ${channel} timed out after ${limit / 1000}s`));
 
   let timer = setTimeout(giveUp, limit);
-  const signOfLife = KEEPALIVE_EVENTS[channel];
+  const signOfLife = keepAliveEventOf(channel);
   const stopListening =
     signOfLife &&
     bridge.on(signOfLife, (event) => {

@@ -1,7 +1,7 @@
 import { type DestroyRef, Service, inject } from '@angular/core';
 
 import { IPC_EVENTS } from '#shared/channels';
-import type { SyncCollectionId } from '#shared/commands/sync';
+import type { SyncCollectionId } from '#shared/channels/sync';
 
 import { IpcClient } from './ipc-client';
 

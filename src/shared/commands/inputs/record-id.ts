@@ -1,4 +1,4 @@
 import { z } from 'zod';
 
 /** The whole input of a command about one record. */
-export const idSchema = z.object({ id: z.string().min(1) });
+export const idSchema = () => z.object({ id: z.string().min(1) });

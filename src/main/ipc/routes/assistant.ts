@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/assistant';
+
+import { routesFor } from '../handle';
+
+export const assistantRoutes = routesFor(channels, {});

@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/backup';
+
+import { routesFor } from '../handle';
+
+export const backupRoutes = routesFor(channels, {});

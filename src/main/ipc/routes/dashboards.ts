@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/dashboards';
+
+import { routesFor } from '../handle';
+
+export const dashboardsRoutes = routesFor(channels, {});

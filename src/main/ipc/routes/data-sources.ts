@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/data-sources';
+
+import { routesFor } from '../handle';
+
+export const dataSourcesRoutes = routesFor(channels, {});

@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/human-work';
+
+import { routesFor } from '../handle';
+
+export const humanWorkRoutes = routesFor(channels, {});

@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/knowledge';
+
+import { routesFor } from '../handle';
+
+export const knowledgeRoutes = routesFor(channels, {});

@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/logs';
+
+import { routesFor } from '../handle';
+
+export const logsRoutes = routesFor(channels, {});

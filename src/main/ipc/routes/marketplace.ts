@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/marketplace';
+
+import { routesFor } from '../handle';
+
+export const marketplaceRoutes = routesFor(channels, {});

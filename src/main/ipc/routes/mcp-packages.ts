@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/mcp-packages';
+
+import { routesFor } from '../handle';
+
+export const mcpPackagesRoutes = routesFor(channels, {});

@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/ollama';
+
+import { routesFor } from '../handle';
+
+export const ollamaRoutes = routesFor(channels, {});

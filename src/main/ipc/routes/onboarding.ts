@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/onboarding';
+
+import { routesFor } from '../handle';
+
+export const onboardingRoutes = routesFor(channels, {});

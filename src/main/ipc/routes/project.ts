@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/project';
+
+import { routesFor } from '../handle';
+
+export const projectRoutes = routesFor(channels, {});

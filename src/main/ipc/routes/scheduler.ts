@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/scheduler';
+
+import { routesFor } from '../handle';
+
+export const schedulerRoutes = routesFor(channels, {});

@@ -1,0 +1,21 @@
+import * as channels from '#shared/channels/task-chat';
+
+import { refineService } from '../../tasks/refine-service';
+import { taskService } from '../../tasks/task-service';
+import { cancelVibeSession, vibeAgenticService } from '../../tasks/vibe-agentic-service';
+import { routesFor } from '../handle';
+
+export const taskChatRoutes = routesFor(channels, {
+  refine: ({ id, ...request }) => refineService.refine(id, request),
+  vibeAgentic: ({ id, ...request }) => vibeAgenticService.run(id, request),
+  vibeCancel: ({ id }) => {
+    cancelVibeSession(id);
+    return { ok: true };
+  },
+  vibeHistory: ({ id }) => taskService.vibeHistory(id),
+  vibeSave: ({ id, role, content }) => taskService.vibeSave(id, role, content),
+  vibeClear: ({ id }) => taskService.vibeClear(id),
+  vibeMemory: ({ id }) => taskService.vibeMemory(id),
+  vibeMemoryUpdate: ({ id, memory }) => taskService.vibeMemoryUpdate(id, memory),
+  vibeMemoryDelete: ({ id, taskId }) => taskService.vibeMemoryDelete(id, taskId),
+});

@@ -1,0 +1,25 @@
+import * as channels from '#shared/channels/task-files';
+
+import { taskService } from '../../tasks/task-service';
+import { workspaceWatcher } from '../../tasks/workspace-watcher';
+import { routesFor } from '../handle';
+
+export const taskFilesRoutes = routesFor(channels, {
+  openWorkspace: ({ id }) => taskService.openWorkspace(id),
+  openFileExternal: ({ id, path, mode }) => taskService.openFileExternal(id, path, mode),
+  openProjectCode: ({ path }) => taskService.openProjectCode(path),
+  tree: ({ id }) => {
+    workspaceWatcher.ensure(id);
+    return taskService.tree(id);
+  },
+  treeChildren: ({ id, path }) => taskService.treeChildren(id, path),
+  fileIndex: ({ id }) => taskService.fileIndex(id),
+  readFile: ({ id, path, encoding }) => taskService.readFile(id, path, encoding),
+  writeFile: ({ id, path, content }) => taskService.writeFile(id, path, content),
+  createDirectory: ({ id, path }) => taskService.createDirectory(id, path),
+  deleteFile: ({ id, path }) => taskService.deleteFile(id, path),
+  renameFile: ({ id, oldPath, newPath }) => taskService.renameFile(id, oldPath, newPath),
+  copyEntry: ({ id, path, targetDir }) => taskService.copyEntry(id, path, targetDir),
+  moveEntry: ({ id, path, targetDir }) => taskService.moveEntry(id, path, targetDir),
+  terminalRun: ({ id, command }) => taskService.terminalRun(id, command),
+});

@@ -1,0 +1,10 @@
+import * as channels from '#shared/channels/task-run';
+
+import { runService } from '../../tasks/run-service';
+import { routesFor } from '../handle';
+
+export const taskRunRoutes = routesFor(channels, {
+  run: ({ id }) => runService.run(id),
+  stopRun: ({ id }) => runService.stop(id),
+  runStatus: ({ id }) => (id ? runService.status(id) : runService.list()),
+});

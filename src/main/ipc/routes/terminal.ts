@@ -1,0 +1,11 @@
+import * as channels from '#shared/channels/terminal';
+
+import { terminalService } from '../../tasks/terminal-service';
+import { routesFor } from '../handle';
+
+export const terminalRoutes = routesFor(channels, {
+  create: ({ id }) => terminalService.create(id),
+  write: ({ id, terminalId, data }) => terminalService.write(id, terminalId, data),
+  resize: ({ id, terminalId, cols, rows }) => terminalService.resize(id, terminalId, cols, rows),
+  kill: ({ id, terminalId }) => terminalService.kill(id, terminalId),
+});

@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/webhook-approvals';
+
+import { routesFor } from '../handle';
+
+export const webhookApprovalsRoutes = routesFor(channels, {});

@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/workflow-authoring';
+
+import { routesFor } from '../handle';
+
+export const workflowAuthoringRoutes = routesFor(channels, {});

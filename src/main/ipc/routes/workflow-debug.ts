@@ -1,0 +1,5 @@
+import * as channels from '#shared/channels/workflow-debug';
+
+import { routesFor } from '../handle';
+
+export const workflowDebugRoutes = routesFor(channels, {});

@@ -1,0 +1,82 @@
+import { z } from 'zod';
+
+import { MINUTE, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import type {
+  GitBranches,
+  GitCommitOutcome,
+  GitDiff,
+  GitHistory,
+  GitOutcome,
+  GitRepository,
+  GitStatus,
+} from '#shared/records/git';
+
+export const events = eventGroup({});
+
+/** Git in the workspaces of tasks. What git refuses is told in the answer. */
+export const commands = commandGroup('git', {
+  repositories: {},
+  status: {},
+  diff: {},
+  stage: {},
+  unstage: {},
+  commit: {},
+  snapshot: { timeLimit: 10 * MINUTE },
+  init: {},
+  pull: { timeLimit: 10 * MINUTE },
+  push: { timeLimit: 10 * MINUTE },
+  sync: { timeLimit: 10 * MINUTE },
+  fetch: { timeLimit: 10 * MINUTE },
+  clone: { timeLimit: 10 * MINUTE },
+  merge: {},
+  history: {},
+  stageAll: {},
+  unstageAll: {},
+  discard: {},
+  amend: {},
+  stash: {},
+  stashPop: {},
+  branches: {},
+  checkoutBranch: {},
+  createBranch: {},
+});
+
+/** `id` names the task in whose workspace the repository lies. */
+const repositorySchema = () =>
+  z.object({ id: z.string(), repoPath: z.string().max(300).optional() });
+
+const fileSchema = () => repositorySchema().extend({ path: z.string() });
+
+const messageSchema = () => repositorySchema().extend({ message: z.string() });
+
+const branchSchema = () => repositorySchema().extend({ branch: z.string() });
+
+export const contracts = () => ({
+  repositories: takes(() => z.object({ id: z.string() })).answers<readonly GitRepository[]>(),
+  status: takes(repositorySchema).answers<GitStatus>(),
+  diff: takes(fileSchema).answers<GitDiff>(),
+  stage: takes(fileSchema).answers<GitOutcome>(),
+  unstage: takes(fileSchema).answers<GitOutcome>(),
+  commit: takes(messageSchema).answers<GitCommitOutcome>(),
+  /** Commits everything, so that what comes next can be undone. */
+  snapshot: takes(repositorySchema).answers<GitCommitOutcome>(),
+  init: takes(repositorySchema).answers<GitOutcome>(),
+  pull: takes(repositorySchema).answers<GitOutcome>(),
+  push: takes(repositorySchema).answers<GitOutcome>(),
+  sync: takes(repositorySchema).answers<GitOutcome>(),
+  fetch: takes(repositorySchema).answers<GitOutcome>(),
+  clone: takes(() => repositorySchema().extend({ repoUrl: z.string() })).answers<GitOutcome>(),
+  merge: takes(branchSchema).answers<GitOutcome>(),
+  history: takes(() =>
+    repositorySchema().extend({ limit: z.number().optional(), skip: z.number().optional() }),
+  ).answers<GitHistory>(),
+  stageAll: takes(repositorySchema).answers<GitOutcome>(),
+  unstageAll: takes(repositorySchema).answers<GitOutcome>(),
+  discard: takes(fileSchema).answers<GitOutcome>(),
+  amend: takes(messageSchema).answers<GitOutcome>(),
+  stash: takes(repositorySchema).answers<GitOutcome>(),
+  stashPop: takes(repositorySchema).answers<GitOutcome>(),
+  branches: takes(repositorySchema).answers<GitBranches>(),
+  checkoutBranch: takes(branchSchema).answers<GitOutcome>(),
+  createBranch: takes(() => branchSchema().extend({ checkout: z.boolean() })).answers<GitOutcome>(),
+});

@@ -1,0 +1,26 @@
+import { z } from 'zod';
+
+import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import type { AgentRun, AgentRunDetail } from '#shared/records/agent-run';
+
+export const events = eventGroup({});
+
+/** Traces of what agents did. */
+export const commands = commandGroup('project', {
+  observabilityScopeRuns: {},
+  observabilityRun: {},
+  observabilityModelHistory: {},
+});
+
+export const contracts = () => ({
+  /** Newest first; 50 unless `limit` says otherwise. */
+  observabilityScopeRuns: takes(() =>
+    z.object({
+      scopeType: z.enum(['project', 'task']),
+      scopeId: z.string(),
+      limit: z.int().min(1).max(200).optional(),
+    }),
+  ).answers<readonly AgentRun[]>(),
+  observabilityRun: takes(() => z.object({ runId: z.string() })).answers<AgentRunDetail | null>(),
+  observabilityModelHistory: notYet('The history of models'),
+});

@@ -1,0 +1,65 @@
+import { z } from 'zod';
+
+import {
+  MINUTE,
+  answers,
+  carries,
+  commandGroup,
+  eventGroup,
+  notYet,
+  takes,
+} from '#shared/commands/declare';
+
+export const events = eventGroup({
+  /** The profile sync state changed. */
+  syncStatusChanged: notYet(),
+  /** Data of a sync collection arrived from another machine; screens reload their lists. */
+  syncApplied: carries<{ readonly collection: SyncCollectionId; readonly rows: number }>(),
+});
+
+/** Keeping the profile's work in step across the user's computers. */
+export const commands = commandGroup('sync', {
+  status: {},
+  setEnabled: { timeLimit: 10 * MINUTE },
+  syncNow: {},
+  resolveConflict: { timeLimit: 10 * MINUTE },
+  forgetRemote: {},
+});
+
+/** What keeps in step across the user's computers. */
+export const SYNC_COLLECTION_IDS = [
+  'workflows',
+  'apps',
+  'templates',
+  'connectors',
+  'knowledge',
+  'projects',
+  'memories',
+] as const;
+
+export type SyncCollectionId = (typeof SYNC_COLLECTION_IDS)[number];
+
+export interface SyncStatus {
+  readonly state: 'off' | 'conflict' | 'syncing' | 'offline' | 'failed' | 'pending' | 'synced';
+  readonly enabled: boolean;
+  readonly lastSyncedAt: string | null;
+  readonly lastError: string | null;
+  /** The collections that wait to be sent. */
+  readonly pending: readonly string[];
+  /** The collections that changed both here and elsewhere. */
+  readonly conflicts: readonly string[];
+}
+
+export const contracts = () => ({
+  status: answers<SyncStatus>(),
+  setEnabled: takes(() => z.object({ enabled: z.boolean() })).answers<SyncStatus>(),
+  syncNow: answers<SyncStatus>(),
+  resolveConflict: takes(() =>
+    z.object({
+      collection: z.enum(SYNC_COLLECTION_IDS),
+      /** Which copy stays. */
+      keep: z.enum(['local', 'remote']),
+    }),
+  ).answers<SyncStatus>(),
+  forgetRemote: answers<SyncStatus>(),
+});

@@ -1,0 +1,76 @@
+import { z } from 'zod';
+
+import { MINUTE, carries, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { approvalModeSchema } from '#shared/commands/inputs/agent-policy';
+import { attachmentSchema } from '#shared/commands/inputs/attachment';
+import { idSchema } from '#shared/commands/inputs/record-id';
+import {
+  MEMORY_KINDS,
+  type TaskRefineState,
+  type VibeMemory,
+  type VibeMessage,
+} from '#shared/records/chat-coding';
+
+export const events = eventGroup({
+  /** Streamed state of a refine, chat-coding or spec build run. */
+  taskRefine: carries<TaskRefineState>(),
+  /** A piece of streamed model output during chat coding. */
+  vibeStreamChunk: notYet(),
+});
+
+/** Chats with the agent that works on a workspace. */
+export const commands = commandGroup('task', {
+  refine: { needs: 'model', callsPerMinute: 20 },
+  vibeAgentic: { needs: 'agent', timeLimit: 2 * MINUTE },
+  vibeCancel: {},
+  vibeHistory: { timeLimit: 2 * MINUTE },
+  vibeSave: {},
+  vibeClear: {},
+  vibeMemory: {},
+  vibeMemoryUpdate: {},
+  vibeMemoryDelete: {},
+});
+
+/** A request to the agent that works on a workspace. */
+const requestSchema = () =>
+  z.object({
+    id: z.string(),
+    providerId: z.string().nullish(),
+    model: z.string().nullish(),
+    attachments: z.array(attachmentSchema()).optional(),
+    approvalMode: approvalModeSchema().nullish(),
+  });
+
+export const contracts = () => ({
+  /** Answers when the work is done. */
+  refine: takes(() =>
+    requestSchema().extend({ instruction: z.string().min(1).max(50_000) }),
+  ).answers<TaskRefineState>(),
+  /** Answers at once; the work goes on and is told as events. */
+  vibeAgentic: takes(() =>
+    requestSchema().extend({ instruction: z.string().max(50_000).default('') }),
+  ).answers<TaskRefineState>(),
+  vibeCancel: takes(idSchema).answers<{ readonly ok: true }>(),
+  vibeHistory: takes(idSchema).answers<readonly VibeMessage[]>(),
+  vibeSave: takes(() =>
+    z.object({ id: z.string(), role: z.enum(['user', 'assistant']), content: z.string() }),
+  ).answers<VibeMessage>(),
+  vibeClear: takes(idSchema).answers<{ readonly id: string }>(),
+  vibeMemory: takes(idSchema).answers<readonly VibeMemory[]>(),
+  vibeMemoryUpdate: takes(() =>
+    z.object({
+      id: z.string(),
+      memory: z.object({
+        id: z.string().optional(),
+        kind: z.enum(MEMORY_KINDS).optional(),
+        title: z.string().min(1).max(160),
+        content: z.string().min(1).max(6000),
+        pinned: z.boolean().optional(),
+      }),
+    }),
+  ).answers<VibeMemory>(),
+  /** `id` names the memory. */
+  vibeMemoryDelete: takes(() => z.object({ id: z.string(), taskId: z.string() })).answers<{
+    readonly id: string;
+  }>(),
+});

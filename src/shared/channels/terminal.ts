@@ -1,0 +1,34 @@
+import { z } from 'zod';
+
+import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { idSchema } from '#shared/commands/inputs/record-id';
+import type { Terminal } from '#shared/records/workspace';
+
+export const events = eventGroup({
+  /** Output of an interactive terminal. */
+  terminalOutput: notYet(),
+  /** An interactive terminal ended. */
+  terminalExit: notYet(),
+});
+
+/** Terminals in the workspaces of tasks. Their output and their end are told as events. */
+export const commands = commandGroup('terminal', {
+  create: {},
+  write: {},
+  resize: {},
+  kill: {},
+});
+
+/** `id` names the task in whose workspace the terminal runs. */
+const terminalSchema = () => z.object({ id: z.string(), terminalId: z.string() });
+
+type Done = { readonly ok: true };
+
+export const contracts = () => ({
+  create: takes(idSchema).answers<Terminal>(),
+  write: takes(() => terminalSchema().extend({ data: z.string().max(20_000) })).answers<Done>(),
+  resize: takes(() =>
+    terminalSchema().extend({ cols: z.int().min(2).max(500), rows: z.int().min(2).max(300) }),
+  ).answers<Done>(),
+  kill: takes(terminalSchema).answers<Done>(),
+});
