@@ -11,7 +11,7 @@ import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { mcpManager } from '../mcp/mcp-manager';
 import { schedulerService } from '../scheduler/scheduler-service';
-import { workspaceWatcher } from '../tasks/workspace-watcher';
+import { workspaceWatcher } from '../workspaces/workspace-watcher';
 
 process.env['ORVANE_E2E_QUIT_PROMPT'] = '1';
 const folder = useTemporaryDataFolder();

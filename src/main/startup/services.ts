@@ -35,7 +35,7 @@ import { runService } from '../tasks/run-service';
 import { terminalService } from '../tasks/terminal-service';
 import { tsIntelService } from '../tasks/ts-intel-service';
 import { workspaceCleanupService } from '../tasks/workspace-cleanup-service';
-import { workspaceWatcher } from '../tasks/workspace-watcher';
+import { workspaceWatcher } from '../workspaces/workspace-watcher';
 import { createUpdateService, type UpdateService } from '../updates/update-service';
 import { stopTunnel } from '../webhook/tunnel';
 import { webhookRelayClient } from '../webhook/webhook-relay-client';

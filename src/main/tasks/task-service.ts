@@ -1,6 +1,7 @@
 import { taskRepo } from '../database/repos/task-repo';
 import { standIn } from '../standin';
 import { taskQueue } from '../workflow/task-queue';
+import { taskFiles } from '../workspaces/files/task-files';
 import { continueTask } from './continue-task';
 import { openProjectCode } from './project-code';
 import { removeTask } from './remove-task';
@@ -29,6 +30,8 @@ export const taskService = {
   pause: (id: string) => taskQueue.pause(id),
   resume: (id: string) => taskQueue.resume(id),
 
+  ...taskFiles,
+
   ...standIn('Files of workspaces', (missing) => {
     const later = (..._request: unknown[]): never => missing();
     return {
@@ -37,19 +40,6 @@ export const taskService = {
       files: later,
       output: later,
       outputs: later,
-      openWorkspace: later,
-      tree: later,
-      treeChildren: later,
-      fileIndex: later,
-      readFile: later,
-      openFileExternal: later,
-      writeFile: later,
-      createDirectory: later,
-      deleteFile: later,
-      renameFile: later,
-      copyEntry: later,
-      moveEntry: later,
-      terminalRun: later,
       vibeHistory: later,
       vibeSave: later,
       vibeClear: later,

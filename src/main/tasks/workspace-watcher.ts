@@ -1,7 +1,1 @@
-import { standIn } from '../standin';
-
-export const workspaceWatcher = standIn('Workspace watching', () => ({
-  /** Watches the workspace of a task unless it does already. */
-  ensure(_taskId: string): void {},
-  stopAll(): void {},
-}));
+export { workspaceWatcher } from '../workspaces/workspace-watcher';
