@@ -12,7 +12,8 @@ export function templateRootOf(
   secrets: Readonly<Record<string, string>>,
 ): JsonRecord {
   const { secretsCache: _, ...visibleBag } = bag;
-  const { results } = bag;
+  // A plain record: steps get a guarded view, which cannot be cloned.
+  const results = { ...bag.results };
   const time = new Date();
   const now = time.toISOString();
   const twoDigits = (number: number) => String(number).padStart(2, '0');
@@ -22,7 +23,7 @@ export function templateRootOf(
     task,
     workflow,
     variables: workflow.variables,
-    bag: visibleBag,
+    bag: { ...visibleBag, results },
     results,
     loop: {
       item: results.__each_item,

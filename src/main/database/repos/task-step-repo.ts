@@ -1,12 +1,25 @@
 import type { TaskStepRecord } from '#shared/records/task';
 import type { StepType } from '#shared/step-types';
+import type { StepStatus } from '#shared/task-status';
 
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now } from '../client';
 import { taskSteps } from '../schema/tasks';
-import type { RecordOf } from '../table';
+import { type RecordOf, table, text } from '../table';
 
 type TaskStepRow = RecordOf<typeof taskSteps>;
+
+/** What tells which step of a workflow a record belongs to, and how it ended. */
+const stepOutlines = table('step_outlines', {
+  id: text('PRIMARY KEY'),
+  stepName: text('NOT NULL'),
+  stepType: text('NOT NULL').of<StepType>(),
+  status: text('NOT NULL').of<StepStatus>(),
+  /** Steps that never ran an attempt have none. */
+  workflowStepId: text(),
+});
+
+export type StepOutline = RecordOf<typeof stepOutlines>;
 
 export type TaskStepPatch = Partial<Omit<TaskStepRecord, 'id' | 'taskId'>>;
 
@@ -56,6 +69,38 @@ export const taskStepRepo = {
     getDb()
       .list(taskSteps, { where: { taskId }, order: ['attempt asc', 'stepOrder asc', 'rowid asc'] })
       .map(toStep),
+
+  /** 0 for a task that has not run. */
+  latestAttempt(taskId: string): number {
+    const row = getRawDb()
+      .prepare('SELECT max(attempt) AS latest FROM task_steps WHERE task_id = ?')
+      .get(taskId);
+    return Number(row?.['latest'] ?? 0);
+  },
+
+  /** The steps of an attempt without their logs and data, of which a long loop leaves a lot. */
+  outlines: (taskId: string, attempt: number): StepOutline[] =>
+    getDb().read(
+      stepOutlines,
+      `SELECT id, step_name, step_type, status,
+         CASE WHEN json_valid(step_inputs) THEN step_inputs ->> '$.stepId' END AS workflow_step_id
+       FROM task_steps WHERE task_id = ? AND attempt = ? ORDER BY step_order, rowid`,
+      taskId,
+      attempt,
+    ),
+
+  /** Gives a new record the outcome of one from an earlier attempt. */
+  copyOutcome(id: string, earlierId: string, logs: string): void {
+    getRawDb()
+      .prepare(
+        `UPDATE task_steps SET completed_at = :time, logs = :logs,
+           (status, started_at, step_inputs, step_outputs, state_snapshot) =
+             (SELECT status, coalesce(started_at, :time), step_inputs, step_outputs, state_snapshot
+              FROM task_steps WHERE id = :earlierId)
+         WHERE id = :id`,
+      )
+      .run({ id, earlierId, logs, time: now() });
+  },
 
   /** Ends the running steps of the task, or of one attempt only. */
   cancelRunning(taskId: string, attempt?: number): void {

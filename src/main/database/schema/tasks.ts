@@ -63,6 +63,14 @@ export const taskSteps = table('task_steps', {
   idx_task_steps_task: '(task_id)',
 });
 
+/** How far each round of a run's loops has come, so that a run that goes on does not repeat it. */
+export const taskLoopRounds = table('task_loop_rounds', {
+  /** The task and the round's place in its run. */
+  id: text('PRIMARY KEY'),
+  taskId: text('NOT NULL REFERENCES tasks(id) ON DELETE CASCADE'),
+  state: text('NOT NULL'),
+}).withIndexes({ idx_task_loop_rounds_task: '(task_id)' });
+
 export const taskAttachments = table('task_attachments', {
   id: text('PRIMARY KEY'),
   taskId: text('NOT NULL REFERENCES tasks(id)'),

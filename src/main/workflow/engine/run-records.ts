@@ -1,0 +1,100 @@
+import type { WorkflowStep } from '#shared/workflow/definition';
+
+import { type StepOutline, taskStepRepo } from '../../database/repos/task-step-repo';
+import { isControlStep } from '../executor/run-state';
+import { type LiveStep, publishStep, StepRecords } from '../records/step-records';
+
+const RESUMED_LOG = '(resumed — completed in a previous run)\n';
+
+interface Creation {
+  /** What stands before the steps' names: the call or the round that they belong to. */
+  readonly prefix?: string;
+  /** Whether steps that an earlier attempt has done count as done. */
+  readonly restores?: boolean;
+}
+
+/** Makes the records of one attempt of a task, in the order in which its steps come up. */
+export class RunRecords {
+  readonly #taskId: string;
+  readonly #attempt: number;
+  readonly #earlier: EarlierSteps | null;
+  #order = 0;
+
+  /** `earlier` are the steps of the attempt that this one goes on from. */
+  constructor(taskId: string, attempt: number, earlier: readonly StepOutline[] | null) {
+    this.#taskId = taskId;
+    this.#attempt = attempt;
+    this.#earlier = earlier && new EarlierSteps(earlier);
+  }
+
+  create(steps: readonly WorkflowStep[], creation: Creation = {}): StepRecords {
+    const records = new StepRecords();
+    this.#add(steps, records, creation, false);
+    return records;
+  }
+
+  /** With `anyOutcome`, steps that were skipped or failed keep that outcome too. */
+  #add(
+    steps: readonly WorkflowStep[],
+    records: StepRecords,
+    creation: Creation,
+    anyOutcome: boolean,
+  ): void {
+    const { prefix = '', restores = false } = creation;
+    for (const step of steps.toSorted((one, other) => one.order - other.order)) {
+      const name = prefix + step.name;
+      const { id, status } = taskStepRepo.create(
+        this.#taskId,
+        name,
+        step.type,
+        ++this.#order,
+        this.#attempt,
+      );
+      const record: LiveStep = { id, status };
+      const earlier = restores ? this.#earlier?.take(step, name, anyOutcome) : undefined;
+      if (earlier) {
+        taskStepRepo.copyOutcome(id, earlier.id, RESUMED_LOG);
+        record.status = earlier.status;
+        publishStep(id);
+      }
+      records.add(step, record);
+      // A control step that is done brings its lanes back as they ended.
+      const isDecided = isControlStep(step) && earlier?.status === 'SUCCEEDED';
+      for (const lane of step.branches ?? []) {
+        this.#add(lane.steps, records, creation, anyOutcome || isDecided);
+      }
+    }
+  }
+}
+
+/** The ended steps of an earlier attempt. Each serves once. */
+class EarlierSteps {
+  readonly #byStepId = new Map<string, StepOutline[]>();
+  /** Control steps and skipped steps did not note the id of their step. */
+  readonly #byName = new Map<string, StepOutline[]>();
+
+  constructor(steps: readonly StepOutline[]) {
+    for (const step of steps) {
+      if (!['SUCCEEDED', 'SKIPPED', 'FAILED'].includes(step.status)) continue;
+      const stepId = step.workflowStepId?.trim();
+      if (stepId) push(this.#byStepId, stepId, step);
+      else push(this.#byName, nameKey(step.stepName, step.stepType), step);
+    }
+  }
+
+  take({ id, type }: WorkflowStep, name: string, anyOutcome: boolean): StepOutline | undefined {
+    for (const pool of [this.#byStepId.get(id), this.#byName.get(nameKey(name, type))]) {
+      const place = pool?.findIndex(({ status }) => anyOutcome || status === 'SUCCEEDED') ?? -1;
+      if (place >= 0) return pool?.splice(place, 1)[0];
+    }
+    return undefined;
+  }
+}
+
+const nameKey = (name: string, type: string) => `${name}::${type}`;
+
+function push(pool: Map<string, StepOutline[]>, key: string, step: StepOutline): void {
+  const steps = pool.get(key);
+  if (steps) steps.push(step);
+  else pool.set(key, [step]);
+}

@@ -1,0 +1,109 @@
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { plainText } from '#shared/workflow/json-value';
+import { cleanResultKey } from '#shared/workflow/result-key';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { now } from '../../database/client';
+import { recordStepMetrics, type StepRecords, updateStep } from '../records/step-records';
+import { redactSecretsFromLog } from '../steps/support/secret-redaction';
+import { chooseBranch } from './conditions';
+import { executeStepListParallel } from './parallel-steps';
+import { endsEveryRun } from './run-state';
+import { markLanesSkipped } from './skipped-steps';
+import { executeStepList } from './step-list';
+
+const MAX_ERROR_LENGTH = 2000;
+
+/** Runs the lane that a control step leads to. It has no attempts of its own; the lane's steps do. */
+export async function executeControlStep(
+  step: WorkflowStep,
+  context: StepContext,
+  records: StepRecords,
+): Promise<void> {
+  const record = records.of(step);
+  const startedAt = Date.now();
+  const end = (status: 'SUCCEEDED' | 'FAILED') => {
+    updateStep(record, { status, completedAt: now() });
+    recordStepMetrics(context, step, { status, startedAt, attempts: 1, outputs: 0 });
+  };
+
+  updateStep(record, { status: 'RUNNING', startedAt: now() });
+  context.hintStatus?.('EXECUTING');
+  try {
+    if (step.type === 'ERROR_HANDLER') await tryLane(step, context, records);
+    else await chosenLane(step, context, records);
+  } catch (error) {
+    end('FAILED');
+    throw error;
+  }
+  end('SUCCEEDED');
+}
+
+async function chosenLane(
+  step: WorkflowStep,
+  context: StepContext,
+  records: StepRecords,
+): Promise<void> {
+  const kind = step.type === 'SWITCH' ? 'Switch' : 'Condition';
+  context.log.info(`▶ ${kind} "${step.name}" evaluating…`);
+  const chosen = chooseBranch(step, context);
+  const others = (step.branches ?? []).filter((lane) => lane !== chosen);
+  markLanesSkipped(others, records, context);
+  if (!chosen) {
+    context.log.info(`No matching lane for "${step.name}"; nothing to run.`);
+    return;
+  }
+  context.log.info(`→ "${step.name}": taking the "${chosen.label || chosen.kind}" lane.`);
+  const { executionMode } = context.workflow;
+  const isParallel = executionMode === 'DAG' || executionMode === 'PARALLEL';
+  const run = isParallel ? executeStepListParallel : executeStepList;
+  await run(chosen.steps, context, records);
+}
+
+/** Runs the protected lane and, when that fails, the lane for its failure. */
+async function tryLane(
+  step: WorkflowStep,
+  context: StepContext,
+  records: StepRecords,
+): Promise<void> {
+  const { bag, log } = context;
+  log.info(`▶ Try / On Error "${step.name}" evaluating…`);
+  const protectedLane = step.branches?.find(({ kind }) => kind === 'when');
+  const recovery = step.branches?.find(({ kind }) => kind === 'else');
+  if (!protectedLane || !recovery) throw new Error('Try / On Error requires both lanes.');
+  const errorKey = cleanResultKey(step.inputs.errorKey) || 'workflowError';
+
+  try {
+    await executeStepList(protectedLane.steps, context, records);
+  } catch (error) {
+    if (endsEveryRun(error) || context.isCancelled()) throw error;
+    markLanesSkipped([protectedLane], records, context);
+    const failure = describeFailure(error, bag.secretsCache);
+    bag.results[errorKey] = {
+      ...failure,
+      handledAt: now(),
+      controlStepId: step.id,
+    };
+    log.warn(`Protected lane failed; running "${recovery.label}". ${failure.message}`);
+    await executeStepList(recovery.steps, context, records);
+    if (plainText(step.inputs.rethrow).trim().toLowerCase() === 'true') throw error;
+    return;
+  }
+  bag.results[errorKey] = null;
+  markLanesSkipped([recovery], records, context);
+  log.info(`Protected lane "${protectedLane.label}" completed; recovery was not needed.`);
+}
+
+function describeFailure(
+  error: unknown,
+  secrets: Readonly<Record<string, string>> | undefined,
+): { readonly name: string; readonly message: string } {
+  const { name, message } = error instanceof Error ? error : new Error(plainText(error));
+  return {
+    name: name || 'Error',
+    message: redactSecretsFromLog(message || 'Unknown workflow error', secrets).slice(
+      0,
+      MAX_ERROR_LENGTH,
+    ),
+  };
+}

@@ -1,0 +1,43 @@
+import type { WorkflowStep } from '#shared/workflow/definition';
+import {
+  WorkflowBlockedError,
+  WorkflowCancelledError,
+  WorkflowRejectedError,
+} from '#shared/workflow/errors';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import type { LiveStep } from '../records/step-records';
+
+/** A step failed. The message is for the user, who finds the step by its id. */
+export class StepExecutionError extends Error {
+  override readonly name = 'StepExecutionError';
+
+  constructor(
+    message: string,
+    readonly stepId: string,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
+
+export const isControlStep = ({ type }: WorkflowStep): boolean =>
+  type === 'CONDITION' || type === 'SWITCH' || type === 'ERROR_HANDLER';
+
+/** Whether the error ends the run, whatever may continue on failure. */
+export const endsEveryRun = (error: unknown): boolean =>
+  error instanceof WorkflowCancelledError ||
+  error instanceof WorkflowBlockedError ||
+  error instanceof WorkflowRejectedError;
+
+/** Fails when nothing more of the run may start. */
+export function assertExecutionActive({ isCancelled, signal }: StepContext): void {
+  if (isCancelled()) throw new WorkflowCancelledError();
+  if (signal.aborted) throw new Error('Workflow execution was aborted.');
+}
+
+/** The run with the log of one step. */
+export function contextForStep(context: StepContext, { id }: LiveStep): StepContext {
+  const log = context.log.forStep?.(id);
+  return log ? { ...context, log } : context;
+}

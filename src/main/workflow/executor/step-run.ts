@@ -1,0 +1,206 @@
+import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { NonRetryableError } from '#shared/errors';
+import type { StepType } from '#shared/step-types';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { now } from '../../database/client';
+import { policyService } from '../../policy/policy-service';
+import { RateLimitError } from '../../providers/gateway/rate-limit';
+import { cancellableSleep } from '../cancellable-sleep';
+import { ResultChanges } from '../records/result-changes';
+import { redactWith } from '../records/state-snapshot';
+import { stepStatusHint } from '../records/status-hints';
+import { type LiveStep, recordStepMetrics, updateStep } from '../records/step-records';
+import { executionStatePatch } from '../records/step-snapshots';
+import { markSkippedOutputs } from '../steps/support/result-keys';
+import { secretsOf } from '../templates/render-template';
+import { backoffForAttempt } from './backoff';
+import { waitForRateLimit } from './rate-limit-wait';
+import { endsEveryRun, StepExecutionError } from './run-state';
+import { StepAttempts } from './step-attempt';
+import { stepTimeoutSeconds } from './step-timeout';
+import { isCrashOfWorker, restartCrashedWorker } from './worker-crash-retry';
+import { snapshotWorkspace } from './workspace-snapshot';
+
+const MAX_RATE_LIMIT_WAITS = 24;
+
+/** Steps that change something outside the run. The governance policy may forbid them. */
+const DESTRUCTIVE_STEP_TYPES: ReadonlySet<StepType> = new Set([
+  'AGENTIC_CODING',
+  'TASK_EXECUTION',
+  'BUG_FIXING',
+  'KNOWLEDGE_CLEANUP',
+  'GIT_PUSH',
+  'GIT_PULL',
+  'GIT_BRANCH',
+  'GIT_PULL_REQUEST',
+  'GITHUB_PAGES_DEPLOY',
+  'EMAIL_SEND',
+  'CHANNEL_REPLY',
+  'MCP_TOOL',
+  'DATABASE_INSERT',
+  'DATABASE_UPDATE',
+  'DATABASE_DELETE',
+  'DATABASE_SQL',
+]);
+
+/**
+ * Runs a step until an attempt succeeds or the last one has failed. Returns normally after a failure
+ * that may be passed over; the record then says FAILED.
+ */
+export async function runStepWithRetry(
+  step: WorkflowStep,
+  context: StepContext,
+  record: LiveStep,
+): Promise<void> {
+  await new StepRun(step, context, record).run();
+}
+
+class StepRun {
+  readonly #step: WorkflowStep;
+  readonly #context: StepContext;
+  readonly #record: LiveStep;
+  readonly #startedAt = Date.now();
+  readonly #changes = new ResultChanges();
+  readonly #redact;
+  readonly #attempts: StepAttempts;
+  readonly #attemptsAllowed: number;
+  #rateLimitWaits = 0;
+  #crashRetried = false;
+
+  constructor(step: WorkflowStep, context: StepContext, record: LiveStep) {
+    this.#step = step;
+    this.#context = context;
+    this.#record = record;
+    this.#redact = redactWith(secretsOf(context));
+    this.#attempts = new StepAttempts(step, context, record, {
+      timeoutSeconds: stepTimeoutSeconds(step, context),
+      redact: this.#redact,
+      changes: this.#changes,
+    });
+    this.#attemptsAllowed =
+      1 + (step.retryCount ?? context.workflow.maxRetries ?? ENGINE_DEFAULTS.maxRetries);
+  }
+
+  async run(): Promise<void> {
+    const { name, type } = this.#step;
+    const { log } = this.#context;
+    updateStep(this.#record, { status: 'RUNNING', startedAt: now() });
+    log.setActiveStep(this.#record.id);
+    const hint = stepStatusHint(type);
+    if (hint) this.#context.hintStatus?.(hint);
+    log.info(`▶ Step "${name}" (${type}) started.`);
+    if (DESTRUCTIVE_STEP_TYPES.has(type)) this.#askPolicy();
+    if (type === 'AGENTIC_CODING') await snapshotWorkspace(this.#context);
+
+    for (let attempt = 1; ; attempt++) {
+      let failure = await this.#attempt();
+      while (failure && (await this.#costsNoAttempt(failure.error, attempt))) {
+        failure = await this.#attempt();
+      }
+      if (!failure) return this.#succeed(attempt);
+      const { error } = failure;
+      const count = `${attempt}/${this.#attemptsAllowed}`;
+      log.warn(`✖ Step "${name}" attempt ${count} failed: ${messageOf(error)}`);
+      await this.#attempts.settleAbandoned();
+      if (attempt >= this.#attemptsAllowed) return this.#giveUp(error);
+      await cancellableSleep(backoffForAttempt(attempt), this.#context.signal);
+      this.#raiseIfFinal(error, attempt);
+    }
+  }
+
+  #attempt(): Promise<{ readonly error: unknown } | null> {
+    return this.#attempts.run().then(
+      () => null,
+      (error: unknown) => ({ error }),
+    );
+  }
+
+  #askPolicy(): void {
+    const { id, name: stepName, type: stepType } = this.#step;
+    const { id: taskId, workflowId } = this.#context.task;
+    try {
+      policyService.assert({
+        action: 'workflow.step.destructive',
+        context: { stepType, stepName, taskId, workflowId },
+      });
+    } catch (error) {
+      this.#end('FAILED', 0);
+      throw new StepExecutionError(messageOf(error), id, { cause: error });
+    }
+  }
+
+  #succeed(attempt: number): void {
+    this.#end('SUCCEEDED', attempt);
+    this.#context.log.info(`✔ Step "${this.#step.name}" succeeded.`);
+    this.#context.setTaskMessage?.(null);
+  }
+
+  /** Whether the step may simply try again: its providers needed a pause, or a worker died once. */
+  async #costsNoAttempt(error: unknown, attempt: number): Promise<boolean> {
+    this.#raiseIfFinal(error, attempt);
+    if (error instanceof RateLimitError && this.#rateLimitWaits < MAX_RATE_LIMIT_WAITS) {
+      this.#rateLimitWaits++;
+      await waitForRateLimit(error, this.#step, this.#context);
+      return true;
+    }
+    if (isCrashOfWorker(error) && !this.#crashRetried) {
+      this.#crashRetried = true;
+      restartCrashedWorker(error, this.#step, this.#context);
+      return true;
+    }
+    return false;
+  }
+
+  /** Ends the step with what no other attempt can mend. */
+  #raiseIfFinal(error: unknown, attempt: number): void {
+    const { isCancelled, signal, log } = this.#context;
+    const { name, type } = this.#step;
+    // The engine ends the records of a cancelled run.
+    if (error instanceof WorkflowCancelledError || isCancelled())
+      throw new WorkflowCancelledError();
+    const isFinal =
+      signal.aborted ||
+      endsEveryRun(error) ||
+      error instanceof NonRetryableError ||
+      type === 'HUMAN_APPROVAL';
+    if (!isFinal) return;
+    log.warn(`✖ Step "${name}" failed: ${messageOf(error)}`);
+    this.#end('FAILED', attempt);
+    throw error;
+  }
+
+  /** After the last attempt: the step stays failed, whether or not the run goes on. */
+  #giveUp(error: unknown): void {
+    const { id, name, continueOnFailure } = this.#step;
+    const { workflow, log } = this.#context;
+    this.#end('FAILED', this.#attemptsAllowed);
+    if (!continueOnFailure && !workflow.continueOnFailure) {
+      throw new StepExecutionError(messageOf(error), id, { cause: error });
+    }
+    markSkippedOutputs(this.#step, this.#context);
+    log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
+  }
+
+  #end(status: 'SUCCEEDED' | 'FAILED', attempts: number): void {
+    const { results } = this.#context.bag;
+    const changed = this.#changes.of(results);
+    this.#context.log.setActiveStep(null);
+    updateStep(this.#record, {
+      status,
+      completedAt: now(),
+      ...executionStatePatch(changed, results, this.#redact),
+    });
+    recordStepMetrics(this.#context, this.#step, {
+      status,
+      startedAt: this.#startedAt,
+      attempts,
+      outputs: status === 'SUCCEEDED' ? Object.keys(changed).length : 0,
+    });
+  }
+}
+
+const messageOf = (error: unknown): string =>
+  (error instanceof Error ? error.message : String(error ?? '')) || 'Step failed';

@@ -1,0 +1,61 @@
+import type { StepLogger } from '#shared/workflow/step-context';
+
+import { createLogger } from '../../core/logger';
+import { taskStepRepo } from '../../database/repos/task-step-repo';
+import { redactSecretsFromLog } from '../steps/support/secret-redaction';
+import { publishStep } from './step-records';
+
+/** However many lines a step writes, the screens get it this often. */
+const FLUSH_INTERVAL_MS = 400;
+
+const log = createLogger('engine');
+
+/** A logger that can be bound to the record of one step. */
+export interface RunLogger extends StepLogger {
+  forStep(id: string): StepLogger;
+}
+
+/** The log of a run: its lines go to the application log, and to the record of a step. */
+export function createStepLogger(
+  taskId: string,
+  secrets: Readonly<Record<string, string>>,
+): RunLogger {
+  const waiting = new Map<string, NodeJS.Timeout>();
+  let active: string | null = null;
+
+  function flush(id: string): void {
+    clearTimeout(waiting.get(id));
+    waiting.delete(id);
+    publishStep(id);
+  }
+
+  const write = (level: 'info' | 'warn' | 'error', recordId: string | null, message: string) => {
+    const line = redactSecretsFromLog(message, secrets);
+    log[level](line, { taskId });
+    if (recordId === null) return;
+    taskStepRepo.appendLog(recordId, `[${level.toUpperCase()}] ${line}`);
+    if (!waiting.has(recordId)) {
+      waiting.set(recordId, setTimeout(flush, FLUSH_INTERVAL_MS, recordId).unref());
+    }
+  };
+
+  const lines = (recordId: () => string | null) => ({
+    info: (message: string) => write('info', recordId(), message),
+    warn: (message: string) => write('warn', recordId(), message),
+    error: (message: string) => write('error', recordId(), message),
+  });
+
+  return {
+    ...lines(() => active),
+    setActiveStep(id) {
+      if (active !== null) flush(active);
+      active = id;
+    },
+    forStep: (recordId) => ({
+      ...lines(() => recordId),
+      setActiveStep(id) {
+        if (id === null) flush(recordId);
+      },
+    }),
+  };
+}

@@ -1,0 +1,73 @@
+import { IPC_EVENTS } from '#shared/channels';
+import type { StepStatus } from '#shared/task-status';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { eventBus } from '../../core/event-bus';
+import { withTransaction } from '../../database/client';
+import { metricsRepo } from '../../database/repos/metrics-repo';
+import { type TaskStepPatch, taskStepRepo } from '../../database/repos/task-step-repo';
+
+/** What a run keeps in mind of a step's record. Everything else stands in the store only. */
+export interface LiveStep {
+  readonly id: string;
+  status: StepStatus;
+}
+
+/** The records of the steps that run together, by the steps' ids. */
+export class StepRecords {
+  readonly #records = new Map<string, LiveStep>();
+
+  get size(): number {
+    return this.#records.size;
+  }
+
+  add({ id }: WorkflowStep, record: LiveStep): void {
+    this.#records.set(id, record);
+  }
+
+  of({ id, name }: WorkflowStep): LiveStep {
+    const record = this.#records.get(id);
+    if (!record) throw new Error(`The step "${name}" has no record in this run.`);
+    return record;
+  }
+}
+
+/** Writes a change of a step and shows it to the screens. */
+export function updateStep(record: LiveStep, patch: TaskStepPatch): void {
+  taskStepRepo.update(record.id, patch);
+  if (patch.status) record.status = patch.status;
+  publishStep(record.id);
+}
+
+/** Sends the record as it is stored, with its log. One that was deleted meanwhile is no news. */
+export function publishStep(id: string): void {
+  const stored = taskStepRepo.getById(id);
+  if (stored) eventBus.publish(IPC_EVENTS.stepUpdated, stored);
+}
+
+interface StepFigures {
+  readonly status: 'SUCCEEDED' | 'FAILED' | 'SKIPPED';
+  /** In milliseconds since the epoch. */
+  readonly startedAt: number;
+  readonly attempts: number;
+  readonly outputs: number;
+}
+
+export function recordStepMetrics(
+  { task }: Pick<StepContext, 'task'>,
+  { type }: WorkflowStep,
+  { status, startedAt, attempts, outputs }: StepFigures,
+): void {
+  const duration = Math.max(0, Date.now() - startedAt);
+  const figures = {
+    'workflow.step.duration.ms': duration,
+    [`workflow.step.duration.ms.${type.toLowerCase()}`]: duration,
+    'workflow.step.attempts': attempts,
+    [`workflow.step.status.${status.toLowerCase()}`]: 1,
+    'workflow.step.outputs.count': outputs,
+  };
+  withTransaction(() => {
+    for (const [name, value] of Object.entries(figures)) metricsRepo.record(name, value, task.id);
+  });
+}

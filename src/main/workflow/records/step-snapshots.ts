@@ -1,0 +1,54 @@
+import type { JsonRecord } from '#shared/workflow/json-value';
+import type { WorkflowStep } from '#shared/workflow/definition';
+
+import type { TaskStepPatch } from '../../database/repos/task-step-repo';
+import {
+  createExecutionOutputSnapshot,
+  createExecutionStateSnapshot,
+  type Redact,
+} from './state-snapshot';
+
+/** What a step was told to do in its latest attempt. Its id leads a later run back to its record. */
+export function buildStepInputSnapshot(
+  step: WorkflowStep,
+  configuration: string,
+  timeoutMs: number,
+  redact: Redact,
+): JsonRecord {
+  const { id, type, retryCount, continueOnFailure, inputs, outputs, metadata } = step;
+  return {
+    stepId: id,
+    stepType: type,
+    configuration,
+    timeoutSeconds: Math.round(timeoutMs / 1000),
+    retryCount: retryCount ?? null,
+    continueOnFailure,
+    inputs: createExecutionOutputSnapshot(inputs, redact),
+    outputs: createExecutionOutputSnapshot(outputs, redact),
+    metadata: createExecutionOutputSnapshot(metadata, redact),
+  };
+}
+
+/** What a step has changed, and all results as they stand after it. */
+export function executionStatePatch(
+  changed: JsonRecord,
+  results: JsonRecord,
+  redact: Redact,
+): Pick<TaskStepPatch, 'stepOutputs' | 'stateSnapshot'> {
+  const outputs = createExecutionOutputSnapshot(changed, redact);
+  return {
+    stepOutputs: Object.keys(outputs).length > 0 ? JSON.stringify(outputs) : null,
+    stateSnapshot: JSON.stringify(createExecutionStateSnapshot(results, redact)),
+  };
+}
+
+/** The workflow step that a stored record belongs to, or null for one that never ran an attempt. */
+export function workflowStepIdFromRecord(stepInputs: string | null): string | null {
+  if (!stepInputs) return null;
+  try {
+    const { stepId } = Object(JSON.parse(stepInputs));
+    return (typeof stepId === 'string' && stepId.trim()) || null;
+  } catch {
+    return null;
+  }
+}
