@@ -1,14 +1,6 @@
-import { standIn } from '../standin';
+import type { ClearingReport } from '#shared/channels/user-data';
 
-export interface ClearingReport {
-  readonly cleared: string[];
-  /** Rows removed, by category. */
-  readonly removedRows: Record<string, number>;
-  readonly removedWorkspaces: number;
-  readonly clearedVectorIndex: boolean;
-  /** A sentence for everything that was not fully cleared. */
-  readonly failures: string[];
-}
+import { standIn } from '../standin';
 
 export const dataClearingService = standIn('Clearing data', (missing) => ({
   /** The number of rows in each category. */

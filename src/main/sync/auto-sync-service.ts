@@ -1,14 +1,6 @@
-import { standIn } from '../standin';
+import type { SyncStatus } from '#shared/channels/sync';
 
-export interface SyncStatus {
-  readonly state: 'off' | 'conflict' | 'syncing' | 'offline' | 'failed' | 'pending' | 'synced';
-  readonly enabled: boolean;
-  readonly lastSyncedAt: string | null;
-  readonly lastError: string | null;
-  /** Ids of the collections that wait, and of those in conflict. */
-  readonly pending: string[];
-  readonly conflicts: string[];
-}
+import { standIn } from '../standin';
 
 const off: SyncStatus = {
   state: 'off',

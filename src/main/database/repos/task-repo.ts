@@ -49,9 +49,6 @@ const RUN_STATISTICS = {
 const appRuns = table('app_runs', { appId: text('NOT NULL'), ...RUN_STATISTICS });
 const workflowRuns = table('workflow_runs', { workflowId: text('NOT NULL'), ...RUN_STATISTICS });
 
-export type AppRunStats = RecordOf<typeof appRuns>;
-export type WorkflowRunStats = RecordOf<typeof workflowRuns>;
-
 /** Counts the runs of each group. Beside max(), SQLite takes the status from that same newest row. */
 const RUN_FIGURES = 'count(*) AS run_count, max(created_at) AS last_run_at, status AS last_status';
 
@@ -109,14 +106,14 @@ export const taskRepo = {
     getDb().list(tasks, { where: { workflowId }, order: NEWEST_FIRST, limit, offset }).map(toTask),
 
   /** How often each app ran from its own page, and how its last run stands. */
-  appRunStats: (): AppRunStats[] =>
+  appRunStats: () =>
     getDb().read(
       appRuns,
       `SELECT ${APP_ID} AS app_id, ${RUN_FIGURES} FROM tasks
        WHERE source = 'app' AND app_id IS NOT NULL GROUP BY app_id`,
     ),
 
-  workflowRunStats: (): WorkflowRunStats[] =>
+  workflowRunStats: () =>
     getDb().read(
       workflowRuns,
       `SELECT workflow_id, ${RUN_FIGURES} FROM tasks GROUP BY workflow_id`,
