@@ -2,11 +2,11 @@ import { messageOf } from '#shared/errors';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { PreparedAttachment, StepContext } from '#shared/workflow/step-context';
 
+import { NO_PDF_TEXT } from '../../../tasks/attachments/extract-text';
 import { workerPool } from '../../../workers/worker-pool';
 
 /** Less text than this, and a PDF was scanned rather than written. */
 const SHORTEST_TEXT = 40;
-const NO_TEXT_NOTE = '[This PDF has no selectable text';
 
 const PAGE_SCALE = 2;
 
@@ -36,7 +36,7 @@ export async function collectVisionAttachments(
 
 function hasText({ extractedText = '' }: PreparedAttachment): boolean {
   const length = extractedText.replace(/\s+/g, '').length;
-  return length >= SHORTEST_TEXT && !extractedText.startsWith(NO_TEXT_NOTE);
+  return length >= SHORTEST_TEXT && !extractedText.startsWith(NO_PDF_TEXT);
 }
 
 async function renderPages(

@@ -1,10 +1,6 @@
-import type { ComposerAttachment } from './composer-attachment';
+import { formatBytes } from '#shared/text/byte-size';
 
-const UNITS: readonly [size: number, name: string][] = [
-  [1024 ** 3, 'GB'],
-  [1024 ** 2, 'MB'],
-  [1024, 'KB'],
-];
+import type { ComposerAttachment } from './composer-attachment';
 
 /** Kind, size and, for images, pixels: "image - 1.5 KB - 640x480". */
 export function attachmentLabel({
@@ -15,11 +11,4 @@ export function attachmentLabel({
 }: Pick<ComposerAttachment, 'kind' | 'size' | 'width' | 'height'>): string {
   const pixels = kind === 'image' && width && height ? ` - ${width}x${height}` : '';
   return `${kind === 'spreadsheet' ? 'sheet' : kind} - ${formatBytes(size)}${pixels}`;
-}
-
-/** A number of bytes as people read it: "1.5 KB". */
-export function formatBytes(bytes: number): string {
-  if (!Number.isFinite(bytes) || bytes < 0) return '0 B';
-  const unit = UNITS.find(([size]) => bytes >= size);
-  return unit ? `${(bytes / unit[0]).toFixed(1)} ${unit[1]}` : `${Math.round(bytes)} B`;
 }

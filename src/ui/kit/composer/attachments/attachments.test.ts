@@ -1,5 +1,5 @@
 import { attachmentKindOf, fallbackMimeType } from './attachment-kind';
-import { attachmentLabel, formatBytes } from './attachment-label';
+import { attachmentLabel } from './attachment-label';
 import { base64DecodedSize } from './base64';
 import { fromWireAttachment, toWireAttachment } from './composer-attachment';
 import { scaleCropRect } from './crop-rect';
@@ -23,17 +23,6 @@ it.each([
 it('knows the type of a file that brings none', () => {
   expect(fallbackMimeType('Figures.CSV')).toBe('text/csv');
   expect(fallbackMimeType('README.md')).toBe('application/octet-stream');
-});
-
-it.each([
-  [1023, '1023 B'],
-  [1280, '1.3 KB'],
-  [1024 ** 2 - 1, '1024.0 KB'],
-  [3 * 1024 ** 4, '3072.0 GB'],
-  [-1, '0 B'],
-  [Number.NaN, '0 B'],
-])('writes %d bytes as %s', (bytes, text) => {
-  expect(formatBytes(bytes)).toBe(text);
 });
 
 it('says kind, size and pixels', () => {

@@ -1,0 +1,60 @@
+import { messageOf } from '#shared/errors';
+import type { Attachment } from '#shared/records/attachment';
+import type { PreparedAttachment } from '#shared/workflow/step-context';
+
+import { workerPool } from '../../workers/worker-pool';
+
+const MAX_EXTRACTED_CHARS = 16_000;
+const MAX_SHEETS = 8;
+
+/** How the text of a PDF without any text begins. */
+export const NO_PDF_TEXT = '[This PDF has no selectable text';
+const NO_PDF_TEXT_NOTE = `${NO_PDF_TEXT} — it appears to be scanned or image-only. A vision-capable AI step can still read it from the page images.]`;
+
+const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+
+/** Adds the text of a document, or why it cannot be read. Never fails. */
+export async function preparePromptAttachment(attachment: Attachment): Promise<PreparedAttachment> {
+  const extractedText = await extractText(attachment);
+  return extractedText === undefined ? attachment : { ...attachment, extractedText };
+}
+
+async function extractText(attachment: Attachment): Promise<string | undefined> {
+  const { kind, name, mimeType, dataBase64 } = attachment;
+  if (!dataBase64) return undefined;
+  if (kind === 'pdf') {
+    return orReason('PDF text extraction failed', async () => {
+      const { text } = await workerPool.call('pdf', 'pdf:extractFromBase64', { dataBase64 });
+      return text.trim() || NO_PDF_TEXT_NOTE;
+    });
+  }
+  if (kind === 'document' && (mimeType === WORD_TYPE || /\.docx$/i.test(name))) {
+    return orReason('Word document extraction failed', async () => {
+      const payload = { dataBase64 };
+      const { text } = await workerPool.call('pdf', 'document:extractDocxFromBase64', payload);
+      return text.trim();
+    });
+  }
+  if (kind !== 'spreadsheet') return undefined;
+  if (/\.xls$/i.test(name)) {
+    return 'Legacy .xls spreadsheets are not parsed for security reasons. Please save the file as .xlsx or CSV.';
+  }
+  return orReason('Spreadsheet extraction failed', async () => {
+    const payload = { dataBase64, maxSheets: MAX_SHEETS };
+    const { text } = await workerPool.call('pdf', 'document:extractXlsxFromBase64', payload);
+    return text;
+  });
+}
+
+async function orReason(failure: string, extract: () => Promise<string>): Promise<string> {
+  try {
+    return cutText(await extract());
+  } catch (error) {
+    return `${failure}: ${messageOf(error)}`;
+  }
+}
+
+/** The beginning of a text that is too long for a prompt, with a note that there was more. */
+export function cutText(text: string, max = MAX_EXTRACTED_CHARS): string {
+  return text.length <= max ? text : `${text.slice(0, max)}\n...[truncated]`;
+}

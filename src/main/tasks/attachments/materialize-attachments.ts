@@ -1,0 +1,94 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { basename, parse } from 'node:path';
+
+import type { PreparedAttachment } from '#shared/workflow/step-context';
+
+import { createLogger } from '../../core/logger';
+import { resolveInWorkspace } from '../../security/path-guard';
+import { NO_PDF_TEXT } from './extract-text';
+
+/** The folder of a workspace that holds what came with the prompt. */
+export const ATTACHMENT_DIR = 'attachments';
+
+const KINDS_WITH_TEXT = ['pdf', 'document', 'spreadsheet'];
+
+const logger = createLogger('attachments');
+
+/** Where an attachment lies in the workspace. Paths are relative to it. */
+export interface MaterializedAttachment {
+  readonly name: string;
+  /** Its place in the list that was saved. */
+  readonly sourceIndex: number;
+  readonly filePath: string;
+  /** A text that tells what is in the file. */
+  textPath?: string;
+}
+
+/**
+ * Writes attachments into a workspace, each with its extracted text beside it. One that cannot be
+ * written is left out.
+ */
+export async function materializeAttachments(
+  workspaceDir: string,
+  attachments: readonly PreparedAttachment[],
+): Promise<MaterializedAttachment[]> {
+  if (attachments.length === 0) return [];
+  await mkdir(resolveInWorkspace(workspaceDir, ATTACHMENT_DIR), { recursive: true });
+  const saved: MaterializedAttachment[] = [];
+  const taken = new Set<string>();
+  for (const [sourceIndex, attachment] of attachments.entries()) {
+    const filePath = uniqueAttachmentFilePath(attachment.name, taken);
+    const content = contentOf(attachment);
+    if (content === undefined) continue;
+    try {
+      await writeFile(resolveInWorkspace(workspaceDir, filePath), content);
+      const entry: MaterializedAttachment = { name: attachment.name, sourceIndex, filePath };
+      if (hasReadableText(attachment)) {
+        const textPath = textPathOf(filePath);
+        await writeFile(resolveInWorkspace(workspaceDir, textPath), attachment.extractedText);
+        entry.textPath = textPath;
+      }
+      saved.push(entry);
+    } catch (error) {
+      logger.warn('Could not save an attachment in the workspace', { filePath, error });
+    }
+  }
+  return saved;
+}
+
+/** Where the text that belongs to a saved attachment goes. */
+export function textPathOf(filePath: string): string {
+  return `${filePath}.txt`;
+}
+
+function contentOf({ dataBase64, textContent }: PreparedAttachment): Buffer | string | undefined {
+  if (dataBase64) return Buffer.from(dataBase64, 'base64');
+  return textContent || undefined;
+}
+
+function hasReadableText(
+  attachment: PreparedAttachment,
+): attachment is PreparedAttachment & { extractedText: string } {
+  const { kind, extractedText } = attachment;
+  return (
+    KINDS_WITH_TEXT.includes(kind) && !!extractedText && !extractedText.startsWith(NO_PDF_TEXT)
+  );
+}
+
+/**
+ * A path that no other attachment takes, nor the text of one, on systems that ignore letter case
+ * too.
+ */
+function uniqueAttachmentFilePath(name: string, taken: Set<string>): string {
+  const safeName = basename(name)
+    .replace(/[^A-Za-z0-9._-]+/g, '_')
+    .replace(/^_+/, '');
+  const { name: stem, ext } = parse(/[^.]/.test(safeName) ? safeName : 'attachment');
+  for (let number = 1; ; number++) {
+    const path = `${ATTACHMENT_DIR}/${stem}${number === 1 ? '' : `-${number}`}${ext}`;
+    const keys = [path, textPathOf(path)].map((each) => each.toLowerCase());
+    if (keys.some((key) => taken.has(key))) continue;
+    for (const key of keys) taken.add(key);
+    return path;
+  }
+}
