@@ -1,6 +1,6 @@
 import * as channels from '#shared/channels/worker-fleet';
 
-import { workerFleetService as fleet } from '../../workers/worker-fleet-service';
+import { workerFleetService as fleet } from '../../worker-fleet/worker-fleet-service';
 import { routesFor } from '../handle';
 
 export const workerFleetRoutes = routesFor(channels, {
