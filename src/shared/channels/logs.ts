@@ -1,5 +1,9 @@
-import { carries, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { carries, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
 import type { LogEntry } from '#shared/log-entry';
+import type { LogExportContents } from '#shared/logs/log-query';
+import type { ExportedFile } from '#shared/records/exported-file';
 
 export const events = eventGroup({
   /** New log entries, sent in batches. */
@@ -16,11 +20,34 @@ export const commands = commandGroup('logs', {
   exportSupportBundle: { callsPerMinute: 6 },
 });
 
+/** Longer than any path that a system takes. */
+const pathSchema = () => z.string().min(1).max(4096);
+
 export const contracts = () => ({
-  get: notYet('Reading logs'),
-  search: notYet('Reading logs'),
-  export: notYet('Reading logs'),
-  openExport: notYet('Reading logs'),
-  readExport: notYet('Reading logs'),
-  exportSupportBundle: notYet('Reading logs'),
+  /** Newest first. */
+  get: takes(() => z.object({ limit: z.number().optional() })).answers<readonly LogEntry[]>(),
+  search: takes(() =>
+    z.object({
+      level: z.string().optional(),
+      search: z.string().optional(),
+      component: z.string().optional(),
+      from: z.string().optional(),
+      to: z.string().optional(),
+      limit: z.number().optional(),
+    }),
+  ).answers<readonly LogEntry[]>(),
+  export: takes(() =>
+    z.object({
+      search: z.string().optional(),
+      level: z.string().optional(),
+      component: z.string().optional(),
+    }),
+  ).answers<ExportedFile>(),
+  openExport: takes(() =>
+    z.strictObject({ path: pathSchema(), mode: z.enum(['open', 'reveal']) }),
+  ).answers<{ readonly ok: true }>(),
+  readExport: takes(() =>
+    z.strictObject({ path: pathSchema(), limit: z.int().min(1).max(2000).optional() }),
+  ).answers<LogExportContents>(),
+  exportSupportBundle: notYet('Exporting a support bundle'),
 });

@@ -1,5 +1,6 @@
 import type { LogEntry } from '#shared/log-entry';
-import type { ExportedFile, LogExportContents, LogQuery } from '#shared/logs/log-query';
+import type { LogExportContents, LogQuery } from '#shared/logs/log-query';
+import type { ExportedFile } from '#shared/records/exported-file';
 
 /** Where the log stands: its folder, and the newest entries as the main process remembers them. */
 interface LogSource {

@@ -15,16 +15,6 @@ export interface LogQuery {
   readonly limit?: number;
 }
 
-/** A file that was written for the user. */
-export interface ExportedFile {
-  readonly path: string;
-  readonly fileName: string;
-  readonly directory: string;
-  readonly bytes: number;
-  /** How many records it holds. */
-  readonly entries: number;
-}
-
 /** The beginning of an exported log. */
 export interface LogExportContents {
   readonly entries: readonly LogEntry[];

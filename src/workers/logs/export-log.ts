@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 
 import type { LogEntry } from '#shared/log-entry';
-import type { ExportedFile, LogExportContents } from '#shared/logs/log-query';
+import type { LogExportContents } from '#shared/logs/log-query';
+import type { ExportedFile } from '#shared/records/exported-file';
 import { sanitizeSnapshotObject } from '#shared/redaction/sensitive-fields';
 
 import { parseEntry } from './parse-entry';

@@ -1,5 +1,12 @@
 import * as channels from '#shared/channels/logs';
 
+import { logsService } from '../../logs/logs-service';
 import { routesFor } from '../handle';
 
-export const logsRoutes = routesFor(channels, {});
+export const logsRoutes = routesFor(channels, {
+  get: ({ limit }) => logsService.query({ limit }),
+  search: (query) => logsService.query(query),
+  export: (query) => logsService.export(query),
+  openExport: ({ path, mode }) => logsService.openExport(path, mode),
+  readExport: ({ path, limit }) => logsService.readExport(path, limit),
+});
