@@ -1,24 +1,10 @@
-import type { StepType } from '#shared/step-types';
-
-export const AI_NOT_CONFIGURED_CODE = 'AI_NOT_CONFIGURED';
-export const AI_NOT_CONFIGURED_MESSAGE =
-  'No AI agent is configured. Add an agent on the AI Agents page and test it so Orvane can verify a working model.';
+import { STEP_TYPES } from '#shared/step-types';
+import { STEPS } from '#shared/steps/steps';
 
 /** Step types that cannot run without a configured AI agent. */
-export const STEP_TYPES_REQUIRING_AI: ReadonlySet<string> = new Set<StepType>([
-  'AI_PROMPT_ANALYSIS',
-  'AI_TRANSFORM',
-  'IMPLEMENTATION_PLAN',
-  'TASK_GENERATION',
-  'TASK_EXECUTION',
-  'AGENTIC_CODING',
-  'AGENT_ROUTER',
-  'SWARM_ORCHESTRATION',
-  'BUG_FIXING',
-  'RAG_GENERATE',
-  'DOCUMENT_CLASSIFY',
-  'STRUCTURED_EXTRACT',
-]);
+export const STEP_TYPES_REQUIRING_AI: ReadonlySet<string> = new Set(
+  STEP_TYPES.filter((type) => STEPS[type].needsAi),
+);
 
 /** What these rules read of a step. */
 interface StepOutline {

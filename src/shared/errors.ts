@@ -1,5 +1,3 @@
-import { AI_NOT_CONFIGURED_CODE, AI_NOT_CONFIGURED_MESSAGE } from '#shared/ai-requirement';
-
 /** A workflow definition that breaks the rules, with everything that was found. */
 export class ValidationError extends Error {
   override readonly name = 'ValidationError';
@@ -25,6 +23,10 @@ export class MarketplaceUnavailableError extends Error {
     super(message, options);
   }
 }
+
+export const AI_NOT_CONFIGURED_CODE = 'AI_NOT_CONFIGURED';
+export const AI_NOT_CONFIGURED_MESSAGE =
+  'No AI agent is configured. Add an agent on the AI Agents page and test it so Orvane can verify a working model.';
 
 export class AiNotConfiguredError extends Error {
   override readonly name = 'AiNotConfiguredError';

@@ -56,23 +56,3 @@ export const STEP_TYPES = [
   'DESKTOP_ACTION',
 ] as const;
 export type StepType = (typeof STEP_TYPES)[number];
-
-/** Seconds that a step of a type gets at least, however short its own time-out is set. */
-export const STEP_TIMEOUT_MINIMUM_BY_TYPE: Readonly<Partial<Record<StepType, number>>> = {
-  AI_PROMPT_ANALYSIS: 120,
-  AI_TRANSFORM: 120,
-  IMPLEMENTATION_PLAN: 180,
-  TASK_GENERATION: 120,
-  TASK_EXECUTION: 900,
-  AGENTIC_CODING: 1800,
-  SWARM_ORCHESTRATION: 300,
-  BUG_FIXING: 600,
-  BUILD_VERIFICATION: 600,
-  REPOSITORY_CLONE: 300,
-  PDF_ANALYSIS: 120,
-  DOCUMENT_EXPORT: 180,
-  TEMPLATE_RENDER: 60,
-  HTTP_REQUEST: 60,
-  QR_CODE: 30,
-  SECURITY_SCAN: 120,
-};

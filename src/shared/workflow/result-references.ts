@@ -1,4 +1,5 @@
 import type { StepType } from '#shared/step-types';
+import { directResultInputKeys } from '#shared/steps/step-tables';
 import { NON_RESULTS_TEMPLATE_ROOTS, type WorkflowStep } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
 import { stringInput } from '#shared/workflow/step-inputs';
@@ -12,17 +13,6 @@ export const SECTION_RESULTS_RE =
   /\{\{\s*#(?:if|each|unless)\s+results\.([A-Za-z_][\w.-]*)\s*\}\}/g;
 
 const PATH_RE = /^[A-Za-z_][\w.-]*$/;
-
-/** Inputs that may name a result without braces. */
-export const directResultInputKeys: Readonly<Partial<Record<StepType, readonly string[]>>> = {
-  DATA_VALIDATE: ['source', 'data'],
-  TABLE_TRANSFORM: ['source', 'data'],
-  DOCUMENT_CLASSIFY: ['source'],
-  STRUCTURED_EXTRACT: ['source'],
-  DOCUMENT_COMPARE: ['before', 'after'],
-  FOREACH: ['source'],
-  LOOP_STEPS: ['source'],
-};
 
 /** A path that an input reads, without the leading "results.". */
 export interface ResultReference {

@@ -1,3 +1,4 @@
+import { STEP_INPUT_VALIDATORS } from '#shared/steps/step-tables';
 import type { z } from 'zod';
 
 import {
@@ -8,7 +9,6 @@ import {
 import { plainText } from '#shared/workflow/json-value';
 import { resultReferences, uniqueResultKeys } from '#shared/workflow/result-rules';
 import { cleanResultKey } from '#shared/workflow/result-key';
-import { STEP_INPUT_VALIDATORS } from '#shared/workflow/step-input-validators';
 import type { StepInputIssue } from '#shared/workflow/step-inputs';
 import { allSteps } from '#shared/workflow/step-tree';
 import {

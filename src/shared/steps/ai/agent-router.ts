@@ -1,0 +1,81 @@
+import {
+  faults,
+  first,
+  hasDuplicates,
+  lines,
+  option,
+  required,
+  rules,
+  splitAtColon,
+} from '#shared/steps/input-rules';
+import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { stringInput } from '#shared/workflow/step-inputs';
+
+const MAX_ROUTES = 50;
+const MAX_ROUTE_DESCRIPTION = 500;
+
+function* routeFaults(step: WorkflowStep): Generator<string> {
+  const routes = lines(stringInput(step, 'routes'));
+  if (routes.length > MAX_ROUTES) yield `supports at most ${MAX_ROUTES} routes.`;
+  const keys: string[] = [];
+  for (const line of routes) {
+    const [key, description] = splitAtColon(line);
+    if (description === undefined) {
+      yield `has a route missing a colon separator: "${line}". Format: "key: description"`;
+      continue;
+    }
+    keys.push(key.toLowerCase());
+    if (!/^[A-Za-z][A-Za-z0-9_-]{0,63}$/.test(key)) {
+      yield `has invalid route key "${key}". Use 1-64 letters, numbers, underscores, or hyphens, starting with a letter.`;
+    }
+    if (!description) yield `route "${key || '(empty)'}" requires a description.`;
+    if (description.length > MAX_ROUTE_DESCRIPTION) {
+      yield `route "${key}" description exceeds ${MAX_ROUTE_DESCRIPTION} characters.`;
+    }
+  }
+  if (hasDuplicates(keys)) yield 'has duplicate route keys.';
+  if (stringInput(step, 'onFailure') !== 'fallback') return;
+  const fallback = stringInput(step, 'fallbackRoute');
+  if (!fallback) {
+    yield 'requires fallbackRoute when onFailure is fallback.';
+  } else if (!keys.includes(fallback.toLowerCase())) {
+    yield `fallback route "${fallback}" is not one of its configured route keys.`;
+  }
+}
+
+export const agentRouterStep: StepFacts = {
+  contract: {
+    type: 'AGENT_ROUTER',
+    title: 'Agent Router',
+    category: 'control',
+    description: 'Classifies requests into named execution routes.',
+    inputs: {
+      routes: 'support: technical\nbilling: invoice',
+      source: '{{ input.message }}',
+      outputKey: 'route',
+    },
+    requiredInputs: ['routes'],
+    outputs: [{ key: 'route', type: 'string', description: 'Selected route name' }],
+  },
+  resultKeys: byOutputKey('route'),
+  validate: rules(
+    'Router',
+    first(
+      required('routes', 'requires at least one route (format: "key: description", one per line).'),
+      faults(routeFaults),
+      option('onFailure', 'fail', 'fallback'),
+    ),
+  ),
+  needsAi: true,
+  defaultInputs: { source: '{{ input.message }}', outputKey: 'route', onFailure: 'fail' },
+  forModels: {
+    does: 'classify input into routes',
+    inputs: {
+      routes: 'support: technical questions\nbilling: invoices and payments',
+      source: '{{ input.message }}',
+      outputKey: 'route',
+    },
+  },
+};

@@ -1,0 +1,24 @@
+import { byResultKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const implementationPlanStep: StepFacts = {
+  contract: {
+    type: 'IMPLEMENTATION_PLAN',
+    title: 'Implementation Plan',
+    category: 'ai',
+    description: 'Generates a phased engineering implementation plan.',
+    inputs: {},
+    requiredInputs: [],
+    outputs: [
+      {
+        key: 'implementationPlan',
+        type: 'string',
+        description: 'Markdown implementation plan document',
+      },
+    ],
+  },
+  resultKeys: byResultKey('implementationPlan'),
+  minimumSeconds: 180,
+  needsAi: true,
+  forModels: { does: 'create an engineering or execution plan', inputs: {} },
+};

@@ -1,0 +1,18 @@
+import { byResultKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const taskQueueLoadStep: StepFacts = {
+  contract: {
+    type: 'TASK_QUEUE_LOAD',
+    title: 'Task Queue Load',
+    category: 'ai',
+    description: 'Loads generated tasks into the execution queue.',
+    inputs: {},
+    requiredInputs: [],
+    outputs: [
+      { key: 'queuedTasks', type: 'number', description: 'Count of tasks successfully queued' },
+    ],
+  },
+  resultKeys: byResultKey('queuedTasks'),
+  forModels: { does: 'load generated tasks into the queue', inputs: {} },
+};

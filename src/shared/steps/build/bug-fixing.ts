@@ -1,0 +1,20 @@
+import type { StepFacts } from '#shared/steps/step-facts';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { executionEnvironmentIssues } from '#shared/workflow/step-inputs';
+
+export const bugFixingStep: StepFacts = {
+  contract: {
+    type: 'BUG_FIXING',
+    title: 'Bug Fixing Loop',
+    category: 'ai',
+    description: 'Autonomous AI bug diagnosis and patch repair loop.',
+    inputs: { maxRepairAttempts: '5', sandboxMode: 'auto', sandboxEngine: 'auto' },
+    requiredInputs: [],
+    outputs: [],
+  },
+  validate: (step: WorkflowStep) => executionEnvironmentIssues(step, 'Fix bugs', true),
+  minimumSeconds: 600,
+  needsAi: true,
+  defaultInputs: { sandboxMode: 'auto', sandboxEngine: 'auto', maxRepairAttempts: '5', env: '' },
+  forModels: { does: 'run an additional AI repair loop', inputs: {} },
+};

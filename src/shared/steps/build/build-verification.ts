@@ -1,0 +1,48 @@
+import { and, byResultKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { executionEnvironmentIssues } from '#shared/workflow/step-inputs';
+
+export const buildVerificationStep: StepFacts = {
+  contract: {
+    type: 'BUILD_VERIFICATION',
+    title: 'Build Verification',
+    category: 'ai',
+    description: 'Builds, lints, and tests code in the sandbox with auto-repair.',
+    inputs: {
+      buildCommand: 'npm run build',
+      testCommand: 'npm test',
+      maxRepairAttempts: '5',
+      sandboxMode: 'auto',
+      sandboxEngine: 'auto',
+    },
+    requiredInputs: [],
+    outputs: [
+      { key: 'buildOk', type: 'boolean', description: 'True if compilation and tests succeeded' },
+      { key: 'buildEnvironmental', type: 'boolean', description: 'Environment setup status flag' },
+    ],
+  },
+  resultKeys: and(
+    byResultKey('buildOk'),
+    'buildEnvironmental',
+    'buildSandboxMode',
+    'buildSandboxImage',
+  ),
+  validate: (step: WorkflowStep) => executionEnvironmentIssues(step, 'Build verification', true),
+  minimumSeconds: 600,
+  defaultInputs: { sandboxMode: 'auto', sandboxEngine: 'auto', maxRepairAttempts: '5', env: '' },
+  forModels: {
+    does: 'install, lint, test and build in the Orvane Sandbox with automatic repair',
+    inputs: {
+      buildCommand: '',
+      testCommand: '',
+      sandboxMode: 'auto|container|native',
+      sandboxEngine: 'auto|docker|podman',
+      sandboxImage: '',
+      sandboxMemory: '',
+      sandboxCpus: '',
+      env: '',
+    },
+    briefInputs: {},
+  },
+};

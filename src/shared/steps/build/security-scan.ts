@@ -1,0 +1,26 @@
+import { byResultKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const securityScanStep: StepFacts = {
+  contract: {
+    type: 'SECURITY_SCAN',
+    title: 'Security Scan',
+    category: 'ai',
+    description: 'Scans workspace for leaked secrets and vulnerabilities.',
+    inputs: { failOnFindings: 'false' },
+    requiredInputs: [],
+    outputs: [
+      {
+        key: 'securityFindings',
+        type: 'object',
+        description: 'Detected security findings and secrets',
+      },
+    ],
+  },
+  resultKeys: byResultKey('securityFindings'),
+  minimumSeconds: 120,
+  forModels: {
+    does: 'scan the workspace for secrets',
+    inputs: { failOnFindings: 'false' },
+  },
+};

@@ -1,0 +1,17 @@
+import { number, rules } from '#shared/steps/input-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const delayStep: StepFacts = {
+  contract: {
+    type: 'DELAY',
+    title: 'Delay / Wait',
+    category: 'core',
+    description: 'Waits for specified seconds before continuing.',
+    inputs: { duration: '5' },
+    requiredInputs: ['duration'],
+    outputs: [],
+  },
+  validate: rules('Delay', number('duration', 0.001, 3600)),
+  defaultInputs: { duration: '5' },
+  forModels: { does: 'wait before continuing', inputs: { duration: '5', message: 'Waiting' } },
+};

@@ -1,0 +1,19 @@
+import { option, rules } from '#shared/steps/input-rules';
+import { keyed } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const errorHandlerStep: StepFacts = {
+  contract: {
+    type: 'ERROR_HANDLER',
+    title: 'Try / Catch Error Handler',
+    category: 'control',
+    description: 'Runs try steps and catches errors in the on-error lane.',
+    inputs: { errorKey: 'workflowError' },
+    requiredInputs: [],
+    outputs: [
+      { key: 'workflowError', type: 'object', description: 'Caught error message and code' },
+    ],
+  },
+  resultKeys: keyed((step) => step.inputs.errorKey, 'workflowError'),
+  validate: rules('Try / On Error', option('rethrow', 'true', 'false')),
+};

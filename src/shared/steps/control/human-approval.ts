@@ -1,0 +1,64 @@
+import { fault, number, option, rules } from '#shared/steps/input-rules';
+import { keyed } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { isTemplate, stringInput } from '#shared/workflow/step-inputs';
+
+const MAX_APPROVAL_MINUTES = 1440;
+
+/** The number that an input holds; nothing for an empty one and for a template. */
+function numberInput(step: WorkflowStep, key: string): number | undefined {
+  const text = stringInput(step, key);
+  return !text || isTemplate(text) ? undefined : Number(text);
+}
+
+function escalationFault(step: WorkflowStep): string | undefined {
+  const escalation = numberInput(step, 'escalationMinutes');
+  if (escalation === undefined) return undefined;
+  if (!(escalation > 0 && escalation <= MAX_APPROVAL_MINUTES)) {
+    return `has invalid escalationMinutes "${stringInput(step, 'escalationMinutes')}". Provide a number between 1 and ${MAX_APPROVAL_MINUTES}.`;
+  }
+  const timeout = numberInput(step, 'timeoutMinutes') ?? Infinity;
+  return escalation >= timeout ? 'must escalate before its timeout.' : undefined;
+}
+
+export const humanApprovalStep: StepFacts = {
+  contract: {
+    type: 'HUMAN_APPROVAL',
+    title: 'Human Approval',
+    category: 'control',
+    description: 'Pauses workflow and prompts user for manual approval.',
+    inputs: { message: 'Approve this action?', timeoutMinutes: '1440', onReject: 'fail' },
+    requiredInputs: ['message'],
+    outputs: [
+      { key: 'approved', type: 'boolean', description: 'True if approved by user' },
+      { key: 'approvedReason', type: 'string', description: 'User note or reject reason' },
+    ],
+  },
+  resultKeys: keyed(
+    ({ outputs }) => outputs.resultKey ?? outputs.outputKey,
+    'approved',
+    'Reason',
+    'Note',
+  ),
+  validate: rules(
+    'Human approval',
+    number('timeoutMinutes', 1, MAX_APPROVAL_MINUTES),
+    fault(escalationFault),
+    option('onReject', 'fail', 'continue', 'skip-remaining'),
+    option('priority', 'low', 'normal', 'high', 'urgent'),
+  ),
+  defaultInputs: {
+    message: 'Please approve this workflow step.',
+    timeoutMinutes: '5',
+    onReject: 'fail',
+  },
+  forModels: {
+    does: 'pause for approval',
+    inputs: {
+      message: 'Continue with the next step?',
+      timeoutMinutes: '5',
+      onReject: 'fail|continue',
+    },
+  },
+};

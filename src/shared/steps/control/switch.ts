@@ -1,0 +1,14 @@
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const switchStep: StepFacts = {
+  contract: {
+    type: 'SWITCH',
+    title: 'Switch (Multi-Case)',
+    category: 'control',
+    description: 'Multi-branch routing based on matched rules.',
+    inputs: {},
+    requiredInputs: [],
+    outputs: [],
+  },
+  forModels: { does: 'multiple cases', inputs: null },
+};

@@ -1,0 +1,44 @@
+import { isUnset, option, rules } from '#shared/steps/input-rules';
+import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const dataValidateStep: StepFacts = {
+  contract: {
+    type: 'DATA_VALIDATE',
+    title: 'Data Validate',
+    category: 'data',
+    description: 'Validates presence and format of required JSON fields.',
+    inputs: {
+      source: 'results.extractedData',
+      requiredFields: 'title\nsummary',
+      outputKey: 'validation',
+    },
+    requiredInputs: [],
+    outputs: [
+      { key: 'validation', type: 'object', description: 'Validation results' },
+      {
+        key: 'validationValid',
+        type: 'boolean',
+        description: 'True if all required fields are present',
+      },
+    ],
+  },
+  resultKeys: byOutputKey('validation', 'Valid'),
+  validate: rules('Data validation', option('failOnInvalid', 'true', 'false')),
+  bareReferences: ['source', 'data'],
+  defaultInputs: (given) => ({
+    ...(isUnset(given.data) && { source: 'results.extractedData' }),
+    failOnInvalid: 'true',
+    outputKey: 'validation',
+  }),
+  forModels: {
+    does: 'verify required fields before downstream actions',
+    inputs: {
+      source: 'results.extractedData',
+      requiredFields: 'title\nsummary',
+      failOnInvalid: 'true',
+      outputKey: 'validation',
+    },
+    briefInputs: { source: 'results.extractedData', requiredFields: 'title' },
+  },
+};

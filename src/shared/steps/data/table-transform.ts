@@ -1,0 +1,40 @@
+import { isUnset, option, rules, whole } from '#shared/steps/input-rules';
+import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const tableTransformStep: StepFacts = {
+  contract: {
+    type: 'TABLE_TRANSFORM',
+    title: 'Table Transform',
+    category: 'data',
+    description: 'Filters, sorts, projects, and paginates arrays/tables.',
+    inputs: { source: 'results.extractedData.items', outputKey: 'table' },
+    requiredInputs: [],
+    outputs: [
+      { key: 'table', type: 'array', description: 'Transformed data table array' },
+      { key: 'tableCount', type: 'number', description: 'Row count of transformed table' },
+    ],
+  },
+  resultKeys: byOutputKey('table', 'Count'),
+  validate: rules('Table transform', option('sortDir', 'asc', 'desc'), whole('limit', 1, 10_000)),
+  bareReferences: ['source', 'data'],
+  defaultInputs: (given) => ({
+    ...(isUnset(given.data) && { source: 'results.extractedData' }),
+    sortDir: 'asc',
+    outputKey: 'table',
+  }),
+  forModels: {
+    does: 'filter, sort, project or limit JSON lists or CSV without AI',
+    inputs: {
+      source: 'results.extractedData.items',
+      filterField: '',
+      filterContains: '',
+      sortBy: '',
+      sortDir: 'asc|desc',
+      columns: '',
+      limit: '50',
+      outputKey: 'table',
+    },
+    briefInputs: { source: 'results.extractedData.items', limit: '50' },
+  },
+};

@@ -1,0 +1,9 @@
+import { databaseStep } from '#shared/steps/database/database-step';
+
+export const databaseDeleteStep = databaseStep({
+  type: 'DATABASE_DELETE',
+  title: 'Delete Database Records',
+  description: 'Deletes rows matching safe bound conditions.',
+  resultKey: 'databaseDelete',
+  defaultInputs: { filters: '[]', allowAllRows: 'false', outputKey: 'databaseDelete' },
+});

@@ -1,0 +1,53 @@
+import { fault, hasDuplicates, lines, rules } from '#shared/steps/input-rules';
+import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+import { stringInput } from '#shared/workflow/step-inputs';
+
+export const documentClassifyStep: StepFacts = {
+  contract: {
+    type: 'DOCUMENT_CLASSIFY',
+    title: 'Document Classify',
+    category: 'data',
+    description: 'Classifies document content into predefined categories.',
+    inputs: {
+      source: '{{ input.message }}',
+      categories: 'invoice: bills\nreport: status',
+      outputKey: 'documentClass',
+    },
+    requiredInputs: ['categories'],
+    outputs: [
+      { key: 'documentClass', type: 'string', description: 'Selected category key' },
+      { key: 'documentClassCategory', type: 'string', description: 'Full category description' },
+    ],
+  },
+  resultKeys: byOutputKey('documentClass', 'Category'),
+  validate: rules(
+    'Document Classifier',
+    fault((step) => {
+      const categories = lines(stringInput(step, 'categories'));
+      if (categories.length === 0) return 'requires categories, one per line.';
+      const keys = categories
+        .map((category) => category.replace(/:.*/s, '').trim().toLowerCase())
+        .filter(Boolean);
+      if (keys.length < 2) return 'should define at least two categories.';
+      return hasDuplicates(keys) ? 'has duplicate category keys.' : undefined;
+    }),
+  ),
+  bareReferences: ['source'],
+  needsAi: true,
+  defaultInputs: {
+    source: '{{ input.attachmentSummary }}\n{{ input.message }}',
+    categories: 'document: general document\nmessage: general message',
+    outputKey: 'documentClass',
+  },
+  forModels: {
+    does: 'classify a document, message or e-mail into configured categories',
+    inputs: {
+      source: '{{ input.files }}\n{{ input.message }}',
+      categories:
+        'invoice: a bill to pay\ncontract: a signed agreement\ncv: the career of an applicant',
+      outputKey: 'documentClass',
+    },
+    briefInputs: { source: '{{ input.message }}', categories: 'invoice: a bill to pay' },
+  },
+};

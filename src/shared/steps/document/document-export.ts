@@ -1,0 +1,47 @@
+import { option, rules } from '#shared/steps/input-rules';
+import { byResultKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const documentExportStep: StepFacts = {
+  contract: {
+    type: 'DOCUMENT_EXPORT',
+    title: 'Document Export',
+    category: 'data',
+    description: 'Exports Markdown/HTML into PDF, DOCX, XLSX, or PPTX files.',
+    inputs: {
+      source: '{{ results.renderedTemplate }}',
+      exportAs: 'pdf',
+      outputPath: 'reports/output.pdf',
+    },
+    requiredInputs: [],
+    outputs: [
+      {
+        key: 'exportedDocument',
+        type: 'string',
+        description: 'File path of the exported document',
+      },
+    ],
+  },
+  resultKeys: byResultKey('exportedDocument'),
+  validate: rules(
+    'Document export',
+    option('sourceFormat', 'markdown', 'html', 'text', 'json'),
+    option('exportAs', 'pdf', 'docx', 'xlsx', 'pptx'),
+  ),
+  minimumSeconds: 180,
+  defaultInputs: {
+    source: '{{ results.renderedTemplate }}',
+    sourceFormat: 'markdown',
+    exportAs: 'pdf',
+  },
+  forModels: {
+    does: 'export rendered content',
+    inputs: {
+      source: '{{ results.renderedTemplate }}',
+      sourceFormat: 'markdown|html|text|json',
+      exportAs: 'pdf|docx|xlsx|pptx',
+      title: 'Report',
+      outputPath: 'reports/output.pdf',
+    },
+  },
+};

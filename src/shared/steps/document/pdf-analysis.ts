@@ -1,0 +1,22 @@
+import { rules, whole } from '#shared/steps/input-rules';
+import { byResultKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const pdfAnalysisStep: StepFacts = {
+  contract: {
+    type: 'PDF_ANALYSIS',
+    title: 'PDF Analysis',
+    category: 'data',
+    description: 'Extracts text content from a PDF document.',
+    inputs: { pdfPath: 'docs/sample.pdf' },
+    requiredInputs: ['pdfPath'],
+    outputs: [{ key: 'pdfText', type: 'string', description: 'Extracted PDF text' }],
+  },
+  resultKeys: byResultKey('pdfText'),
+  validate: rules('PDF analysis', whole('maxPages', 1, 20), whole('maxChars', 500, 200_000)),
+  minimumSeconds: 120,
+  forModels: {
+    does: 'extract PDF text',
+    inputs: { pdfPath: 'docs/file.pdf', maxChars: '2000' },
+  },
+};

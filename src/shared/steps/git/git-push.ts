@@ -1,0 +1,50 @@
+import { remote } from '#shared/steps/git/remote';
+import { fault, rules } from '#shared/steps/input-rules';
+import { byResultKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
+import { gitIdentityIssues, stringInput } from '#shared/workflow/step-inputs';
+
+export const gitPushStep: StepFacts = {
+  contract: {
+    type: 'GIT_PUSH',
+    title: 'Git Push',
+    category: 'git',
+    description: 'Commits and pushes changes to remote repository.',
+    inputs: {
+      remote: 'origin',
+      branch: 'main',
+      commitMessage: 'chore: update',
+      stageAll: 'true',
+      authorName: AGENT_AUTHOR.name,
+      authorEmail: AGENT_AUTHOR.email,
+    },
+    requiredInputs: [],
+    outputs: [{ key: 'gitPush', type: 'object', description: 'Git push result summary' }],
+  },
+  resultKeys: byResultKey('gitPush'),
+  validate: rules(
+    'Git push',
+    remote,
+    fault((step) =>
+      stringInput(step, 'stageAll').toLowerCase() === 'false' && !stringInput(step, 'paths')
+        ? 'must list paths to stage when "Stage all changes" is false.'
+        : undefined,
+    ),
+    gitIdentityIssues,
+  ),
+  defaultInputs: {
+    remote: 'origin',
+    stageAll: 'true',
+    commitMessage: 'chore: apply Orvane task {{ task.id }}',
+  },
+  forModels: {
+    does: 'commit and push repository changes',
+    inputs: {
+      remote: 'origin',
+      branch: 'main',
+      commitMessage: 'chore: apply Orvane task {{ task.id }}',
+      stageAll: 'true',
+    },
+  },
+};

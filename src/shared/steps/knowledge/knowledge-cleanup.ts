@@ -1,0 +1,43 @@
+import { option, rules, whole } from '#shared/steps/input-rules';
+import { validateCleanKnowledgeStep } from '#shared/steps/knowledge/rag-step-config';
+import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const knowledgeCleanupStep: StepFacts = {
+  contract: {
+    type: 'KNOWLEDGE_CLEANUP',
+    title: 'Knowledge Cleanup',
+    category: 'knowledge',
+    description: 'Previews or removes stale Knowledge documents.',
+    inputs: { olderThanDays: '365', dryRun: 'true', outputKey: 'knowledgeCleanup' },
+    requiredInputs: [],
+    outputs: [
+      { key: 'knowledgeCleanup', type: 'object', description: 'Cleanup summary' },
+      { key: 'knowledgeCleanupMatched', type: 'number', description: 'Matched document count' },
+      { key: 'knowledgeCleanupRemoved', type: 'number', description: 'Removed document count' },
+    ],
+  },
+  resultKeys: byOutputKey('knowledgeCleanup', 'Matched', 'Removed'),
+  validate: rules(
+    'Knowledge cleanup',
+    option('source', 'any', 'file', 'manual', 'lesson', 'url'),
+    option('dryRun', 'true', 'false'),
+    whole('olderThanDays', 1, 36_500),
+    (step) =>
+      validateCleanKnowledgeStep(step.inputs).map(({ message }) => ({
+        message: `Clean Knowledge step "${step.name}": ${message}`,
+      })),
+  ),
+  defaultInputs: { source: 'any', dryRun: 'true', outputKey: 'knowledgeCleanup' },
+  forModels: {
+    does: 'preview or remove stale knowledge documents by tag, source or age; dry run by default',
+    inputs: {
+      tags: '',
+      source: '',
+      olderThanDays: '365',
+      dryRun: 'true',
+      outputKey: 'knowledgeCleanup',
+    },
+    briefInputs: { olderThanDays: '365', dryRun: 'true' },
+  },
+};

@@ -1,0 +1,48 @@
+import { required, rules, whole } from '#shared/steps/input-rules';
+import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const knowledgeIngestStep: StepFacts = {
+  contract: {
+    type: 'KNOWLEDGE_INGEST',
+    title: 'Knowledge Ingest',
+    category: 'knowledge',
+    description: 'Indexes local documents into private vector knowledge base.',
+    inputs: { paths: 'docs', outputKey: 'knowledgeIngest' },
+    requiredInputs: ['paths'],
+    outputs: [
+      { key: 'knowledgeIngest', type: 'object', description: 'Ingestion status object' },
+      { key: 'knowledgeIngestIds', type: 'array', description: 'Document IDs indexed' },
+      { key: 'knowledgeIngestSuccess', type: 'boolean', description: 'Ingestion success status' },
+    ],
+  },
+  resultKeys: byOutputKey('knowledgeIngest', 'Ids', 'Success'),
+  validate: rules(
+    'Knowledge ingest',
+    required(['paths', 'filePaths'], 'requires at least one file or folder path.'),
+    whole('maxFiles', 1, 1000),
+    whole('maxDepth', 1, 20),
+  ),
+  defaultInputs: {
+    paths: '{{ input.files }}',
+    title: '{{ fileName }}',
+    tags: 'rag',
+    source: 'file',
+    maxFiles: '30',
+    maxDepth: '4',
+    outputKey: 'knowledgeIngest',
+  },
+  forModels: {
+    does: 'parse local files and folders into private knowledge chunks',
+    inputs: {
+      paths: 'docs/handbook.pdf\ndocs/policies',
+      title: '{{ fileName }}',
+      tags: '',
+      source: 'file|manual|lesson|url',
+      maxFiles: '30',
+      maxDepth: '4',
+      outputKey: 'knowledgeIngest',
+    },
+    briefInputs: { paths: 'docs', outputKey: 'knowledgeIngest' },
+  },
+};

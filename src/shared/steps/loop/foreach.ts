@@ -1,0 +1,39 @@
+import { required, rules } from '#shared/steps/input-rules';
+import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const foreachStep: StepFacts = {
+  contract: {
+    type: 'FOREACH',
+    title: 'For-Each Loop',
+    category: 'control',
+    description: 'Iterates an array result and executes templates per item.',
+    inputs: {
+      source: 'results.items',
+      template: '{{ results.__each_item }}',
+      outputKey: 'foreachResults',
+    },
+    requiredInputs: ['source'],
+    outputs: [
+      { key: 'foreachResults', type: 'array', description: 'Aggregated array of loop results' },
+    ],
+  },
+  resultKeys: byOutputKey('foreachResults'),
+  validate: rules(
+    'ForEach',
+    required(
+      'source',
+      'requires a source — the result key or path of the array/object to iterate (e.g. "myList" or "results.items").',
+    ),
+  ),
+  bareReferences: ['source'],
+  defaultInputs: { outputKey: 'foreachResults' },
+  forModels: {
+    does: 'iterate a list result and render one item per element',
+    inputs: {
+      source: 'results.items',
+      template: '{{ results.__each_index }} - {{ results.__each_item }}',
+      outputKey: 'foreachResults',
+    },
+  },
+};

@@ -1,0 +1,36 @@
+import { fault, required, rules } from '#shared/steps/input-rules';
+import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const loopStepsStep: StepFacts = {
+  contract: {
+    type: 'LOOP_STEPS',
+    title: 'Loop',
+    category: 'control',
+    description:
+      'Runs a nested sequence of steps once per item of an array, each iteration persisted and independently resumable — a crash mid-loop resumes at the first unfinished item.',
+    inputs: { source: 'results.items', outputKey: 'loopResults' },
+    requiredInputs: ['source'],
+    outputs: [
+      {
+        key: 'loopResults',
+        type: 'array',
+        description: "Each iteration's declared step outputs, in order",
+      },
+    ],
+  },
+  resultKeys: byOutputKey('loopResults'),
+  validate: rules(
+    'Loop',
+    required(
+      'source',
+      'requires a source — the result key or path of the array to iterate (e.g. "myList" or "results.items").',
+    ),
+    fault((step) =>
+      step.loopBody?.length
+        ? undefined
+        : 'has no steps to run per item — add at least one step inside the loop.',
+    ),
+  ),
+  bareReferences: ['source'],
+};

@@ -1,0 +1,21 @@
+import { fault, rules } from '#shared/steps/input-rules';
+import type { StepFacts } from '#shared/steps/step-facts';
+
+export const desktopActionStep: StepFacts = {
+  contract: {
+    type: 'DESKTOP_ACTION',
+    title: 'Legacy Desktop Action',
+    category: 'core',
+    description: 'Deprecated legacy action.',
+    inputs: {},
+    requiredInputs: [],
+    outputs: [],
+  },
+  validate: rules(
+    'Legacy Desktop Action',
+    fault(
+      () =>
+        'is no longer supported. Delete it and use a Connector, HTTP, MCP, Email Send, or another supported step.',
+    ),
+  ),
+};
