@@ -8,7 +8,9 @@ import type { ProviderStats } from '#shared/records/provider';
 export const events = eventGroup({
   /** A new approval or question that an agent needs the user to answer. */
   agentRequest: notYet(),
-  /** Progress of a running agent: model output, selected steps, executed commands and their output. */
+  /**
+   * Progress of a running agent: model output, selected steps, executed commands and their output.
+   */
   agentActivity: notYet(),
   /** An approval or question of an agent is no longer open (answered, expired or cancelled). */
   agentRequestResolved: notYet(),

@@ -1,7 +1,9 @@
 import { answers, carries, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
 
 export const events = eventGroup({
-  /** A message (title, body and level) for the screens to show as a toast inside the application. */
+  /**
+   * A message (title, body and level) for the screens to show as a toast inside the application.
+   */
   notification: notYet(),
   /** The application is restarting into another profile. */
   profileSwitching: carries<{

@@ -1,7 +1,7 @@
 import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
 
 export const events = eventGroup({
-  /** Sent for each token that an assistant chat call streams; it carries nothing and keeps the client's time-out of "assistant:chat" alive. */
+  /** Sent for each token that an assistant chat call streams; it carries nothing. */
   assistantStreamProgress: notYet(),
 });
 

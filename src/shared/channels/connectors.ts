@@ -2,7 +2,10 @@ import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
 
 export const events = eventGroup({});
 
-/** The tools of MCP servers and imported APIs offered as one list of connectors, and where each connector is used. */
+/**
+ * The tools of MCP servers and imported APIs offered as one list of connectors, and where each
+ * connector is used.
+ */
 export const commands = commandGroup('connectors', {
   list: {},
   tools: {},

@@ -8,7 +8,7 @@ import {
 } from '#shared/governance/cost-quality';
 
 export const events = eventGroup({
-  /** Cost and quality budget state changed. The moment at which costs, budgets or their configuration changed. */
+  /** The moment at which costs, budgets or their configuration changed. */
   costQualityUpdated: carries<{ readonly at: string }>(),
 });
 

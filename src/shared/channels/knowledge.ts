@@ -3,7 +3,7 @@ import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/decla
 export const events = eventGroup({
   /** Progress of importing a knowledge document (splitting into chunks and saving). */
   knowledgeImportProgress: notYet(),
-  /** Progress of indexing one document; also keeps the client's time-out of the knowledge import, replace and index calls alive. */
+  /** Progress of indexing one document. */
   knowledgeIndexProgress: notYet(),
 });
 

@@ -1,4 +1,4 @@
-import { SECOND, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { SECOND, carries, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
 
 export const events = eventGroup({
   /** The periodic metrics snapshot. */
@@ -6,7 +6,7 @@ export const events = eventGroup({
   /** The periodic health snapshot. */
   healthChanged: notYet(),
   /** Network reachability changed. */
-  networkStatusChanged: notYet(),
+  networkStatusChanged: carries<{ readonly online: boolean }>(),
 });
 
 /** Metrics, health, hardware and connectivity. */

@@ -7,7 +7,7 @@ export const events = eventGroup({
   ollamaQualificationChanged: notYet(),
   /** The local models waiting for capability measurement and the one being measured. */
   ollamaQualificationQueue: notYet(),
-  /** Progress of the local model runtime installation; also keeps the client's time-out of "ollama:installRuntime" alive. */
+  /** Progress of the local model runtime installation. */
   ollamaRuntimeProgress: notYet(),
 });
 

@@ -1,7 +1,7 @@
 import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
 
 export const events = eventGroup({
-  /** Liveness and current phase of an AI project plan being generated, tagged with its operation; also keeps the client's time-out of "project:generate" alive for that operation. */
+  /** The current phase of an AI project plan being generated, tagged with its operation. */
   projectGenerationProgress: notYet(),
 });
 

@@ -21,9 +21,9 @@ import {
 } from '#shared/records/provider';
 
 export const events = eventGroup({
-  /** An AI provider is rate limited, with the time until which it waits. Until when the agent takes no calls, in milliseconds since the epoch. */
+  /** An agent takes no calls until then, in milliseconds since the epoch. */
   providerRateLimited: carries<{ readonly providerId: string; readonly until: number }>(),
-  /** The AI agents or the model list of one of them changed. The agent whose list of models changed. */
+  /** The AI agents changed, or the list of models of the one that is named. */
   providersUpdated: carries<{ readonly id: string }>(),
 });
 

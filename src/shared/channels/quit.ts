@@ -1,13 +1,16 @@
-import { answeredDirectly, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { answeredDirectly, carries, commandGroup, eventGroup } from '#shared/commands/declare';
+import type { QuitPromptRequest } from '#shared/quit-prompt';
 
 export const events = eventGroup({
   /** The main window is to show the quit confirmation. */
-  quitRequested: notYet(),
+  quitRequested: carries<QuitPromptRequest>(),
   /** The quit confirmation is no longer needed and is closed. */
-  quitPromptDismissed: notYet(),
+  quitPromptDismissed: carries<{ readonly id: string }>(),
 });
 
-/** The quit confirmation shown in the main window. These commands are answered outside the routes. */
+/**
+ * The quit confirmation shown in the main window. These commands are answered outside the routes.
+ */
 export const commands = commandGroup('quit', {
   acknowledge: {},
   respond: {},

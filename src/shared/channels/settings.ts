@@ -102,7 +102,9 @@ export const contracts = () => ({
     readonly error: string | null;
   }>(),
   workspaceRootInfo: answers<{
-    /** The folder of the managed workspaces, and the one that they have unless the user moves it. */
+    /**
+     * The folder of the managed workspaces, and the one that they have unless the user moves it.
+     */
     readonly current: string;
     readonly default: string;
     readonly isDefault: boolean;

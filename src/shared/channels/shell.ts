@@ -2,7 +2,10 @@ import { answeredDirectly, commandGroup, eventGroup } from '#shared/commands/dec
 
 export const events = eventGroup({});
 
-/** Operating-system shell integration (context menu, URL scheme, command-line launcher). These commands are answered outside the routes. */
+/**
+ * Operating-system shell integration (context menu, URL scheme, command-line launcher). These
+ * commands are answered outside the routes.
+ */
 export const commands = commandGroup('shell', {
   register: {},
   unregister: {},

@@ -6,7 +6,9 @@ export const events = eventGroup({
   updateChanged: carries<UpdateState>(),
 });
 
-/** The application's own update. Each command answers how it stands afterwards, outside the routes. */
+/**
+ * The application's own update. Each command answers how it stands afterwards, outside the routes.
+ */
 export const commands = commandGroup('update', {
   check: {},
   download: { timeLimit: 30 * MINUTE },

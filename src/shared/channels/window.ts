@@ -1,16 +1,10 @@
-import {
-  answeredDirectly,
-  carries,
-  commandGroup,
-  eventGroup,
-  notYet,
-} from '#shared/commands/declare';
+import { answeredDirectly, carries, commandGroup, eventGroup } from '#shared/commands/declare';
 
 export const events = eventGroup({
   /** The operating system switched between light and dark appearance. */
   themeOsSync: carries<'dark' | 'light'>(),
   /** The screens are to go to the in-app route whose path is the payload. */
-  openRoute: notYet(),
+  openRoute: carries<string>(),
 });
 
 /** The calling window itself. These commands are answered outside the routes. */

@@ -1,10 +1,10 @@
 import { z } from 'zod';
 
-import { answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 
 export const events = eventGroup({
   /** The worker fleet's pools or workers changed. */
-  workerFleetUpdated: notYet(),
+  workerFleetUpdated: carries<{ readonly at: string }>(),
 });
 
 /** Where tasks may run, and how many at once. */
