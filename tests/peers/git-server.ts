@@ -8,6 +8,8 @@ import { join } from 'node:path';
 export interface GitServer {
   /** The address of a repository that holds one commit with a "README.md" on the branch "main". */
   readonly repository: string;
+  /** The same repository on disk, where its hooks lie. */
+  readonly folder: string;
   /** Method and path of each request, in order. */
   readonly requests: string[];
   stop(): void;
@@ -43,6 +45,7 @@ export async function startGitServer(
   const { port } = server.address() as AddressInfo;
   return {
     repository: `http://127.0.0.1:${port}/project.git`,
+    folder: join(root, 'project.git'),
     requests,
     stop() {
       server.close();

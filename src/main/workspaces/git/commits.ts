@@ -1,0 +1,60 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import type { SimpleGit } from 'simple-git';
+
+import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
+
+/** What a new repository leaves out: secrets, and what tools make or fetch. */
+const IGNORED = [
+  'node_modules/',
+  'dist/',
+  'build/',
+  '.next/',
+  'out/',
+  '.cache/',
+  '*.log',
+  // It holds passwords and keys, and a push would publish them.
+  '.env',
+];
+
+/** Whether a command of git ends well, for those that answer a question by it. */
+export const succeeds = (command: PromiseLike<unknown>): Promise<boolean> =>
+  Promise.resolve(command).then(
+    () => true,
+    () => false,
+  );
+
+/** Makes a folder a repository. An ignore file of the user stays as it is. */
+export async function initRepository(git: SimpleGit, folder: string): Promise<void> {
+  await git.raw('init');
+  const lines = IGNORED.map((line) => `${line}\n`).join('');
+  await writeFile(join(folder, '.gitignore'), lines, { flag: 'wx' }).catch((error: unknown) => {
+    if (!isTaken(error)) throw error;
+  });
+}
+
+const isTaken = (error: unknown): boolean => Object(error).code === 'EEXIST';
+
+/** Commits what is staged and answers the new commit. `how` are further options of git. */
+export async function commit(git: SimpleGit, message: string, ...how: string[]): Promise<string> {
+  await ensureAuthor(git);
+  await git.raw('commit', ...how, '-m', message);
+  return (await git.raw('rev-parse', 'HEAD')).trim();
+}
+
+/** Git commits nothing without a name. Where the user has none, the agent signs. */
+async function ensureAuthor(git: SimpleGit): Promise<void> {
+  const name = await git.raw('config', 'user.name').catch(() => '');
+  if (name.trim()) return;
+  await succeeds(git.raw('config', 'user.name', AGENT_AUTHOR.name));
+  await succeeds(git.raw('config', 'user.email', AGENT_AUTHOR.email));
+}
+
+/** Commits everything as it is now, and answers the commit unless nothing had changed. */
+export async function commitSnapshot(git: SimpleGit): Promise<string | undefined> {
+  await git.raw('add', '.');
+  if (await succeeds(git.raw('diff', '--cached', '--quiet'))) return undefined;
+  const time = new Date().toISOString().slice(0, 19).replace('T', ' ');
+  return commit(git, `snapshot: pre-replace-all ${time}`);
+}

@@ -1,0 +1,49 @@
+import { readFile, stat } from 'node:fs/promises';
+
+import type { SimpleGit } from 'simple-git';
+
+import { decodeText, detectText } from '#node/text-encoding';
+import type { GitDiff, GitDiffLine } from '#shared/records/git';
+import { computeDiff, type UnifiedRow } from '#shared/text/line-diff';
+
+import { workOnTexts } from '../search/text-thread';
+
+const MAX_BYTES = 2_000_000;
+/** Shorter texts are compared faster than a thread starts. */
+const MAX_CHARACTERS_HERE = 50_000;
+
+/** Compares a file as it was staged with the file as it is now. What does not exist is empty. */
+export async function compareFile(git: SimpleGit, path: string, file: string): Promise<GitDiff> {
+  // The number says that the rest is a path, whatever it looks like.
+  const staged = `:0:${path}`;
+  const sizes = await Promise.all([
+    git.raw('cat-file', '-s', staged).then(Number, () => 0),
+    stat(file).then(
+      ({ size }) => size,
+      () => 0,
+    ),
+  ]);
+  if (Math.max(...sizes) > MAX_BYTES) throw new Error(`${path} is too large to compare.`);
+
+  const originalContent = await git.showBuffer(staged).then(toText, () => '');
+  const modifiedContent = await readFile(file).then(toText, () => '');
+  const rows = await compareLines(originalContent, modifiedContent);
+  return { diffLines: rows.map(toDiffLine), originalContent, modifiedContent };
+}
+
+const toText = (bytes: Buffer): string => decodeText(bytes, detectText(bytes)?.encoding ?? null);
+
+async function compareLines(original: string, modified: string): Promise<readonly UnifiedRow[]> {
+  return original.length + modified.length > MAX_CHARACTERS_HERE
+    ? workOnTexts('compareLines', { original, modified })
+    : computeDiff(original, modified).unified;
+}
+
+const TYPES = { same: 'normal', add: 'added', del: 'deleted' } as const;
+
+const toDiffLine = ({ type, content, lineNumOld, lineNumNew }: UnifiedRow): GitDiffLine => ({
+  type: TYPES[type],
+  content,
+  ...(lineNumOld && { originalLineNum: lineNumOld }),
+  ...(lineNumNew && { modifiedLineNum: lineNumNew }),
+});

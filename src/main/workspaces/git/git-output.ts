@@ -1,0 +1,48 @@
+import type { GitFileStatus, GitHistory } from '#shared/records/git';
+import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+
+/** The status of every changed file, in a form that knows no special names. */
+export const STATUS = ['status', '--porcelain', '-z', '--untracked-files=all'];
+
+export function readStatus(output: string): GitFileStatus[] {
+  const entries = output.split('\0').values();
+  const files: GitFileStatus[] = [];
+  for (const entry of entries) {
+    const [indexCode = '', workingDirCode = ''] = entry;
+    if (!indexCode) continue;
+    const codes = indexCode + workingDirCode;
+    // The old name of a file follows as an entry of its own.
+    if (/[RC]/.test(codes)) entries.next();
+    files.push({ path: entry.slice(3), status: statusOf(codes), workingDirCode, indexCode });
+  }
+  return files;
+}
+
+function statusOf(codes: string): GitFileStatus['status'] {
+  if (codes.includes('?')) return 'untracked';
+  if (codes.includes('A')) return 'added';
+  return codes.includes('D') ? 'deleted' : 'modified';
+}
+
+export const HISTORY = ['-z', '--no-show-signature', '--format=%H%n%aI%n%an%n%s'];
+
+export const readHistory = (output: string): GitHistory['commits'] =>
+  output
+    .split('\0')
+    .filter(Boolean)
+    .map((entry) => {
+      const [hash = '', date = '', author_name = '', message = ''] = entry.split('\n');
+      return { hash, date, message, author_name };
+    });
+
+const PROGRESS =
+  /^(remote: )?((Enumerating|Counting|Compressing|Receiving|Resolving|Writing|Unpacking|Updating) .*(%|done)|Delta compression|Total \d)/;
+
+/** Git's own words about a failure, without its progress and without passwords in addresses. */
+export function readFailure(message: string): string {
+  const lines = message
+    .split('\n')
+    .map((line) => line.replace(/\s+$/, '').replace(/^.*\r/, ''))
+    .filter((line) => !PROGRESS.test(line));
+  return redactSensitiveData(lines.join('\n').trim());
+}

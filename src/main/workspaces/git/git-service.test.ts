@@ -1,0 +1,154 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { devNull } from 'node:os';
+import { join } from 'node:path';
+
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+
+import { startGitServer } from '../../../../tests/peers/git-server';
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { taskWorkspaceDir } from '../../tasks/task-workspace';
+import { gitService as git } from './git-service';
+
+useTemporaryDatabase();
+
+let tasks = 0;
+let task: string;
+let folder: string;
+
+const write = (path: string, content: string) => writeFileSync(join(folder, path), content);
+const read = (path: string) => readFileSync(join(folder, path), 'utf8');
+const inShell = (command: string) =>
+  execFileSync('sh', ['-c', command], { cwd: folder, encoding: 'utf8' });
+
+beforeEach(() => {
+  vi.stubEnv('GIT_CONFIG_GLOBAL', devNull).stubEnv('GIT_CONFIG_SYSTEM', devNull);
+  task = `TK${++tasks}`;
+  folder = taskWorkspaceDir(task);
+  mkdirSync(folder, { recursive: true });
+});
+
+const statusOf = async () => {
+  const { hasGit, changes, staged } = await git.gitStatus(task);
+  const show = (files: typeof changes) => files.map(({ path, status }) => `${status} ${path}`);
+  return { hasGit, changes: show(changes), staged: show(staged) };
+};
+
+test('a snapshot keeps secrets and what tools made to itself', async () => {
+  write('.env', 'KEY=secret');
+  write('a.txt', 'one\n');
+  mkdirSync(join(folder, 'node_modules'));
+  write('node_modules/b.js', '');
+  expect(await statusOf()).toEqual({ hasGit: false, changes: [], staged: [] });
+
+  expect(await git.gitSnapshot(task)).toMatchObject({ success: true, commit: expect.any(String) });
+  expect(inShell('git ls-files')).toBe('.gitignore\na.txt\n');
+  expect(inShell('git log --format="%an <%ae> %s"')).toMatch(
+    /^Orvane Agent <agent@orvane.invalid> snapshot: pre-replace-all \d{4}-\d\d-\d\d \d\d:\d\d:\d\d\n$/,
+  );
+  expect(await git.gitSnapshot(task)).toEqual({ success: true, skipped: true });
+  expect(await git.gitCommit(task, 'Nothing')).toMatchObject({
+    success: false,
+    error: expect.stringContaining('nothing to commit'),
+  });
+});
+
+test('names of files are no patterns and no options', async () => {
+  for (const name of ['[ab].txt', 'a.txt', '-f', ' -> ü "x".txt']) write(name, 'old\n');
+  await git.gitInit(task);
+  expect((await statusOf()).changes).toHaveLength(5);
+  expect(await git.gitDiscard(task, '[ab].txt')).toEqual({ success: true });
+  expect([existsSync(join(folder, '[ab].txt')), read('a.txt')]).toEqual([false, 'old\n']);
+
+  for (const name of ['-f', ' -> ü "x".txt']) await git.gitStage(task, name);
+  expect((await statusOf()).staged).toEqual(['added  -> ü "x".txt', 'added -f']);
+  await git.gitUnstage(task, '-f');
+  expect((await statusOf()).staged).toEqual(['added  -> ü "x".txt']);
+  await git.gitCommit(task, '-m');
+  write(' -> ü "x".txt', 'new\n');
+  expect(await git.gitDiff(task, ' -> ü "x".txt')).toEqual({
+    diffLines: [
+      { type: 'deleted', content: 'old', originalLineNum: 1 },
+      { type: 'added', content: 'new', modifiedLineNum: 1 },
+      { type: 'normal', content: '', originalLineNum: 2, modifiedLineNum: 2 },
+    ],
+    originalContent: 'old\n',
+    modifiedContent: 'new\n',
+  });
+  await git.gitDiscard(task, ' -> ü "x".txt');
+  expect(read(' -> ü "x".txt')).toBe('old\n');
+  await expect(git.gitDiff(task, '../x')).rejects.toThrow('escapes');
+  await expect(git.gitStatus(task, '../x')).rejects.toThrow('escapes');
+});
+
+test('branches, stashes and the history', async () => {
+  write('a.txt', 'one\n');
+  await git.gitSnapshot(task);
+  const { current } = await git.gitBranches(task);
+  expect(await git.gitCreateBranch(task, 'side', true)).toEqual({ success: true });
+  write('a.txt', 'two\n');
+  await git.gitStash(task);
+  expect([read('a.txt'), await git.gitStashPop(task)]).toEqual(['one\n', { success: true }]);
+  await git.gitStageAll(task);
+  await git.gitCommit(task, 'Second');
+  await git.gitAmend(task, 'Second\n\nwith more');
+  await git.gitCheckoutBranch(task, current);
+  expect(read('a.txt')).toBe('one\n');
+  expect(await git.gitMerge(task, 'side')).toEqual({ success: true });
+  expect(await git.gitBranches(task)).toEqual({ current, branches: [current, 'side'].sort() });
+  expect(await git.gitHistory(task, 1)).toMatchObject({
+    commits: [{ message: 'Second', author_name: 'Orvane Agent' }],
+    hasMore: true,
+  });
+  expect(await git.gitHistory(task, 20, 1)).toMatchObject({ commits: [{}], hasMore: false });
+  expect(await git.gitMerge(task, '--abort')).toMatchObject({ success: false });
+});
+
+test('repositories below the workspace are listed, but never one above it', async () => {
+  expect(await git.listRepositories(task)).toEqual([{ path: '', name: `task-${task}` }]);
+  for (const name of ['web', 'api', 'node_modules', '.old']) await git.gitInit(task, name);
+  expect(await git.listRepositories(task)).toEqual([
+    { path: 'api', name: 'api' },
+    { path: 'web', name: 'web' },
+  ]);
+  await git.gitInit(task);
+  mkdirSync(join(folder, 'plain'));
+  write('plain/a.txt', '');
+  expect(await git.gitStage(task, 'a.txt', 'plain')).toMatchObject({ success: false });
+});
+
+test('works with a remote repository, and tells what went wrong in the words of git', async () => {
+  const server = await startGitServer({ username: 'octo', token: 'correct-horse' });
+  onTestFinished(() => server.stop());
+  const address = server.repository.replace('//', '//octo:correct-horse@');
+  const hook = join(server.folder, 'hooks/pre-receive');
+  writeFileSync(hook, '#!/bin/sh\necho "Only reviewed work, please."\nexit 1\n', { mode: 0o755 });
+
+  expect(await git.gitClone(task, `${server.repository}x`)).toMatchObject({ success: false });
+  expect(await git.gitClone(task, address)).toEqual({ success: true });
+  expect([read('README.md'), (await git.gitBranches(task)).current]).toEqual([
+    'Served by git\n',
+    'main',
+  ]);
+
+  write('README.md', 'Mine\n');
+  await git.gitStageAll(task);
+  await git.gitCommit(task, 'Mine');
+  const refused = await git.gitPush(task);
+  expect(refused.error).toMatch(/^remote: Only reviewed work, please\.\n/);
+  expect(refused.error).not.toMatch(/correct-horse|Writing|%/);
+
+  rmSync(hook);
+  inShell(
+    `git clone -q ${server.folder} ../theirs && cd ../theirs && echo Theirs >README.md &&
+     git -c user.name=T -c user.email=t@example.org commit -qam Theirs && git push -q`,
+  );
+  expect((await git.gitPush(task)).error).toContain('fetch first');
+  expect((await git.gitSync(task)).error).toContain('CONFLICT (content)');
+  expect((await statusOf()).changes).toEqual(['modified README.md']);
+  write('README.md', 'Ours\n');
+  await git.gitStage(task, 'README.md');
+  expect(await git.gitCommit(task, 'Ours')).toMatchObject({ success: true });
+  expect(await git.gitSync(task)).toEqual({ success: true });
+  expect(inShell(`git -C ${server.folder} log --format=%s main`)).toMatch(/^Ours\n/);
+});

@@ -1,0 +1,173 @@
+import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import type { SimpleGit } from 'simple-git';
+
+import { messageOf } from '#shared/errors';
+import type {
+  GitBranches,
+  GitCommitOutcome,
+  GitHistory,
+  GitOutcome,
+  GitStatus,
+} from '#shared/records/git';
+
+import { resolveInWorkspace } from '../../security/path-guard';
+import { commit, commitSnapshot, initRepository } from './commits';
+import { compareFile } from './compare-file';
+import { HISTORY, readFailure, readHistory, readStatus, STATUS } from './git-output';
+import { currentBranch, pull, pullFrom, push } from './remotes';
+import { holdsRepository, listRepositories, openGit, repositoryFolder } from './repository';
+
+/** Paths are names, never patterns. */
+const LITERAL = '--literal-pathspecs';
+
+/**
+ * Git in the repositories of a task's workspace. What git refuses is told in the answer; only a path
+ * that leads out of the workspace fails the call. `repoPath` names the repository's folder.
+ */
+export const gitService = {
+  listRepositories,
+
+  async gitStatus(taskId: string, repoPath?: string): Promise<GitStatus> {
+    const { success, files = [] } = await attempt(taskId, repoPath, async (git) => ({
+      files: readStatus(await git.raw(...STATUS)),
+    }));
+    return {
+      hasGit: success,
+      changes: files.filter((file) => file.workingDirCode !== ' '),
+      staged: files.filter((file) => !' ?'.includes(file.indexCode)),
+    };
+  },
+
+  async gitInit(taskId: string, repoPath?: string): Promise<GitOutcome> {
+    await mkdir(repositoryFolder(taskId, repoPath), { recursive: true });
+    return attempt(taskId, repoPath, initRepository);
+  },
+
+  gitStage: (taskId: string, path: string, repoPath?: string) =>
+    run(taskId, repoPath, LITERAL, 'add', '--', path),
+  gitUnstage: (taskId: string, path: string, repoPath?: string) =>
+    run(taskId, repoPath, LITERAL, 'reset', '--', path),
+  gitStageAll: (taskId: string, repoPath?: string) => run(taskId, repoPath, 'add', '.'),
+  gitUnstageAll: (taskId: string, repoPath?: string) => run(taskId, repoPath, 'reset'),
+
+  gitCommit: (taskId: string, message: string, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git) => ({
+      commit: await commit(git, message),
+    })),
+  gitAmend: (taskId: string, message: string, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git) => {
+      await commit(git, message, '--amend');
+    }),
+
+  /** Commits everything, so that what comes next can be undone. */
+  gitSnapshot: (taskId: string, repoPath?: string): Promise<GitCommitOutcome> =>
+    attempt(taskId, repoPath, async (git, folder) => {
+      if (!holdsRepository(folder)) await initRepository(git, folder);
+      const made = await commitSnapshot(git);
+      return made ? { commit: made } : { skipped: true };
+    }),
+
+  async gitDiff(taskId: string, path: string, repoPath?: string) {
+    const folder = repositoryFolder(taskId, repoPath);
+    return compareFile(openGit(folder), path, resolveInWorkspace(folder, path));
+  },
+
+  /** Brings a file back to what is staged of it. One that git does not know is deleted. */
+  gitDiscard: (taskId: string, path: string, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git, folder) => {
+      const files = readStatus(await git.raw(LITERAL, ...STATUS, '--', path));
+      if (files.find((file) => file.path === path)?.status !== 'untracked') {
+        await git.raw(LITERAL, 'checkout', '--', path);
+        return;
+      }
+      await git.raw(LITERAL, 'clean', '-f', '--', path);
+      if (existsSync(join(folder, path))) throw new Error(`Git does not delete ${path}.`);
+    }),
+
+  gitPull: (taskId: string, repoPath?: string) => attempt(taskId, repoPath, pull),
+  gitPush: (taskId: string, repoPath?: string) => attempt(taskId, repoPath, push),
+  gitSync: (taskId: string, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git) => {
+      await pull(git);
+      await push(git);
+    }),
+  gitFetch: (taskId: string, repoPath?: string) => run(taskId, repoPath, 'fetch', '--progress'),
+
+  /** Pulls a remote repository into a folder, which may hold files already. */
+  gitClone: (taskId: string, repoUrl: string, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git, folder) => {
+      const address = asName(repoUrl);
+      if (!holdsRepository(folder)) await git.raw('init');
+      await pullFrom(git, address);
+    }),
+
+  gitMerge: (taskId: string, branch: string, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git) => {
+      await git.raw('merge', asName(branch));
+    }),
+  gitStash: (taskId: string, repoPath?: string) =>
+    run(taskId, repoPath, 'stash', 'push', '--include-untracked'),
+  gitStashPop: (taskId: string, repoPath?: string) => run(taskId, repoPath, 'stash', 'pop'),
+
+  async gitHistory(taskId: string, limit = 20, skip = 0, repoPath?: string): Promise<GitHistory> {
+    const most = Math.max(0, Math.trunc(limit));
+    const range = [`--max-count=${most + 1}`, `--skip=${Math.max(0, Math.trunc(skip))}`];
+    const { commits = [] } = await attempt(taskId, repoPath, async (git) => ({
+      commits: readHistory(await git.raw('log', ...HISTORY, ...range)),
+    }));
+    return { commits: commits.slice(0, most), hasMore: commits.length > most };
+  },
+
+  async gitBranches(taskId: string, repoPath?: string): Promise<GitBranches> {
+    if (!holdsRepository(repositoryFolder(taskId, repoPath))) return { current: '', branches: [] };
+    const {
+      error,
+      current = '',
+      branches = [],
+    } = await attempt(taskId, repoPath, async (git) => {
+      const names = await git.raw('for-each-ref', '--format=%(refname:lstrip=2)', 'refs/heads');
+      return { current: await currentBranch(git), branches: names.split('\n').filter(Boolean) };
+    });
+    return { current, branches, ...(error && { error }) };
+  },
+
+  gitCheckoutBranch: (taskId: string, branch: string, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git) => {
+      // The dashes say that it is no file.
+      await git.raw('checkout', asName(branch), '--');
+    }),
+  gitCreateBranch: (taskId: string, branch: string, checkout: boolean, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git) => {
+      await git.raw(...(checkout ? ['checkout', '-b'] : ['branch']), asName(branch));
+    }),
+};
+
+function attempt<Answer extends object>(
+  taskId: string,
+  repoPath: string | undefined,
+  work: (git: SimpleGit, folder: string) => Promise<Answer | void>,
+): Promise<GitOutcome & Partial<Answer>>;
+async function attempt(
+  taskId: string,
+  repoPath: string | undefined,
+  work: (git: SimpleGit, folder: string) => Promise<object | void>,
+): Promise<GitOutcome> {
+  const folder = repositoryFolder(taskId, repoPath);
+  try {
+    return { success: true, ...(await work(openGit(folder), folder)) };
+  } catch (error) {
+    return { success: false, error: readFailure(messageOf(error)) };
+  }
+}
+
+const run = (taskId: string, repoPath: string | undefined, ...command: string[]) =>
+  attempt(taskId, repoPath, async (git) => void (await git.raw(...command)));
+
+/** Git would take a name with a dash in front for an option, and some of those start programs. */
+function asName(name: string): string {
+  if (!name.startsWith('-')) return name;
+  throw new Error(`"${name}" is no name that git knows: it begins with "-".`);
+}
