@@ -2,6 +2,8 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 import { WORKER_OPS } from '#shared/worker-protocol';
 
+// This file is a worker's program.
+// oxlint-disable-next-line no-restricted-imports
 import { runWorker } from '../../workers/runtime/run-worker';
 
 // The program of the workers in the tests of the pool.

@@ -1,11 +1,11 @@
 import * as channels from '#shared/channels/settings';
 
-import { getSettings, updateSettings } from '../../settings/settings';
 import { desktop } from '../../../desktop/desktop';
 import { defaultWorkspacesDir, getAppPaths, setStoredWorkspaceRoot } from '../../core/paths';
 import { declareQuitWithoutPrompt } from '../../quit/quit';
 import { checkWorkspaceRoot } from '../../security/workspace-root';
-import { dialogParent } from '../dialog-parent';
+import { getSettings, updateSettings } from '../../settings/settings';
+import { dialogParent } from '../../window/dialog-parent';
 import { routesFor } from '../handle';
 
 /** Leaves the answer time to reach the window. */
