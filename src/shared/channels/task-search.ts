@@ -2,6 +2,7 @@ import { z } from 'zod';
 
 import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
+import type { WorkspaceReplaceResult } from '#shared/text-work';
 
 export const events = eventGroup({});
 
@@ -25,7 +26,7 @@ const searchSchema = () =>
 
 export const contracts = () => ({
   search: takes(searchSchema).answers<readonly WorkspaceSearchHit[]>(),
-  replaceAll: takes(() => searchSchema().extend({ replacement: z.string() })).answers<{
-    readonly modifiedFiles: readonly string[];
-  }>(),
+  replaceAll: takes(() =>
+    searchSchema().extend({ replacement: z.string() }),
+  ).answers<WorkspaceReplaceResult>(),
 });

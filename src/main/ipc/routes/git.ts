@@ -1,6 +1,6 @@
 import * as channels from '#shared/channels/git';
 
-import { gitSearchService as git } from '../../tasks/git-search-service';
+import { gitSearchService as git } from '../../workspaces/git/git-search-service';
 import { routesFor } from '../handle';
 
 export const gitRoutes = routesFor(channels, {

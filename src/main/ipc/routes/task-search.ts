@@ -1,6 +1,6 @@
 import * as channels from '#shared/channels/task-search';
 
-import { gitSearchService } from '../../tasks/git-search-service';
+import { gitSearchService } from '../../workspaces/git/git-search-service';
 import { routesFor } from '../handle';
 
 export const taskSearchRoutes = routesFor(channels, {

@@ -1,7 +1,7 @@
 import { isRecord, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { gitSearchService } from '../../tasks/git-search-service';
+import { gitSearchService } from '../../workspaces/git/git-search-service';
 
 /** Commits the workspace as it is, so that the user can go back behind what an agent does next. */
 export async function snapshotWorkspace({ task, log }: StepContext): Promise<void> {
