@@ -1,8 +1,20 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import {
+  HUMAN_WORK_PRIORITIES,
+  type HumanWorkEvidence,
+  type HumanWorkItemView,
+  type HumanWorkStatus,
+} from '#shared/records/human-work';
 
 export const events = eventGroup({
   /** A human work item changed. */
-  humanWorkUpdated: notYet(),
+  humanWorkUpdated: carries<{
+    readonly itemId: string;
+    readonly taskId: string;
+    readonly status: HumanWorkStatus;
+  }>(),
 });
 
 /** Human work items raised by workflows. */
@@ -14,8 +26,27 @@ export const commands = commandGroup('humanWork', {
 });
 
 export const contracts = () => ({
-  list: notYet('The human work queue'),
-  update: notYet('The human work queue'),
-  comment: notYet('The human work queue'),
-  taskEvidence: notYet('The human work queue'),
+  /** What is most urgent comes first. */
+  list: answers<readonly HumanWorkItemView[]>(),
+  update: takes(() =>
+    z.object({
+      id: z.string().min(1),
+      assignee: z.string().max(120).optional(),
+      priority: z.enum(HUMAN_WORK_PRIORITIES).optional(),
+      dueAt: z.iso.datetime().optional(),
+      /** Null removes the escalation. */
+      escalationAt: z.iso.datetime().nullish(),
+    }),
+  ).answers<HumanWorkItemView>(),
+  comment: takes(() =>
+    z.object({
+      id: z.string().min(1),
+      author: z.string().max(120).optional(),
+      content: z.string().max(4000).optional(),
+      evidenceIds: z.array(z.string().min(1)).max(20).optional(),
+    }),
+  ).answers<HumanWorkItemView>(),
+  taskEvidence: takes(() => z.object({ taskId: z.string().min(1) })).answers<
+    readonly HumanWorkEvidence[]
+  >(),
 });

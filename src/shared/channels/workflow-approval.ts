@@ -1,15 +1,18 @@
 import { z } from 'zod';
 
 import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
-import type { PendingWorkflowApproval } from '#shared/records/task';
+import type { ApprovalReason, PendingWorkflowApproval } from '#shared/records/task';
 
 export const events = eventGroup({
   /** A workflow step waits for approval. */
   workflowApprovalRequest: carries<PendingWorkflowApproval>(),
-  /** An approval gate of a workflow closed, with its outcome (approved, rejected, timed out or cancelled). */
+  /**
+   * An approval gate of a workflow closed, with its outcome (approved, rejected, timed out or
+   * cancelled).
+   */
   workflowApprovalResolved: carries<{
     readonly taskId: string;
-    readonly reason: 'user' | 'rejected' | 'timeout' | 'cancelled';
+    readonly reason: ApprovalReason;
   }>(),
 });
 
@@ -21,7 +24,12 @@ export const commands = commandGroup('workflow', {
 });
 
 const decisionSchema = () =>
-  z.object({ taskId: z.string(), note: z.string().max(4000).optional() });
+  z.object({
+    taskId: z.string(),
+    /** Of the approval that the user saw: the task may wait for another one by now. */
+    workItemId: z.string(),
+    note: z.string().max(4000).optional(),
+  });
 
 export const contracts = () => ({
   pendingApprovals: answers<readonly PendingWorkflowApproval[]>(),

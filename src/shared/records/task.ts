@@ -102,6 +102,9 @@ export interface PendingWorkflowApproval {
   readonly expiresAt: number;
 }
 
+/** How an approval ended: approved or rejected by a person, or without an answer. */
+export type ApprovalReason = 'user' | 'rejected' | 'timeout' | 'cancelled';
+
 /** In what form a result is wanted; "auto" takes the best that there is. */
 export const TASK_OUTPUT_FORMATS = ['auto', 'html', 'markdown', 'text', 'json'] as const;
 export type TaskOutputFormat = (typeof TASK_OUTPUT_FORMATS)[number];

@@ -110,15 +110,16 @@ describe('TaskStore', () => {
     bridge.answer('workflow:approveStep', () => {
       throw new Error('This approval is no longer active.');
     });
-    const answer = store.resolveApproval('a', true, '  ');
-    await store.resolveApproval('a', false);
+    const answer = store.resolveApproval(approval('a'), true, '  ');
+    await store.resolveApproval(approval('a'), false);
     expect(store.resolvingApprovals().has('a')).toBe(true);
     await expect(answer).rejects.toThrow('This approval is no longer active.');
-    expect(store.resolvingApprovals().size).toBe(0);
+    await store.resolveApproval({ taskId: 'a', workItemId: 'next' }, true);
     expect(bridge.sent).toEqual([
-      ['workflow:approveStep', { taskId: 'a' }],
+      ['workflow:approveStep', { taskId: 'a', workItemId: 'W1' }],
       ['workflow:pendingApprovals', undefined],
     ]);
+    await vi.waitFor(() => expect(store.resolvingApprovals().size).toBe(0));
   });
 
   it('deletes several tasks, and logs how many it could not', async () => {

@@ -16,6 +16,9 @@ import { LatestRequest } from './latest-request';
 import { isLive, isSettled, latestTasks, withTask } from './task-list';
 import { TaskWorkspaceCommands } from './task-workspace-commands';
 
+/** The longest time between the two clicks of a double click. */
+const DOUBLE_CLICK_MS = 500;
+
 /** By the id of the task. */
 type ByTask<Value> = ReadonlyMap<string, Value>;
 type Steps = readonly TaskStepRecord[];
@@ -132,17 +135,26 @@ export class TaskStore extends TaskWorkspaceCommands {
     this.state.pendingApprovals.set(new Map(open.map((approval) => [approval.taskId, approval])));
   }
 
-  /** Answers the step that waits in a task. A second answer is not sent while one is on its way. */
-  async resolveApproval(taskId: string, approved: boolean, note = ''): Promise<void> {
+  /**
+   * Answers the approval that the user saw. No second answer is sent while one is on its way, nor
+   * right after it: the second click of a double click would hit the approval that comes next.
+   */
+  async resolveApproval(
+    { taskId, workItemId }: Pick<PendingWorkflowApproval, 'taskId' | 'workItemId'>,
+    approved: boolean,
+    note = '',
+  ): Promise<void> {
     if (this.resolvingApprovals().has(taskId)) return;
     this.state.resolvingApprovals.update((tasks) => new Set(tasks).add(taskId));
     const channel = approved ? IPC.workflow.approveStep : IPC.workflow.rejectStep;
-    const payload = { taskId, note: note.trim() || undefined };
+    const payload = { taskId, workItemId, note: note.trim() || undefined };
     const [answer] = await Promise.allSettled([this.ipc.invoke(channel, payload)]);
     const [sync] = await Promise.allSettled([this.syncPendingApprovals()]);
-    this.state.resolvingApprovals.update(
-      (tasks) => new Set([...tasks].filter((id) => id !== taskId)),
-    );
+    setTimeout(() => {
+      this.state.resolvingApprovals.update(
+        (tasks) => new Set([...tasks].filter((id) => id !== taskId)),
+      );
+    }, DOUBLE_CLICK_MS);
     if (answer.status === 'rejected') throw answer.reason;
     if (sync.status === 'rejected') throw sync.reason;
   }

@@ -1,5 +1,11 @@
 import * as channels from '#shared/channels/human-work';
 
+import { humanWorkService } from '../../human-work/human-work-service';
 import { routesFor } from '../handle';
 
-export const humanWorkRoutes = routesFor(channels, {});
+export const humanWorkRoutes = routesFor(channels, {
+  list: () => humanWorkService.list(),
+  update: ({ id, ...patch }) => humanWorkService.update(id, patch),
+  comment: ({ id, ...comment }) => humanWorkService.comment(id, comment),
+  taskEvidence: ({ taskId }) => humanWorkService.taskEvidence(taskId),
+});

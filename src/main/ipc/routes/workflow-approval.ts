@@ -3,17 +3,20 @@ import * as channels from '#shared/channels/workflow-approval';
 import {
   listPendingWorkflowApprovals,
   resolveWorkflowApprovalGate,
-} from '../../workflow/approval-gate';
+} from '../../human-work/approval-gate';
 import { routesFor } from '../handle';
 
 export const workflowApprovalRoutes = routesFor(channels, {
   pendingApprovals: () => listPendingWorkflowApprovals(),
-  approveStep: ({ taskId, note }) => resolve(taskId, true, note),
-  rejectStep: ({ taskId, note }) => resolve(taskId, false, note),
+  approveStep: (decision) => resolve(decision, true),
+  rejectStep: (decision) => resolve(decision, false),
 });
 
-function resolve(taskId: string, approved: boolean, note?: string): { ok: true } {
-  if (!resolveWorkflowApprovalGate(taskId, approved, note)) {
+function resolve(
+  { note, ...gate }: { taskId: string; workItemId: string; note?: string },
+  approved: boolean,
+): { ok: true } {
+  if (!resolveWorkflowApprovalGate(gate, approved, note)) {
     throw new Error('This approval is no longer active. Refresh the work queue.');
   }
   return { ok: true };

@@ -1,0 +1,129 @@
+import { IPC_EVENTS } from '#shared/channels';
+import type { HumanWorkPriority } from '#shared/records/human-work';
+import type { ApprovalReason, PendingWorkflowApproval } from '#shared/records/task';
+
+import { eventBus } from '../core/event-bus';
+import { humanWorkService } from './human-work-service';
+import { releaseTurn, takeTurn } from './gate-turns';
+
+const DEFAULT_TIMEOUT_MS = 5 * 60_000;
+
+export interface ApprovalOutcome {
+  readonly approved: boolean;
+  readonly reason: ApprovalReason;
+  /** What the reviewer wrote. */
+  readonly note?: string;
+}
+
+export interface ApprovalOptions {
+  readonly title?: string;
+  readonly assignee?: string;
+  readonly priority?: HumanWorkPriority;
+  /** How long after the gate opens its work item escalates. */
+  readonly escalationMs?: number;
+}
+
+interface Gate extends PendingWorkflowApproval {
+  settle(outcome: ApprovalOutcome): void;
+}
+
+const CANCELLED: ApprovalOutcome = { approved: false, reason: 'cancelled' };
+
+const STATUS = {
+  user: 'approved',
+  rejected: 'rejected',
+  timeout: 'expired',
+  cancelled: 'cancelled',
+} as const;
+
+/** The open gates by task, in the order in which they opened. Each task has one at most. */
+const gates = new Map<string, Gate>();
+
+/**
+ * Holds a task until somebody approves or rejects, nobody does in time, or the run ends. Another
+ * request of the same task waits until this one is answered; its time counts from then on.
+ */
+export async function requestWorkflowApproval(
+  taskId: string,
+  message: string,
+  signal: AbortSignal,
+  timeoutMs = DEFAULT_TIMEOUT_MS,
+  options: ApprovalOptions = {},
+): Promise<ApprovalOutcome> {
+  if (signal.aborted || !(await takeTurn(taskId, signal))) return CANCELLED;
+  try {
+    return signal.aborted ? CANCELLED : await openGate(taskId, message, signal, timeoutMs, options);
+  } finally {
+    releaseTurn(taskId);
+  }
+}
+
+function openGate(
+  taskId: string,
+  message: string,
+  signal: AbortSignal,
+  timeoutMs: number,
+  { title = 'Workflow approval', escalationMs = 0, ...options }: ApprovalOptions,
+): Promise<ApprovalOutcome> {
+  const now = Date.now();
+  const expiresAt = now + timeoutMs;
+  // An approval that ends before it could escalate does not.
+  const escalates = escalationMs > 0 && escalationMs < timeoutMs;
+  const { id: workItemId } = humanWorkService.ensureApproval({
+    ...options,
+    taskId,
+    title,
+    description: message,
+    dueAt: new Date(expiresAt).toISOString(),
+    escalationAt: escalates ? new Date(now + escalationMs).toISOString() : null,
+  });
+
+  return new Promise((resolve) => {
+    const gate: Gate = {
+      taskId,
+      workItemId,
+      message,
+      expiresAt,
+      settle(outcome) {
+        if (gates.get(taskId) !== gate) return;
+        gates.delete(taskId);
+        clearTimeout(timer);
+        signal.removeEventListener('abort', cancel);
+        const { reason, note } = outcome;
+        humanWorkService.resolveTask(taskId, STATUS[reason], note);
+        eventBus.publish(IPC_EVENTS.workflowApprovalResolved, { taskId, reason });
+        resolve(outcome);
+      },
+    };
+    const cancel = () => gate.settle(CANCELLED);
+    const timer = setTimeout(() => gate.settle({ approved: false, reason: 'timeout' }), timeoutMs);
+    signal.addEventListener('abort', cancel, { once: true });
+    gates.set(taskId, gate);
+    eventBus.publish(IPC_EVENTS.workflowApprovalRequest, toPending(gate));
+  });
+}
+
+/**
+ * Answers the gate that somebody saw. False when it is no longer open, also when another one of the
+ * same task is by now.
+ */
+export function resolveWorkflowApprovalGate(
+  { taskId, workItemId }: Pick<PendingWorkflowApproval, 'taskId' | 'workItemId'>,
+  approved: boolean,
+  note?: string,
+): boolean {
+  const gate = gates.get(taskId);
+  if (gate?.workItemId !== workItemId) return false;
+  gate.settle({ approved, reason: approved ? 'user' : 'rejected', note });
+  return true;
+}
+
+/** The open gates. Work items that no gate waits for any more end here. */
+export function listPendingWorkflowApprovals(): PendingWorkflowApproval[] {
+  humanWorkService.reconcileActiveTasks([...gates.keys()]);
+  return [...gates.values()].map(toPending);
+}
+
+function toPending({ taskId, workItemId, message, expiresAt }: Gate): PendingWorkflowApproval {
+  return { taskId, workItemId, message, expiresAt };
+}
