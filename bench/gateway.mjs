@@ -53,7 +53,7 @@ const provider = orvane.providerAt(server, 'OPENAI_COMPATIBLE');
 const messages = [{ role: 'user', content: 'Count to three. '.repeat(500) }];
 
 const gateway = orvane.createAiGateway([provider], { taskId: 'TK1' });
-const roads = {
+const ways = {
   worker: (onProgress) =>
     orvane.workerPool.call('ai', 'ai:chat', { provider, messages }, { onProgress }),
   gateway: (onProgress) => gateway.chat(messages, [], onProgress),
@@ -69,11 +69,11 @@ async function measure(ask) {
 
 const times = { worker: [], gateway: [] };
 for (let round = 0; round < ROUNDS; round++) {
-  for (const [road, ask] of Object.entries(roads)) times[road].push(await measure(ask));
+  for (const [way, ask] of Object.entries(ways)) times[way].push(await measure(ask));
 }
 // The first rounds start the worker and warm everything up.
-const median = (road, moment) =>
-  times[road]
+const median = (way, moment) =>
+  times[way]
     .slice(ROUNDS / 10)
     .map((time) => time[moment])
     .sort((a, b) => a - b)[Math.floor((ROUNDS * 0.9) / 2)];

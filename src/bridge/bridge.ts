@@ -1,10 +1,10 @@
 import type { PageSetup } from '#shared/bridge-messages';
 
-import { suppressBrowserHabits } from './browser-habits';
+import { suppressBrowserDefaults } from './browser-defaults';
 import { connect } from './connection';
-import { takeNoticeLine } from './notice-line';
+import { interceptExternalLinks } from './external-links';
+import { takeNoticeBinding } from './notice-binding';
 import { createOrvane } from './orvane';
-import { keepAddressesOutside } from './outside-addresses';
 import { askBeforeClosing } from './page-closing';
 import { keepLook } from './page-look';
 import { reportState } from './page-state';
@@ -13,13 +13,13 @@ import { createPanel } from './panel';
 /** The main process puts this record in front of the script, out of the page's reach. */
 declare const pageSetup: PageSetup;
 
-const tell = takeNoticeLine();
-suppressBrowserHabits();
+const tell = takeNoticeBinding();
+suppressBrowserDefaults();
 
 // The script also runs in frames: they get nothing else.
 if (window === window.top) {
   keepLook(pageSetup);
-  keepAddressesOutside((outside) => tell({ outside }));
+  interceptExternalLinks((externalLink) => tell({ externalLink }));
   reportState((state) => tell({ state }));
   if (location.origin === pageSetup.origin) reachMainProcess(pageSetup);
 }

@@ -132,6 +132,8 @@ export interface DesktopWindow {
 
   /** Sends one message to the page. Throws when the window has closed. */
   send(channel: string, message: unknown): void;
+  /** Bytes of sent messages that the page has not taken yet. */
+  readonly backlog: number;
   /** Runs a script in the page and returns its JSON value. */
   run<Result>(script: string): Promise<Result>;
   /** A picture of the whole page as PNG. */
@@ -180,10 +182,10 @@ export interface PageRules {
   setResponseHeaders(rewrite: (url: string, headers: Headers) => void): void;
   /** The only devices that pages of the application may use. Everything else is refused. */
   allow(devices: readonly 'microphone'[]): void;
-  /** Decides whether a page may go to an address. Refused addresses go to `onOutsideAddress`. */
+  /** Decides whether a page may go to an address. Refused addresses go to `onExternalLink`. */
   setNavigationRule(allowed: (url: string) => boolean): void;
   /** A page wanted to open, or go to, an address outside the application. */
-  readonly onOutsideAddress: Subscribe<string>;
+  readonly onExternalLink: Subscribe<string>;
   /**
    * Answers all requests for one of the application's internal schemes, such as
    * "orvane-canvas://…". Each scheme has an origin of its own.

@@ -218,6 +218,7 @@ function createFakeWindow(id: number, options: WindowOptions) {
       if (window.closed) throw new Error('The window has closed.');
       window.sent.push({ channel, message });
     },
+    backlog: 0,
     async run<Result>(script: string): Promise<Result> {
       return JSON.parse(JSON.stringify(window.answerScript(script) ?? null));
     },
@@ -245,7 +246,7 @@ function createFakeWindow(id: number, options: WindowOptions) {
 }
 
 function createFakePages() {
-  const outsideAddress = createEventSource<string>();
+  const externalLink = createEventSource<string>();
   const schemes = new Map<string, (request: SchemeRequest) => Promise<Response>>();
   let rewriteHeaders: (url: string, headers: Headers) => void = () => {};
   let mayNavigate: (url: string) => boolean = () => true;
@@ -256,7 +257,7 @@ function createFakePages() {
     setResponseHeaders: (rewrite: typeof rewriteHeaders) => void (rewriteHeaders = rewrite),
     allow: (devices: readonly 'microphone'[]) => void (pages.allowedDevices = devices),
     setNavigationRule: (allowed: typeof mayNavigate) => void (mayNavigate = allowed),
-    onOutsideAddress: outsideAddress.on,
+    onExternalLink: externalLink.on,
     serveScheme(scheme: string, respond: (request: SchemeRequest) => Promise<Response>) {
       schemes.set(scheme, respond);
       return () => void schemes.delete(scheme);
@@ -271,7 +272,7 @@ function createFakePages() {
     /** A page goes to an address; false when the rule sends it outside. */
     navigate(url: string): boolean {
       const allowed = mayNavigate(url);
-      if (!allowed) outsideAddress.emit(url);
+      if (!allowed) externalLink.emit(url);
       return allowed;
     },
     /** A page requests an address of an internal scheme. */

@@ -137,7 +137,7 @@ it.each([
   ['a new window', `void open('$')`],
 ])('sends %s that leads outside to the system', async (_way, script) => {
   const outside = vi.fn<(url: string) => void>();
-  const stop = desktop.pages.onOutsideAddress(outside);
+  const stop = desktop.pages.onExternalLink(outside);
   await window.run(script.replace('$', 'https://example.com/'));
   await soon(() => expect(outside).toHaveBeenCalledWith('https://example.com/'));
   stop();
@@ -181,7 +181,7 @@ it('goes on with a page that hung, and misses nothing', async () => {
   const found = await window.run(`[typeof ${NOTICE_FUNCTION}, location.pathname]`);
   expect(found).toEqual(['undefined', '/']);
   expect(lines).toEqual(['before', 'after']);
-  const outside = new Promise((resolve) => desktop.pages.onOutsideAddress(resolve));
+  const outside = new Promise((resolve) => desktop.pages.onExternalLink(resolve));
   await window.run(`void (location.href = 'https://example.com/')`);
   expect(await outside).toBe('https://example.com/');
 });
@@ -192,7 +192,7 @@ it('keeps a window whose closing is refused', async () => {
   other.onClosing((event) => void (mayClose || event.refuse()));
   other.load('/');
   // A page that was kept from leaving stays as it is, too.
-  const outside = new Promise((resolve) => desktop.pages.onOutsideAddress(resolve));
+  const outside = new Promise((resolve) => desktop.pages.onExternalLink(resolve));
   await other.run(`globalThis.isSame = true; void (location.href = 'https://example.com/')`);
   await outside;
   await other.run('void window.close()');

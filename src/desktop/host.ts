@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { APP_ORIGIN } from '#shared/page-address';
 
 import { createApp } from './app';
+import { createBrowserNetwork } from './browser-network';
 import { type Browser, createBrowser } from './browser/browser';
 import { announceDebuggingPort } from './browser/debugging-port';
-import { createBrowserNetwork } from './browser-network';
 import { createCommandPort } from './command-port';
 import type { Desktop, Dialogs } from './desktop';
 import { createHiddenPage } from './hidden-page';
@@ -14,15 +14,15 @@ import { createHostDocuments } from './pages/host-documents';
 import { type LoopbackServer, startLoopbackServer, WAITING_PATH } from './pages/loopback-server';
 import { createPages } from './pages/page-rules';
 import { createPanels } from './panels';
-import { admitBrowser, permitDevices } from './permissions';
+import { authorizeBrowser, permitDevices } from './permissions';
 import { createPrinter } from './print';
 import { createDesktopSystem } from './system/desktop-system';
 import { createEventSource } from './system/event-source';
 import { createSecureStorage } from './system/secure-storage';
-import { readPageScript } from './windows/page-script';
-import { judgeStrayPage } from './windows/stray-pages';
-import { createWindowList } from './windows/window-list';
 import { createWindowSockets } from './window-sockets';
+import { readPageScript } from './windows/page-script';
+import { guardPopup } from './windows/popup-guard';
+import { createWindowList } from './windows/window-list';
 
 const isOn = (name: string): boolean => process.env[name] === '1';
 const isEndToEnd = isOn('ORVANE_E2E_TEST');
@@ -62,11 +62,11 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
           debuggingPort: isDebugged,
         };
       },
-      async admit(session) {
+      async authorize(session) {
         permitDevices(session, pages.devices);
-        if (server) await admitBrowser(session, server);
+        if (server) await authorizeBrowser(session, server);
       },
-      onStrayPage: (page) => judgeStrayPage(page, pages, pageScript),
+      onPopup: (page) => guardPopup(page, pages, pageScript),
     });
   }
 

@@ -10,7 +10,10 @@ const NAMES = { microphone: 'audioCapture' } as const;
 const OF_HOST = ['clipboardSanitizedWrite', 'notifications'];
 
 /** Lets a browser that has just started load pages. */
-export async function admitBrowser(browser: Session, { cookie }: LoopbackServer): Promise<void> {
+export async function authorizeBrowser(
+  browser: Session,
+  { cookie }: LoopbackServer,
+): Promise<void> {
   const rights = {
     domain: `.${APP_DOMAIN}`,
     path: '/',

@@ -16,6 +16,8 @@ export interface WindowSocket {
   readonly address: string;
   /** Sends an event; without a page that is connected it goes nowhere. */
   send(event: string, value: unknown): void;
+  /** Bytes that wait to be sent. */
+  backlog(): number;
   /** Resolves to true once the page answers, and to false when none is connected. */
   heartbeat(): Promise<boolean>;
   close(): void;
@@ -79,6 +81,7 @@ export function createWindowSockets(answer: AnswerCommand): WindowSockets {
       return {
         address: APP_ORIGIN.replace('http', 'ws') + path,
         send: (event, value) => current?.send(JSON.stringify({ event, value } satisfies FromMain)),
+        backlog: () => current?.bufferedAmount ?? 0,
         heartbeat: () =>
           new Promise((resolve) => {
             if (!current || current.readyState !== current.OPEN) return resolve(false);

@@ -1,7 +1,7 @@
 /**
  * What passes between the main process and the script that it places in every page. Commands,
  * answers and events go through a socket that only this script knows; the rest goes through the
- * browser's own control line.
+ * browser's DevTools protocol.
  */
 
 /** The script finds this record as `pageSetup`. */
@@ -49,7 +49,7 @@ export const PANEL_EVENT = 'orvane-panel';
 
 export interface Notice {
   /** An address that is not for this window. */
-  readonly outside?: string;
+  readonly externalLink?: string;
   readonly state?: PageState;
   /** What a panel sends. */
   readonly message?: unknown;

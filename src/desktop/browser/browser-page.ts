@@ -22,17 +22,17 @@ export interface BrowserPage {
   setState(state: WindowState): void;
   readPlace(): Promise<Place>;
   close(): void;
-  /** Ends the connection with the page until it is taken back; the session waits meanwhile. */
-  letGo(): void;
-  takeBack(): void;
+  /** Ends the connection with the page until it is reattached; the session waits meanwhile. */
+  detach(): void;
+  reattach(): void;
 }
 
-/** @param admission resolves once the browser may load the application's pages. */
+/** @param authorization resolves once the browser may load the application's pages. */
 export function createBrowserPage(
-  { browser, letGo, takeBack }: DebuggingPipe,
+  { browser, detach, reattach }: DebuggingPipe,
   session: Session,
   { targetId: id, openerId }: TargetInfo,
-  admission: Promise<void>,
+  authorization: Promise<void>,
 ): BrowserPage {
   let startScript: Promise<{ identifier: string }> | undefined;
   let windowId: number | undefined;
@@ -79,7 +79,7 @@ export function createBrowserPage(
       startScript.catch(() => {});
     },
     async navigate(url) {
-      await Promise.all([admission, startScript]);
+      await Promise.all([authorization, startScript]);
       return session.send('Page.navigate', { url });
     },
     async run(script) {
@@ -96,10 +96,10 @@ export function createBrowserPage(
     setState: (windowState) => change(() => setBounds({ windowState })),
     readPlace: async () => (await readWindow()).bounds,
     close: () => browser.tell('Target.closeTarget', { targetId: id }),
-    letGo() {
+    detach() {
       startScript = undefined; // The page forgets it.
-      letGo(id);
+      detach(id);
     },
-    takeBack: () => takeBack(id),
+    reattach: () => reattach(id),
   };
 }

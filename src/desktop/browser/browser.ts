@@ -23,9 +23,9 @@ export interface Browser {
 interface Setup {
   launchOptions(): LaunchOptions;
   /** Lets a browser that has just started load pages of the application. */
-  admit(browser: Session): Promise<void>;
+  authorize(browser: Session): Promise<void>;
   /** A window that nobody here has opened, before anything of it loads. */
-  onStrayPage(page: BrowserPage): void;
+  onPopup(page: BrowserPage): void;
 }
 
 interface Running {
@@ -42,7 +42,7 @@ interface Running {
 /** A page that does not open another window within this time hangs. */
 const PATIENCE_MS = 1000;
 
-export function createBrowser({ launchOptions, admit, onStrayPage }: Setup): Browser {
+export function createBrowser({ launchOptions, authorize, onPopup }: Setup): Browser {
   const ended = createEventSource<string>();
   let running: Running | undefined;
   /** Receives the next page that the browser announces. */
@@ -61,11 +61,11 @@ export function createBrowser({ launchOptions, admit, onStrayPage }: Setup): Bro
     });
     failure.catch(() => {}); // Whoever waits for a page hears of it.
 
-    const admission = admit(session);
-    admission.catch(() => {});
+    const authorization = authorize(session);
+    authorization.catch(() => {});
     pipe.onPage((pageSession, info) => {
-      const page = createBrowserPage(pipe, pageSession, info, admission);
-      (claim ?? onStrayPage)(page);
+      const page = createBrowserPage(pipe, pageSession, info, authorization);
+      (claim ?? onPopup)(page);
       claim = undefined;
       pageSession.tell('Runtime.runIfWaitingForDebugger', {});
     });

@@ -1,7 +1,7 @@
 import type { Readable, Writable } from 'node:stream';
 
 import type { TargetInfo } from './protocol';
-import { createSession, type Message, type Session, type SessionLine } from './session';
+import { createSession, type Message, type Session, type SessionConnection } from './session';
 
 export interface DebuggingPipe {
   /** The browser as a whole. */
@@ -9,16 +9,16 @@ export interface DebuggingPipe {
   /** Calls the listener with each page that the browser announces. */
   onPage(listener: (session: Session, info: TargetInfo) => void): void;
   /**
-   * Ends the connection with a page until it is taken back. Its session lasts: what the page is
+   * Ends the connection with a page until it is reattached. Its session lasts: what the page is
    * asked meanwhile, it hears then.
    */
-  letGo(pageId: string): void;
-  takeBack(pageId: string): void;
+  detach(pageId: string): void;
+  reattach(pageId: string): void;
 }
 
 interface Page {
-  readonly line: SessionLine;
-  /** The name that the page has in messages, unless it is let go. */
+  readonly connection: SessionConnection;
+  /** The name that the page has in messages, unless it is detached. */
   sessionId?: string;
 }
 
@@ -30,7 +30,7 @@ export function createDebuggingPipe(toBrowser: Writable, fromBrowser: Readable):
   const pages = new Map<string, Page>();
 
   function endPage(targetId: string, what: 'page' | 'browser'): void {
-    pages.get(targetId)?.line.end(what);
+    pages.get(targetId)?.connection.end(what);
     pages.delete(targetId);
   }
   on('Target.detachedFromTarget', ({ sessionId, targetId }) => {
@@ -45,7 +45,7 @@ export function createDebuggingPipe(toBrowser: Writable, fromBrowser: Readable):
 
   readMessages(fromBrowser, ({ sessionId, ...message }) => {
     const page = [...pages.values()].find((candidate) => candidate.sessionId === sessionId);
-    (sessionId === undefined ? browser : page?.line)?.receive(message);
+    (sessionId === undefined ? browser : page?.connection)?.receive(message);
   });
   toBrowser.on('error', () => {}); // The browser has gone; the end of `fromBrowser` says so too.
   fromBrowser.on('close', () => {
@@ -58,20 +58,20 @@ export function createDebuggingPipe(toBrowser: Writable, fromBrowser: Readable):
     onPage: (listener) =>
       on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
         const known = pages.get(targetInfo.targetId);
-        const page = known ?? { line: createSession(write) };
+        const page = known ?? { connection: createSession(write) };
         page.sessionId = sessionId;
         pages.set(targetInfo.targetId, page);
-        page.line.resume(sessionId);
-        if (!known) listener(page.line.session, targetInfo);
+        page.connection.resume(sessionId);
+        if (!known) listener(page.connection.session, targetInfo);
       }),
-    letGo(targetId) {
+    detach(targetId) {
       const page = pages.get(targetId);
       if (!page?.sessionId) return;
       tell('Target.detachFromTarget', { sessionId: page.sessionId });
       page.sessionId = undefined;
-      page.line.pause();
+      page.connection.pause();
     },
-    takeBack: (targetId) => tell('Target.attachToTarget', { targetId, flatten: true }),
+    reattach: (targetId) => tell('Target.attachToTarget', { targetId, flatten: true }),
   };
 }
 

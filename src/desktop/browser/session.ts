@@ -18,7 +18,7 @@ export interface Session {
 }
 
 /** The end of a session at which messages come in and go out. */
-export interface SessionLine {
+export interface SessionConnection {
   readonly session: Session;
   receive(message: Message): void;
   /** Gives up what the page has been asked, and keeps back what it is asked next. */
@@ -45,7 +45,7 @@ interface Waiting {
 /** No two sessions use the same one: the browser does not always say to which an answer belongs. */
 let lastId = 0;
 
-export function createSession(write: (message: object) => void): SessionLine {
+export function createSession(write: (message: object) => void): SessionConnection {
   const listeners = new Map<string, ((params: never) => void)[]>();
   const waiting = new Map<number, Waiting>();
   const { promise: ended, resolve: resolveEnded } = Promise.withResolvers<'page' | 'browser'>();

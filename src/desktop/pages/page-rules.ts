@@ -13,7 +13,7 @@ export interface Pages {
   /** Whether a page may go to an address by itself. */
   mayNavigate(url: string): boolean;
   /** Hands on an address that a page wanted to open outside of its window. */
-  sendOutside(url: string): void;
+  reportExternalLink(url: string): void;
 }
 
 /** Holds what pages may load and open, and answers their requests from the folder of the screens. */
@@ -22,7 +22,7 @@ export function createPages(
   onDevicesChange: (devices: readonly 'microphone'[]) => void,
 ): Pages {
   const schemes = new Map<string, (request: SchemeRequest) => Promise<Response>>();
-  const outsideAddress = createEventSource<string>();
+  const externalLink = createEventSource<string>();
   let rewriteHeaders: (url: string, headers: Headers) => void = () => {};
   let mayNavigate: (url: string) => boolean = (url) => url.startsWith(`${APP_ORIGIN}/`);
   let devices: readonly 'microphone'[] = [];
@@ -42,7 +42,7 @@ export function createPages(
         onDevicesChange(devices);
       },
       setNavigationRule: (allowed) => void (mayNavigate = allowed),
-      onOutsideAddress: outsideAddress.on,
+      onExternalLink: externalLink.on,
       serveScheme(scheme, respond) {
         schemes.set(scheme, respond);
         return () => void schemes.delete(scheme);
@@ -60,9 +60,9 @@ export function createPages(
       return new Response(found.body, { status: found.status, headers });
     },
     mayNavigate: (url) => mayNavigate(url),
-    sendOutside(url) {
+    reportExternalLink(url) {
       // No other program finds the application's own addresses.
-      if (!url.startsWith(`${APP_ORIGIN}/`)) outsideAddress.emit(url);
+      if (!url.startsWith(`${APP_ORIGIN}/`)) externalLink.emit(url);
     },
   };
 }

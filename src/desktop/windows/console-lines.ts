@@ -12,7 +12,7 @@ const LEVELS: Readonly<Record<string, ConsoleLine['level']>> = {
 /** Reports what a page writes to its console, its uncaught errors, and what the browser says of it. */
 export function followConsole(session: Session, emit: (line: ConsoleLine) => void): void {
   let lastTime = 0;
-  /** The browser tells all lines again when the page is taken back: those up to this time are known. */
+  /** The browser tells all lines again when the page is reattached: those up to this time are known. */
   let knownTime = 0;
 
   function report(time: number, line: ConsoleLine): void {

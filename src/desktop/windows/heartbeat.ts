@@ -9,10 +9,10 @@ const PATIENCE_MS = 1500;
 
 /**
  * Asks a page again and again whether it still answers, and reports each change. One that hangs is
- * let go until it answers: the browser does not let the user close it while somebody is connected.
+ * detached until it answers: the browser does not let the user close it while somebody is connected.
  */
 export async function followHeartbeat(
-  { session, letGo, takeBack }: BrowserPage,
+  { session, detach, reattach }: BrowserPage,
   answers: () => Promise<boolean>,
   report: (change: 'unresponsive' | 'responsive') => void,
 ): Promise<void> {
@@ -27,7 +27,7 @@ export async function followHeartbeat(
   function giveUp(): void {
     if (hangs) return;
     hangs = true;
-    letGo();
+    detach();
     report('unresponsive');
   }
 
@@ -37,7 +37,7 @@ export async function followHeartbeat(
     clearTimeout(patience);
     if (hangs && isThere && !hasEnded) {
       hangs = false;
-      takeBack();
+      reattach();
       report('responsive');
     }
     await delay(PAUSE_MS, undefined, { ref: false });

@@ -99,8 +99,8 @@ export function createHostWindow(
     lose,
   });
 
-  function receive(opened: BrowserPage, { outside, message, state: change }: Notice): void {
-    if (outside !== undefined) host.pages.sendOutside(outside);
+  function receive(opened: BrowserPage, { externalLink, message, state: change }: Notice): void {
+    if (externalLink !== undefined) host.pages.reportExternalLink(externalLink);
     if (message !== undefined) events.message.emit(message);
     if (!change) return;
     if (change.focused && !state.focused) events.focus.emit();
@@ -215,6 +215,9 @@ export function createHostWindow(
     send(channel, message) {
       if (state.closed) throw new Error('The window has closed.');
       socket?.send(channel, message);
+    },
+    get backlog() {
+      return socket?.backlog() ?? 0;
     },
     async run(script) {
       const opened = await open();

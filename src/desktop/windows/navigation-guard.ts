@@ -16,7 +16,7 @@ export function guardNavigation(
       session.tell('Fetch.continueRequest', { requestId });
     } else {
       session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-      pages.sendOutside(url);
+      pages.reportExternalLink(url);
     }
   });
   session.keep(() => session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }));

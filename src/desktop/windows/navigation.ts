@@ -4,7 +4,7 @@ import type { BrowserPage } from '../browser/browser-page';
 import type { Pages } from '../pages/page-rules';
 import type { WindowEvents } from './window-events';
 
-/** Where the page of a window is, and whether it has arrived. */
+/** Where the page of a window is, and whether it has loaded. */
 export interface Navigation {
   /** Of the page that is open, or of the one that opens next. */
   address: string;
@@ -16,7 +16,7 @@ export interface Navigation {
   go(page: BrowserPage): void;
   /** Keeps up with where a page goes from now on. */
   follow(page: BrowserPage): void;
-  /** Learns what a page that hung has done between its first answer and being taken back. */
+  /** Learns what a page that hung has done between its first answer and being reattached. */
   catchUp(page: BrowserPage): Promise<void>;
   /** Says, the first time, that the window can be shown. */
   becomeReady(): void;

@@ -66,7 +66,7 @@ let stopSkillsWatcher = () => {};
 export function attachToDesktop(): void {
   installMenuBarPresence(showOrCreateWindow);
   applySecurityPolicies();
-  desktop().pages.onOutsideAddress(openTrustedExternalUrl);
+  desktop().pages.onExternalLink(openTrustedExternalUrl);
   stopServingWorkspaceFiles = registerWorkspaceFileProtocol();
   registerCanvasPreviewProtocol();
   desktop().globalShortcuts?.register('CommandOrControl+Shift+Space', focusMainWindow);

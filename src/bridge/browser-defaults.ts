@@ -15,7 +15,7 @@ function names(prefix: string, keys: string): string[] {
 }
 
 /** Makes a window feel like an application's: no browser keys, no zoom, no menu of the browser. */
-export function suppressBrowserHabits(): void {
+export function suppressBrowserDefaults(): void {
   addEventListener('keydown', (event) => {
     if (BROWSER_KEYS.has(nameOf(event))) event.preventDefault();
     if (event.key === 'Control') lockWheel();

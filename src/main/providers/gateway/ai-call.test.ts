@@ -18,7 +18,7 @@ import { useAiWorker } from './ai-worker.fixture';
 import { pause } from './pause';
 import { clearRateLimitState } from './provider-throttle';
 
-// The whole road of an AI call: gateway, worker process, provider.
+// AI calls from end to end: gateway, worker process, provider.
 
 vi.mock('./pause', () => ({ pause: vi.fn(async () => {}) }));
 vi.setConfig({ testTimeout: 30_000 });

@@ -5,15 +5,15 @@ import type { PageScript } from './page-script';
 const MAY_OPEN = /^(about:blank|blob:)/;
 
 /**
- * Judges a window that nobody here has opened. Empty and generated ones of a page may stay, without
+ * Decides about a window that a page or the browser itself has opened. Empty and generated ones of a page may stay, without
  * a way to the main process; any other address belongs outside of the application.
  */
-export function judgeStrayPage(page: BrowserPage, pages: Pages, pageScript: PageScript): void {
+export function guardPopup(page: BrowserPage, pages: Pages, pageScript: PageScript): void {
   if (!page.hasOpener) return page.close(); // A key or a menu of the browser has opened it.
   const { id, session, close } = page;
   const refuse = (url: string) => {
     close();
-    if (/^https?:/.test(url)) pages.sendOutside(url);
+    if (/^https?:/.test(url)) pages.reportExternalLink(url);
   };
   session.on('Fetch.requestPaused', ({ requestId, frameId, request: { url } }) => {
     if (frameId !== id) return session.tell('Fetch.continueRequest', { requestId });

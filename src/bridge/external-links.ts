@@ -2,7 +2,7 @@
  * Keeps a window with its application. Links and scripts that lead elsewhere are reported in place
  * of opening; only empty and generated pages open in a window of their own.
  */
-export function keepAddressesOutside(report: (address: string) => void): void {
+export function interceptExternalLinks(report: (address: string) => void): void {
   const openWindow = window.open.bind(window);
   window.open = (url, target, features) => {
     const address = url === undefined || url === '' ? 'about:blank' : absolute(url);
