@@ -18,19 +18,20 @@ const POLL_MS = 50;
 export async function endProcessTrees(
   trees: readonly ProcessTree[],
   graceMs: number,
+  request: NodeJS.Signals = 'SIGTERM',
 ): Promise<boolean> {
   const roots = trees.map(({ pid }) => pid);
   if (processSystem.platform === 'win32') {
     await processSystem.killTrees(roots).catch(() => {});
     return false;
   }
-  const strays = descendantsOf(roots, await processSystem.list().catch(() => ''));
-  signalTrees(trees, strays, 'SIGTERM');
+  const descendants = descendantsOf(roots, await processSystem.list().catch(() => ''));
+  signalTrees(trees, descendants, request);
   const deadline = Date.now() + Math.max(0, graceMs);
-  const someAlive = () => [...roots, ...strays].some(isAlive);
+  const someAlive = () => [...roots, ...descendants].some(isAlive);
   while (Date.now() < deadline && someAlive()) await delay(POLL_MS, undefined, { ref: false });
   if (!someAlive()) return false;
-  signalTrees(trees, strays, 'SIGKILL');
+  signalTrees(trees, descendants, 'SIGKILL');
   return true;
 }
 
@@ -65,13 +66,13 @@ export function descendantsOf(roots: readonly number[], table: string): number[]
   return [...found];
 }
 
-/** Strays may lead groups that the roots know nothing of. */
+/** Descendants may lead groups that the roots know nothing of. */
 function signalTrees(
   trees: readonly ProcessTree[],
-  strays: readonly number[],
+  descendants: readonly number[],
   signal: NodeJS.Signals,
 ): void {
-  for (const { pid, group } of [...trees, ...strays.map((pid) => ({ pid, group: true }))]) {
+  for (const { pid, group } of [...trees, ...descendants.map((pid) => ({ pid, group: true }))]) {
     if (group) attempt(() => processSystem.signal(-pid, signal));
     attempt(() => processSystem.signal(pid, signal));
   }
