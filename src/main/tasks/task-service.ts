@@ -1,12 +1,16 @@
+import { fileChangeRepo } from '../database/repos/file-change-repo';
 import { taskRepo } from '../database/repos/task-repo';
-import { standIn } from '../standin';
 import { taskQueue } from '../workflow/task-queue';
 import { taskFiles } from '../workspaces/files/task-files';
 import { continueTask } from './continue-task';
+import { stepViews } from './outputs/step-views';
+import { taskOutputs } from './outputs/task-outputs';
 import { openProjectCode } from './project-code';
 import { removeTask } from './remove-task';
 import { recoveryPlan, retryTask } from './retry-task';
 import { createTask, rerunTask } from './submit-task';
+import { taskChat } from './task-chat';
+import { effectiveWorkspaceDir } from './task-workspace';
 import { updateTask } from './update-task';
 
 /** Everything that screens, triggers and other services do with tasks. */
@@ -32,20 +36,11 @@ export const taskService = {
 
   ...taskFiles,
 
-  ...standIn('Files of workspaces', (missing) => {
-    const later = (..._request: unknown[]): never => missing();
-    return {
-      /** A task without work has no steps. */
-      steps: (_id: string) => [],
-      files: later,
-      output: later,
-      outputs: later,
-      vibeHistory: later,
-      vibeSave: later,
-      vibeClear: later,
-      vibeMemory: later,
-      vibeMemoryUpdate: later,
-      vibeMemoryDelete: later,
-    };
+  ...taskOutputs,
+  ...taskChat,
+  steps: stepViews,
+  files: (id: string) => ({
+    workspaceDir: effectiveWorkspaceDir(id),
+    files: fileChangeRepo.listByTask(id),
   }),
 };

@@ -1,4 +1,16 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { idSchema } from '#shared/commands/inputs/record-id';
+import type { Task } from '#shared/records/task';
+import type {
+  WorkflowRunStats,
+  WorkflowSummary,
+  WorkflowUsage,
+  WorkflowVersion,
+} from '#shared/records/workflow';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+import type { WorkflowValidation } from '#shared/workflow/workflow-schema';
 
 export const events = eventGroup({});
 
@@ -22,21 +34,32 @@ export const commands = commandGroup('workflow', {
   resetDefault: {},
 });
 
+/** The service checks the definition, and says all that is wrong with it. */
+const definitionSchema = () => z.object({ workflow: z.unknown().optional() });
+
+const versionSchema = () => z.object({ id: z.string(), versionId: z.string() });
+
 export const contracts = () => ({
-  create: notYet('Editing workflows'),
-  duplicate: notYet('Editing workflows'),
-  update: notYet('Editing workflows'),
-  delete: notYet('Editing workflows'),
-  validate: notYet('Editing workflows'),
-  list: notYet('Editing workflows'),
-  get: notYet('Editing workflows'),
-  marketplaceBundle: notYet('Editing workflows'),
-  usage: notYet('Editing workflows'),
-  history: notYet('Editing workflows'),
-  runs: notYet('Editing workflows'),
-  runStats: notYet('Editing workflows'),
-  componentUpgrades: notYet('Editing workflows'),
-  versionSnapshot: notYet('Editing workflows'),
-  restoreVersion: notYet('Editing workflows'),
-  resetDefault: notYet('Editing workflows'),
+  create: takes(definitionSchema).answers<WorkflowDefinition>(),
+  duplicate: takes(idSchema).answers<WorkflowDefinition>(),
+  update: takes(() => definitionSchema().extend({ id: z.string() })).answers<WorkflowDefinition>(),
+  delete: takes(idSchema).answers<{ readonly id: string }>(),
+  validate: takes(definitionSchema).answers<WorkflowValidation>(),
+  /** Last changed first. */
+  list: answers<readonly WorkflowSummary[]>(),
+  /** Null also for a stored definition that cannot be read. */
+  get: takes(idSchema).answers<WorkflowDefinition | null>(),
+  marketplaceBundle: notYet('The marketplace'),
+  usage: takes(idSchema).answers<WorkflowUsage>(),
+  /** The last saved states of the definition, newest first. */
+  history: takes(idSchema).answers<readonly WorkflowVersion[]>(),
+  /** The tasks that ran it, newest first; 100 unless `limit` says otherwise. */
+  runs: takes(() => idSchema().extend({ limit: z.int().min(1).max(500).optional() })).answers<
+    readonly Task[]
+  >(),
+  runStats: answers<readonly WorkflowRunStats[]>(),
+  componentUpgrades: notYet('Upgrading called workflows'),
+  versionSnapshot: takes(versionSchema).answers<WorkflowDefinition>(),
+  restoreVersion: takes(versionSchema).answers<WorkflowDefinition>(),
+  resetDefault: answers<WorkflowDefinition>(),
 });

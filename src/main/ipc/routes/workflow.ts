@@ -1,5 +1,24 @@
 import * as channels from '#shared/channels/workflow';
 
+import { workflowService } from '../../workflows/workflow-service';
 import { routesFor } from '../handle';
 
-export const workflowRoutes = routesFor(channels, {});
+export const workflowRoutes = routesFor(channels, {
+  create: ({ workflow }) => workflowService.create(workflow),
+  duplicate: ({ id }) => workflowService.duplicate(id),
+  update: ({ id, workflow }) => workflowService.update(id, workflow),
+  delete: ({ id }) => {
+    workflowService.remove(id);
+    return { id };
+  },
+  validate: ({ workflow }) => workflowService.validate(workflow),
+  list: () => workflowService.list(),
+  get: ({ id }) => workflowService.get(id),
+  usage: ({ id }) => workflowService.usage(id),
+  history: ({ id }) => workflowService.history(id),
+  runs: ({ id, limit }) => workflowService.runs(id, limit),
+  runStats: () => workflowService.runStats(),
+  versionSnapshot: ({ id, versionId }) => workflowService.versionSnapshot(id, versionId),
+  restoreVersion: ({ id, versionId }) => workflowService.restoreVersion(id, versionId),
+  resetDefault: () => workflowService.resetDefault(),
+});

@@ -1,0 +1,83 @@
+import { opendir, stat } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+
+import type { TaskOutputFormat } from '#shared/records/task';
+
+/** What each format is written in. The order is that in which documents are offered. */
+const EXTENSIONS: Readonly<Record<Exclude<TaskOutputFormat, 'auto'>, readonly string[]>> = {
+  html: ['.html', '.htm'],
+  markdown: ['.md', '.markdown'],
+  json: ['.json'],
+  text: ['.txt'],
+};
+const ALL_EXTENSIONS = Object.values(EXTENSIONS).flat();
+
+/** Folders that hold sources, builds and what tools fetched, but no results. */
+const SKIPPED = new Set([
+  'node_modules',
+  '.git',
+  'dist',
+  'build',
+  '.next',
+  'out',
+  'vendor',
+  'coverage',
+  'repo',
+]);
+
+const MAX_DEPTH = 5;
+/** Entries that are looked at, in a workspace that somebody else may have filled. */
+const MAX_ENTRIES = 50_000;
+
+interface Candidate {
+  readonly path: string;
+  readonly rank: number;
+  readonly modified: number;
+}
+
+export function formatOf(path: string): Exclude<TaskOutputFormat, 'auto'> {
+  const extension = extname(path).toLowerCase();
+  const formats = ['html', 'markdown', 'json', 'text'] as const;
+  return formats.find((format) => EXTENSIONS[format].includes(extension)) ?? 'text';
+}
+
+/**
+ * The paths of the documents in a workspace: first those of the wanted format, then, unless only
+ * that is wanted, the others; of equal ones the latest first.
+ */
+export async function findDocuments(
+  workspaceDir: string,
+  wanted: TaskOutputFormat,
+  onlyWanted = false,
+): Promise<string[]> {
+  const first = wanted === 'auto' ? ALL_EXTENSIONS : EXTENSIONS[wanted];
+  const order = onlyWanted ? first : [...new Set([...first, ...ALL_EXTENSIONS])];
+  const found: Candidate[] = [];
+  let entries = 0;
+  await search(workspaceDir, 0);
+  return found
+    .sort((one, other) => one.rank - other.rank || other.modified - one.modified)
+    .map(({ path }) => path);
+
+  async function search(folder: string, depth: number): Promise<void> {
+    try {
+      for await (const entry of await opendir(folder)) {
+        if (++entries > MAX_ENTRIES) return;
+        const { name } = entry;
+        if (name.startsWith('.')) continue;
+        const path = join(folder, name);
+        if (entry.isDirectory()) {
+          if (depth < MAX_DEPTH && !SKIPPED.has(name)) await search(path, depth + 1);
+          continue;
+        }
+        const rank = order.indexOf(extname(name).toLowerCase());
+        // Links are left out: they can lead anywhere.
+        if (rank < 0 || !entry.isFile()) continue;
+        const info = await stat(path).catch(() => undefined);
+        if (info) found.push({ path, rank, modified: info.mtimeMs });
+      }
+    } catch {
+      // The folder is not there, or nobody may read it.
+    }
+  }
+}

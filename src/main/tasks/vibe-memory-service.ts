@@ -1,0 +1,15 @@
+import type { VibeMemory } from '#shared/records/chat-coding';
+import type { Task } from '#shared/records/task';
+
+import { standIn } from '../standin';
+
+type MemoryInput = Pick<VibeMemory, 'title' | 'content'> &
+  Partial<Pick<VibeMemory, 'id' | 'kind' | 'pinned'>>;
+
+export const vibeMemoryService = standIn('The memory of projects', (missing) => ({
+  listForTask: (_taskId: string): VibeMemory[] => [],
+  upsertForTask: (_taskId: string, _memory: MemoryInput): VibeMemory => missing(),
+  delete: (_id: string, _taskId: string): { id: string } => missing(),
+  /** Learns from what an agent did after a request. */
+  recordRun(_task: Task, _instruction: string, _log: string, _status: 'done' | 'error'): void {},
+}));

@@ -1,1 +1,0 @@
-export { workspaceWatcher } from '../workspaces/workspace-watcher';
