@@ -61,24 +61,32 @@ export function defaultProtocol(provider: ProviderName): ProviderApiProtocol {
   return provider === 'ANTHROPIC' || provider === 'GEMINI' ? provider : 'OPENAI_COMPATIBLE';
 }
 
-interface ProtocolPaths {
-  readonly chat: string | null;
-  readonly models: string | null;
+/** What everybody knows of a protocol; how it is spoken, only the AI worker does. */
+interface ProtocolFacts {
+  /** Null where a protocol makes its own path. */
+  readonly chatPath: string | null;
+  /** Null where it has no list of models, or none at a path of its own. */
+  readonly modelsPath: string | null;
+  /** What failures call its providers, where only one kind of provider speaks it. */
+  readonly speaker?: string;
 }
 
-/** Null where a protocol makes its own paths or has no list of models. */
-const DEFAULT_PATHS: Readonly<Record<ProviderApiProtocol, ProtocolPaths>> = {
-  OLLAMA_NATIVE: { chat: '/api/chat', models: '/api/tags' },
-  OPENAI_COMPATIBLE: { chat: '/chat/completions', models: '/models' },
-  ANTHROPIC: { chat: '/messages', models: null },
-  GEMINI: { chat: null, models: '/models' },
-  CUSTOM_JSON: { chat: null, models: null },
+const PROTOCOLS: Readonly<Record<ProviderApiProtocol, ProtocolFacts>> = {
+  OLLAMA_NATIVE: { chatPath: '/api/chat', modelsPath: '/api/tags', speaker: 'Ollama' },
+  OPENAI_COMPATIBLE: { chatPath: '/chat/completions', modelsPath: '/models' },
+  ANTHROPIC: { chatPath: '/messages', modelsPath: null, speaker: 'ANTHROPIC' },
+  GEMINI: { chatPath: null, modelsPath: '/models', speaker: 'GEMINI' },
+  CUSTOM_JSON: { chatPath: null, modelsPath: null },
 };
 
 export function defaultChatPath(protocol: ProviderApiProtocol): string | null {
-  return DEFAULT_PATHS[protocol].chat;
+  return PROTOCOLS[protocol].chatPath;
 }
 
 export function defaultModelsPath(protocol: ProviderApiProtocol): string | null {
-  return DEFAULT_PATHS[protocol].models;
+  return PROTOCOLS[protocol].modelsPath;
+}
+
+export function onlySpeakerOf(protocol: ProviderApiProtocol): string | undefined {
+  return PROTOCOLS[protocol].speaker;
 }

@@ -26,3 +26,7 @@ export function tokensAt(answer: unknown, path: string): number | null {
   const count = readByPath(answer, path);
   return typeof count === 'number' ? count : null;
 }
+
+export function isVector(value: unknown): value is number[] {
+  return Array.isArray(value) && value.every(Number.isFinite);
+}

@@ -1,22 +1,15 @@
+import { onlySpeakerOf } from '#shared/ai/provider-defaults';
 import {
   describeProviderError,
   describeProviderNetworkFailure,
   describeReportedError,
 } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
-import type { ProviderApiProtocol } from '#shared/providers';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { parseJson } from '#shared/workflow/json-value';
 
-/** Failures name a provider by its protocol where only one kind of provider speaks it. */
-const PROTOCOL_NAMES: Partial<Record<ProviderApiProtocol, string>> = {
-  OLLAMA_NATIVE: 'Ollama',
-  ANTHROPIC: 'ANTHROPIC',
-  GEMINI: 'GEMINI',
-};
-
 const nameOf = ({ apiProtocol, providerName }: ResolvedProvider) =>
-  PROTOCOL_NAMES[apiProtocol] ?? providerName;
+  onlySpeakerOf(apiProtocol) ?? providerName;
 
 /** Some providers repeat the key that they refuse. */
 export function withoutKey({ apiKey }: ResolvedProvider, text: string): string {

@@ -2,6 +2,8 @@ import { defaultChatPath, defaultModelsPath } from '#shared/ai/provider-defaults
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { ProviderTestResult } from '#shared/records/provider';
 
+import { protocols } from '../protocols/protocols';
+
 type Rule = readonly [marks: RegExp, sentence: string];
 
 const ACCESS: Rule = [
@@ -64,14 +66,13 @@ export function suggestionsFor(
   const tried = diagnostics.filter(({ label }) => ANY_PROBE.test(label)).map(({ value }) => value);
   const text = [message, ...tried].join(' ').toLowerCase();
   const fits = ([marks]: Rule) => marks.test(text);
-  const protocol = provider.apiProtocol;
   const suggestions = [
     fits(ACCESS) && ACCESS[1],
     /\b404\b|not found/.test(text) && wrongPath(provider, modelsProbe, chatProbe),
     fits(RATE_LIMIT) && RATE_LIMIT[1],
     CONNECTION.find(fits)?.[1],
     !provider.model &&
-      protocol !== 'OLLAMA_NATIVE' &&
+      !protocols[provider.apiProtocol].localRuntime &&
       'Add a default model name so Orvane can run a chat probe when the models endpoint is unavailable.',
   ].filter((sentence) => typeof sentence === 'string');
   return suggestions.length > 0

@@ -9,7 +9,10 @@ import {
   type ModelServerOptions,
 } from '../../../../tests/peers/model-server/model-server';
 import { providerAt } from '../../../../tests/peers/model-server/provider';
-import { rankModels } from './model-ranking';
+import { anthropic } from '../protocols/anthropic';
+import { gemini } from '../protocols/gemini';
+import { openAiCompatible } from '../protocols/openai-compatible';
+import { rankModels } from './model-rules';
 import { testConnection } from './test-connection';
 
 type Protocol = Parameters<typeof providerAt>[1];
@@ -128,15 +131,27 @@ it('tries a protocol that the user described in one round trip', async () => {
 });
 
 it.each([
-  ['GEMINI', ['gemini-2.0-flash-exp', 'gemini-2.5-pro', 'gemini-pro-latest', 'gemini-embedding-1']],
-  ['OPENAI_COMPATIBLE', ['a-beta', 'mini', 'gpt-4o', 'qwen-latest', 'text-embedding-3']],
-  ['ANTHROPIC', ['claude-x', 'claude-haiku', 'claude-3-5-haiku', 'claude-opus-4', 'other']],
-] as const)('tries the best models first: %s', (protocol, models) => {
+  [
+    'GEMINI',
+    gemini,
+    ['gemini-2.0-flash-exp', 'gemini-2.5-pro', 'gemini-pro-latest', 'gemini-embedding-1'],
+  ],
+  [
+    'OPENAI_COMPATIBLE',
+    openAiCompatible,
+    ['a-beta', 'mini', 'gpt-4o', 'qwen-latest', 'text-embedding-3'],
+  ],
+  [
+    'ANTHROPIC',
+    anthropic,
+    ['claude-x', 'claude-haiku', 'claude-3-5-haiku', 'claude-opus-4', 'other'],
+  ],
+] as const)('tries the best models first: %s', (_name, { models: rules }, models) => {
   // They are listed from the worst to the best, with one at the end that does not chat.
   const best = models.slice(0, -1).toReversed();
-  expect(rankModels(protocol, null, models)).toEqual(best);
+  expect(rankModels(rules, null, models)).toEqual(best);
   const [worst = ''] = models;
-  expect(rankModels(protocol, 'chosen', models, ['chosen', worst, 'gone'])).toEqual([
+  expect(rankModels(rules, 'chosen', models, ['chosen', worst, 'gone'])).toEqual([
     'chosen',
     worst,
     ...best.slice(0, -1),

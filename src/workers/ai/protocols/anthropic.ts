@@ -1,25 +1,33 @@
 import type { AiContentPart } from '#shared/ai/chat';
 
 import { textAt, blockTextsAt, tokensAt } from '../answer-values';
+import {
+  ANSWER_TOKENS,
+  pointsOf,
+  QUESTION_MESSAGES,
+  type ModelRules,
+  type Points,
+} from '../connection-test/model-rules';
 import { partsOf, readDataUrl } from '../images';
 import { joinUrl } from '../transport';
-import type { ChatProtocol } from './chat-protocol';
+import { listedModels } from './openai-compatible';
+import { standardProtocol, type ChatRules } from './standard-protocol';
 
-export const ANTHROPIC_HEADERS = { 'anthropic-version': '2023-06-01' };
+const HEADERS = { 'anthropic-version': '2023-06-01' };
 
 const MAX_TOKENS = 4096;
 
-export const anthropicProtocol: ChatProtocol = {
-  request: ({ provider, model, messages, streamed }) => {
+const chat: ChatRules = {
+  request: ({ provider, model, messages, onChunk }) => {
     const system = messages.find(({ role }) => role === 'system')?.content;
     return {
       url: joinUrl(provider.baseUrl, provider.chatPath, '/messages'),
-      headers: ANTHROPIC_HEADERS,
+      headers: HEADERS,
       body: {
         model,
         max_tokens: MAX_TOKENS,
         temperature: 0.2,
-        ...(streamed && { stream: true }),
+        ...(onChunk && { stream: true }),
         ...(typeof system === 'string' && { system }),
         messages: messages
           .filter(({ role }) => role !== 'system')
@@ -57,3 +65,28 @@ function toContentBlock(part: AiContentPart) {
   const { mimeType, data } = readDataUrl(part.image_url.url);
   return { type: 'image', source: { type: 'base64', media_type: mimeType, data } };
 }
+
+const POINTS: Points = [
+  [120, /latest/],
+  [80, /opus|sonnet/],
+  [40, /haiku/],
+  [30, /3-5|3\.5|3-7|3\.7|4/],
+  [-10, /preview|beta/],
+];
+
+const models: ModelRules = {
+  list: (provider) => ({ ...listedModels.list(provider), headers: HEADERS }),
+  readList: listedModels.readList,
+  withoutList: 'chosen-model',
+  isChatModel: (name) =>
+    name.includes('claude') && !/embed|image|vision-only|audio|tts|speech|moderation/.test(name),
+  score: (name) => pointsOf(name, POINTS),
+  question: ({ baseUrl, chatPath }, model) => ({
+    url: joinUrl(baseUrl, chatPath, '/messages'),
+    headers: HEADERS,
+    body: { model, max_tokens: ANSWER_TOKENS, temperature: 0, messages: QUESTION_MESSAGES },
+  }),
+  noneCallable: 'No callable Anthropic model found',
+};
+
+export const anthropic = standardProtocol({ chat, models });

@@ -6,22 +6,22 @@ import {
   type CustomProtocolConfig,
 } from '#shared/ai/custom-protocol';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { messageOf } from '#shared/errors';
+import type { ProviderTestResult } from '#shared/records/provider';
 import { parseJson } from '#shared/workflow/json-value';
 
 import { readText, withoutKey } from '../answers';
 import { partsOf } from '../images';
 import { joinUrl, post, withoutSlash } from '../transport';
-import type { ChatReply } from './chat-protocol';
+import type { AiProtocol, ChatCall, ChatReply, Trial } from './protocol';
 
 const SHOWN_BODY_LENGTH = 80;
 
-/** Asks an endpoint that the user described. It takes text only and answers all at once. */
-export async function chatCustomJson(
-  provider: ResolvedProvider,
-  model: string,
-  messages: readonly AiChatMessage[],
-  signal?: AbortSignal,
-): Promise<ChatReply> {
+/** An endpoint that the user described. It takes text only and answers all at once. */
+export const customJson: AiProtocol = { chat, test };
+
+async function chat(call: ChatCall): Promise<ChatReply> {
+  const { provider, model, messages, signal, onChunk } = call;
   const config = customProtocolConfigOf(provider);
   const texts = messages.map((message) => ({
     role: message.role,
@@ -41,10 +41,39 @@ export async function chatCustomJson(
     );
   }
   const { text, promptTokens, completionTokens } = readCustomResponse(answer, config);
+  if (text) onChunk?.(text);
   return {
     text,
     usage: { inputTokens: promptTokens ?? null, outputTokens: completionTokens ?? null },
   };
+}
+
+async function test(trial: Trial): Promise<ProviderTestResult> {
+  const { provider, chosen, diagnostics, signal } = trial;
+  if (!chosen) {
+    return {
+      ok: false,
+      message:
+        'Add a model name on Headers & Models first — a custom protocol has no model list to read.',
+    };
+  }
+  diagnostics.push({ label: 'Protocol', value: 'Custom (described by you)' });
+  const messages = [{ role: 'user', content: 'Reply with the single word: ok' }] as const;
+  try {
+    const { text } = await chat({ provider, model: chosen, messages, signal });
+    const start = text.trim().slice(0, 40);
+    diagnostics.push({
+      label: 'Answer path',
+      value: `matched (${start || 'empty reply'})`,
+      status: start ? 'ok' : 'warn',
+    });
+  } catch (error) {
+    const message = messageOf(error);
+    diagnostics.push({ label: 'Round trip', value: message, status: 'error' });
+    return { ok: false, message, latencyMs: trial.latencyMs() };
+  }
+  const message = `Connected to ${provider.providerName} using your custom protocol`;
+  return { ok: true, message, latencyMs: trial.latencyMs(), models: [chosen] };
 }
 
 function customProtocolConfigOf(provider: ResolvedProvider): CustomProtocolConfig {

@@ -1,20 +1,27 @@
 import type { AiChatMessage } from '#shared/ai/chat';
 import { readByPath } from '#shared/ai/custom-protocol';
-import { normalizeProviderModel } from '#shared/ai/model-names';
+import { isLikelyGeminiGenerationModel, normalizeProviderModel } from '#shared/ai/model-names';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
-import { blockTextsAt, tokensAt } from '../answer-values';
+import { blockTextsAt, listAt, textAt, tokensAt } from '../answer-values';
+import {
+  ANSWER_TOKENS,
+  pointsOf,
+  QUESTION,
+  type ModelRules,
+  type Points,
+} from '../connection-test/model-rules';
 import { partsOf, readDataUrl } from '../images';
-import { withoutSlash } from '../transport';
-import type { ChatProtocol } from './chat-protocol';
+import { joinUrl, withoutSlash } from '../transport';
+import { standardProtocol, type ChatRules } from './standard-protocol';
 
-export const geminiProtocol: ChatProtocol = {
-  request: ({ provider, model, messages, streamed }) => {
+const chat: ChatRules = {
+  request: ({ provider, model, messages, onChunk }) => {
     const system = messages.find(({ role }) => role === 'system');
     return {
-      url: streamed
-        ? geminiModelUrl(provider, model, 'streamGenerateContent', { alt: 'sse' })
-        : geminiModelUrl(provider, model, 'generateContent'),
+      url: onChunk
+        ? modelUrl(provider, model, 'streamGenerateContent', { alt: 'sse' })
+        : modelUrl(provider, model, 'generateContent'),
       body: {
         ...(system && { systemInstruction: { parts: toGeminiParts(system) } }),
         contents: messages
@@ -36,18 +43,18 @@ export const geminiProtocol: ChatProtocol = {
 };
 
 /** The address of one method of a model. */
-export function geminiModelUrl(
+function modelUrl(
   provider: ResolvedProvider,
   model: string,
   method: 'generateContent' | 'streamGenerateContent',
   query: Readonly<Record<string, string>> = {},
 ): string {
   const name = encodeURIComponent(normalizeProviderModel('GEMINI', model));
-  return geminiUrl(provider, `/models/${name}:${method}`, query);
+  return address(provider, `/models/${name}:${method}`, query);
 }
 
 /** An address with the key in its query, unless the provider has a header for it. */
-export function geminiUrl(
+function address(
   { baseUrl, apiKey, apiKeyHeader }: ResolvedProvider,
   path: string,
   query: Readonly<Record<string, string>> = {},
@@ -71,3 +78,37 @@ function toGeminiParts(message: AiChatMessage) {
     part.type === 'text' ? { text: part.text } : { inlineData: readDataUrl(part.image_url.url) },
   );
 }
+
+const POINTS: Points = [
+  [1000, /latest/],
+  [50, /pro|flash/],
+  [-10, /lite/],
+  [-20, /(?:preview|experimental|exp)\b/],
+];
+
+const models: ModelRules = {
+  list: (provider) => ({ url: address(provider, joinUrl('', provider.modelsPath, '/models')) }),
+  readList: (list) =>
+    listAt(list, 'models')
+      .filter((model) => {
+        const methods = listAt(model, 'supportedGenerationMethods');
+        return methods.length === 0 || methods.includes('generateContent');
+      })
+      .map((model) => normalizeProviderModel('GEMINI', textAt(model, 'name'))),
+  withoutList: 'fail',
+  isChatModel: isLikelyGeminiGenerationModel,
+  score: (name) => {
+    const [, major = 0, minor = 0] = /gemini-(\d+)(?:\.(\d+))?/.exec(name) ?? [];
+    return Number(major) * 100 + Number(minor) * 10 + pointsOf(name, POINTS);
+  },
+  question: (provider, model) => ({
+    url: modelUrl(provider, model, 'generateContent'),
+    body: {
+      contents: [{ role: 'user', parts: [{ text: QUESTION }] }],
+      generationConfig: { temperature: 0, maxOutputTokens: ANSWER_TOKENS },
+    },
+  }),
+  noneCallable: 'No callable Gemini model found',
+};
+
+export const gemini = standardProtocol({ chat, models });

@@ -1,10 +1,14 @@
 import { AGENT_ACTION_JSON_SCHEMA } from '#shared/ai/agent-actions';
 import type { AiChatMessage } from '#shared/ai/chat';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
-import { textAt, tokensAt } from '../answer-values';
+import { isVector, listAt, textAt, tokensAt } from '../answer-values';
+import { readJson } from '../answers';
+import { ANSWER_TOKENS, QUESTION_MESSAGES, type ModelRules } from '../connection-test/model-rules';
 import { partsOf } from '../images';
-import { joinUrl } from '../transport';
-import type { ChatProtocol } from './chat-protocol';
+import { joinUrl, post, withoutSlash } from '../transport';
+import type { EmbeddingReply, EmbeddingRequest } from './protocol';
+import { standardProtocol, type ChatRules } from './standard-protocol';
 
 const KEEP_ALIVE = '30m';
 
@@ -14,13 +18,13 @@ const LARGEST_CONTEXT = 32_768;
 const REPLY_TOKENS = 2048;
 const CHARS_PER_TOKEN = 4;
 
-export const ollamaProtocol: ChatProtocol = {
-  request: ({ provider, model, messages, streamed, jsonMode, jsonSchema }) => ({
+const chat: ChatRules = {
+  request: ({ provider, model, messages, onChunk, jsonMode, jsonSchema }) => ({
     url: joinUrl(provider.baseUrl, provider.chatPath, '/api/chat'),
     body: {
       model,
       messages: messages.map(toOllamaMessage),
-      stream: streamed,
+      stream: Boolean(onChunk),
       keep_alive: KEEP_ALIVE,
       options: { num_ctx: contextFor(messages), ...(jsonMode && { temperature: 0 }) },
       ...(jsonMode && { format: jsonSchema ?? AGENT_ACTION_JSON_SCHEMA }),
@@ -59,3 +63,36 @@ function contextFor(messages: readonly AiChatMessage[]): number {
   const needed = Math.ceil(chars / CHARS_PER_TOKEN) + REPLY_TOKENS;
   return CONTEXT_BUCKETS.find((size) => size >= needed) ?? LARGEST_CONTEXT;
 }
+
+const models: ModelRules = {
+  list: ({ baseUrl, modelsPath }) => ({ url: joinUrl(baseUrl, modelsPath, '/api/tags') }),
+  readList: (list) => listAt(list, 'models').map((model) => textAt(model, 'name')),
+  withoutList: 'chosen-model',
+  isChatModel: (name) =>
+    !/embed|bge|e5-|rerank|clip|whisper|audio|tts|speech|transcrib|vision-only/.test(name),
+  question: ({ baseUrl, chatPath }, model) => ({
+    url: joinUrl(baseUrl, chatPath, '/api/chat'),
+    body: {
+      model,
+      messages: QUESTION_MESSAGES,
+      stream: false,
+      options: { temperature: 0, num_predict: ANSWER_TOKENS },
+    },
+  }),
+  noneCallable: 'No callable Ollama chat model found',
+};
+
+async function embed(
+  provider: ResolvedProvider,
+  { model, input, signal }: EmbeddingRequest,
+): Promise<EmbeddingReply> {
+  const url = `${withoutSlash(provider.baseUrl)}/api/embed`;
+  const response = await post(provider, { url, body: { model, input }, signal });
+  const reply = await readJson(provider, response);
+  return {
+    embeddings: listAt(reply, 'embeddings').filter(isVector),
+    usage: { inputTokens: tokensAt(reply, 'prompt_eval_count'), outputTokens: null },
+  };
+}
+
+export const ollama = standardProtocol({ localRuntime: 'Ollama', chat, models, embed });
