@@ -32,7 +32,6 @@ import { watchGlobalSkills } from '../skills/skills-watcher';
 import { supportWatch } from '../support/support-watch';
 import { autoSyncService } from '../sync/auto-sync-service';
 import { runService } from '../tasks/run-service';
-import { terminalService } from '../tasks/terminal-service';
 import { tsIntelService } from '../tasks/ts-intel-service';
 import { workspaceCleanupService } from '../tasks/workspace-cleanup-service';
 import { createUpdateService, type UpdateService } from '../updates/update-service';
@@ -48,6 +47,7 @@ import { allowWorkspaceWindows } from '../window/workspace-window';
 import { workerFleetService } from '../worker-fleet/worker-fleet-service';
 import { workerPool } from '../workers/worker-pool';
 import { taskQueue } from '../workflow/task-queue';
+import { terminalService } from '../workspaces/terminal/terminal-service';
 import { workspaceWatcher } from '../workspaces/workspace-watcher';
 import { startLogForwarding, stopLogForwarding } from './log-forwarding';
 import { followNativeTheme, unfollowNativeTheme } from './native-theme';
@@ -144,6 +144,7 @@ const warn = (message: string) => (error: unknown) => logger.warn(message, { err
 
 /** Each stops on its own, whatever became of those before it. A promise is waited for at the end. */
 export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | Promise<void>])[] = [
+  ['task queue', () => taskQueue.stop()],
   ['metrics', stopSummaryTick],
   ['log event batching', stopLogForwarding],
   ['native theme listener', unfollowNativeTheme],

@@ -35,6 +35,14 @@ interface Page {
   offset?: number;
 }
 
+const queuedTasks = table('queued_tasks', {
+  id: text('PRIMARY KEY'),
+  workspaceRoot: text(),
+  projectId: text(),
+});
+
+export type QueuedTask = RecordOf<typeof queuedTasks>;
+
 const NEWEST_FIRST = ['createdAt desc', 'rowid desc'] as const;
 const OLDEST_FIRST = ['createdAt asc', 'rowid asc'] as const;
 
@@ -127,6 +135,14 @@ export const taskRepo = {
     getDb()
       .list(tasks, { where: { status: statuses }, order: OLDEST_FIRST, limit })
       .map(toTask),
+
+  /** What decides whether a queued task can start, without what makes its record long. */
+  listQueued: (): QueuedTask[] =>
+    getDb().read(
+      queuedTasks,
+      `SELECT id, workspace_root, project_id FROM tasks WHERE status = 'QUEUED'
+       ORDER BY created_at, rowid`,
+    ),
 
   /** Oldest first, both ends included. */
   listCreatedBetween: (from: string, to: string, limit = 25_000): Task[] =>

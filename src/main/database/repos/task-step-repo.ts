@@ -102,14 +102,16 @@ export const taskStepRepo = {
       .run({ id, earlierId, logs, time: now() });
   },
 
-  /** Ends the running steps of the task, or of one attempt only. */
-  cancelRunning(taskId: string, attempt?: number): void {
-    getDb().update(
-      taskSteps,
-      { taskId, status: 'RUNNING', ...(attempt === undefined ? {} : { attempt }) },
-      { status: 'CANCELLED', completedAt: now() },
-    );
-  },
+  /** Ends the running steps of the task, or of one attempt only, and gives their ids. */
+  cancelRunning: (taskId: string, attempt: number | null = null): string[] =>
+    getRawDb()
+      .prepare(
+        `UPDATE task_steps SET status = 'CANCELLED', completed_at = :time
+         WHERE task_id = :taskId AND status = 'RUNNING' AND attempt = coalesce(:attempt, attempt)
+         RETURNING id`,
+      )
+      .all({ taskId, attempt, time: now() })
+      .map((row) => String(row['id'])),
 };
 
 function toStep({ stepOrder, ...row }: TaskStepRow): TaskStepRecord {

@@ -4,7 +4,7 @@ import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { now } from '../../database/client';
-import { recordStepMetrics, type StepRecords, updateStep } from '../records/step-records';
+import { endStep, recordStepMetrics, type StepRecords, updateStep } from '../records/step-records';
 import { redactSecretsFromLog } from '../steps/support/secret-redaction';
 import { chooseBranch } from './conditions';
 import { executeStepListParallel } from './parallel-steps';
@@ -23,7 +23,7 @@ export async function executeControlStep(
   const record = records.of(step);
   const startedAt = Date.now();
   const end = (status: 'SUCCEEDED' | 'FAILED') => {
-    updateStep(record, { status, completedAt: now() });
+    endStep(context, record, { status });
     recordStepMetrics(context, step, { status, startedAt, attempts: 1, outputs: 0 });
   };
 

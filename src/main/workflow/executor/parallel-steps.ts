@@ -133,8 +133,6 @@ class ParallelList {
     } catch (error) {
       this.#failed.add(step.id);
       this.#judge(step, error);
-    } finally {
-      context.persistExecutionState?.();
     }
   }
 

@@ -67,12 +67,8 @@ export async function executeStepList(
       continue;
     }
 
-    try {
-      if (isControlStep(step)) await runControlStep(step, context, records);
-      else await runStepWithRetry(step, context, record);
-    } finally {
-      context.persistExecutionState?.();
-    }
+    if (isControlStep(step)) await runControlStep(step, context, records);
+    else await runStepWithRetry(step, context, record);
     (records.of(step).status === 'FAILED' ? passedOver : succeeded).add(step.id);
   }
 }
@@ -89,6 +85,7 @@ async function runControlStep(
       throw error;
     }
     markSkippedOutputs(step, context);
+    context.persistExecutionState?.();
     context.log.warn(`Continuing past failed control step "${step.name}" (continueOnFailure).`);
   }
 }

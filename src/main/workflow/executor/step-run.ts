@@ -1,5 +1,5 @@
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
-import { NonRetryableError } from '#shared/errors';
+import { messageOf, NonRetryableError } from '#shared/errors';
 import type { StepType } from '#shared/step-types';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
@@ -12,7 +12,7 @@ import { cancellableSleep } from '../cancellable-sleep';
 import { ResultChanges } from '../records/result-changes';
 import { redactWith } from '../records/state-snapshot';
 import { stepStatusHint } from '../records/status-hints';
-import { type LiveStep, recordStepMetrics, updateStep } from '../records/step-records';
+import { endStep, type LiveStep, recordStepMetrics, updateStep } from '../records/step-records';
 import { executionStatePatch } from '../records/step-snapshots';
 import { markSkippedOutputs } from '../steps/support/result-keys';
 import { secretsOf } from '../templates/render-template';
@@ -103,7 +103,7 @@ class StepRun {
       if (!failure) return this.#succeed(attempt);
       const { error } = failure;
       const count = `${attempt}/${this.#attemptsAllowed}`;
-      log.warn(`✖ Step "${name}" attempt ${count} failed: ${messageOf(error)}`);
+      log.warn(`✖ Step "${name}" attempt ${count} failed: ${failureText(error)}`);
       await this.#attempts.settleAbandoned();
       if (attempt >= this.#attemptsAllowed) return this.#giveUp(error);
       await cancellableSleep(backoffForAttempt(attempt), this.#context.signal);
@@ -128,7 +128,7 @@ class StepRun {
       });
     } catch (error) {
       this.#end('FAILED', 0);
-      throw new StepExecutionError(messageOf(error), id, { cause: error });
+      throw new StepExecutionError(failureText(error), id, { cause: error });
     }
   }
 
@@ -167,7 +167,7 @@ class StepRun {
       error instanceof NonRetryableError ||
       type === 'HUMAN_APPROVAL';
     if (!isFinal) return;
-    log.warn(`✖ Step "${name}" failed: ${messageOf(error)}`);
+    log.warn(`✖ Step "${name}" failed: ${failureText(error)}`);
     this.#end('FAILED', attempt);
     throw error;
   }
@@ -176,11 +176,10 @@ class StepRun {
   #giveUp(error: unknown): void {
     const { id, name, continueOnFailure } = this.#step;
     const { workflow, log } = this.#context;
+    const mayContinue = continueOnFailure || workflow.continueOnFailure;
+    if (mayContinue) markSkippedOutputs(this.#step, this.#context);
     this.#end('FAILED', this.#attemptsAllowed);
-    if (!continueOnFailure && !workflow.continueOnFailure) {
-      throw new StepExecutionError(messageOf(error), id, { cause: error });
-    }
-    markSkippedOutputs(this.#step, this.#context);
+    if (!mayContinue) throw new StepExecutionError(failureText(error), id, { cause: error });
     log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
   }
 
@@ -188,9 +187,8 @@ class StepRun {
     const { results } = this.#context.bag;
     const changed = this.#changes.of(results);
     this.#context.log.setActiveStep(null);
-    updateStep(this.#record, {
+    endStep(this.#context, this.#record, {
       status,
-      completedAt: now(),
       ...executionStatePatch(changed, results, this.#redact),
     });
     recordStepMetrics(this.#context, this.#step, {
@@ -202,5 +200,4 @@ class StepRun {
   }
 }
 
-const messageOf = (error: unknown): string =>
-  (error instanceof Error ? error.message : String(error ?? '')) || 'Step failed';
+const failureText = (error: unknown): string => messageOf(error) || 'Step failed';

@@ -1,44 +1,24 @@
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import type { StepType } from '#shared/step-types';
+import { STEP_TIMEOUT_MINIMUM_BY_TYPE } from '#shared/steps/step-tables';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { parseJson } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { approvalTimeoutMs, swarmApprovalTimeoutMs } from '../approval-timeout';
+import { delaySeconds } from '../steps/control/delay-seconds';
 import { StepInputs } from '../steps/support/step-inputs';
-
-/** In seconds. A step can ask for more than its type needs, never for less. */
-const MINIMUM_BY_TYPE: Readonly<Partial<Record<StepType, number>>> = {
-  AGENTIC_CODING: 1800,
-  TASK_EXECUTION: 900,
-  BUILD_VERIFICATION: 600,
-  BUG_FIXING: 600,
-  REPOSITORY_CLONE: 300,
-  SWARM_ORCHESTRATION: 300,
-  DOCUMENT_EXPORT: 180,
-  IMPLEMENTATION_PLAN: 180,
-  AI_TRANSFORM: 120,
-  AI_PROMPT_ANALYSIS: 120,
-  TASK_GENERATION: 120,
-  PDF_ANALYSIS: 120,
-  SECURITY_SCAN: 120,
-  HTTP_REQUEST: 60,
-  TEMPLATE_RENDER: 60,
-  QR_CODE: 30,
-};
 
 /** What a step that waits on purpose has beyond its wait. */
 const MARGIN_SECONDS = 5;
 
-const DEFAULT_DELAY_SECONDS = 5;
-const MAX_DELAY_SECONDS = 3600;
 const MAX_GATES_BETWEEN_AGENTS = 11;
 
-/** How long one attempt of the step may take, in seconds. */
+/** How long one attempt may take, in seconds. A step can ask for more than its type needs, not for less. */
 export function stepTimeoutSeconds(step: WorkflowStep, context: StepContext): number {
   return Math.max(
     step.timeoutSeconds || ENGINE_DEFAULTS.stepTimeoutSeconds,
-    MINIMUM_BY_TYPE[step.type] ?? 0,
+    STEP_TIMEOUT_MINIMUM_BY_TYPE[step.type] ?? 0,
     intendedWaitSeconds(step, context),
   );
 }
@@ -69,14 +49,10 @@ const WAITS: Readonly<
     const mode = inputs.choice('approvalMode', ['before-final', 'between-agents'], 'none');
     if (mode === 'none') return 0;
     const gateSeconds = swarmApprovalTimeoutMs(step, context) / 1000 + MARGIN_SECONDS;
-    return (MINIMUM_BY_TYPE.SWARM_ORCHESTRATION ?? 0) + gates[mode] * gateSeconds;
+    return (STEP_TIMEOUT_MINIMUM_BY_TYPE.SWARM_ORCHESTRATION ?? 0) + gates[mode] * gateSeconds;
   },
 
-  DELAY(step, context) {
-    const duration = new StepInputs(step.inputs, context).number('duration') ?? 0;
-    const seconds = duration > 0 ? Math.min(duration, MAX_DELAY_SECONDS) : DEFAULT_DELAY_SECONDS;
-    return seconds + MARGIN_SECONDS;
-  },
+  DELAY: (step, context) => delaySeconds(new StepInputs(step.inputs, context)) + MARGIN_SECONDS,
 
   LOOP_STEPS: (_step, { workflow }) =>
     (workflow.timeoutMinutes || ENGINE_DEFAULTS.workflowTimeoutMinutes) * 60,

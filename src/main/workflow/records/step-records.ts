@@ -4,7 +4,7 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { eventBus } from '../../core/event-bus';
-import { withTransaction } from '../../database/client';
+import { now, withTransaction } from '../../database/client';
 import { metricsRepo } from '../../database/repos/metrics-repo';
 import { type TaskStepPatch, taskStepRepo } from '../../database/repos/task-step-repo';
 
@@ -22,6 +22,11 @@ export class StepRecords {
     return this.#records.size;
   }
 
+  /** Whether some of the steps were done by an earlier attempt. Ask before the steps run. */
+  get hasRestored(): boolean {
+    return this.#records.values().some(({ status }) => status === 'SUCCEEDED');
+  }
+
   add({ id }: WorkflowStep, record: LiveStep): void {
     this.#records.set(id, record);
   }
@@ -37,6 +42,23 @@ export class StepRecords {
 export function updateStep(record: LiveStep, patch: TaskStepPatch): void {
   taskStepRepo.update(record.id, patch);
   if (patch.status) record.status = patch.status;
+  publishStep(record.id);
+}
+
+/**
+ * Writes the end of a step together with the checkpoint that holds its results. With only one of
+ * them, a later run would repeat the step or miss what it gave.
+ */
+export function endStep(
+  { persistExecutionState }: Pick<StepContext, 'persistExecutionState'>,
+  record: LiveStep,
+  patch: TaskStepPatch & { readonly status: StepStatus },
+): void {
+  withTransaction(() => {
+    taskStepRepo.update(record.id, { ...patch, completedAt: now() });
+    persistExecutionState?.();
+  });
+  record.status = patch.status;
   publishStep(record.id);
 }
 

@@ -1,3 +1,21 @@
-import { standInStep } from '../stand-in-step';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
+import type { StepHandler } from '#shared/workflow/step-context';
 
-export const handler = standInStep('DELAY');
+import { cancellableSleep } from '../../cancellable-sleep';
+import { StepInputs } from '../support/step-inputs';
+import { delaySeconds } from './delay-seconds';
+
+export const handler: StepHandler = {
+  type: 'DELAY',
+  async execute(step, context) {
+    const { log, signal } = context;
+    const inputs = new StepInputs(step.inputs, context);
+    const seconds = delaySeconds(inputs);
+    log.info(inputs.text('message') || `Pausing workflow for ${seconds}s…`);
+    if (await cancellableSleep(seconds * 1000, signal)) {
+      if (context.isCancelled()) throw new WorkflowCancelledError();
+      throw new Error('Delay interrupted by workflow abort');
+    }
+    log.info('Delay complete.');
+  },
+};

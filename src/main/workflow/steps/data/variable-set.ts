@@ -1,3 +1,30 @@
-import { standInStep } from '../stand-in-step';
+import { cleanResultKey } from '#shared/workflow/result-key';
+import type { StepHandler } from '#shared/workflow/step-context';
 
-export const handler = standInStep('VARIABLE_SET');
+import { secretsOf } from '../../templates/render-template';
+import { coerceValue } from '../support/input-values';
+import {
+  REDACTED,
+  redactSecretsFromLog,
+  SENSITIVE_INPUT_PATTERN,
+} from '../support/secret-redaction';
+import { StepInputs } from '../support/step-inputs';
+
+export const handler: StepHandler = {
+  type: 'VARIABLE_SET',
+  async execute(step, context) {
+    const inputs = new StepInputs(step.inputs, context);
+    const key = cleanResultKey(inputs.text('key'));
+    if (!key) {
+      throw new Error(
+        'Variable Set requires a non-empty "key" — the configured key rendered to an empty string.',
+      );
+    }
+    const value = coerceValue(inputs.rendered('value'));
+    context.bag.results[key] = value;
+    const shown = SENSITIVE_INPUT_PATTERN.test(key)
+      ? REDACTED
+      : redactSecretsFromLog(JSON.stringify(value), secretsOf(context));
+    context.log.info(`Set results.${key} = ${shown}`);
+  },
+};

@@ -1,0 +1,124 @@
+import { resolve } from 'node:path';
+
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { WorkflowBlockedError } from '#shared/workflow/errors';
+import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
+
+import {
+  lockOwner,
+  WorkspaceLockedError,
+  workspaceLockService,
+} from '../../tasks/workspace-lock-service';
+import { executeStepList } from '../executor/step-list';
+import { checkpointSlots } from './execution-checkpoint';
+import { assertChosenFolder } from './chosen-folder';
+import { attemptScope, type NestedPlace, type NestedRun, withNestedRuns } from './nested-runs';
+
+interface Round {
+  readonly step: WorkflowStep;
+  readonly item: unknown;
+  readonly index: number;
+  readonly total: number;
+}
+
+/**
+ * Runs the body of a loop once, on a copy of the run's data. Gives all results as they stand then;
+ * those from outside the loop are the same values in every round.
+ */
+export async function runLoopIteration(
+  round: Round,
+  context: StepContext,
+  caller: StepContext,
+  run: NestedRun,
+  place: NestedPlace,
+): Promise<JsonRecord> {
+  const { step, item, index, total } = round;
+  const folder = iterationFolder(item, context);
+  const release = lockFolder(folder, round, context);
+  try {
+    const scope = [...place.scope, 'loop', step.id, String(index)];
+    const key = JSON.stringify(scope);
+    const body = (step.loopBody ?? []).map((inner) => withSuffix(inner, `::iter${index}`));
+    const records = run.runRecords.create(body, {
+      prefix: `${step.name} [${index + 1}/${total}] › `,
+      restores: place.resumes,
+    });
+    const outerResults = { ...context.bag.results };
+    const saved = records.hasRestored ? run.checkpoint.readRound(key, outerResults) : null;
+    if (records.hasRestored && !saved) {
+      throw new WorkflowBlockedError(
+        'This saved loop run has no complete iteration output to restore. Review its completed actions before choosing Restart with original workflow.',
+      );
+    }
+    const bag: ExecutionBag = {
+      ...context.bag,
+      ...checkpointSlots(saved),
+      results: {
+        ...(saved?.results ?? outerResults),
+        __each_item: item,
+        __each_index: index,
+        __each_total: total,
+      },
+    };
+    const scoped: StepContext = {
+      ...context,
+      ...attemptScope(caller),
+      workspaceDir: folder,
+      bag,
+      persistExecutionState() {
+        if (place.resumes && !scoped.signal.aborted) {
+          run.checkpoint.saveRound(key, bag, outerResults);
+        }
+      },
+    };
+    const iteration = withNestedRuns(scoped, run, { records, scope, resumes: place.resumes });
+    caller.log.info(`Loop "${step.name}": iteration ${index + 1}/${total} starting.`);
+    await executeStepList(body, iteration, records);
+    return bag.results;
+  } finally {
+    release?.();
+  }
+}
+
+/** An item can bring a folder of its own, in which its round works. */
+function iterationFolder(item: unknown, { workspaceDir }: StepContext): string {
+  const chosen = isRecord(item) ? item.workspaceRoot : undefined;
+  if (typeof chosen !== 'string' || !chosen.trim()) return workspaceDir;
+  const folder = resolve(workspaceDir, chosen.trim());
+  assertChosenFolder(folder, workspaceDir);
+  return folder;
+}
+
+function lockFolder(
+  folder: string,
+  { step, index }: Round,
+  { task, workspaceDir }: StepContext,
+): (() => void) | undefined {
+  if (folder === workspaceDir) return undefined;
+  try {
+    return workspaceLockService.acquire(folder, lockOwner.loopIteration(task.id, step.id, index));
+  } catch (error) {
+    const own = lockOwner.workflow(task.id);
+    const isOwn =
+      error instanceof WorkspaceLockedError &&
+      (error.owner === own || error.owner.startsWith(`${own}:`));
+    if (isOwn) return undefined;
+    throw error;
+  }
+}
+
+/** The step of the body as a step of one round, with ids of its own at every depth. */
+function withSuffix(step: WorkflowStep, suffix: string): WorkflowStep {
+  const { branches, loopBody, dependsOn } = step;
+  const each = (steps: readonly WorkflowStep[]) => steps.map((inner) => withSuffix(inner, suffix));
+  return {
+    ...step,
+    id: step.id + suffix,
+    ...(dependsOn && { dependsOn: dependsOn.map((id) => id + suffix) }),
+    ...(branches && {
+      branches: branches.map((lane) => ({ ...lane, steps: each(lane.steps) })),
+    }),
+    ...(loopBody && { loopBody: each(loopBody) }),
+  };
+}

@@ -1,0 +1,72 @@
+import type { JsonRecord } from '#shared/workflow/json-value';
+
+/** Results that are no answer to the user, beside those whose name ends in "Path". */
+const IGNORED = new Set([
+  'exportedDocument',
+  'qrCode',
+  'qrHtml',
+  'route',
+  'sentiment',
+  'buildOk',
+  'buildEnvironmental',
+  'buildSandboxMode',
+  'buildSandboxImage',
+  'totalEdits',
+  'generatedTaskCount',
+  'securityFindings',
+  'queuedTasks',
+  'repositories',
+  'pdfText',
+  'emailSent',
+  'replied',
+  'foreachResults',
+  'approved',
+  'reason',
+  'note',
+  'httpResponse',
+  'primaryRepository',
+]);
+
+const PREFERRED = [
+  'answer',
+  'draftReply',
+  'reply',
+  'agenticSummary',
+  'summary',
+  'aiResult',
+  'renderedTemplate',
+  'analysis',
+  'implementationPlan',
+];
+
+/** The text among a run's results that says best what came out of it. */
+export function pickPrimaryReply(results: JsonRecord): string | null {
+  for (const key of PREFERRED) {
+    const text = readable(key, results[key]);
+    if (text) return text;
+  }
+  const texts = Object.entries(results).flatMap(([key, value]) => readable(key, value) ?? []);
+  return longest(texts.filter(isProse)) ?? longest(texts) ?? null;
+}
+
+function readable(key: string, value: unknown): string | undefined {
+  if (typeof value !== 'string' || value.startsWith('data:')) return undefined;
+  if (key.startsWith('__') || key.endsWith('Path') || IGNORED.has(key)) return undefined;
+  const text = value.trim();
+  return text.length >= 2 ? text : undefined;
+}
+
+const MIN_PROSE_LENGTH = 20;
+/** Blanks for each character. Data has fewer than sentences. */
+const MIN_PROSE_BLANKS = 0.04;
+
+function isProse(text: string): boolean {
+  if (text.length < MIN_PROSE_LENGTH || /^(?:\{.*\}|\[.*\])$/s.test(text)) return false;
+  return (text.match(/\s+/g)?.length ?? 0) / text.length > MIN_PROSE_BLANKS;
+}
+
+const longest = (texts: readonly string[]): string | undefined =>
+  texts.reduce<string | undefined>(
+    (best, text) => (best === undefined || text.length > best.length ? text : best),
+    undefined,
+  );

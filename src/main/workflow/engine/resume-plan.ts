@@ -1,0 +1,39 @@
+import type { Task } from '#shared/records/task';
+import { WorkflowBlockedError } from '#shared/workflow/errors';
+
+import { createLogger } from '../../core/logger';
+import { type StepOutline, taskStepRepo } from '../../database/repos/task-step-repo';
+import { type ExecutionCheckpoint, parseExecutionState } from './execution-checkpoint';
+
+const log = createLogger('engine');
+
+/** Where a run begins. */
+export interface ResumePlan {
+  /** The number of this run among all runs of the task, from 1. */
+  readonly attempt: number;
+  /** What an earlier attempt left, or null for a run from the beginning. */
+  readonly earlier: {
+    readonly checkpoint: ExecutionCheckpoint;
+    readonly steps: readonly StepOutline[];
+  } | null;
+}
+
+/**
+ * A run goes on from an earlier one when that left its data and a step that is done. Data that does
+ * not fit the records blocks the run: what was done already cannot be told any more.
+ */
+export function planResume({ id: taskId, executionState }: Task): ResumePlan {
+  const attempt = taskStepRepo.latestAttempt(taskId) + 1;
+  if (!executionState) return { attempt, earlier: null };
+  const checkpoint = parseExecutionState(executionState);
+  if (!checkpoint || (checkpoint.resumeAttempt ?? 0) >= attempt) {
+    throw new WorkflowBlockedError(
+      'The saved execution checkpoint is invalid or inconsistent. Review completed actions before choosing Restart with original workflow.',
+    );
+  }
+  const steps = taskStepRepo.outlines(taskId, checkpoint.resumeAttempt ?? attempt - 1);
+  const completedSteps = steps.filter(({ status }) => status === 'SUCCEEDED').length;
+  if (completedSteps === 0) return { attempt, earlier: null };
+  log.info('Resuming task from the last failed step', { taskId, completedSteps });
+  return { attempt, earlier: { checkpoint, steps } };
+}

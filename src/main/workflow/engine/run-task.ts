@@ -1,0 +1,37 @@
+import { IPC_EVENTS } from '#shared/channels';
+import type { Task } from '#shared/records/task';
+import type { TaskStatus } from '#shared/task-status';
+
+import { eventBus } from '../../core/event-bus';
+import { type TaskPatch, taskRepo } from '../../database/repos/task-repo';
+import type { LiveRun } from './live-run';
+
+/** The task of a run: the one way in which the run changes its record. */
+export class RunTask {
+  /** As the run last wrote it. Steps hold this very object. */
+  readonly task: Task;
+  readonly #live: LiveRun;
+
+  constructor(task: Task, live: LiveRun) {
+    this.task = { ...task };
+    this.#live = live;
+  }
+
+  transition(status: TaskStatus, patch: Omit<TaskPatch, 'status'> = {}): void {
+    this.#write({ ...patch, status });
+  }
+
+  /** The one line that the task shows while it waits. */
+  setMessage(errorMessage: string | null): void {
+    if (errorMessage !== this.task.errorMessage) this.#write({ errorMessage });
+  }
+
+  #write(patch: TaskPatch): void {
+    // Another run has the task, or will have it. What this one still has to say is no longer true.
+    if (this.#live.isSuperseded) return;
+    const stored = taskRepo.update(this.task.id, patch);
+    if (!stored) return;
+    Object.assign(this.task, stored);
+    eventBus.publish(IPC_EVENTS.taskUpdated, stored);
+  }
+}

@@ -1,0 +1,285 @@
+import { mkdir } from 'node:fs/promises';
+
+import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { messageOf, toError } from '#shared/errors';
+import type { Task } from '#shared/records/task';
+import type { TaskStatus } from '#shared/task-status';
+import type { NotificationConfig, WorkflowDefinition } from '#shared/workflow/definition';
+import {
+  WorkflowBlockedError,
+  WorkflowCancelledError,
+  WorkflowRejectedError,
+} from '#shared/workflow/errors';
+
+import { recordAudit } from '../../audit/audit';
+import { createLogger } from '../../core/logger';
+import { now } from '../../database/client';
+import { metricsRepo } from '../../database/repos/metrics-repo';
+import { taskRepo } from '../../database/repos/task-repo';
+import { taskStepRepo } from '../../database/repos/task-step-repo';
+import {
+  type NotificationMessage,
+  notificationService,
+} from '../../notifications/notification-service';
+import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
+import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
+import { executeWorkflowSteps } from '../executor/step-list';
+import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from '../executor/time-limits';
+import { publishStep } from '../records/step-records';
+import { assertNotCancelled, type LiveRun } from './live-run';
+import { loadWorkflowForTask } from './load-workflow';
+import { pickPrimaryReply } from './primary-reply';
+import { type PreparedRun, prepareRun } from './run-context';
+import { assertRunnable } from './run-preflight';
+import { RunTask } from './run-task';
+import { classifyWorkflowFailure, RunTrace } from './run-trace';
+
+const log = createLogger('engine');
+
+type FailedEnd = 'CANCELLED' | 'BLOCKED' | 'FAILED';
+
+const ENDED: ReadonlySet<TaskStatus> = new Set(['COMPLETED', 'FAILED', 'CANCELLED', 'BLOCKED']);
+
+/** One run of a task's workflow, from the queue to the task's end status. */
+export class WorkflowRun {
+  readonly #run: RunTask;
+  readonly #live: LiveRun;
+  readonly #trace: RunTrace;
+  readonly #startedAt = Date.now();
+
+  constructor(task: Task, live: LiveRun) {
+    this.#run = new RunTask(task, live);
+    this.#live = live;
+    this.#trace = new RunTrace(task);
+  }
+
+  get #task(): Task {
+    return this.#run.task;
+  }
+
+  /** Fails only when the workflow could not begin, or when its end could not be written. */
+  async run(): Promise<void> {
+    const workflow = this.#loadWorkflow();
+    try {
+      const prepared = await this.#prepare(workflow);
+      await this.#execute(workflow, prepared);
+    } catch (error) {
+      const end = this.#endOf(error);
+      const status = taskRepo.get(this.#task.id)?.status;
+      if (status && !ENDED.has(status)) {
+        this.#run.transition(end, {
+          completedAt: now(),
+          errorMessage: messageOf(error),
+          ...(end === 'CANCELLED' && { executionState: null }),
+        });
+      }
+      this.#finishTrace(error, end);
+      if (end === 'FAILED') throw error;
+    }
+  }
+
+  #loadWorkflow(): WorkflowDefinition {
+    const { name, workflowId, workflowSnapshot } = this.#task;
+    try {
+      return loadWorkflowForTask(workflowId, workflowSnapshot);
+    } catch (error) {
+      const { name: errorType, message } = toError(error);
+      this.#run.transition('FAILED', {
+        completedAt: now(),
+        errorMessage: `Cannot start task: ${message}`,
+      });
+      this.#trace.event({
+        category: 'integration',
+        name: 'Workflow loading failed',
+        status: 'error',
+        attributes: { errorType },
+      });
+      this.#trace.finish('failed', { category: 'tool_failure', message });
+      throw new Error(`Cannot start task "${name}": ${message}`, { cause: error });
+    }
+  }
+
+  async #prepare(workflow: WorkflowDefinition): Promise<PreparedRun> {
+    const workspaceDir = effectiveWorkspaceDir(this.#task.id);
+    await mkdir(workspaceDir, { recursive: true });
+    const prepared = await prepareRun(this.#run, workflow, workspaceDir, this.#live, this.#trace);
+    assertNotCancelled(this.#live);
+    this.#run.transition('ANALYZING', { startedAt: now() });
+    await this.#notify(workflow, 'onStart', {
+      body: `Task "${this.#task.name}" started.`,
+      level: 'info',
+    });
+    return prepared;
+  }
+
+  async #execute(workflow: WorkflowDefinition, prepared: PreparedRun): Promise<void> {
+    const { id } = this.#task;
+    let unlock: (() => void) | undefined;
+    try {
+      assertRunnable(this.#task, workflow);
+      const { workspaceDir } = prepared.context;
+      unlock = workspaceLockService.acquire(workspaceDir, lockOwner.workflow(id));
+      await this.#runSteps(workflow, prepared);
+      assertNotCancelled(this.#live);
+      const { results } = prepared.context.bag;
+      this.#run.transition('COMPLETED', {
+        completedAt: now(),
+        errorMessage: null,
+        executionState: null,
+        reply: pickPrimaryReply(results),
+      });
+      await this.#reportSuccess(workflow, prepared);
+    } catch (error) {
+      await this.#fail(workflow, prepared, error);
+    } finally {
+      this.#trace.finish('failed', {
+        category: 'unknown',
+        message: 'The workflow run ended unexpectedly before a terminal outcome was recorded.',
+      });
+      await this.#settleAbandoned(prepared);
+      unlock?.();
+    }
+  }
+
+  async #runSteps(
+    { name, timeoutMinutes = ENGINE_DEFAULTS.workflowTimeoutMinutes }: WorkflowDefinition,
+    { context, records, checkpoint }: PreparedRun,
+  ): Promise<void> {
+    this.#run.transition('EXECUTING');
+    const steps = executeWorkflowSteps(context, records);
+    try {
+      await withTimeout(
+        steps,
+        timeoutMinutes * 60_000,
+        `Workflow "${name}" exceeded the ${timeoutMinutes}-minute time limit`,
+      );
+    } catch (error) {
+      context.abort();
+      context.trackAbandoned?.(steps);
+      throw error;
+    } finally {
+      checkpoint.close();
+    }
+  }
+
+  /** The task is COMPLETED by now, and stays so whatever fails here. */
+  async #reportSuccess(
+    workflow: WorkflowDefinition,
+    { context: { bag }, records }: PreparedRun,
+  ): Promise<void> {
+    const { id: taskId, name } = this.#task;
+    const durationMs = Date.now() - this.#startedAt;
+    try {
+      metricsRepo.record('tasks.executed', 1, taskId);
+      metricsRepo.record('task.duration.ms', durationMs, taskId);
+      if (bag.buildResult) metricsRepo.record('build.result', bag.buildResult.ok ? 1 : 0, taskId);
+      logTokens(taskId);
+      recordAudit({ action: 'Task Executed', newValue: { taskId, status: 'COMPLETED' } });
+      await this.#notify(workflow, 'onSuccess', {
+        body: `Task "${name}" completed successfully.`,
+        level: 'success',
+      });
+      log.info('Task completed', { taskId, durationMs });
+      this.#trace.event({
+        category: 'verification',
+        name: 'Workflow completed',
+        status: 'ok',
+        durationMs,
+        attributes: { workflowId: workflow.id, steps: records.size },
+      });
+    } catch (error) {
+      log.warn('Post-completion reporting failed', { taskId, error });
+    }
+    this.#trace.finish('completed');
+  }
+
+  async #fail(
+    workflow: WorkflowDefinition,
+    { checkpoint, attempt }: PreparedRun,
+    error: unknown,
+  ): Promise<void> {
+    const { id: taskId, name } = this.#task;
+    const status = this.#endOf(error);
+    const message = messageOf(error);
+    if (status === 'CANCELLED') endOpenSteps(taskId, attempt);
+    this.#run.transition(status, {
+      completedAt: now(),
+      errorMessage: message,
+      executionState: status === 'CANCELLED' ? null : checkpoint.text(),
+    });
+    if (status === 'FAILED') metricsRepo.record('tasks.failed', 1, taskId);
+    recordAudit({ action: 'Task Executed', newValue: { taskId, status, error: message } });
+    if (status === 'FAILED') {
+      const outcome =
+        error instanceof WorkflowRejectedError ? 'was rejected by reviewer' : 'failed';
+      await this.#notify(workflow, 'onFailure', {
+        body: `Task "${name}" ${outcome}: ${message}.`,
+        level: 'error',
+      });
+    }
+    log.error('Task ended', { taskId, status, error: message });
+    this.#finishTrace(error, status);
+  }
+
+  #endOf(error: unknown): FailedEnd {
+    if (error instanceof WorkflowCancelledError || this.#live.isCancelled) return 'CANCELLED';
+    return error instanceof WorkflowBlockedError ? 'BLOCKED' : 'FAILED';
+  }
+
+  #finishTrace(error: unknown, end: FailedEnd): void {
+    const category = classifyWorkflowFailure(error, end);
+    const { name: errorType, message } = toError(error);
+    const isBlocked = end === 'BLOCKED';
+    this.#trace.event({
+      category: isBlocked ? 'policy' : 'integration',
+      name: `Workflow ${end.toLowerCase()}`,
+      status: isBlocked ? 'blocked' : 'error',
+      durationMs: Date.now() - this.#startedAt,
+      attributes: { category, errorType },
+    });
+    this.#trace.finish(end === 'CANCELLED' ? 'cancelled' : 'failed', { category, message });
+  }
+
+  /** Work that outlived its time gets a moment to end before others may use the workspace. */
+  async #settleAbandoned({ abandoned }: PreparedRun): Promise<void> {
+    if (abandoned.size === 0) return;
+    if (await settleWithin(Promise.allSettled(abandoned), ABANDONED_SETTLE_GRACE_MS)) return;
+    log.warn('Releasing the workspace while timed-out work is still running', {
+      taskId: this.#task.id,
+      pending: abandoned.size,
+    });
+  }
+
+  async #notify(
+    { name, notifications }: WorkflowDefinition,
+    occasion: Exclude<keyof NotificationConfig, 'channels'>,
+    message: Omit<NotificationMessage, 'title'>,
+  ): Promise<void> {
+    if (!notifications[occasion]) return;
+    const { channels } = notifications;
+    const chosen = channels.length > 0 ? channels : (['toast'] as const);
+    await notificationService.dispatch(chosen, { title: name, ...message });
+  }
+}
+
+/** What a cancelled run leaves open was stopped, or never began. */
+function endOpenSteps(taskId: string, attempt: number): void {
+  taskStepRepo.cancelRunning(taskId, attempt).forEach(publishStep);
+  for (const { id, status } of taskStepRepo.outlines(taskId, attempt)) {
+    if (status !== 'PENDING') continue;
+    taskStepRepo.update(id, { status: 'SKIPPED', completedAt: now() });
+    publishStep(id);
+  }
+}
+
+function logTokens(taskId: string): void {
+  const input = metricsRepo.sumForTask('ai.tokens.input', taskId);
+  const output = metricsRepo.sumForTask('ai.tokens.output', taskId);
+  if (input + output === 0) return;
+  const [prompt, completion, total] = [input, output, input + output].map((count) =>
+    count.toLocaleString(),
+  );
+  log.info(`Token usage — prompt: ~${prompt}, completion: ~${completion}, total: ~${total}`, {
+    taskId,
+  });
+}
