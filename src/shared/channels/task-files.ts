@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { MINUTE, carries, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import type { Task } from '#shared/records/task';
 import type {
@@ -14,7 +14,7 @@ export const events = eventGroup({
   /** A workspace folder is to be shown in the task view. */
   openWorkspace: notYet(),
   /** The workspace watcher saw files change in a task workspace. */
-  workspaceChanged: notYet(),
+  workspaceChanged: carries<{ readonly taskId: string }>(),
 });
 
 /** The files of the workspace that each task has. */
@@ -54,9 +54,16 @@ export const contracts = () => ({
   readFile: takes(() =>
     entrySchema().extend({ encoding: z.string().optional() }),
   ).answers<WorkspaceFileView>(),
-  writeFile: takes(() => entrySchema().extend({ content: z.string() })).answers<{
-    readonly path: string;
-  }>(),
+  /** The file keeps its encoding and its line endings. */
+  writeFile: takes(() =>
+    entrySchema().extend({
+      content: z.string(),
+      /** What the text was read with, where the user chose another encoding than the file tells. */
+      encoding: z.string().optional(),
+      /** Refuses to replace a file. */
+      isNew: z.boolean().optional(),
+    }),
+  ).answers<{ readonly path: string }>(),
   createDirectory: takes(entrySchema).answers<{ readonly path: string }>(),
   deleteFile: takes(entrySchema).answers<{ readonly path: string }>(),
   renameFile: takes(() =>

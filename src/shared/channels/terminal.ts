@@ -1,14 +1,14 @@
 import { z } from 'zod';
 
-import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
-import type { Terminal } from '#shared/records/workspace';
+import type { Terminal, TerminalExit, TerminalOutput } from '#shared/records/workspace';
 
 export const events = eventGroup({
-  /** Output of an interactive terminal. */
-  terminalOutput: notYet(),
+  /** What a terminal wrote, in order. All of it comes before its exit. */
+  terminalOutput: carries<TerminalOutput>(),
   /** An interactive terminal ended. */
-  terminalExit: notYet(),
+  terminalExit: carries<TerminalExit>(),
 });
 
 /** Terminals in the workspaces of tasks. Their output and their end are told as events. */

@@ -65,3 +65,19 @@ export interface Terminal {
   /** False when the shell runs on plain pipes, without a screen of its own. */
   readonly pty: boolean;
 }
+
+export interface TerminalOutput {
+  readonly taskId: string;
+  readonly terminalId: string;
+  readonly data: string;
+  /** Always "stdout" for a terminal with a screen of its own. */
+  readonly stream: 'stdout' | 'stderr';
+}
+
+export interface TerminalExit {
+  readonly taskId: string;
+  readonly terminalId: string;
+  readonly code: number | null;
+  /** The signal that ended the shell, such as "SIGHUP". */
+  readonly signal: string | null;
+}

@@ -1,7 +1,7 @@
 import * as channels from '#shared/channels/task-files';
 
 import { taskService } from '../../tasks/task-service';
-import { workspaceWatcher } from '../../tasks/workspace-watcher';
+import { workspaceWatcher } from '../../workspaces/workspace-watcher';
 import { routesFor } from '../handle';
 
 export const taskFilesRoutes = routesFor(channels, {
@@ -15,7 +15,8 @@ export const taskFilesRoutes = routesFor(channels, {
   treeChildren: ({ id, path }) => taskService.treeChildren(id, path),
   fileIndex: ({ id }) => taskService.fileIndex(id),
   readFile: ({ id, path, encoding }) => taskService.readFile(id, path, encoding),
-  writeFile: ({ id, path, content }) => taskService.writeFile(id, path, content),
+  writeFile: ({ id, path, content, ...options }) =>
+    taskService.writeFile(id, path, content, options),
   createDirectory: ({ id, path }) => taskService.createDirectory(id, path),
   deleteFile: ({ id, path }) => taskService.deleteFile(id, path),
   renameFile: ({ id, oldPath, newPath }) => taskService.renameFile(id, oldPath, newPath),

@@ -1,6 +1,6 @@
 import * as channels from '#shared/channels/terminal';
 
-import { terminalService } from '../../tasks/terminal-service';
+import { terminalService } from '../../workspaces/terminal/terminal-service';
 import { routesFor } from '../handle';
 
 export const terminalRoutes = routesFor(channels, {

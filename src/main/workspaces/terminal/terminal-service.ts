@@ -1,0 +1,139 @@
+import { mkdir } from 'node:fs/promises';
+
+import { IPC_EVENTS } from '#shared/channels';
+import type { Terminal } from '#shared/records/workspace';
+
+import { desktopIfAny } from '../../../desktop/desktop';
+import { eventBus } from '../../core/event-bus';
+import { Id } from '../../core/ids';
+import { createLogger } from '../../core/logger';
+import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
+import { defaultShell } from './default-shell';
+import { startShell, type OutputStream, type ShellProcess } from './shell-process';
+
+/** Output is collected for this long, and then sent at once. */
+const OUTPUT_FLUSH_MS = 50;
+/** With more than this on its way to a window, programs have to wait until it has drawn. */
+const MAX_BACKLOG_BYTES = 8_000_000;
+
+interface Session {
+  readonly taskId: string;
+  readonly terminalId: string;
+  readonly cwd: string;
+  readonly pendingOutput: Record<OutputStream, string>;
+  flushTimer?: NodeJS.Timeout;
+  process?: ShellProcess;
+  /** Set while the shell may not write. */
+  isHeldBack?: boolean;
+}
+
+type Done = { readonly ok: true };
+
+const logger = createLogger('terminal');
+const sessions = new Map<string, Session>();
+
+/** Shells in the workspaces of tasks. Their output and their end are told as events. */
+export const terminalService = {
+  async create(taskId: string): Promise<Terminal> {
+    const cwd = effectiveWorkspaceDir(taskId);
+    await mkdir(cwd, { recursive: true });
+    const shell = defaultShell();
+    const terminalId = Id.terminal();
+    const session: Session = {
+      taskId,
+      terminalId,
+      cwd,
+      pendingOutput: { stdout: '', stderr: '' },
+    };
+    sessions.set(terminalId, session);
+    session.process = await startShell({
+      shell,
+      cwd,
+      onOutput: (text, stream) => {
+        session.pendingOutput[stream] += text;
+        session.flushTimer ??= setTimeout(flush, OUTPUT_FLUSH_MS, session).unref();
+      },
+      onExit(code, signal) {
+        sessions.delete(terminalId);
+        flush(session);
+        eventBus.publish(IPC_EVENTS.terminalExit, { taskId, terminalId, code, signal });
+      },
+    });
+    // All terminals may have been closed while it started.
+    if (!sessions.has(terminalId)) session.process.end();
+    return { terminalId, cwd, shell, pty: session.process.pty };
+  },
+
+  write(taskId: string, terminalId: string, data: string): Done {
+    find(taskId, terminalId).process?.write(data);
+    return { ok: true };
+  },
+
+  resize(taskId: string, terminalId: string, cols: number, rows: number): Done {
+    const session = find(taskId, terminalId);
+    try {
+      if (cols > 0 && rows > 0) session.process?.resize(Math.floor(cols), Math.floor(rows));
+    } catch (error) {
+      logger.warn('Terminal resize failed', { terminalId, error });
+    }
+    return { ok: true };
+  },
+
+  /** Ends the shell with everything that it started. Its exit is told once it has ended. */
+  kill(taskId: string, terminalId: string): Done {
+    end(find(taskId, terminalId));
+    return { ok: true };
+  },
+
+  count: (): number => sessions.size,
+
+  /** The folders in which terminals are open. */
+  folders: (): string[] => [...sessions.values()].map(({ cwd }) => cwd),
+
+  disposeAll(): void {
+    for (const session of sessions.values()) end(session);
+  },
+};
+
+function find(taskId: string, terminalId: string): Session {
+  const session = sessions.get(terminalId);
+  if (session?.taskId !== taskId) throw new Error('Terminal session is not available.');
+  return session;
+}
+
+function end(session: Session): void {
+  sessions.delete(session.terminalId);
+  // Nobody waits for its output any longer, but it has to be read for the shell to end.
+  session.process?.resume();
+  session.process?.end();
+}
+
+function flush(session: Session): void {
+  clearTimeout(session.flushTimer);
+  session.flushTimer = undefined;
+  const { taskId, terminalId, pendingOutput } = session;
+  for (const stream of ['stdout', 'stderr'] as const) {
+    const data = pendingOutput[stream];
+    if (!data) continue;
+    pendingOutput[stream] = '';
+    eventBus.publish(IPC_EVENTS.terminalOutput, { taskId, terminalId, data, stream });
+  }
+  if (!session.isHeldBack && isWindowBehind()) holdBack(session);
+}
+
+/** Keeps a program that writes without end from filling the memory. */
+function holdBack(session: Session): void {
+  session.isHeldBack = true;
+  session.process?.pause();
+  const check = setInterval(() => {
+    if (sessions.has(session.terminalId) && isWindowBehind()) return;
+    clearInterval(check);
+    session.isHeldBack = false;
+    session.process?.resume();
+  }, OUTPUT_FLUSH_MS).unref();
+}
+
+function isWindowBehind(): boolean {
+  const windows = desktopIfAny()?.windows.all() ?? [];
+  return windows.some(({ backlog }) => backlog > MAX_BACKLOG_BYTES);
+}
