@@ -1,7 +1,7 @@
-import type { AiCalls } from '#shared/worker-calls/ai';
-import type { BuildCalls } from '#shared/worker-calls/build';
-import type { DocumentCalls } from '#shared/worker-calls/document';
-import type { GitCalls } from '#shared/worker-calls/git';
+import { AI_OPS, type AiCalls } from '#shared/worker-calls/ai';
+import { BUILD_OPS, type BuildCalls } from '#shared/worker-calls/build';
+import { DOCUMENT_OPS, type DocumentCalls, PDF_OPS } from '#shared/worker-calls/document';
+import { GIT_OPS, type GitCalls } from '#shared/worker-calls/git';
 
 /**
  * What the main process and its workers say to each other. Every message is one object that JSON
@@ -28,43 +28,13 @@ export type OperationOf<Worker extends WorkerName> = Extract<
 export type PayloadOf<Operation extends WorkerOperation> = WorkerCalls[Operation]['payload'];
 export type ResultOf<Operation extends WorkerOperation> = WorkerCalls[Operation]['result'];
 
-function operations<const Area extends string, const Key extends string>(
-  area: Area,
-  keys: readonly Key[],
-): { readonly [Name in Key]: `${Area}:${Name}` } {
-  const names = keys.map((key) => [key, `${area}:${key}`]);
-  return Object.fromEntries(names);
-}
-
 /** Every operation by its area. The "pdf" worker serves the area "document" too. */
 export const WORKER_OPS = {
-  ai: operations('ai', [
-    'analyzePrompt',
-    'generatePlan',
-    'generateTasks',
-    'executeTask',
-    'fixBuildErrors',
-    'fixDependencyConflict',
-    'summarize',
-    'clarifyWorkflow',
-    'generateWorkflow',
-    'chat',
-    'embed',
-    'testConnection',
-  ]),
-  build: operations('build', ['verify', 'detectAdapter']),
-  git: operations('git', ['clone', 'commit', 'status', 'index']),
-  pdf: operations('pdf', ['extract', 'extractFromBase64', 'render']),
-  document: operations('document', [
-    'extractDocx',
-    'extractDocxFromBase64',
-    'extractXlsx',
-    'extractXlsxFromBase64',
-    'extractPptx',
-    'generateDocx',
-    'generateXlsx',
-    'generatePptx',
-  ]),
+  ai: AI_OPS,
+  build: BUILD_OPS,
+  git: GIT_OPS,
+  pdf: PDF_OPS,
+  document: DOCUMENT_OPS,
 } as const satisfies Readonly<Record<string, Readonly<Record<string, WorkerOperation>>>>;
 
 /** Asks the worker to stop the request with this id. It gets no reply of its own. */

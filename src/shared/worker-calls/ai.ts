@@ -14,6 +14,22 @@ interface AiCall<Payload, Result> {
 /** The JSON object that a model answered with: by its instructions a summary and the edits. */
 type CodeChange = Readonly<Record<string, unknown>>;
 
+/** The operations of the AI worker. */
+export const AI_OPS = {
+  analyzePrompt: 'ai:analyzePrompt',
+  generatePlan: 'ai:generatePlan',
+  generateTasks: 'ai:generateTasks',
+  executeTask: 'ai:executeTask',
+  fixBuildErrors: 'ai:fixBuildErrors',
+  fixDependencyConflict: 'ai:fixDependencyConflict',
+  summarize: 'ai:summarize',
+  clarifyWorkflow: 'ai:clarifyWorkflow',
+  generateWorkflow: 'ai:generateWorkflow',
+  chat: 'ai:chat',
+  embed: 'ai:embed',
+  testConnection: 'ai:testConnection',
+} as const;
+
 /** What each operation of the AI worker takes and gives. */
 export interface AiCalls {
   'ai:analyzePrompt': AiCall<

@@ -80,6 +80,12 @@ export interface BuildVerifyResult {
   readonly sandbox: SandboxInfo;
 }
 
+/** The operations of the build worker. */
+export const BUILD_OPS = {
+  verify: 'build:verify',
+  detectAdapter: 'build:detectAdapter',
+} as const;
+
 /** What each operation of the build worker takes and gives. */
 export interface BuildCalls {
   /** Tells of its commands in progress messages. A build that fails is a result, not an error. */

@@ -31,6 +31,23 @@ interface Generate {
   result: FromBytes;
 }
 
+/** The operations of the document worker, in two areas. */
+export const PDF_OPS = {
+  extract: 'pdf:extract',
+  extractFromBase64: 'pdf:extractFromBase64',
+  render: 'pdf:render',
+} as const;
+export const DOCUMENT_OPS = {
+  extractDocx: 'document:extractDocx',
+  extractDocxFromBase64: 'document:extractDocxFromBase64',
+  extractXlsx: 'document:extractXlsx',
+  extractXlsxFromBase64: 'document:extractXlsxFromBase64',
+  extractPptx: 'document:extractPptx',
+  generateDocx: 'document:generateDocx',
+  generateXlsx: 'document:generateXlsx',
+  generatePptx: 'document:generatePptx',
+} as const;
+
 /** What each operation of the document worker takes and gives. Limits may be left out. */
 export interface DocumentCalls {
   'pdf:extract': { payload: FromFile & { readonly maxPages?: number }; result: PdfExtractResult };

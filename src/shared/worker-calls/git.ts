@@ -16,6 +16,14 @@ export interface RepositorySummary {
   readonly fileCount: number;
 }
 
+/** The operations of the git worker. */
+export const GIT_OPS = {
+  clone: 'git:clone',
+  commit: 'git:commit',
+  status: 'git:status',
+  index: 'git:index',
+} as const;
+
 /** What each operation of the git worker takes and gives. */
 export interface GitCalls {
   'git:clone': {
