@@ -7,7 +7,7 @@ import { IpcClient } from '../services/ipc-client';
 import { CurrentRoute } from './current-route';
 import { DialogAriaFixer } from './dialog-aria-fixer';
 import { ConnectivityService } from './network/connectivity';
-import { quietLinks } from './quiet-links';
+import { hideLinkAddresses } from './link-addresses';
 import { QuitPromptService } from './quit/quit-prompt';
 import { openRequestedDialogs } from './requested-dialogs';
 import { installShortcuts } from './shortcuts';
@@ -35,7 +35,7 @@ export class RootShellComponent {
     inject(DialogAriaFixer).start();
     inject(QuitPromptService).start();
     openRequestedDialogs();
-    quietLinks();
+    hideLinkAddresses();
     if (!this.isStandaloneWindow) installShortcuts();
     loadWindow({ welcomes: !this.isStandaloneWindow });
     afterNextRender(async () => {

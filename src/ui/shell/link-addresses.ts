@@ -4,7 +4,7 @@ import { DOCUMENT, inject } from '@angular/core';
  * Takes the address out of a link inside the application when the pointer or the focus reaches it.
  * The browser would show it in a corner of the window, and open other windows for some clicks.
  */
-export function quietLinks(): void {
+export function hideLinkAddresses(): void {
   const document = inject(DOCUMENT);
 
   const quiet = ({ target }: Event) => {
