@@ -31,7 +31,8 @@ const REFUSALS = { 400: 'Bad request', 403: 'Forbidden', 404: 'Not found' } as c
 export function startStaticServer(rootDir: string, port: number): Promise<Server> {
   const { promise, resolve, reject } = Promise.withResolvers<Server>();
   const server = createServer((request, response) => void serveStatic(rootDir, request, response));
-  server.once('error', reject);
+  // Also later ones, which concern single connections.
+  server.on('error', reject);
   server.listen(port, '127.0.0.1', () => resolve(server));
   return promise;
 }
