@@ -1,8 +1,8 @@
 import { afterAll, expect, it, vi } from 'vitest';
 
 import { useTemporaryDatabase } from '../database/database.fixture';
-import { workspaceCleanupService } from '../tasks/workspace-cleanup-service';
 import { taskQueue } from '../workflow/task-queue';
+import { workspaceCleanupService } from '../workspaces/workspace-cleanup-service';
 import { startBackgroundServices } from './services';
 import { stopSummaryTick } from './summary-tick';
 

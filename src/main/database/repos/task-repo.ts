@@ -57,6 +57,13 @@ const RUN_STATISTICS = {
 const appRuns = table('app_runs', { appId: text('NOT NULL'), ...RUN_STATISTICS });
 const workflowRuns = table('workflow_runs', { workflowId: text('NOT NULL'), ...RUN_STATISTICS });
 
+/** All columns, but without the texts that make a list of tasks many megabytes long. */
+const OUTLINE = tasks.fields
+  .map(({ property, column }) =>
+    property === 'workflowSnapshot' || property === 'executionState' ? `NULL AS ${column}` : column,
+  )
+  .join(', ');
+
 /** Counts the runs of each group. Beside max(), SQLite takes the status from that same newest row. */
 const RUN_FIGURES = 'count(*) AS run_count, max(created_at) AS last_run_at, status AS last_status';
 
@@ -90,28 +97,17 @@ export const taskRepo = {
     return row && toTask(row);
   },
 
-  /** Newest first. */
+  /** Newest first. Like the next two it leaves out workflows and checkpoints. */
   list: (status?: TaskStatus, { limit = 500, offset = 0 }: Page = {}): Task[] =>
-    getDb()
-      .list(tasks, { where: status ? { status } : {}, order: NEWEST_FIRST, limit, offset })
-      .map(toTask),
+    status ? outlines('status', status, limit, offset) : outlines('1', 1, limit, offset),
 
   /** The runs of an app, whatever started them; newest first. */
   listByApp: (appId: string, { limit = 100, offset = 0 }: Page = {}): Task[] =>
-    getDb()
-      .read(
-        tasks,
-        `SELECT * FROM tasks WHERE ${APP_ID} = ?
-         ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
-        appId,
-        limit,
-        offset,
-      )
-      .map(toTask),
+    outlines(APP_ID, appId, limit, offset),
 
   /** Newest first. */
   listByWorkflow: (workflowId: string, { limit = 100, offset = 0 }: Page = {}): Task[] =>
-    getDb().list(tasks, { where: { workflowId }, order: NEWEST_FIRST, limit, offset }).map(toTask),
+    outlines('workflow_id', workflowId, limit, offset),
 
   /** How often each app ran from its own page, and how its last run stands. */
   appRunStats: () =>
@@ -143,6 +139,16 @@ export const taskRepo = {
       `SELECT id, workspace_root, project_id FROM tasks WHERE status = 'QUEUED'
        ORDER BY created_at, rowid`,
     ),
+
+  /** The tasks that were given a folder whose path begins so, whatever its letter case. */
+  listByWorkspaceRoot: (beginning: string): Task[] =>
+    getDb()
+      .read(
+        tasks,
+        'SELECT * FROM tasks WHERE substr(workspace_root, 1, length(?1)) = ?1 COLLATE NOCASE',
+        beginning,
+      )
+      .map(toTask),
 
   /** Oldest first, both ends included. */
   listCreatedBetween: (from: string, to: string, limit = 25_000): Task[] =>
@@ -184,6 +190,13 @@ export const taskRepo = {
     });
   },
 };
+
+/** The newest tasks of which `term` has the value. */
+function outlines(term: string, value: string | number, limit: number, offset: number): Task[] {
+  const sql = `SELECT ${OUTLINE} FROM tasks WHERE ${term} = ?
+    ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`;
+  return getDb().read(tasks, sql, value, limit, offset).map(toTask);
+}
 
 function toTask({ inputJson, ...row }: TaskRow): Task {
   return { ...row, input: safeParse<Task['input']>(inputJson, null) };
