@@ -22,14 +22,14 @@ export interface Task {
   readonly startedAt: string | null;
   readonly completedAt: string | null;
   readonly errorMessage: string | null;
-  /** Checkpoint from which a failed or blocked run resumes. */
+  /** Checkpoint from which a failed or blocked run resumes. Lists leave it out. */
   readonly executionState: string | null;
   /** The folder that the user chose to work in; none means a folder that Orvane manages. */
   readonly workspaceRoot: string | null;
   readonly reply: string | null;
   /** What started the task: "user", "assistant", "app", "mcp", "project", or "scheduler:" and an id. */
   readonly source: string | null;
-  /** The workflow as it was when the run began. */
+  /** The workflow as it was when the run began. Lists leave it out. */
   readonly workflowSnapshot: string | null;
   readonly projectId: string | null;
   readonly projectOrder: number | null;
