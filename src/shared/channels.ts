@@ -76,7 +76,7 @@ import * as workflowSharing from '#shared/channels/workflow-sharing';
 
 // Every channel between the windows and the main process. Windows call commands, the main process
 // answers; the main process publishes events, windows listen. Nothing else passes between them.
-// What is known of a channel stands in its file: this table only puts the files together.
+// All that is known of a channel stands in its file; here the files are only put together.
 
 export const COMMANDS = {
   app: app.commands,

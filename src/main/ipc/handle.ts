@@ -37,6 +37,8 @@ type Handlers<Contracts> = {
   >;
 };
 
+type AnyContract = CommandContract<z.ZodType | undefined, unknown> | NotYet;
+
 interface ChannelFile<Contracts> {
   readonly commands: Readonly<Record<string, { readonly channel: CommandChannel }>>;
   contracts(): Contracts;
@@ -51,12 +53,7 @@ export function routesFor<Contracts>(
   handlers: NoInfer<Handlers<Contracts>>,
 ): () => void;
 export function routesFor(
-  {
-    commands,
-    contracts,
-  }: ChannelFile<
-    Readonly<Record<string, CommandContract<z.ZodType | undefined, unknown> | NotYet>>
-  >,
+  { commands, contracts }: ChannelFile<Readonly<Record<string, AnyContract>>>,
   handlers: Readonly<Record<string, Handler<unknown, unknown>>>,
 ): () => void {
   return () => {

@@ -71,7 +71,10 @@ import { workflowDebugRoutes } from './routes/workflow-debug';
 import { workflowPromotionRoutes } from './routes/workflow-promotion';
 import { workflowSharingRoutes } from './routes/workflow-sharing';
 
-/** Everything that answers commands. Windows, the quit question, the shell and updates answer their own. */
+/**
+ * One for each file of channels. The commands of the window, quit, shell and update groups are
+ * answered where these things are.
+ */
 const ROUTES: readonly (() => void)[] = [
   agentRoutes,
   analyticsRoutes,

@@ -40,9 +40,7 @@ export function commandGroup<
   group: Group,
   facts: Facts,
 ): {
-  readonly [Key in keyof Facts]: CommandFacts & {
-    readonly channel: Channel<Group, Key, Facts[Key]>;
-  };
+  readonly [Key in keyof Facts]: { readonly channel: Channel<Group, Key, Facts[Key]> };
 } {
   const named = Object.entries(facts).map(([key, fact]) => [
     key,
