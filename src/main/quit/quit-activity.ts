@@ -3,7 +3,7 @@ import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 
 import { taskRepo } from '../database/repos/task-repo';
 import { projectSpecService } from '../projects/project-spec-service';
-import { runService } from '../tasks/run-service';
+import { runService } from '../workspaces/run/run-service';
 import { terminalService } from '../workspaces/terminal/terminal-service';
 
 const WORKING = ACTIVE_TASK_STATUSES.filter((status) => status !== 'PAUSED');

@@ -7,12 +7,12 @@ import { projectRepo } from '../database/repos/project-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { vibeRepo } from '../database/repos/vibe-repo';
-import { runService } from '../tasks/run-service';
 import { effectiveWorkspaceDir } from '../tasks/task-workspace';
 import { workspaceLockService } from '../tasks/workspace-lock-service';
 import { isSameOrInside } from './files/entry-operations';
 import { terminalService } from './terminal/terminal-service';
 import { workspaceWatcher } from './workspace-watcher';
+import { runService } from './run/run-service';
 
 const FINISHED: readonly TaskStatus[] = ['COMPLETED', 'FAILED', 'CANCELLED'];
 

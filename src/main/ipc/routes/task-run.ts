@@ -1,6 +1,6 @@
 import * as channels from '#shared/channels/task-run';
 
-import { runService } from '../../tasks/run-service';
+import { runService } from '../../workspaces/run/run-service';
 import { routesFor } from '../handle';
 
 export const taskRunRoutes = routesFor(channels, {
