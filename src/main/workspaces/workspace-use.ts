@@ -10,9 +10,9 @@ import { vibeRepo } from '../database/repos/vibe-repo';
 import { effectiveWorkspaceDir } from '../tasks/task-workspace';
 import { workspaceLockService } from '../tasks/workspace-lock-service';
 import { isSameOrInside } from './files/entry-operations';
+import { runService } from './run/run-service';
 import { terminalService } from './terminal/terminal-service';
 import { workspaceWatcher } from './workspace-watcher';
-import { runService } from './run/run-service';
 
 const FINISHED: readonly TaskStatus[] = ['COMPLETED', 'FAILED', 'CANCELLED'];
 
