@@ -11,6 +11,9 @@ const killTrees = (pids: readonly number[]): string[] => [
 ];
 const KILL_OPTIONS = { timeout: 3000, windowsHide: true } as const;
 
+const startTimesOnWindows = (pids: readonly number[]): string =>
+  `Get-Process -Id ${pids.join()} -ErrorAction Ignore | ForEach-Object { "$($_.Id) $($_.StartTime.Ticks)" }`;
+
 /**
  * What the system is asked about other processes. The operations that end with "Now" hold up the
  * caller: they are for a process that is about to end. Tests put their own answers in place.
@@ -28,6 +31,16 @@ export const processSystem = {
     return (await promisify(execFile)('ps', LIST, LIST_OPTIONS)).stdout;
   },
   listNow: (): string => execFileSync('ps', LIST, { ...LIST_OPTIONS, stdio: 'pipe' }),
+
+  /** One line for each of the processes that runs, with its id and when it started. */
+  async startTimes(pids: readonly number[]): Promise<string> {
+    const [program, args] =
+      processSystem.platform === 'win32'
+        ? (['powershell', ['-NoProfile', '-Command', startTimesOnWindows(pids)]] as const)
+        : (['ps', ['-o', 'pid=,lstart=', '-p', pids.join()]] as const);
+    const options = { ...LIST_OPTIONS, timeout: 10_000, env: { ...process.env, LC_ALL: 'C' } };
+    return (await promisify(execFile)(program, args, options)).stdout;
+  },
 
   /** Windows only: ends processes with all that they started. */
   async killTrees(pids: readonly number[]): Promise<void> {

@@ -12,6 +12,10 @@ const DEFAULT_GRACE_MS = 1000;
 
 const tracked = new Map<number, TrackedTree>();
 let sealed = false;
+let onChange = (): void => {};
+
+/** Calls the listener whenever a tree comes or goes. There is one listener. */
+export const watchProcessTrees = (listener: () => void): void => void (onChange = listener);
 
 /**
  * Has the process ended with this one, and returns the function that takes it off the list again.
@@ -29,9 +33,12 @@ export function trackProcessTree(
     return () => {};
   }
   tracked.set(pid, tree);
+  onChange();
   return () => {
     // The system may have given the id to a newer process.
-    if (tracked.get(pid) === tree) tracked.delete(pid);
+    if (tracked.get(pid) !== tree) return;
+    tracked.delete(pid);
+    onChange();
   };
 }
 
