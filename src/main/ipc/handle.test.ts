@@ -3,7 +3,7 @@ import { z } from 'zod';
 
 import type { CommandChannel } from '#shared/channels';
 import * as canvas from '#shared/channels/canvas';
-import * as lang from '#shared/channels/lang';
+import { commandGroup, notYet } from '#shared/commands/declare';
 import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
 
 import { installDesktop } from '../../desktop/desktop';
@@ -50,7 +50,8 @@ it('answers a command that has a contract', async () => {
 });
 
 it('says of a command without one that it is still to come', async () => {
-  routesFor(lang, {})();
+  const commands = commandGroup('lang', { hover: {} });
+  routesFor({ commands, contracts: () => ({ hover: notYet('Language intelligence') }) }, {})();
   expect(await fake.play.command('lang:hover', {}, ours)).toEqual({
     ok: false,
     error: {

@@ -1,4 +1,12 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import type {
+  CodeCompletion,
+  CodeDefinition,
+  CodeDiagnostic,
+  CodeHover,
+} from '#shared/records/language';
 
 export const events = eventGroup({});
 
@@ -12,11 +20,20 @@ export const commands = commandGroup('lang', {
   close: {},
 });
 
+/** A file of a task's workspace. */
+const fileSchema = () => z.object({ id: z.string(), path: z.string() });
+
+const placeSchema = () => fileSchema().extend({ offset: z.int().min(0) });
+
+/** Files that cannot be served have empty answers. */
 export const contracts = () => ({
-  update: notYet('Language intelligence'),
-  completions: notYet('Language intelligence'),
-  hover: notYet('Language intelligence'),
-  definition: notYet('Language intelligence'),
-  diagnostics: notYet('Language intelligence'),
-  close: notYet('Language intelligence'),
+  /** Tells the text that a file has in the editor, saved or not. */
+  update: takes(() => fileSchema().extend({ content: z.string().max(2_000_000) })).answers<{
+    readonly ok: boolean;
+  }>(),
+  completions: takes(placeSchema).answers<readonly CodeCompletion[]>(),
+  hover: takes(placeSchema).answers<CodeHover | null>(),
+  definition: takes(placeSchema).answers<readonly CodeDefinition[]>(),
+  diagnostics: takes(fileSchema).answers<readonly CodeDiagnostic[]>(),
+  close: takes(fileSchema).answers<{ readonly ok: boolean }>(),
 });
