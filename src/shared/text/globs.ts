@@ -22,18 +22,18 @@ export function globToRegExp(glob: string): GlobMatcher {
   const tokens = glob.toLowerCase().match(/\*\*\/?|[*?]|\{[^}]*\}|\{|[^*?{]+/g) ?? [];
   const parts = tokens.map(readPart);
   return {
-    full: { test: (path) => matches(parts, path.toLowerCase()) },
+    full: { test: (path) => matchesGlobParts(parts, path.toLowerCase()) },
     baseOnly: !glob.includes('/'),
   };
 }
 
 type Wildcard = '**' | '*' | '?';
 /** A wildcard, or the texts of which one must stand here. */
-type Part = Wildcard | readonly string[];
+export type GlobPart = Wildcard | readonly string[];
 
-const isWildcard = (part: Part): part is Wildcard => typeof part === 'string';
+const isWildcard = (part: GlobPart): part is Wildcard => typeof part === 'string';
 
-function readPart(token: string): Part {
+function readPart(token: string): GlobPart {
   if (token === '*' || token === '?') return token;
   if (token.startsWith('**')) return '**';
   return /^\{.*\}$/s.test(token) ? token.slice(1, -1).split(',') : [token];
@@ -43,7 +43,7 @@ function readPart(token: string): Part {
  * Follows all ways through the path at the same time. A regular expression would try one after the
  * other, and a few stars could keep it busy for ever.
  */
-function matches(parts: readonly Part[], path: string): boolean {
+export function matchesGlobParts(parts: readonly GlobPart[], path: string): boolean {
   /** Where the parts so far can end, in ascending order. */
   let places = [0];
   for (const part of parts) {
