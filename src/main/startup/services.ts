@@ -1,8 +1,12 @@
+import { join } from 'node:path';
+
+import { endLeftProcesses } from '#node/processes/left-processes';
+
 import { desktop } from '../../desktop/desktop';
 import { backupService } from '../backup/backup-service';
 import { seedDefaults } from '../bootstrap/seed-defaults';
 import { createLogger, initLogger } from '../core/logger';
-import { ensureAppDirectories } from '../core/paths';
+import { ensureAppDirectories, getAppPaths } from '../core/paths';
 import { profileService } from '../core/profiles';
 import { dashboardAlertMonitor } from '../dashboards/dashboard-alert-monitor';
 import { initDatabase } from '../database/client';
@@ -31,7 +35,6 @@ import { registerWorkspaceFileProtocol } from '../security/workspace-files';
 import { watchGlobalSkills } from '../skills/skills-watcher';
 import { supportWatch } from '../support/support-watch';
 import { autoSyncService } from '../sync/auto-sync-service';
-import { tsIntelService } from '../tasks/ts-intel-service';
 import { createUpdateService, type UpdateService } from '../updates/update-service';
 import { stopTunnel } from '../webhook/tunnel';
 import { webhookRelayClient } from '../webhook/webhook-relay-client';
@@ -46,6 +49,7 @@ import { workerFleetService } from '../worker-fleet/worker-fleet-service';
 import { workerPool } from '../workers/worker-pool';
 import { taskQueue } from '../workflow/task-queue';
 import { runService } from '../workspaces/run/run-service';
+import { tsIntelService } from '../workspaces/language/ts-intel-service';
 import { terminalService } from '../workspaces/terminal/terminal-service';
 import { workspaceCleanupService } from '../workspaces/workspace-cleanup-service';
 import { workspaceWatcher } from '../workspaces/workspace-watcher';
@@ -77,6 +81,11 @@ export function attachToDesktop(): void {
 export function bootstrap(): void {
   ensureAppDirectories();
   initLogger();
+  endLeftProcesses(join(getAppPaths().data, 'running-processes'))
+    .then(
+      (count) => count > 0 && logger.warn('Ended what an earlier start left running', { count }),
+    )
+    .catch(warn('Could not end what an earlier start left running'));
   const profile = profileService.active();
   const filePath = profileService.databaseFile(profile);
   applyPendingRestore(filePath);
