@@ -2,7 +2,7 @@ import type { ProviderConfig } from '#shared/records/provider';
 
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
-import { getAgenticPolicyForProvider } from './agent-policies';
+import { getAgenticPolicyForProvider } from '../agents/stored-policies';
 import { rateLimitedUntil } from './gateway/rate-limit';
 import {
   capabilityProfileFor,

@@ -1,4 +1,4 @@
-import type { AgentPolicy } from '#shared/agent-policy';
+import type { AgentPolicy } from '#shared/agent/policy';
 import { normalizeProviderModel, normalizeProviderModels } from '#shared/ai/model-names';
 import {
   DEFAULT_AUTH_HEADERS,
@@ -15,7 +15,7 @@ import { encryptSecret } from '../core/crypto';
 import { Id } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { providerRepo, toStoredProvider } from '../database/repos/provider-repo';
-import { setAgenticPolicyForProvider } from './agent-policies';
+import { setAgenticPolicyForProvider } from '../agents/stored-policies';
 import { clearRateLimitState } from './gateway/provider-throttle';
 import { queueRemoteClassification } from './model-classification';
 import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-defaults';

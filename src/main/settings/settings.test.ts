@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 
 import { DEFAULT_ACCESSIBILITY_PREFERENCES } from '#shared/accessibility';
-import { DEFAULT_AGENT_POLICY } from '#shared/agent-policy';
+import { DEFAULT_AGENT_POLICY } from '#shared/agent/policy';
 import { DEFAULT_GOVERNANCE_POLICY } from '#shared/governance/governance-policy';
 import type { SettingsUpdate } from '#shared/settings/app-settings';
 
@@ -13,7 +13,7 @@ import {
   getAgenticPolicyForProvider,
   getDefaultAgenticPolicy,
   setAgenticPolicyForProvider,
-} from '../providers/agent-policies';
+} from '../agents/stored-policies';
 import { getRetrievalEpoch } from './retrieval-epoch';
 import {
   getSettings,

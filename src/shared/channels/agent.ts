@@ -1,19 +1,28 @@
 import { z } from 'zod';
 
-import type { AgentPolicy } from '#shared/agent-policy';
-import { answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import type { AgentActivityEvent } from '#shared/agent/activity';
+import type { AgentPolicy } from '#shared/agent/policy';
+import type { AgentRequest } from '#shared/agent/requests';
+import {
+  answers,
+  carries,
+  commandGroup,
+  eventGroup,
+  notYet,
+  takes,
+} from '#shared/commands/declare';
 import { approvalModeSchema } from '#shared/commands/inputs/agent-policy';
 import type { ProviderStats } from '#shared/records/provider';
 
 export const events = eventGroup({
   /** A new approval or question that an agent needs the user to answer. */
-  agentRequest: notYet(),
+  agentRequest: carries<AgentRequest>(),
   /**
    * Progress of a running agent: model output, selected steps, executed commands and their output.
    */
-  agentActivity: notYet(),
+  agentActivity: carries<AgentActivityEvent>(),
   /** An approval or question of an agent is no longer open (answered, expired or cancelled). */
-  agentRequestResolved: notYet(),
+  agentRequestResolved: carries<{ readonly id: string; readonly scopeId: string }>(),
 });
 
 /** Approvals and questions raised by agents, what agents may do, and what they did. */

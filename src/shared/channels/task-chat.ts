@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { MINUTE, carries, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { MINUTE, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { approvalModeSchema } from '#shared/commands/inputs/agent-policy';
 import { attachmentSchema } from '#shared/commands/inputs/attachment';
 import { idSchema } from '#shared/commands/inputs/record-id';
@@ -15,7 +15,12 @@ export const events = eventGroup({
   /** Streamed state of a refine, chat-coding or spec build run. */
   taskRefine: carries<TaskRefineState>(),
   /** A piece of streamed model output during chat coding. */
-  vibeStreamChunk: notYet(),
+  vibeStreamChunk: carries<{
+    readonly taskId: string;
+    /** The model's turn. */
+    readonly iteration: number;
+    readonly chunk: string;
+  }>(),
 });
 
 /** Chats with the agent that works on a workspace. */

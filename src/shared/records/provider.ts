@@ -1,4 +1,4 @@
-import type { AgentPolicy } from '#shared/agent-policy';
+import type { AgentPolicy } from '#shared/agent/policy';
 import type { ProviderApiProtocol, ProviderName } from '#shared/providers';
 
 /** What the user lets an agent do. */

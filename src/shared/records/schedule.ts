@@ -1,4 +1,4 @@
-import type { AgentPolicy } from '#shared/agent-policy';
+import type { AgentPolicy } from '#shared/agent/policy';
 import type { Attachment } from '#shared/records/attachment';
 import type { ScheduleType } from '#shared/schedule-types';
 

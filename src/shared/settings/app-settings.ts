@@ -1,5 +1,5 @@
 import { normalizeAccessibilityPreferences } from '#shared/accessibility';
-import { normalizeAgentPolicy } from '#shared/agent-policy';
+import { normalizeAgentPolicy } from '#shared/agent/policy';
 import {
   DEFAULT_APPEARANCE,
   FONT_FAMILIES,

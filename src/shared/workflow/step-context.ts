@@ -6,7 +6,7 @@ import type {
   AgentTraceNote,
   CommandEvidence,
   SkillRuntime,
-} from '#shared/workflow/agent-hooks';
+} from '#shared/agent/run-hooks';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 
 /**

@@ -1,4 +1,4 @@
-import { APPROVAL_ORDER } from '#shared/agent-policy';
+import { APPROVAL_ORDER } from '#shared/agent/policy';
 import type { Schedule } from '#shared/records/schedule';
 
 import { getDb, now, safeParse, toJson } from '../client';

@@ -5,7 +5,7 @@ import { metricsService } from '../../metrics/metrics-service';
 import {
   getAgenticPolicyForProvider,
   setAgenticPolicyForProvider,
-} from '../../providers/agent-policies';
+} from '../../agents/stored-policies';
 import { routesFor } from '../handle';
 
 export const agentRoutes = routesFor(channels, {

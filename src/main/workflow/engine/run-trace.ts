@@ -1,6 +1,6 @@
 import type { AgentFailureCategory, AgentRun } from '#shared/records/agent-run';
 import type { Task } from '#shared/records/task';
-import type { AgentTraceNote } from '#shared/workflow/agent-hooks';
+import type { AgentTraceNote } from '#shared/agent/run-hooks';
 
 import { createLogger } from '../../core/logger';
 import { agentRunObservatoryService } from '../../observability/agent-run-observatory-service';

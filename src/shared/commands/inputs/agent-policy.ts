@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { APPROVAL_ORDER, COMMAND_ORDER, SCOPE_ORDER } from '#shared/agent-policy';
+import { APPROVAL_ORDER, COMMAND_ORDER, SCOPE_ORDER } from '#shared/agent/policy';
 
 export const approvalModeSchema = () => z.enum(APPROVAL_ORDER);
 

@@ -1,7 +1,7 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-import { DEFAULT_AGENT_POLICY } from '#shared/agent-policy';
+import { DEFAULT_AGENT_POLICY } from '#shared/agent/policy';
 
 import { ProviderStore } from '../../services/provider-store';
 import { ToastService } from '../../services/toast';

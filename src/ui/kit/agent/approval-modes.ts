@@ -1,4 +1,4 @@
-import type { AgentPolicy } from '#shared/agent-policy';
+import type { AgentPolicy } from '#shared/agent/policy';
 
 import type { IconName } from '../icon/icons';
 

@@ -1,4 +1,4 @@
-import { AGENT_ACTION_JSON_SCHEMA } from '#shared/ai/agent-actions';
+import { AGENT_ACTION_JSON_SCHEMA } from '#shared/agent/actions';
 import type { AiChatMessage } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 

@@ -1,4 +1,4 @@
-import type { AgentActionName } from '#shared/ai/agent-actions';
+import type { AgentActionName } from '#shared/agent/actions';
 
 /** What a run lends to the coding agent, and what the agent tells it. */
 

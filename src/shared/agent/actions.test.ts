@@ -5,7 +5,7 @@ import {
   AGENT_ACTION_NAMES,
   agentActionJsonSchema,
   OPTIONAL_AGENT_ACTIONS,
-} from './agent-actions';
+} from './actions';
 
 it('offers the actions that are neither optional nor withheld', () => {
   const offered = (...lists: Parameters<typeof agentActionJsonSchema>) =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { DEFAULT_AGENT_POLICY, normalizeAgentPolicy } from '#shared/agent-policy';
+import { DEFAULT_AGENT_POLICY, normalizeAgentPolicy } from '#shared/agent/policy';
 
 test.each([
   [undefined, {}],

@@ -1,4 +1,4 @@
-import { type AgentPolicy, normalizeAgentPolicy } from '#shared/agent-policy';
+import { type AgentPolicy, normalizeAgentPolicy } from '#shared/agent/policy';
 import { SETTING_FIELDS } from '#shared/settings/app-settings';
 
 import { safeParse } from '../database/client';

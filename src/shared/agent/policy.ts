@@ -5,9 +5,11 @@ export const APPROVAL_ORDER = ['auto', 'review', 'readOnly'] as const;
 export const SCOPE_ORDER = ['all', 'custom', 'readOnly'] as const;
 export const COMMAND_ORDER = ['any', 'safe', 'allowlist', 'none'] as const;
 
+export type ApprovalMode = (typeof APPROVAL_ORDER)[number];
+
 /** What an agent may do, and when it must ask. Lists are texts, split at commas and line breaks. */
 export interface AgentPolicy {
-  readonly approvalMode: (typeof APPROVAL_ORDER)[number];
+  readonly approvalMode: ApprovalMode;
   readonly toolScope: (typeof SCOPE_ORDER)[number];
   /** The allowed tools when the scope is "custom". */
   readonly customTools: string;

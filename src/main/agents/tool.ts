@@ -1,0 +1,37 @@
+import type { AgentAction } from '#shared/agent/actions';
+import type { AgentPermissionPolicy } from '#shared/agent/permissions';
+import type { PrerequisiteBlock, SandboxInfo } from '#shared/worker-calls/build';
+import type { StepContext } from '#shared/workflow/step-context';
+
+/** What the agent learns from an action, and what the action did. */
+export interface ToolOutcome {
+  /** The text that the model reads next. */
+  readonly observation: string;
+  /** How many files or folders the action changed. */
+  readonly edits: number;
+  /** Commands only, in the foreground or not. */
+  readonly commandExitCode?: number;
+}
+
+/** Where commands run, or why the container that the run asks for cannot be had. */
+export interface SandboxResolution {
+  readonly info: SandboxInfo;
+  readonly blocked?: PrerequisiteBlock;
+}
+
+/** Everything that a tool may use. */
+export interface ToolRun {
+  readonly context: StepContext;
+  /** The folder that the agent works in. */
+  readonly root: string;
+  readonly action: AgentAction;
+  readonly policy: AgentPermissionPolicy;
+  /** Decides once in a session where commands run. */
+  readonly resolveSandboxOnce: () => Promise<SandboxResolution>;
+}
+
+/**
+ * Carries out one action that the guard has let through. It answers what the model can mend itself
+ * as an observation, and throws the rest.
+ */
+export type AgentTool = (run: ToolRun) => ToolOutcome | Promise<ToolOutcome>;
