@@ -2,33 +2,18 @@ import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
-import { build } from 'esbuild';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 import type { LogEntry } from '#shared/log-entry';
 
-import { installDesktop } from '../../desktop/desktop';
-import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { logBuffer } from '../core/log-buffer';
 import { getAppPaths } from '../core/paths';
+import { useWorkerPrograms } from '../workers/worker-programs.fixture';
 import { logsService } from './logs-service';
 
 const folder = useTemporaryDataFolder();
-const desktop = createFakeDesktop();
-
-beforeAll(async () => {
-  desktop.app.folder = folder;
-  installDesktop(desktop);
-  await build({
-    entryPoints: { logs: join(import.meta.dirname, '../../workers/logs/entry.ts') },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    outdir: join(folder, 'dist/app/workers'),
-  });
-  writeFileSync(join(folder, 'package.json'), '{ "type": "module" }');
-});
+const desktop = useWorkerPrograms(folder, { logs: './logs/entry.ts' });
 
 afterEach(() => rmSync(getAppPaths().logs, { recursive: true, force: true }));
 

@@ -3,17 +3,15 @@ import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { build } from 'esbuild';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { trackedProcessTrees } from '#node/processes/process-trees';
 import { WORKER_OPS } from '#shared/worker-protocol';
 
-import { installDesktop } from '../../desktop/desktop';
-import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { logBuffer } from '../core/log-buffer';
 import { WorkerPool } from './worker-pool';
+import { useWorkerPrograms } from './worker-programs.fixture';
 
 // Every test starts real processes, which takes its time on a busy machine.
 vi.setConfig({ testTimeout: 30_000 });
@@ -28,22 +26,10 @@ const pages = (maxPages: number) => ({ dataBase64: '', maxPages });
 
 let pool: WorkerPool;
 
-beforeAll(async () => {
-  const desktop = createFakeDesktop();
-  desktop.app.folder = folder;
-  installDesktop(desktop);
-  const programs = join(folder, 'dist/app/workers');
-  await build({
-    entryPoints: { pdf: join(import.meta.dirname, 'test-worker.fixture.ts') },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    external: ['undici'],
-    outdir: programs,
-  });
-  writeFileSync(join(folder, 'package.json'), '{ "type": "module" }');
+useWorkerPrograms(folder, { pdf: join(import.meta.dirname, 'test-worker.fixture.ts') });
+beforeAll(() => {
   // A program that never gets ready.
-  writeFileSync(join(programs, 'git.js'), 'setInterval(() => {}, 1000);');
+  writeFileSync(join(folder, 'dist/app/workers/git.js'), 'setInterval(() => {}, 1000);');
 });
 
 beforeEach(() => void (pool = new WorkerPool()));

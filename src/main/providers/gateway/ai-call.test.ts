@@ -12,9 +12,9 @@ import { providerAt } from '../../../../tests/peers/model-server/provider';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { costQualityService } from '../../governance/cost-quality-service';
 import { updateSettings } from '../../settings/settings';
+import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { providerService } from '../provider-service';
 import { createAiGateway } from './ai-gateway';
-import { useAiWorker } from './ai-worker.fixture';
 import { pause } from './pause';
 import { clearRateLimitState } from './provider-throttle';
 
@@ -23,7 +23,7 @@ import { clearRateLimitState } from './provider-throttle';
 vi.mock('./pause', () => ({ pause: vi.fn(async () => {}) }));
 vi.setConfig({ testTimeout: 30_000 });
 
-useAiWorker(useTemporaryDatabase());
+useWorkerPrograms(useTemporaryDatabase(), { ai: './ai/entry.ts' });
 
 let server: ModelServer;
 let first: ResolvedProvider;

@@ -1,15 +1,13 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-import { build } from 'esbuild';
-import { beforeAll, beforeEach, expect, it, test } from 'vitest';
+import { beforeEach, expect, it, test } from 'vitest';
 
 import type { WorkspaceSearchOptions } from '#shared/text-work';
 
-import { installDesktop } from '../../../desktop/desktop';
-import { createFakeDesktop } from '../../../desktop/fake-desktop';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { taskWorkspaceDir } from '../../tasks/task-workspace';
+import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { searchService } from './search-service';
 import { workOnTexts } from './text-thread';
 
@@ -30,19 +28,7 @@ const FILES: Record<string, Buffer | string> = {
 
 const read = (path: string) => readFileSync(join(taskWorkspaceDir(TASK), path));
 
-beforeAll(async () => {
-  const desktop = createFakeDesktop();
-  desktop.app.folder = folder;
-  installDesktop(desktop);
-  await build({
-    entryPoints: { text: join(import.meta.dirname, '../../../workers/text/entry.ts') },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    outdir: join(folder, 'dist/app/workers'),
-  });
-  writeFileSync(join(folder, 'package.json'), '{ "type": "module" }');
-});
+useWorkerPrograms(folder, { text: './text/entry.ts' });
 
 beforeEach(() => {
   for (const [path, content] of Object.entries(FILES)) {
