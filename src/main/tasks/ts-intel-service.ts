@@ -1,5 +1,0 @@
-import { standIn } from '../standin';
-
-export const tsIntelService = standIn('Language intelligence', () => ({
-  shutdown(): void {},
-}));
