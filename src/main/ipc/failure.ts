@@ -25,7 +25,7 @@ const PROGRAMMING_FAULTS = ['TypeError', 'RangeError', 'ReferenceError', 'Syntax
 
 /** Turns whatever a command failed with into what its window may see, and logs the rest. */
 export function toFailure(channel: CommandChannel, error: unknown): CommandFailure {
-  const message = messageOf(error);
+  const message = statedMessage(error);
   if (error instanceof RateLimitedError) {
     const { retryAfterSeconds } = error;
     logger.warn('IPC call throttled', {
@@ -91,7 +91,7 @@ function domainErrorCode(error: unknown): string | undefined {
     : undefined;
 }
 
-function messageOf(error: unknown): string | undefined {
+function statedMessage(error: unknown): string | undefined {
   const { message } = fieldsOf(error);
   return typeof message === 'string' ? message : undefined;
 }
