@@ -23,7 +23,7 @@ function simulate(parents: Record<number, number>, endsOn: NodeJS.Signals[]): st
   system.list = async () => table.join('\n');
   system.listNow = () => table.join('\n');
   system.signal = (pid, signal) => {
-    if (gone.has(pid) || !(Math.abs(pid) in parents)) throw new Error('ESRCH');
+    if (gone.has(Math.abs(pid)) || !(Math.abs(pid) in parents)) throw new Error('ESRCH');
     if (signal === 0) return;
     sent.push(`${signal} ${pid}`);
     if (pid > 0 && endsOn.includes(signal)) gone.add(pid);

@@ -6,11 +6,4 @@ const OWN_GROUP = process.platform !== 'win32';
 /** Ends a process that leads its own group, with everything that it started. */
 export async function killTree(pid: number): Promise<void> {
   await endProcessTrees([{ pid, group: OWN_GROUP }], GRACE_MS);
-  if (!OWN_GROUP) return;
-  try {
-    // Somebody in the group may have lost its parent before, and ignore requests.
-    process.kill(-pid, 'SIGKILL');
-  } catch {
-    // Nobody is left.
-  }
 }
