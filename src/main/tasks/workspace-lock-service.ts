@@ -105,13 +105,16 @@ export class WorkspaceLockService {
   }
 
   private overlapping(key: string): Lock | undefined {
-    return [...this.locks.values()].find(
-      ({ path }) => path === key || isInside(path, key) || isInside(key, path),
-    );
+    return [...this.locks.values()].find(({ path }) => foldersOverlap(path, key));
   }
 }
 
 export const workspaceLockService = new WorkspaceLockService();
+
+/** Whether work in one folder can touch the other. Both are given by their canonical keys. */
+export function foldersOverlap(one: string, other: string): boolean {
+  return one === other || isInside(one, other) || isInside(other, one);
+}
 
 function isInside(inner: string, outer: string): boolean {
   return inner.startsWith(`${outer}/`);

@@ -59,10 +59,14 @@ function readable(key: string, value: unknown): string | undefined {
 const MIN_PROSE_LENGTH = 20;
 /** Blanks for each character. Data has fewer than sentences. */
 const MIN_PROSE_BLANKS = 0.04;
+/** As much as it takes to tell sentences from data. */
+const SAMPLE_LENGTH = 10_000;
 
 function isProse(text: string): boolean {
-  if (text.length < MIN_PROSE_LENGTH || /^(?:\{.*\}|\[.*\])$/s.test(text)) return false;
-  return (text.match(/\s+/g)?.length ?? 0) / text.length > MIN_PROSE_BLANKS;
+  if (text.length < MIN_PROSE_LENGTH) return false;
+  if (['{}', '[]'].includes(`${text.at(0)}${text.at(-1)}`)) return false;
+  const beginning = text.slice(0, SAMPLE_LENGTH);
+  return (beginning.match(/\s+/g)?.length ?? 0) / beginning.length > MIN_PROSE_BLANKS;
 }
 
 const longest = (texts: readonly string[]): string | undefined =>

@@ -89,6 +89,7 @@ export function toComparable(value: unknown): Comparable {
 }
 
 export function looseEquals(one: Comparable, other: Comparable): boolean {
+  if (Number.isNaN(one.number)) return false;
   return one.number !== null && other.number !== null
     ? one.number === other.number
     : one.text === other.text;

@@ -133,8 +133,8 @@ class StepRun {
   }
 
   #succeed(attempt: number): void {
-    this.#end('SUCCEEDED', attempt);
     this.#context.log.info(`✔ Step "${this.#step.name}" succeeded.`);
+    this.#end('SUCCEEDED', attempt);
     this.#context.setTaskMessage?.(null);
   }
 
@@ -177,16 +177,17 @@ class StepRun {
     const { id, name, continueOnFailure } = this.#step;
     const { workflow, log } = this.#context;
     const mayContinue = continueOnFailure || workflow.continueOnFailure;
-    if (mayContinue) markSkippedOutputs(this.#step, this.#context);
+    if (mayContinue) {
+      markSkippedOutputs(this.#step, this.#context);
+      log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
+    }
     this.#end('FAILED', this.#attemptsAllowed);
     if (!mayContinue) throw new StepExecutionError(failureText(error), id, { cause: error });
-    log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
   }
 
   #end(status: 'SUCCEEDED' | 'FAILED', attempts: number): void {
     const { results } = this.#context.bag;
     const changed = this.#changes.of(results);
-    this.#context.log.setActiveStep(null);
     endStep(this.#context, this.#record, {
       status,
       ...executionStatePatch(changed, results, this.#redact),

@@ -2,7 +2,7 @@ import { canonicalPathKey } from '../../core/paths';
 import { projectRepo } from '../../database/repos/project-repo';
 import { type QueuedTask, taskRepo } from '../../database/repos/task-repo';
 import { taskWorkspaceDir } from '../../tasks/task-workspace';
-import { workspaceLockService } from '../../tasks/workspace-lock-service';
+import { foldersOverlap, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { workerFleetService } from '../../worker-fleet/worker-fleet-service';
 import { capabilitiesForWorkflowSnapshot } from '../../worker-fleet/workflow-capabilities';
 
@@ -22,7 +22,7 @@ export function* readyTasks(dispatched: ReadonlyMap<string, string>): Generator<
     if (dispatched.has(id) || !isProjectRunning(projectId)) continue;
     const folder = workspaceRoot?.trim() ? workspaceRoot : taskWorkspaceDir(id);
     const workspaceKey = canonicalPathKey(folder);
-    if (dispatched.values().some((key) => key === workspaceKey)) continue;
+    if (dispatched.values().some((key) => foldersOverlap(key, workspaceKey))) continue;
     if (workspaceLockService.isLocked(folder)) continue;
     // Without a worker for anything there is none for the others either.
     if (!workerFleetService.canRun([])) return;

@@ -29,13 +29,22 @@ export function createStepLogger(
     publishStep(id);
   }
 
+  function flushLate(id: string): void {
+    try {
+      flush(id);
+    } catch (error) {
+      // The data was closed meanwhile, and with it every screen that showed the step.
+      log.debug('The log of a step could not be shown', { taskId, error });
+    }
+  }
+
   const write = (level: 'info' | 'warn' | 'error', recordId: string | null, message: string) => {
     const line = redactSecretsFromLog(message, secrets);
     log[level](line, { taskId });
     if (recordId === null) return;
     taskStepRepo.appendLog(recordId, `[${level.toUpperCase()}] ${line}`);
     if (!waiting.has(recordId)) {
-      waiting.set(recordId, setTimeout(flush, FLUSH_INTERVAL_MS, recordId).unref());
+      waiting.set(recordId, setTimeout(flushLate, FLUSH_INTERVAL_MS, recordId).unref());
     }
   };
 

@@ -47,10 +47,10 @@ export function updateStep(record: LiveStep, patch: TaskStepPatch): void {
 
 /**
  * Writes the end of a step together with the checkpoint that holds its results. With only one of
- * them, a later run would repeat the step or miss what it gave.
+ * them, a later run would repeat the step or miss what it gave. Then shows it with its whole log.
  */
 export function endStep(
-  { persistExecutionState }: Pick<StepContext, 'persistExecutionState'>,
+  { persistExecutionState, log }: Pick<StepContext, 'persistExecutionState' | 'log'>,
   record: LiveStep,
   patch: TaskStepPatch & { readonly status: StepStatus },
 ): void {
@@ -59,7 +59,7 @@ export function endStep(
     persistExecutionState?.();
   });
   record.status = patch.status;
-  publishStep(record.id);
+  log.setActiveStep(null);
 }
 
 /** Sends the record as it is stored, with its log. One that was deleted meanwhile is no news. */
