@@ -32,23 +32,26 @@ export const TOO_SLOW = Symbol('too slow');
 
 /**
  * Does the same work on one text after the other, and gives up on those that take too long. Only
- * `work` can be interrupted: what the caller does with a result is never left half done.
+ * `work` can be interrupted: what the caller does with a result is never left half done. Begins no
+ * further text after the deadline.
  */
 export function* withTimeLimit<Item extends { readonly text: string }, Result>(
   items: Iterable<Item>,
   work: (item: Item) => Result,
+  deadline = Infinity,
 ): Generator<[Item, Result | typeof TOO_SLOW]> {
   for (const batch of inBatches(items)) {
     const results: [Item, Result | typeof TOO_SLOW][] = [];
     const workOn = () => {
       for (const item of batch.slice(results.length)) results.push([item, work(item)]);
     };
-    for (let item = batch[0]; item; item = batch[results.length]) {
+    for (let item = batch[0]; item && Date.now() < deadline; item = batch[results.length]) {
       const before = results.length;
       // A text that came late in the batch is tried again with the whole time.
       if (!runLimited(workOn) && results.length === before) results.push([item, TOO_SLOW]);
     }
     yield* results;
+    if (Date.now() >= deadline) return;
   }
 }
 

@@ -11,9 +11,9 @@ export function search({ folder, query, options }: TextSearch): WorkspaceSearchH
   const deadline = Date.now() + SEARCH_TIMEOUT_MS;
   const hits: WorkspaceSearchHit[] = [];
   const find = (file: TextFile) => findInLines(file, pattern);
-  for (const [, found] of withTimeLimit(readTexts(folder, options), find)) {
+  for (const [, found] of withTimeLimit(readTexts(folder, options), find, deadline)) {
     if (found !== TOO_SLOW) hits.push(...found);
-    if (hits.length >= MAX_SEARCH_RESULTS || Date.now() > deadline) break;
+    if (hits.length >= MAX_SEARCH_RESULTS) break;
   }
   return hits.slice(0, MAX_SEARCH_RESULTS);
 }

@@ -1,0 +1,33 @@
+import { lstatSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import { Id } from '../../core/ids';
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+
+export type Files = Readonly<Record<string, string | Uint8Array>>;
+
+/** Gives the tests of a file a database and the threads that read folders. */
+export function useToolWorkspaces(): { readonly create: (files?: Files) => string } {
+  const folder = useTemporaryDatabase();
+  useWorkerPrograms(folder, { scan: './scan/entry.ts' });
+  return {
+    /** Answers the path of a new workspace that holds these files. */
+    create(files = {}) {
+      const root = join(folder, 'workspaces', Id.task());
+      mkdirSync(root, { recursive: true });
+      for (const [path, contents] of Object.entries(files)) {
+        mkdirSync(dirname(join(root, path)), { recursive: true });
+        writeFileSync(join(root, path), contents);
+      }
+      return root;
+    },
+  };
+}
+
+/** The contents of all files in a folder. */
+export function contentsOf(root: string): Record<string, string> {
+  const paths = readdirSync(root, { recursive: true, encoding: 'utf8' }).sort();
+  const files = paths.filter((path) => lstatSync(join(root, path)).isFile());
+  return Object.fromEntries(files.map((path) => [path, readFileSync(join(root, path), 'latin1')]));
+}

@@ -1,0 +1,50 @@
+/** What to look for in the files of a folder. */
+export interface LineSearch {
+  readonly root: string;
+  /** A file or folder below the root; empty for all of it. */
+  readonly scope: string;
+  /** A text in any letter case, or a regular expression between slashes. */
+  readonly query: string;
+  /** Patterns of files that are not looked into. */
+  readonly protectedPaths: readonly string[];
+}
+
+export interface LineFindings {
+  /** Each with its file and number: `src/a.ts:3: the line`. */
+  readonly lines: readonly string[];
+  /** Files that the pattern took too long on. */
+  readonly slowFiles: readonly string[];
+  /** The time was up before all files were searched. */
+  readonly stopped: boolean;
+}
+
+/** The SHA-256 of files by their paths below a folder. */
+export type FileHashes = ReadonlyMap<string, string>;
+
+/**
+ * Questions about whole folders: answering them can take long, and grows with what users keep there.
+ */
+export interface ScanCalls {
+  /** The entries of one folder in order, folders with a "/" at the end. */
+  list: { input: { readonly folder: string }; result: readonly string[] };
+  /** The folder's upper levels, one entry a line, as a model reads them. */
+  tree: { input: { readonly root: string }; result: string };
+  /** What each script exports and imports; empty for other projects. */
+  symbols: { input: { readonly root: string }; result: string };
+  /** Fails when the query is no regular expression, though it looks like one. */
+  search: { input: LineSearch; result: LineFindings };
+  /** Enough of the files to tell what a command changed. */
+  hashes: {
+    input: { readonly root: string; readonly protectedPaths: readonly string[] };
+    result: FileHashes;
+  };
+  /** The first path in the folder that one of the patterns covers. */
+  findCovered: {
+    input: {
+      readonly root: string;
+      readonly folder: string;
+      readonly patterns: readonly string[];
+    };
+    result: string | undefined;
+  };
+}
