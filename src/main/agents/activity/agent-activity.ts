@@ -1,0 +1,68 @@
+import type { AgentActivityEvent, AgentNews } from '#shared/agent/activity';
+import { IPC_EVENTS } from '#shared/channels';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { eventBus } from '../../core/event-bus';
+
+/** Text arrives in many small pieces. The windows get them joined, this often. */
+const FLUSH_MS = 120;
+
+type TextEvent = Extract<AgentActivityEvent, { readonly chunk: string }>;
+
+const gathered = new Map<string, { event: TextEvent; readonly timer: NodeJS.Timeout }>();
+
+/**
+ * Tells the windows live what an agent does. It keeps nothing: who looks later sees what comes
+ * later.
+ */
+export const agentActivity = {
+  /** Tells it at once, after all text that came before it. */
+  emit(scopeId: string, news: AgentNews): void {
+    const prefix = streamKey(scopeId, '');
+    for (const key of [...gathered.keys()]) if (key.startsWith(prefix)) flush(key);
+    publish({ ...news, scopeId, at: new Date().toISOString() });
+  },
+
+  modelText(scopeId: string, turn: number, chunk: string, chars: number): void {
+    const at = new Date().toISOString();
+    gather(`model:${turn}`, { type: 'model_delta', scopeId, at, turn, chunk, chars });
+  },
+
+  commandOutput(scopeId: string, id: string, chunk: string): void {
+    const at = new Date().toISOString();
+    gather(`command:${id}`, { type: 'command_output', scopeId, at, id, chunk });
+  },
+};
+
+/** Where a run shows what its agent does: the scope of its requests. */
+export const activityScope = ({ agentRequests, task }: StepContext): string =>
+  agentRequests?.scopeId || task.id || 'agent';
+
+const streamKey = (scopeId: string, stream: string) => `${scopeId}\0${stream}`;
+
+function gather(stream: string, event: TextEvent): void {
+  if (!event.chunk) return;
+  const key = streamKey(event.scopeId, stream);
+  const earlier = gathered.get(key);
+  if (earlier) {
+    earlier.event = { ...event, chunk: earlier.event.chunk + event.chunk };
+  } else {
+    gathered.set(key, { event, timer: setTimeout(flush, FLUSH_MS, key).unref() });
+  }
+}
+
+function flush(key: string): void {
+  const text = gathered.get(key);
+  if (!text) return;
+  clearTimeout(text.timer);
+  gathered.delete(key);
+  publish(text.event);
+}
+
+function publish(event: AgentActivityEvent): void {
+  try {
+    eventBus.publish(IPC_EVENTS.agentActivity, event);
+  } catch {
+    // Nobody's watching may stop the agent.
+  }
+}
