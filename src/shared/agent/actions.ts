@@ -99,6 +99,11 @@ type Fields = {
 /** One step that the agent's model has chosen. Each action reads the fields that it needs. */
 export interface AgentAction extends Fields {
   readonly action: AgentActionName;
+  /**
+   * Where a command runs, below the workspace; in the workspace itself when absent. No model sends
+   * this: it is for commands that Orvane starts for the agent.
+   */
+  readonly cwd?: string;
 }
 
 const FITS: { readonly [Type in keyof ValueOf]: (value: unknown) => boolean } = {
