@@ -1,17 +1,101 @@
-import type { NotificationChannel } from '#shared/notification-channels';
+import { IPC_EVENTS } from '#shared/channels';
+import type { NotificationChannel, NotificationMessage } from '#shared/notification-channels';
 
-import { standIn } from '../standin';
+import { desktopIfAny } from '../../desktop/desktop';
+import { eventBus } from '../core/event-bus';
+import { createLogger } from '../core/logger';
+import { configurationIssues } from './notification-capabilities';
+import { sendWebhooks } from './webhook-notifications';
 
-export interface NotificationMessage {
-  readonly title: string;
-  readonly body: string;
-  readonly level: 'info' | 'success' | 'warning' | 'error';
+export type { NotificationMessage };
+
+interface DispatchOptions {
+  /** The destinations for webhooks and e-mail; none means all that are switched on. */
+  readonly targetIds?: readonly string[];
+  /** Fails when a channel did, once all of them have been tried. */
+  readonly failOnError?: boolean;
 }
 
-export const notificationService = standIn('Sending notifications', () => ({
-  /** Delivers to every channel at once. A failed delivery is logged, never raised. */
+type Deliver = (
+  message: NotificationMessage,
+  targetIds: readonly string[],
+) => boolean | Promise<boolean>;
+
+/** A system that shows no notifications says so within this time. */
+const REFUSAL_MS = 500;
+
+const log = createLogger('notifications');
+
+/** Each answers whether the message arrived. */
+const CHANNELS: Readonly<Record<NotificationChannel, Deliver>> = {
+  toast: sendToast,
+  desktop: sendDesktop,
+  slack: sendWebhooks,
+  email() {
+    log.warn('E-mail notifications are not part of this version of Orvane yet.');
+    return false;
+  },
+};
+
+/** Short messages for people: in the application, on the desktop, in chats. */
+export const notificationService = {
+  configurationIssues,
+  sendToast,
+
+  /** Delivers to every channel at once. A failed delivery is logged, and raised only on request. */
   async dispatch(
-    _channels: readonly NotificationChannel[],
-    _message: NotificationMessage,
-  ): Promise<void> {},
-}));
+    channels: readonly string[],
+    message: NotificationMessage,
+    { targetIds = [], failOnError = false }: DispatchOptions = {},
+  ): Promise<void> {
+    const delivered = await Promise.all(
+      channels.map(async (channel) => {
+        try {
+          return (await deliveryBy(channel)?.(message, targetIds)) ?? true;
+        } catch (error) {
+          log.error('A notification could not be delivered', { channel, error });
+          return false;
+        }
+      }),
+    );
+    const failed = channels.filter((_, index) => !delivered[index]);
+    if (!failOnError || failed.length === 0) return;
+    throw new Error(
+      `Notification delivery failed for: ${failed.join(', ')}. Check the destination and try again.`,
+    );
+  },
+};
+
+function deliveryBy(channel: string): Deliver | undefined {
+  return Object.entries(CHANNELS).find(([name]) => name === channel)?.[1];
+}
+
+/** All windows of the application show it. */
+function sendToast({ title, body, level }: NotificationMessage): boolean {
+  eventBus.publish(IPC_EVENTS.notification, { title, body, level });
+  log.info('In-app toast sent');
+  return true;
+}
+
+async function sendDesktop({ title, body }: NotificationMessage): Promise<boolean> {
+  const system = desktopIfAny()?.system;
+  if (!system) {
+    log.warn(
+      'Native desktop notifications are not supported; use the Toast channel for in-app notifications.',
+    );
+    return false;
+  }
+  // What the system answers later is whether somebody clicked the notification.
+  const refused = system.notify({ title, body }).then(
+    () => false,
+    (error: unknown) => {
+      log.warn('Failed to show native desktop notification', { error });
+      return true;
+    },
+  );
+  const { promise: shown, resolve } = Promise.withResolvers<false>();
+  const timer = setTimeout(resolve, REFUSAL_MS, false);
+  const isRefused = await Promise.race([refused, shown]).finally(() => clearTimeout(timer));
+  if (!isRefused) log.info('Desktop notification shown');
+  return !isRefused;
+}

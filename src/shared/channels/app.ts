@@ -1,10 +1,11 @@
 import { answers, carries, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type { NotificationMessage } from '#shared/notification-channels';
 
 export const events = eventGroup({
   /**
    * A message (title, body and level) for the screens to show as a toast inside the application.
    */
-  notification: notYet(),
+  notification: carries<NotificationMessage>(),
   /** The application is restarting into another profile. */
   profileSwitching: carries<{
     readonly profile: 'guest' | 'account';

@@ -1,8 +1,18 @@
-import { Component, DOCUMENT, ElementRef, afterNextRender, inject } from '@angular/core';
+import {
+  Component,
+  DOCUMENT,
+  DestroyRef,
+  ElementRef,
+  afterNextRender,
+  inject,
+} from '@angular/core';
+
+import { IPC_EVENTS } from '#shared/channels';
 
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import type { IconName } from '../../kit/icon/icons';
+import { IpcClient } from '../../services/ipc-client';
 import { type ToastLevel, ToastService } from '../../services/toast';
 
 const icons: Record<ToastLevel, IconName> = {
@@ -49,6 +59,10 @@ export class NotificationToastsComponent {
   constructor() {
     const { body } = inject(DOCUMENT);
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const stop = inject(IpcClient).on(IPC_EVENTS.notification, ({ title, body, level }) =>
+      this.toasts.show(title, body, level),
+    );
+    inject(DestroyRef).onDestroy(stop);
     // An open dialog hides the application's root from screen readers, and all that is in it.
     afterNextRender({ write: () => body.append(element) });
   }

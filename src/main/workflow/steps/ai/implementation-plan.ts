@@ -1,3 +1,19 @@
-import { standInStep } from '../stand-in-step';
+import type { StepHandler } from '#shared/workflow/step-context';
 
-export const handler = standInStep('IMPLEMENTATION_PLAN');
+import { stepResultKey } from '../support/result-keys';
+import { StepInputs } from '../support/step-inputs';
+import { contextString } from './ai-context';
+import { stepGateway } from './step-gateway';
+
+export const handler: StepHandler = {
+  type: 'IMPLEMENTATION_PLAN',
+  async execute(step, context) {
+    const { bag, log } = context;
+    const gateway = stepGateway(new StepInputs(step.inputs, context), context);
+    log.info('Generating implementation plan…');
+    const { plan } = await gateway.generateImplementationPlan(await contextString(context));
+    bag.implementationPlan = plan;
+    bag.results[stepResultKey(step, 'implementationPlan')] = plan;
+    log.info('Implementation plan generated.');
+  },
+};

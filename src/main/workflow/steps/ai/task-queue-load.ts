@@ -1,3 +1,13 @@
-import { standInStep } from '../stand-in-step';
+import type { StepHandler } from '#shared/workflow/step-context';
 
-export const handler = standInStep('TASK_QUEUE_LOAD');
+import { stepResultKey } from '../support/result-keys';
+import { readGeneratedTasks } from './generated-tasks';
+
+export const handler: StepHandler = {
+  type: 'TASK_QUEUE_LOAD',
+  async execute(step, { bag, log }) {
+    const ids = readGeneratedTasks(bag.generatedTasks ?? []).map(({ id }) => id);
+    bag.results[stepResultKey(step, 'queuedTasks')] = ids;
+    log.info(`Prepared ${ids.length} task ID(s) for downstream queue steps.`);
+  },
+};

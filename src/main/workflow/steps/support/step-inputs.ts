@@ -27,6 +27,11 @@ export class StepInputs {
     return plainText(this.#inputs[name]).trim();
   }
 
+  /** A list of such names, also when it is written as one text with commas. */
+  writtenList(name: string): string[] {
+    return partsOf(this.written(name));
+  }
+
   /** One of a few words, in any letter case. */
   choice<Choice extends string>(
     name: string,
@@ -63,10 +68,7 @@ export class StepInputs {
 
   /** The parts of a text between line breaks and commas. */
   list(name: string): string[] {
-    return this.text(name)
-      .split(/[\r\n,]+/)
-      .map((part) => part.trim())
-      .filter(Boolean);
+    return partsOf(this.text(name));
   }
 
   /** Names with their values, such as headers. */
@@ -123,3 +125,9 @@ export class StepInputs {
     return renderTemplateBlock(template, this.#frame);
   }
 }
+
+const partsOf = (text: string): string[] =>
+  text
+    .split(/[\r\n,]+/)
+    .map((part) => part.trim())
+    .filter(Boolean);

@@ -1,0 +1,84 @@
+import type { NotificationMessage } from '#shared/notification-channels';
+import type { WebhookProvider } from '#shared/settings/notification-accounts';
+
+import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
+
+import { decryptSecret } from '../core/crypto';
+import { createLogger } from '../core/logger';
+import { getNotificationWebhookProvidersForSending } from './notification-providers';
+
+const TIMEOUT_MS = 10_000;
+
+/** How a level looks: its word in texts, its colour on cards. */
+const LEVELS = {
+  info: { marker: 'INFO', color: '2563EB' },
+  success: { marker: 'OK', color: '16A34A' },
+  warning: { marker: 'WARN', color: 'D97706' },
+  error: { marker: 'ERROR', color: 'DC2626' },
+} as const satisfies Record<NotificationMessage['level'], object>;
+
+const log = createLogger('notifications');
+
+/** Posts to all chosen destinations at once; true when every one took the message. */
+export async function sendWebhooks(
+  message: NotificationMessage,
+  targetIds: readonly string[],
+): Promise<boolean> {
+  const destinations = getNotificationWebhookProvidersForSending(targetIds);
+  if (destinations.length === 0) {
+    log.warn('Webhook notification skipped: no webhook configured');
+    return false;
+  }
+  const answers = await Promise.all(
+    destinations.map((destination) => postWebhook(destination, message)),
+  );
+  return answers.every(Boolean);
+}
+
+async function postWebhook(
+  { name, type, url }: WebhookProvider & { url: string },
+  message: NotificationMessage,
+): Promise<boolean> {
+  const label = `Webhook "${name}"`;
+  const timeout = new AbortController();
+  const timer = setTimeout(
+    () => timeout.abort(new Error(`${label} timed out after ${TIMEOUT_MS / 1000}s`)),
+    TIMEOUT_MS,
+  );
+  try {
+    const response = await safeOutboundFetch(
+      decryptSecret(url),
+      {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify(webhookPayload(type, message)),
+        signal: timeout.signal,
+      },
+      { label },
+    );
+    await response.body?.cancel();
+    if (!response.ok) log.warn('Webhook returned non-OK', { name, status: response.status });
+    return response.ok;
+  } catch (error) {
+    log.error('Webhook notification failed', { name, error });
+    return false;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+export function webhookPayload(
+  type: WebhookProvider['type'],
+  { title, body, level }: NotificationMessage,
+): object {
+  const { marker, color } = LEVELS[level];
+  if (type !== 'teams') return { text: `[${marker}] *${title}*\n${body}` };
+  return {
+    '@type': 'MessageCard',
+    '@context': 'https://schema.org/extensions',
+    summary: title,
+    themeColor: color,
+    title,
+    text: body,
+  };
+}
