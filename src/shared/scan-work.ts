@@ -3,6 +3,8 @@ export interface LineSearch {
   readonly root: string;
   /** A file or folder below the root; empty for all of it. */
   readonly scope: string;
+  /** What a single file is called in the findings. */
+  readonly fileName?: string;
   /** A text in any letter case, or a regular expression between slashes. */
   readonly query: string;
   /** Patterns of files that are not looked into. */

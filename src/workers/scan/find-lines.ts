@@ -60,9 +60,9 @@ function lineTest(query: string): (line: string) => boolean {
 }
 
 /** A single file is searched whatever its name and size. */
-function* readFiles({ root, scope, protectedPaths }: LineSearch): Generator<SearchedFile> {
+function* readFiles({ root, scope, fileName = scope, protectedPaths }: LineSearch): Generator<SearchedFile> {
   if (statSync(join(root, scope), { throwIfNoEntry: false })?.isFile()) {
-    yield { path: scope, text: readFileSync(join(root, scope), 'utf8') };
+    yield { path: fileName, text: readFileSync(join(root, scope), 'utf8') };
     return;
   }
   const isProtected = pathTest(protectedPaths);

@@ -1,9 +1,18 @@
 import { lstatSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
+import type { AgentAction } from '#shared/agent/actions';
+import type { AgentPermissionPolicy } from '#shared/agent/permissions';
+import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
+import type { StepContext } from '#shared/workflow/step-context';
+
 import { Id } from '../../core/ids';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { sampleContext } from '../../workflow/steps/support/step-context.fixture';
+import type { ToolOutcome } from '../tool';
+import { createLazySandboxResolver } from './commands/run-command';
+import { executeTool } from './execute-tool';
 
 export type Files = Readonly<Record<string, string | Uint8Array>>;
 
@@ -30,4 +39,29 @@ export function contentsOf(root: string): Record<string, string> {
   const paths = readdirSync(root, { recursive: true, encoding: 'utf8' }).sort();
   const files = paths.filter((path) => lstatSync(join(root, path)).isFile());
   return Object.fromEntries(files.map((path) => [path, readFileSync(join(root, path), 'latin1')]));
+}
+
+/** Carries out an action under the default policy, with commands on this machine. */
+export function act(
+  root: string,
+  action: AgentAction,
+  more: {
+    readonly context?: Partial<StepContext>;
+    readonly policy?: Partial<AgentPermissionPolicy>;
+  } = {},
+): Promise<ToolOutcome> {
+  const settings = { maxRepairAttempts: 5, maxContextTokens: 100_000 };
+  const context = sampleContext({}, {}, { settings, ...more.context });
+  const policy: AgentPermissionPolicy = {
+    approvalMode: 'auto',
+    toolScope: 'all',
+    customTools: [],
+    commandPolicy: 'any',
+    commandAllowlist: [],
+    protectedPaths: DEFAULT_PROTECTED_PATHS,
+    immutablePaths: [],
+    ...more.policy,
+  };
+  const resolveSandboxOnce = createLazySandboxResolver(context);
+  return executeTool({ context, root, action, policy, resolveSandboxOnce });
 }

@@ -34,8 +34,8 @@ export async function isProtectedPlace(
   return places.some((place) => isProtectedPath(place, patterns));
 }
 
-/** The path below the workspace as it is written, and as it is once links are followed. */
-async function placesOf(root: string, path: string): Promise<readonly string[]> {
+/** The path below the workspace as it is written, and last as it is once links are followed. */
+export async function placesOf(root: string, path: string): Promise<readonly string[]> {
   const existing = nearestExistingAncestor(path) ?? root;
   const real = join(await realpath(existing), relative(existing, path));
   const realRoot = await realpath(root).catch(() => root);

@@ -1,0 +1,76 @@
+import { truncate } from '#shared/agent/texts';
+
+import { runService } from '../../../workspaces/run/run-service';
+import { logAgent } from '../../log-agent';
+import { safeResolve } from '../../safe-resolve';
+import type { AgentTool, ToolOutcome, ToolRun } from '../../tool';
+import { changedSnapshotEntries, workspaceMutationSnapshot } from '../folder-scans';
+import { observe } from '../outcome';
+import { commandPath, toolchainFolders } from './native-command';
+import { exitCodeIn, runCommand } from './run-command';
+import { showCommand } from './shown-command';
+
+const MAX_LABEL_CHARS = 80;
+const MAX_LOG_CHARS = 6000;
+
+export const runCommandTool: AgentTool = async (run) => {
+  const { context, root, action, policy, resolveSandboxOnce } = run;
+  const { command, background } = action;
+  if (!command) return observe('run_command requires "command".');
+  if (background) return startBackgroundService(run, command);
+
+  logAgent(context, 'command', 'Running command', command);
+  const before = await workspaceMutationSnapshot(root, policy.protectedPaths);
+  const observation = await runCommand(command, folderOf(run), context, resolveSandboxOnce);
+  const after = await workspaceMutationSnapshot(root, policy.protectedPaths);
+  const commandExitCode = exitCodeIn(observation) ?? 1;
+  logAgent(context, 'command', `Command [exit ${commandExitCode}]`, command);
+  return { observation, edits: changedSnapshotEntries(before, after), commandExitCode };
+};
+
+const folderOf = ({ root, action }: ToolRun): string => safeResolve(root, action.cwd ?? '.');
+
+/** The service belongs to the task: it goes on after the agent has finished. */
+async function startBackgroundService(run: ToolRun, command: string): Promise<ToolOutcome> {
+  const { context, action, resolveSandboxOnce } = run;
+  const { info, blocked } = await resolveSandboxOnce();
+  if (blocked || info.mode === 'container') {
+    return { ...observe(NOT_IN_CONTAINER), commandExitCode: 1 };
+  }
+  const cwd = folderOf(run);
+  logAgent(context, 'command', 'Starting service', command);
+  const shown = showCommand(context, 'svc', command);
+  const hasOwnToolchain = toolchainFolders(context.settings).length > 0;
+  const service = await runService.startService(context.task.id, {
+    command,
+    cwd,
+    label: command.slice(0, MAX_LABEL_CHARS),
+    port: action.port,
+    ...(hasOwnToolchain && { env: { PATH: commandPath(context.settings) } }),
+  });
+  const { status, url, pid, message } = service;
+  const log = service.logs.join('\n');
+  const hasStarted = status === 'ready' || status === 'running';
+  const exitCode = hasStarted ? 0 : (service.exitCode ?? 1);
+  shown.output(`${log}\n${message}\n`);
+  shown.end(exitCode);
+  const title = hasStarted ? `Service ${status}${url ? ` at ${url}` : ''}` : FAILED_TO_START;
+  logAgent(context, 'command', title, command);
+
+  const said = {
+    ready: `Service is running at ${url} (pid ${pid ?? 'unknown'}). It keeps running after you finish; check it with fetch_url.`,
+    running: `${message} Check the log below; if it serves HTTP, try fetch_url on its port.`,
+    exited: `${message} Fix the cause shown in the log and start it again.`,
+    failed: `${message} Fix the cause shown in the log and start it again.`,
+  }[status];
+  const tail = truncate(log, MAX_LOG_CHARS) || '(no output)';
+  return {
+    observation: `${said}\n\nStartup log (tail):\n${tail}\n[exit ${exitCode}]`,
+    edits: 0,
+    commandExitCode: exitCode,
+  };
+}
+
+const FAILED_TO_START = 'Service failed to start';
+const NOT_IN_CONTAINER =
+  'Background services cannot run inside the container sandbox this run requires. Build and test with run_command (without "background"), and in finish tell the user the exact command that starts the app.';

@@ -1,0 +1,101 @@
+import { messageOf } from '#shared/errors';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { logAgent } from '../../log-agent';
+import type { SandboxResolution } from '../../tool';
+import { buildSandbox } from './build-sandbox';
+import { commandOutputForAgent } from './command-output';
+import { runCommandNative, type OutputListener } from './native-command';
+import { showCommand } from './shown-command';
+
+export const CMD_TIMEOUT_MS = 5 * 60_000;
+/** What the quality gates give the command that restores a project's dependencies. */
+export const DEPENDENCY_RESTORE_TIMEOUT_MS = 20 * 60_000;
+
+export type SandboxResolver = () => Promise<SandboxResolution>;
+
+/** Decides where commands run when the first one does, and keeps to it. */
+export function createLazySandboxResolver(context: StepContext): SandboxResolver {
+  const framework = context.bag.repositorySummary?.['framework'];
+  let resolution: Promise<SandboxResolution> | undefined;
+  const resolve = async () => {
+    const name = typeof framework === 'string' ? framework : 'generic';
+    const resolved = await buildSandbox.resolve(name, context.settings);
+    const { mode, engine, image, fallbackReason } = resolved.info;
+    if (mode === 'container') {
+      const where = `inside a ${engine} sandbox (${image})`;
+      logAgent(context, 'status', `Agent shell commands will run ${where}.`);
+    } else if (fallbackReason) {
+      const why = `sandbox unavailable: ${fallbackReason}`;
+      logAgent(context, 'status', `Agent shell commands will run directly on the host (${why}).`);
+    }
+    return resolved;
+  };
+  return () => (resolution ??= resolve());
+}
+
+/**
+ * Runs a command to its end, and shows it meanwhile. The answer is what it wrote, with "[exit 0]" or
+ * another code at the end.
+ */
+export async function runCommand(
+  command: string,
+  cwd: string,
+  context: StepContext,
+  resolveSandboxOnce: SandboxResolver,
+  timeoutMs = CMD_TIMEOUT_MS,
+): Promise<string> {
+  const shown = showCommand(context, 'cmd', command);
+  try {
+    const text = await runCommandWithin(
+      command,
+      cwd,
+      context,
+      resolveSandboxOnce,
+      timeoutMs,
+      shown.output,
+    );
+    shown.end(exitCodeIn(text) ?? 0);
+    return text;
+  } catch (error) {
+    shown.output(`\n${messageOf(error)}\n`);
+    shown.end(1);
+    throw error;
+  }
+}
+
+/** The code at the end of a command's text. */
+export function exitCodeIn(text: string): number | undefined {
+  const code = /\[exit (-?\d+)\]\s*$/.exec(text)?.[1];
+  return code === undefined ? undefined : Number(code);
+}
+
+async function runCommandWithin(
+  command: string,
+  cwd: string,
+  context: StepContext,
+  resolveSandboxOnce: SandboxResolver,
+  timeoutMs: number,
+  onOutput: OutputListener,
+): Promise<string> {
+  const { info: sandbox, blocked } = await resolveSandboxOnce();
+  if (blocked) {
+    throw new Error(
+      `run_command requires the container sandbox, but it is unavailable: ${blocked.summary}`,
+    );
+  }
+  if (sandbox.mode !== 'container' || !sandbox.engine || !sandbox.image) {
+    return runCommandNative(command, cwd, context, timeoutMs, onOutput);
+  }
+  const { buildSandboxMemory: memory, buildSandboxCpus: cpus } = context.settings;
+  const { ok, output, exitCode } = await buildSandbox.run({
+    workspaceDir: cwd,
+    command,
+    timeoutMs,
+    sandbox,
+    resources: { memory, cpus },
+    signal: context.signal,
+  });
+  onOutput(output);
+  return `${commandOutputForAgent(output)}\n[exit ${ok ? 0 : exitCode || 1}]`;
+}

@@ -1,0 +1,42 @@
+import { describeAgentAction } from '#shared/agent/texts';
+import { WorkflowBlockedError } from '#shared/workflow/errors';
+
+import { safeResolve } from '../../safe-resolve';
+import type { ToolRun } from '../../tool';
+import { applyEdits, type FileEdit } from './file-applier';
+import { isProtectedPlace, takesProtected } from './protection';
+
+const untouchable = ({ policy }: ToolRun): string[] => [
+  ...policy.protectedPaths,
+  ...policy.immutablePaths,
+];
+
+/**
+ * The guard knows paths by their names. Here it shows what stands at them, and where links lead:
+ * a change must not take the workspace or anything protected along.
+ */
+export async function assertChangeable(run: ToolRun, path: string): Promise<void> {
+  const place = safeResolve(run.root, path);
+  const patterns = untouchable(run);
+  const isProtected =
+    (await isProtectedPlace(run.root, place, patterns)) ||
+    (await takesProtected(run.root, place, patterns));
+  if (!isProtected) return;
+  throw new WorkflowBlockedError(
+    `Agentic coding blocked ${describeAgentAction(run.action)} because "${path}" is protected from changes.`,
+  );
+}
+
+/** Applies one edit. The failure, if there is one, is a text for the model. */
+export async function applyChange(
+  run: ToolRun,
+  edit: FileEdit,
+): Promise<{ readonly changed: boolean; readonly failure?: string }> {
+  await assertChangeable(run, edit.path);
+  let failure: string | undefined;
+  const warn = (message: string) => (failure = message);
+  const { context, root } = run;
+  // Nothing more to protect: that was seen to above.
+  const changes = await applyEdits(context.task.id, root, [edit], warn, []);
+  return { changed: changes.length > 0, failure };
+}

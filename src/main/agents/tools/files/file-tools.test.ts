@@ -1,0 +1,215 @@
+import { symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test, vi } from 'vitest';
+
+import type { AgentAction } from '#shared/agent/actions';
+
+import { act, contentsOf, useToolWorkspaces, type Files } from '../workspace.fixture';
+
+const workspaces = useToolWorkspaces();
+const numbered = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, index) => `${from + index}: x`).join('\n');
+const LINES = 'x\n'.repeat(999);
+
+test.each<[action: AgentAction, files: Files, observation: string | RegExp]>([
+  [{ action: 'list_files' }, { 'b/c': '', a: '', '.git/x': '' }, 'a\nb/'],
+  [{ action: 'list_files', path: 'a' }, { a: '' }, 'Not a directory: a'],
+  [{ action: 'read_file' }, {}, 'read_file requires "path".'],
+  [{ action: 'read_file', path: 'a' }, { 'a/b': '' }, 'File not found: a'],
+  [{ action: 'read_file', path: 'a' }, { a: Buffer.from('Größe', 'latin1') }, 'Größe'],
+  [{ action: 'read_file', path: 'a', line_start: 5 }, { a: LINES }, numbered(5, 204)],
+  [
+    { action: 'read_file', path: 'a', line_start: 10, line_end: 1000 },
+    { a: LINES },
+    numbered(10, 409),
+  ],
+  [{ action: 'read_file', path: 'a', line_start: 5000 }, { a: LINES }, ''],
+  [
+    { action: 'read_file', path: 'a' },
+    { a: 'x'.repeat(30_001) },
+    /x\n…\[truncated 1 chars\]\n\n\[Large file: use/,
+  ],
+  [{ action: 'read_file', path: 'skill://a/b' }, {}, 'No skills are available in this session.'],
+  [
+    { action: 'search', query: 'FOO' },
+    { 'a.ts': 'x\n  foo()', 'a.bin': 'foo', 'dist/a.ts': 'foo', '.env': 'foo', 'b/.env': 'foo' },
+    'a.ts:2: foo()\nb/.env:1: foo',
+  ],
+  [{ action: 'search', query: '/fo+/g' }, { 'a.ts': 'FOO' }, 'a.ts:1: FOO'],
+  [{ action: 'search', query: '/^foo/m' }, { 'a.ts': 'FOO' }, 'No matches for regex /^foo/m.'],
+  [{ action: 'search', query: '/(/' }, { 'a.ts': '(' }, 'Invalid regex pattern: /(/'],
+  [{ action: 'search', query: 'foo', path: './a.bin' }, { 'a.bin': 'foo' }, './a.bin:1: foo'],
+  [
+    { action: 'search', query: 'x', path: 'a.bin' },
+    { 'a.bin': 'foo' },
+    'No matches for "x" in a.bin.',
+  ],
+  [
+    { action: 'search', query: 'x', path: '.env' },
+    { '.env': 'x' },
+    '".env" matches a protected path and cannot be searched.',
+  ],
+  [
+    { action: 'search', query: 'x', path: '../a' },
+    {},
+    'search scope "../a" is outside the workspace.',
+  ],
+])('%j', async (action, files, observation) => {
+  const outcome = await act(workspaces.create(files), action);
+  expect(outcome).toEqual({
+    observation: typeof observation === 'string' ? observation : expect.stringMatching(observation),
+    edits: 0,
+  });
+});
+
+const patch = (path: string, old_str: string, new_str: string): AgentAction => ({
+  action: 'patch_file',
+  path,
+  old_str,
+  new_str,
+});
+
+test.each<[action: AgentAction, before: Files, observation: string, after: Files | null]>([
+  [{ action: 'write_file', path: 'a' }, {}, 'write_file requires "path" and "contents".', null],
+  [{ action: 'write_file', path: 'a', contents: '' }, {}, 'Wrote a.', { a: '' }],
+  [
+    { action: 'write_file', path: 'a', contents: '1' },
+    { a: '1' },
+    'a already matched the requested contents; no workspace change was made.',
+    null,
+  ],
+  [patch('a', 'x', 'y'), {}, 'File not found: a. Use write_file to create it.', null],
+  [patch('a', 'b', '$&$1'), { a: 'abc' }, 'Patched a.', { a: 'a$&$1c' }],
+  [
+    patch('a', 'b', 'b'),
+    { a: 'abc' },
+    'patch_file produced identical content for a; no workspace change was made.',
+    null,
+  ],
+  [
+    patch('a', 'aa', 'b'),
+    { a: 'aaa' },
+    'patch_file failed: "old_str" matched 2 locations in a.',
+    null,
+  ],
+  [
+    patch('a', 'if (x) {\n\ny()', 'z()'),
+    { a: '1\n\tif  (x) {\n  \n    y()\n' },
+    'patch_file failed: "old_str" was not found',
+    null,
+  ],
+  [
+    patch('a', 'if (x) {\n\n y()', 'z()'),
+    { a: '1\n\tif (x) {\n  \n    y()\n' },
+    'Patched a.',
+    { a: '1\nz()\n' },
+  ],
+  [patch('a', 'b  c', 'x'), { a: 'a b c' }, 'patch_file failed: "old_str" was not found', null],
+  [patch('a', '', 'x'), { a: ' \n' }, 'Wrote a. The file was empty', { a: 'x' }],
+  [patch('a', '', 'x'), { a: 'b' }, 'patch_file failed: "old_str" was empty', null],
+  [patch('a', 'b\nc', 'x\ny'), { a: 'a\r\nb\r\nc\r\n' }, 'Patched a.', { a: 'a\r\nx\r\ny\r\n' }],
+  [patch('a', 'e', 'f'), { a: Buffer.from('Größe', 'latin1') }, 'Patched a.', { a: 'Größf' }],
+  [
+    patch('a', 'e', 'f'),
+    { a: Buffer.from([0, 1, 2, 0x65, 0xff, 0]) },
+    'patch_file failed: a is not a text file.',
+    null,
+  ],
+  [{ action: 'delete_file', path: 'a' }, { 'a/b': '', c: '' }, 'Deleted a.', { c: '' }],
+  [
+    { action: 'delete_file', path: 'a' },
+    {},
+    'a was already absent; no workspace change was made.',
+    null,
+  ],
+  [
+    { action: 'rename_file', path: 'a', new_path: './a' },
+    { a: '' },
+    'rename_file source and destination are identical; no workspace change was made.',
+    null,
+  ],
+  [
+    { action: 'rename_file', path: 'a', new_path: 'b/c' },
+    { a: '1' },
+    'Renamed a to b/c.',
+    { 'b/c': '1' },
+  ],
+  [{ action: 'rename_file', path: 'a', new_path: 'b' }, {}, 'File not found: a', null],
+  [
+    { action: 'create_directory', path: '.' },
+    {},
+    'Directory . already exists; no workspace change was made.',
+    null,
+  ],
+  [{ action: 'create_directory', path: 'a/b' }, {}, 'Created directory a/b.', {}],
+])('%j', async (action, before, observation, after) => {
+  const root = workspaces.create(before);
+  const untouched = contentsOf(root);
+  const outcome = await act(root, action);
+  expect(outcome.observation).toContain(observation);
+  expect(outcome.edits).toBe(after ? 1 : 0);
+  expect(contentsOf(root)).toEqual(after ?? untouched);
+});
+
+test('what is protected stays, whatever name or link leads to it', async () => {
+  const root = workspaces.create({
+    '.env': 'SECRET',
+    '.git/config': '1',
+    'conf/deep/.env': '2',
+    'specs/a.md': '3',
+    other: '4',
+  });
+  symlinkSync('.env', join(root, 'settings'));
+  symlinkSync('.git', join(root, 'history'));
+  symlinkSync(workspaces.create({ x: '5' }), join(root, 'out'));
+  const before = contentsOf(root);
+  const policy = {
+    protectedPaths: ['.env', '.git/**', 'conf/**/.env'],
+    immutablePaths: ['specs/**'],
+  };
+  const places = [
+    '.',
+    '.git',
+    'specs',
+    'conf',
+    'conf/deep',
+    '.env/x',
+    'settings',
+    'history/config',
+  ];
+  const actions = [...places, 'out/x', '../x', '/etc/x'].flatMap((path): AgentAction[] => [
+    { action: 'delete_file', path },
+    { action: 'write_file', path, contents: 'gone' },
+    { action: 'rename_file', path: 'other', new_path: path },
+  ]);
+  const renames = places
+    .slice(0, 5)
+    .map((path) => ({ action: 'rename_file' as const, path, new_path: 'new' }));
+  for (const action of [...actions, ...renames]) {
+    await expect(act(root, action, { policy }), JSON.stringify(action)).rejects.toThrow(
+      /is protected from changes\.$|is outside the workspace\.$/,
+    );
+  }
+  await expect(act(root, { action: 'read_file', path: 'settings' }, { policy })).rejects.toThrow(
+    'protected path',
+  );
+  const found = await act(root, { action: 'search', query: '/./', path: 'history' }, { policy });
+  expect(found.observation).toBe('No matches for regex /./.');
+  expect(contentsOf(root)).toEqual(before);
+});
+
+test('a pattern that never ends holds up nobody, and the other files are searched', async () => {
+  const root = workspaces.create({ 'long.js': 'foo '.repeat(100_000), 'z.js': 'foo bar' });
+  const late = vi.fn();
+  let last = performance.now();
+  const beat = setInterval(() => {
+    const now = performance.now();
+    if (now - last > 500) late(now - last);
+    last = now;
+  }, 10);
+  const { observation } = await act(root, { action: 'search', query: '/.*foo.*bar/' });
+  clearInterval(beat);
+  expect(observation).toMatch(/^z\.js:1: foo bar\n\n\[Not searched, .* there: long\.js\./);
+  expect(late).not.toHaveBeenCalled();
+});

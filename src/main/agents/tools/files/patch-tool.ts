@@ -1,0 +1,66 @@
+import { truncate } from '#shared/agent/texts';
+
+import { logAgent } from '../../log-agent';
+import { safeResolve } from '../../safe-resolve';
+import type { AgentTool } from '../../tool';
+import { observe } from '../outcome';
+import { applyChange } from './changes';
+import { applyStrReplace } from './str-replace';
+import { readTextFile } from './text-file';
+
+const MAX_PATCH_FAILURE_CONTEXT = 6000;
+
+export const patchFile: AgentTool = async (run) => {
+  const { context, root, action } = run;
+  const { path, old_str: old, new_str: replacement } = action;
+  if (!path) return observe('patch_file requires "path".');
+  if (old === undefined) return observe('patch_file requires "old_str".');
+  if (replacement === undefined) return observe('patch_file requires "new_str".');
+  const file = await readTextFile(safeResolve(root, path));
+  if (!file) return observe(`File not found: ${path}. Use write_file to create it.`);
+  const fail = (why: string) => observe(`patch_file failed: ${why}`);
+  if (file.isCut) return fail(`${path} is too large. Change it with run_command.`);
+
+  if (old === '') {
+    if (file.text.trim()) {
+      return fail(
+        `"old_str" was empty, so there is nothing to replace. ${path} already has content — put the exact existing text you want to change into "old_str", or use write_file to replace the whole file.`,
+      );
+    }
+    const written = await applyChange(run, { path, contents: replacement, action: 'create' });
+    if (written.failure) return fail(written.failure);
+    logAgent(context, 'edit', 'Changed file', `${path} (${replacement.length} chars)`);
+    return observe(
+      `Wrote ${path}. The file was empty, so the patch was applied as a full write. Use write_file when creating content.`,
+      written.changed ? 1 : 0,
+    );
+  }
+
+  // Models write line feeds alone. The file gets its own line endings back.
+  const unify = (text: string) => (old.includes('\r') ? text : text.replaceAll('\r\n', '\n'));
+  const text = unify(file.text);
+  const isWindowsFile = text !== file.text;
+  const result = applyStrReplace(text, old, isWindowsFile ? unify(replacement) : replacement);
+  if (!result) {
+    return fail(
+      `"old_str" was not found in ${path}. It was searched for exactly and with whitespace normalised, so it is not present as written — most often it was copied from a read taken before an earlier edit.\n\nCurrent contents of ${path} (copy "old_str" from here verbatim, or send the finished file with write_file):\n${truncate(text, MAX_PATCH_FAILURE_CONTEXT)}`,
+    );
+  }
+  if ('ambiguous' in result) {
+    return fail(
+      `"old_str" matched ${result.ambiguous} locations in ${path}. Provide more surrounding context so the match is unique.`,
+    );
+  }
+  if (result.text === text) {
+    return observe(
+      `patch_file produced identical content for ${path}; no workspace change was made.`,
+    );
+  }
+  const contents = file.encode(result.text);
+  if (!contents) return fail(`${path} is not a text file. Change it with run_command.`);
+  const { failure } = await applyChange(run, { path, contents, action: 'create' });
+  if (failure) return fail(failure);
+  const sizes = `${old.length} → ${replacement.length} chars`;
+  logAgent(context, 'edit', 'Patched file', `${path} (${sizes})`);
+  return observe(`Patched ${path}.`, 1);
+};

@@ -1,0 +1,67 @@
+import { mkdir, rename, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+
+import { exists } from '../../../workspaces/files/entry-operations';
+import { logAgent } from '../../log-agent';
+import { safeResolve } from '../../safe-resolve';
+import type { AgentTool } from '../../tool';
+import { observe } from '../outcome';
+import { applyChange, assertChangeable } from './changes';
+
+export const writeFile: AgentTool = async (run) => {
+  const { context, root, action } = run;
+  const { path, contents } = action;
+  if (!path || contents === undefined) {
+    return observe('write_file requires "path" and "contents".');
+  }
+  const existed = await exists(safeResolve(root, path));
+  const { changed, failure } = await applyChange(run, { path, contents, action: 'create' });
+  if (failure) return observe(`write_file failed: ${failure}`);
+  const title = existed ? 'Changed file' : 'Created file';
+  logAgent(context, 'edit', title, `${path} (${contents.length} chars)`);
+  return changed
+    ? observe(`Wrote ${path}.`, 1)
+    : observe(`${path} already matched the requested contents; no workspace change was made.`);
+};
+
+export const deleteFile: AgentTool = async (run) => {
+  const { path } = run.action;
+  if (!path) return observe('delete_file requires "path".');
+  const { changed, failure } = await applyChange(run, { path, contents: '', action: 'delete' });
+  if (failure) return observe(`delete_file failed: ${failure}`);
+  if (!changed) return observe(`${path} was already absent; no workspace change was made.`);
+  logAgent(run.context, 'edit', 'Deleted file', path);
+  return observe(`Deleted ${path}.`, 1);
+};
+
+export const renameFile: AgentTool = async (run) => {
+  const { path, new_path: newPath } = run.action;
+  if (!path) return observe('rename_file requires "path".');
+  if (!newPath) return observe('rename_file requires "new_path".');
+  const source = safeResolve(run.root, path);
+  const destination = safeResolve(run.root, newPath);
+  if (source === destination) {
+    return observe(
+      'rename_file source and destination are identical; no workspace change was made.',
+    );
+  }
+  if (!(await exists(source))) return observe(`File not found: ${path}`);
+  for (const end of [path, newPath]) await assertChangeable(run, end);
+  await mkdir(dirname(destination), { recursive: true });
+  await rename(source, destination);
+  logAgent(run.context, 'edit', 'Renamed file', `${path} → ${newPath}`);
+  return observe(`Renamed ${path} to ${newPath}.`, 1);
+};
+
+export const createDirectory: AgentTool = async (run) => {
+  const { path } = run.action;
+  if (!path) return observe('create_directory requires "path".');
+  const folder = safeResolve(run.root, path);
+  if ((await stat(folder).catch(() => undefined))?.isDirectory()) {
+    return observe(`Directory ${path} already exists; no workspace change was made.`);
+  }
+  await assertChangeable(run, path);
+  await mkdir(folder, { recursive: true });
+  logAgent(run.context, 'edit', 'Created directory', path);
+  return observe(`Created directory ${path}.`, 1);
+};
