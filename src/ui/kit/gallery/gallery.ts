@@ -14,6 +14,7 @@ import { CopyButtonComponent } from '../small/copy-button';
 import { FieldErrorComponent } from '../small/field-error';
 import { LoaderComponent } from '../small/loader';
 import { SearchFieldComponent } from '../small/search-field';
+import { TabDirective, TabsDirective } from '../tabs/tabs';
 import { sections } from './sections';
 
 /** Shows every control of the kit in all its states, in any theme, font and size. */
@@ -29,6 +30,8 @@ import { sections } from './sections';
     PageHeaderComponent,
     SearchFieldComponent,
     SkeletonComponent,
+    TabDirective,
+    TabsDirective,
   ],
   templateUrl: './gallery.html',
   styleUrl: './gallery.css',
@@ -42,6 +45,7 @@ export class GalleryComponent {
   protected readonly sizes = FONT_SIZES;
   protected readonly sections = sections;
   protected readonly answer = signal('');
+  protected readonly tab = signal('Runs');
 
   protected readonly buttons = ['', 'qx-button-primary', 'qx-button-danger', 'qx-button-ghost'];
   protected readonly badges = ['', 'primary', 'success', 'warning', 'danger', 'info'];

@@ -38,7 +38,7 @@ const modifierNames = {
   shift: ['shift'],
 };
 
-function normalizeChord(text: string): string {
+export function normalizeChord(text: string): string {
   const parts = text
     .toLowerCase()
     .split('+')
@@ -51,7 +51,7 @@ function normalizeChord(text: string): string {
   return [...held, key].join('+');
 }
 
-function chordFromEvent(event: KeyboardEvent): string {
+export function chordFromEvent(event: KeyboardEvent): string {
   const held = [
     (event.ctrlKey || event.metaKey) && 'mod',
     event.altKey && 'alt',

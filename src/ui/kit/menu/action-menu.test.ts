@@ -2,7 +2,8 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { windowProviders } from '../../shell/window-providers';
-import { ActionMenuComponent, type ActionMenuItem } from './action-menu';
+import { ActionMenuComponent } from './action-menu';
+import type { ActionMenuItem } from './menu-entries';
 
 @Component({
   imports: [ActionMenuComponent],

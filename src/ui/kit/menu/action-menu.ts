@@ -1,20 +1,9 @@
 import { Component, computed, input, output, viewChild } from '@angular/core';
 
-import { IconComponent } from '../icon/icon';
 import { IconButtonComponent } from '../icon/icon-button';
-import type { IconName } from '../icon/icons';
-import { moveFocus } from './arrow-keys';
 import { FloatingPanelDirective } from './floating-panel';
+import { type ActionMenuItem, MenuEntriesComponent } from './menu-entries';
 import { type PanelPlace, positionsAt } from './panel-place';
-
-export interface ActionMenuItem {
-  readonly id: string;
-  readonly label: string;
-  readonly icon?: IconName;
-  /** Marks an action that destroys something. */
-  readonly danger?: boolean;
-  readonly disabled?: boolean;
-}
 
 const positions = positionsAt(6, ['below-end', 'above-end', 'below-start', 'above-start']);
 
@@ -24,7 +13,7 @@ let openMenu: FloatingPanelDirective | undefined;
 /** The further actions of a row or a card. */
 @Component({
   selector: 'qx-action-menu',
-  imports: [FloatingPanelDirective, IconButtonComponent, IconComponent],
+  imports: [FloatingPanelDirective, IconButtonComponent, MenuEntriesComponent],
   template: `
     <button
       #trigger
@@ -36,33 +25,12 @@ let openMenu: FloatingPanelDirective | undefined;
       (click)="toggle()"
     ></button>
     <ng-template [qxFloatingPanel]="trigger.element" [place]="place" onScroll="close">
-      <div class="qx-popover" role="menu" [attr.aria-label]="label()" (keydown)="moveFocus($event)">
-        @for (item of items(); track item.id) {
-          <button
-            type="button"
-            class="qx-popover-item"
-            role="menuitem"
-            tabindex="-1"
-            [class.is-danger]="item.danger"
-            [disabled]="item.disabled"
-            (click)="pick(item)"
-          >
-            @if (item.icon) {
-              <qx-icon [name]="item.icon" [size]="15" />
-            }
-            {{ item.label }}
-          </button>
-        }
-      </div>
+      <qx-menu-entries [items]="items()" [label]="label()" (pick)="pick($event)" />
     </ng-template>
   `,
   styles: `
     :host {
       display: inline-flex;
-    }
-
-    .qx-popover-item {
-      outline-offset: -2px;
     }
   `,
 })
@@ -74,7 +42,6 @@ export class ActionMenuComponent {
   private readonly panel = viewChild.required(FloatingPanelDirective);
   protected readonly open = computed(() => this.panel().isOpen());
   protected readonly place = (): PanelPlace => ({ positions });
-  protected readonly moveFocus = moveFocus;
 
   toggle(): void {
     if (this.open()) return this.close();

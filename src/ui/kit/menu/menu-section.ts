@@ -1,6 +1,7 @@
 import { Component, signal } from '@angular/core';
 
-import { ActionMenuComponent, type ActionMenuItem } from './action-menu';
+import { ActionMenuComponent } from './action-menu';
+import type { ActionMenuItem } from './menu-entries';
 
 /** Action menus, for the page that shows the kit. */
 @Component({

@@ -22,6 +22,7 @@ const looks: Record<PageStateKind, { readonly icon: IconName; readonly tone: str
   imports: [EmptyIllustrationComponent, IconComponent, LoaderComponent, RouterLink],
   host: {
     '[class.compact]': 'compact()',
+    '[class.waiting]': "kind() === 'loading'",
     '[attr.role]': 'role()',
     '[attr.title]': 'null',
   },
@@ -75,6 +76,17 @@ const looks: Record<PageStateKind, { readonly icon: IconName; readonly tone: str
       gap: var(--qx-space-4);
       padding: var(--qx-space-12) var(--qx-space-4);
       text-align: center;
+    }
+
+    /* What loads in a moment shows no sign of it. */
+    :host(.waiting) {
+      animation: qx-waiting var(--qx-normal) 200ms backwards;
+    }
+
+    @keyframes qx-waiting {
+      from {
+        opacity: 0;
+      }
     }
 
     .qx-symbol {

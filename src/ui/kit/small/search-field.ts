@@ -16,6 +16,7 @@ import { IconButtonComponent } from '../icon/icon-button';
       [placeholder]="placeholder()"
       [value]="value()"
       (input)="value.set(field.value)"
+      (keydown.escape)="onEscape($event)"
     />
     <qx-icon name="search" [size]="14" />
     @if (value()) {
@@ -42,6 +43,7 @@ import { IconButtonComponent } from '../icon/icon-button';
 
     input {
       padding-inline: 2rem;
+      text-overflow: ellipsis;
     }
 
     qx-icon {
@@ -67,6 +69,13 @@ export class SearchFieldComponent {
   clear(): void {
     this.value.set('');
     this.focus();
+  }
+
+  /** Takes back the search first. Only an empty field leaves the key to what is around it. */
+  protected onEscape(event: Event): void {
+    if (!this.value()) return;
+    event.stopPropagation();
+    this.clear();
   }
 
   focus(): void {
