@@ -1,4 +1,9 @@
-import { type AgentPolicy, normalizeAgentPolicy } from '#shared/agent/policy';
+import {
+  type AgentPolicy,
+  type ApprovalMode,
+  normalizeAgentPolicy,
+  splitPolicyList,
+} from '#shared/agent/policy';
 import { SETTING_FIELDS } from '#shared/settings/app-settings';
 
 import { safeParse } from '../database/client';
@@ -19,4 +24,26 @@ export function getAgenticPolicyForProvider(providerId?: string): AgentPolicy {
 
 export function setAgenticPolicyForProvider(providerId: string, policy: unknown): void {
   settingsRepo.set(ownKey(providerId), JSON.stringify(normalizeAgentPolicy(policy)));
+}
+
+/** Answers the agent's whole policy after the change. */
+export function setAgentApprovalMode(providerId: string, approvalMode: ApprovalMode): AgentPolicy {
+  return change(providerId, () => ({ approvalMode }));
+}
+
+/** From now on the agent runs commands that begin like this without asking. */
+export function allowCommandForAgent(providerId: string, entry: string): AgentPolicy {
+  return change(providerId, ({ commandAllowlist }) => ({
+    commandAllowlist: splitPolicyList([...splitPolicyList(commandAllowlist), entry]).join('\n'),
+  }));
+}
+
+function change(
+  providerId: string,
+  changed: (policy: AgentPolicy) => Partial<AgentPolicy>,
+): AgentPolicy {
+  const stored = getAgenticPolicyForProvider(providerId);
+  const policy = { ...stored, ...changed(stored) };
+  setAgenticPolicyForProvider(providerId, policy);
+  return policy;
 }

@@ -1,5 +1,23 @@
-import type { AgentActionName } from './actions';
-import type { AgentPolicy, ApprovalMode } from './policy';
+import {
+  type AgentActionName,
+  CONFIGURABLE_AGENT_TOOLS,
+  MUTATING_AGENT_TOOLS,
+  UNRESTRICTED_AGENT_ACTIONS,
+} from './actions';
+import {
+  classifyCommand,
+  SAFE_COMMANDS_SUMMARY,
+  SHELL_METACHARACTER_RE,
+} from './commands/command-safety';
+import { isDependencyRestoreCommand } from './commands/dependency-restore';
+import {
+  type AgentPolicy,
+  type ApprovalMode,
+  DEFAULT_AGENT_POLICY,
+  DEFAULT_PROTECTED_PATHS,
+  normalizeAgentPolicy,
+  splitPolicyList,
+} from './policy';
 
 /** What the agent may do during one run. All sessions of the run share this object. */
 export interface AgentPermissionPolicy {
@@ -19,3 +37,104 @@ export interface AgentPermissionPolicy {
   /** Keeps a command as allowed for all later runs of the agent. */
   allowCommandForAgent?(entry: string): void;
 }
+
+/** What a stored policy means for a run. Without one, the default policy does. */
+export function toPermissionPolicy(
+  policy: AgentPolicy = DEFAULT_AGENT_POLICY,
+): AgentPermissionPolicy {
+  const tools = splitPolicyList(policy.customTools);
+  const protectedPaths = splitPolicyList(policy.protectedPaths);
+  return {
+    approvalMode: policy.approvalMode,
+    toolScope: policy.toolScope,
+    customTools: CONFIGURABLE_AGENT_TOOLS.map(({ id }) => id).filter((id) => tools.includes(id)),
+    commandPolicy: policy.commandPolicy,
+    commandAllowlist: splitPolicyList(policy.commandAllowlist),
+    protectedPaths: protectedPaths.length > 0 ? protectedPaths : DEFAULT_PROTECTED_PATHS,
+    immutablePaths: [],
+  };
+}
+
+export function isToolAllowed(
+  { toolScope, customTools }: AgentPermissionPolicy,
+  tool: AgentActionName,
+): boolean {
+  if (toolScope === 'all' || UNRESTRICTED_AGENT_ACTIONS.includes(tool)) return true;
+  if (toolScope === 'readOnly') return !MUTATING_AGENT_TOOLS.includes(tool);
+  return (
+    customTools.includes(tool) || (tool === 'patch_file' && customTools.includes('write_file'))
+  );
+}
+
+/** Whether a command runs without anybody being asked. */
+export function isCommandAllowed(
+  {
+    commandPolicy,
+    commandAllowlist,
+  }: Pick<AgentPermissionPolicy, 'commandPolicy' | 'commandAllowlist'>,
+  line: string,
+): boolean {
+  const command = line.trim();
+  if (!command || commandPolicy === 'none') return false;
+  if (commandPolicy === 'any') return true;
+  if (SHELL_METACHARACTER_RE.test(command)) return false;
+  const isListed = commandAllowlist.some(
+    (entry) => command === entry || command.startsWith(`${entry} `),
+  );
+  return isListed || (commandPolicy === 'safe' && isSafeCommand(command));
+}
+
+const isSafeCommand = (command: string): boolean =>
+  isDependencyRestoreCommand(command) || classifyCommand(command).verdict === 'safe';
+
+/** Tells the model which commands it can use. */
+export function describeCommandPolicy({
+  commandPolicy,
+  commandAllowlist,
+}: AgentPermissionPolicy): string {
+  switch (commandPolicy) {
+    case 'any':
+      return 'Commands are unrestricted, so this was refused for another reason — check the message above.';
+    case 'none':
+      return 'This project runs no commands at all. Complete the work with file actions (write_file, patch_file) and call finish; verification runs separately afterwards.';
+    case 'allowlist':
+      return commandAllowlist.length > 0
+        ? `Only these commands are permitted: ${commandAllowlist.join(', ')}. Use one of them exactly, or continue with file actions.`
+        : 'The allowlist for this project is empty, so no command can run. Complete the work with file actions and call finish.';
+    case 'safe':
+      return `${SAFE_COMMANDS_SUMMARY} Restore with the manifest's own command, with no package named (npm install|ci, pnpm/yarn/bun install, pip install -r <file>, go mod download, cargo fetch, dotnet restore, composer install, bundle install). To add a dependency, write it into the manifest with a file action, then restore. Send one command per action (no && or |), and make source changes with file actions (write_file, patch_file).`;
+  }
+}
+
+/** Says what a policy, as somebody edits it, makes of a command. */
+export function checkCommandAgainstPolicy(
+  edited: unknown,
+  command: string,
+): { readonly allowed: boolean; readonly reason: string } {
+  if (!command.trim()) {
+    return { allowed: false, reason: 'Type a command to check it against this policy.' };
+  }
+  const policy = toPermissionPolicy(normalizeAgentPolicy(edited));
+  const { approvalMode, commandPolicy } = policy;
+  if (isCommandAllowed(policy, command)) return ALLOWED[approvalMode];
+  const { verdict, reason } = classifyCommand(command);
+  if (commandPolicy === 'safe' && verdict === 'unknown' && approvalMode !== 'readOnly') {
+    return {
+      allowed: false,
+      reason: `Not covered by Safe: ${reason} The agent will ask you before running it — you can allow it once, for the run, or always.`,
+    };
+  }
+  const why = commandPolicy === 'safe' ? reason : describeCommandPolicy(policy);
+  return { allowed: false, reason: `Blocked: ${why}` };
+}
+
+/** What the approval mode makes of a command that the command policy allows. */
+const ALLOWED = {
+  auto: { allowed: true, reason: 'Allowed — the agent can run this without asking.' },
+  review: { allowed: true, reason: 'Allowed — the agent will ask you before running it.' },
+  readOnly: {
+    allowed: false,
+    reason:
+      'The command policy permits it, but read-only mode stops the agent running any command.',
+  },
+} as const;
