@@ -9,6 +9,7 @@ import { readTexts, type TextFile } from './text-files';
 
 /** Less than a window waits for the answer. */
 const TIME_LIMIT_MS = 25_000;
+const STOPPED = 'Replacing took too long and stopped after this file. Run it again to go on.';
 
 /**
  * Replaces every match in the text files of a folder. Like a search it looks at one line at a time,
@@ -25,15 +26,10 @@ export function replaceAll({
   const modifiedFiles: string[] = [];
   const skippedFiles: WorkspaceReplaceResult['skippedFiles'][number][] = [];
   const change = ({ text }: TextFile) => replaceInLines(text, pattern, replacement);
-  for (const [file, text] of withTimeLimit(readTexts(folder, options), change)) {
+  let last = '';
+  for (const [file, text] of withTimeLimit(readTexts(folder, options), change, deadline)) {
     const { path } = file;
-    if (Date.now() > deadline) {
-      skippedFiles.push({
-        path,
-        reason: 'Replacing took too long and stopped here. Run it again.',
-      });
-      break;
-    }
+    last = path;
     if (text === file.text) continue;
     const reason =
       text === TOO_SLOW
@@ -42,6 +38,7 @@ export function replaceAll({
     if (reason) skippedFiles.push({ path, reason });
     else modifiedFiles.push(path);
   }
+  if (Date.now() >= deadline) skippedFiles.push({ path: last, reason: STOPPED });
   return { modifiedFiles, skippedFiles };
 }
 

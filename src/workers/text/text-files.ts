@@ -1,11 +1,12 @@
 import { isUtf8 } from 'node:buffer';
-import { readdirSync, readFileSync, statSync, type Dirent } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { decodeText, detectText, type TextEncoding } from '#node/text-encoding';
-import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
 import { globToRegExp, parseGlobList } from '#shared/text/globs';
 import type { WorkspaceSearchOptions } from '#shared/text-work';
+
+import { isSkippedFolder, walkFiles, type Walk } from '../scan/walk';
 
 export interface TextFile {
   /** Below the folder, with "/" between its parts. */
@@ -18,7 +19,10 @@ export interface TextFile {
 
 const MAX_FILE_BYTES = 1_000_000;
 const SHOWN_DOT_FILES = ['.env', '.gitignore'];
-const SKIPPED: ReadonlySet<string> = new Set(SKIPPED_FOLDERS);
+const WALK: Walk = {
+  maxLevel: Infinity,
+  enters: (name) => !name.startsWith('.') && !isSkippedFolder(name),
+};
 
 const TEXT_FILE =
   /\.(html?|css|scss|sass|less|[cm]?js|jsx|tsx?|json|md|markdown|txt|csv|vue|svelte|py|go|rs|java|kt|cs|php|rb|c|h|[ch]pp|swift|sql|ya?ml|toml|xml|env|sh|bat|ps1|ini|conf|gitignore|dockerfile|prettierrc|eslintrc)$/i;
@@ -29,31 +33,12 @@ export function* readTexts(
   { include, exclude }: WorkspaceSearchOptions,
 ): Generator<TextFile> {
   const isWanted = globFilter(include, exclude);
-  for (const path of listFiles(folder)) {
-    if (!TEXT_FILE.test(path) || !isWanted(path)) continue;
+  for (const { path, name } of walkFiles(folder, WALK)) {
+    if (name.startsWith('.') && !SHOWN_DOT_FILES.includes(name)) continue;
+    if (!TEXT_FILE.test(name) || !isWanted(path)) continue;
     const bytes = readSmallFile(join(folder, path));
     const encoding = bytes && encodingOf(bytes);
     if (encoding) yield { path, bytes, encoding, text: decodeText(bytes, encoding) };
-  }
-}
-
-/** Depth first, in the order of the system. Links are neither followed nor listed. */
-function* listFiles(folder: string, prefix = ''): Generator<string> {
-  for (const entry of readFolder(join(folder, prefix))) {
-    const { name } = entry;
-    if (name.startsWith('.') && !SHOWN_DOT_FILES.includes(name)) continue;
-    if (entry.isFile()) yield prefix + name;
-    else if (entry.isDirectory() && !SKIPPED.has(name)) {
-      yield* listFiles(folder, `${prefix}${name}/`);
-    }
-  }
-}
-
-function readFolder(path: string): Dirent[] {
-  try {
-    return readdirSync(path, { withFileTypes: true });
-  } catch {
-    return [];
   }
 }
 

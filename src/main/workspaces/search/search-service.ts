@@ -22,7 +22,11 @@ export const searchService = {
     if (!query || !(await exists(folder))) return [];
     const ripgrep = await findRipgrep();
     try {
-      if (ripgrep) return await searchWithRipgrep(ripgrep, folder, query, options);
+      if (ripgrep) {
+        const hits = await searchWithRipgrep(ripgrep, folder, query, options);
+        // It searches many files at once, and would tell them in another order each time.
+        return hits.sort((one, other) => one.path.localeCompare(other.path));
+      }
     } catch (error) {
       logger.warn('The fast search failed: using the slower scanner', { error });
     }
