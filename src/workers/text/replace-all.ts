@@ -9,7 +9,7 @@ import { readTexts, type TextFile } from './text-files';
 
 /** Less than a window waits for the answer. */
 const TIME_LIMIT_MS = 25_000;
-const STOPPED = 'Replacing took too long and stopped after this file. Run it again to go on.';
+const STOPPED = 'Replacing took too long and stopped after this file.';
 
 /**
  * Replaces every match in the text files of a folder. Like a search it looks at one line at a time,
