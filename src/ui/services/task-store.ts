@@ -12,12 +12,10 @@ import type {
   TaskStepRecord,
 } from '#shared/records/task';
 
+import { DOUBLE_CLICK_MS } from './double-click';
 import { LatestRequest } from './latest-request';
 import { isLive, isSettled, latestTasks, withTask } from './task-list';
 import { TaskWorkspaceCommands } from './task-workspace-commands';
-
-/** The longest time between the two clicks of a double click. */
-const DOUBLE_CLICK_MS = 500;
 
 /** By the id of the task. */
 type ByTask<Value> = ReadonlyMap<string, Value>;
@@ -110,6 +108,10 @@ export class TaskStore extends TaskWorkspaceCommands {
     await this.syncPendingApprovals();
     const task = await this.ipc.invoke(IPC.task.get, { id });
     if (!isLatest()) return;
+    if (this.selected()?.id !== id) {
+      this.state.selectedSteps.set([]);
+      this.state.selectedFiles.set(null);
+    }
     this.state.selected.set(task);
     const steps = await this.loadSteps(id);
     if (!isLatest()) return;

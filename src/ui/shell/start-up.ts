@@ -2,6 +2,7 @@ import { DestroyRef, afterNextRender, inject } from '@angular/core';
 
 import { TourStore } from '../kit/tour/tour';
 import { AccessibilityService } from '../services/accessibility';
+import { AgentActivityStore } from '../services/agent-activity-store';
 import { AppInfoStore } from '../services/app-info-store';
 import { InboxLifecycleService } from '../services/inbox-lifecycle';
 import { ProviderStore } from '../services/provider-store';
@@ -25,6 +26,8 @@ export function loadWindow({ welcomes }: { welcomes: boolean }): void {
   const welcome = prepareWelcome();
   const owner = inject(DestroyRef);
   owner.onDestroy(() => connectivity.stop());
+  // A screen that opens later shows what its agent has done until then.
+  inject(AgentActivityStore).start();
 
   afterNextRender(async () => {
     connectivity.start();

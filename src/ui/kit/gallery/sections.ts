@@ -1,5 +1,6 @@
 import type { Type } from '@angular/core';
 
+import { ActivitySectionComponent } from '../activity/activity-section';
 import { AgentSectionComponent } from '../agent/agent-section';
 import { ComposerSectionComponent } from '../composer/composer-section';
 import { BadgeSectionComponent } from '../badge/badge-section';
@@ -18,6 +19,7 @@ export const sections: readonly { readonly title: string; readonly content: Type
   { title: 'Action menus', content: MenuSectionComponent },
   { title: 'Status badges', content: BadgeSectionComponent },
   { title: 'Pagers', content: PaginationSectionComponent },
+  { title: 'Agents at work', content: ActivitySectionComponent },
   { title: 'Prompt composer', content: ComposerSectionComponent },
   { title: 'Page states', content: PageSectionComponent },
   { title: 'Icons', content: IconSectionComponent },

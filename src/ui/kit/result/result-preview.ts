@@ -1,6 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 
 import { createIsolatedPreview } from './isolated-preview';
+import { prettyJson } from './pretty-json';
 import { markdownPage } from './preview-document';
 
 /** A result in the form that it is meant for: a page, a text for people, data or plain text. */
@@ -67,14 +68,6 @@ export class ResultPreviewComponent {
 
   readonly prettyText = computed(() => {
     const content = this.value() ?? '';
-    return this.format() === 'json' ? pretty(content) : content;
+    return this.format() === 'json' ? prettyJson(content) : content;
   });
-}
-
-function pretty(json: string): string {
-  try {
-    return JSON.stringify(JSON.parse(json), null, 2);
-  } catch {
-    return json;
-  }
 }

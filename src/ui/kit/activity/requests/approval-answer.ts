@@ -1,0 +1,95 @@
+import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+
+import type { AgentApprovalRequest, ApprovalDecision } from '#shared/agent/requests';
+
+import { IconComponent } from '../../icon/icon';
+
+/** What an agent wants to do, and the ways to allow it. */
+@Component({
+  selector: 'qx-approval-answer',
+  imports: [IconComponent],
+  template: `
+    <p class="description">{{ request().description }}</p>
+    @if (request().command; as command) {
+      <pre tabindex="0" aria-label="Command"><span aria-hidden="true">$ </span>{{ command }}</pre>
+    } @else if (request().path) {
+      <p class="path"><qx-icon name="file" [size]="14" />{{ request().path }}</p>
+    }
+    <div class="buttons">
+      <button
+        type="button"
+        class="qx-button qx-button-ghost first"
+        [attr.aria-disabled]="disabled()"
+        (click)="decide('reject')"
+      >
+        <qx-icon name="cancel" [size]="14" />
+        Reject
+      </button>
+      @if (request().alwaysLabel; as label) {
+        <button
+          type="button"
+          class="qx-button"
+          [title]="'Add ' + label + ' to this agent\\'s allowed commands'"
+          [attr.aria-disabled]="disabled()"
+          (click)="decide('approve_always')"
+        >
+          Always allow
+        </button>
+      }
+      @if (request().similarLabel; as label) {
+        <button
+          type="button"
+          class="qx-button"
+          [title]="'Approve ' + label + ' until this run ends'"
+          [attr.aria-disabled]="disabled()"
+          (click)="decide('approve_similar')"
+        >
+          Allow for this run
+        </button>
+      }
+      <button
+        type="button"
+        class="qx-button qx-button-primary"
+        [attr.aria-disabled]="disabled()"
+        (click)="decide('approve')"
+      >
+        <qx-icon name="check" [size]="14" />
+        Allow once
+      </button>
+    </div>
+    @if (hint().length > 0) {
+      <p class="hint">
+        @for (part of hint(); track $index) {
+          @if ($index % 2 === 1) {
+            <code>{{ part }}</code>
+          } @else {
+            {{ part }}
+          }
+        }
+      </p>
+    }
+  `,
+  styleUrl: './request-answer.css',
+})
+export class ApprovalAnswerComponent {
+  readonly request = input.required<AgentApprovalRequest>();
+  readonly disabled = input(false, { transform: booleanAttribute });
+  readonly decided = output<ApprovalDecision>();
+
+  /** What the widest of the offered answers means. Every second part is code. */
+  protected readonly hint = computed(() => {
+    const { alwaysLabel, similarLabel } = this.request();
+    if (alwaysLabel) {
+      return `"Always allow" adds ${alwaysLabel} to this agent's allowed commands, so it is never asked again.`.split(
+        '`',
+      );
+    }
+    return similarLabel
+      ? `"Allow for this run" also approves ${similarLabel} until this run ends.`.split('`')
+      : [];
+  });
+
+  protected decide(decision: ApprovalDecision): void {
+    if (!this.disabled()) this.decided.emit(decision);
+  }
+}

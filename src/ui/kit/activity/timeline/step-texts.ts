@@ -1,0 +1,55 @@
+import type { TaskStepRecord } from '#shared/records/task';
+
+import { prettyJson } from '../../result/pretty-json';
+
+const CONFIGURATION = /^configuration:\s*/i;
+
+/** One of the texts that a step has left behind. */
+export interface StepText {
+  readonly id: 'inputs' | 'config' | 'outputs' | 'logs';
+  readonly label: string;
+  readonly copyLabel: string;
+  readonly text: string;
+}
+
+function lines({ logs }: TaskStepRecord): string[] {
+  return (logs ?? '')
+    .split(/\r?\n/)
+    .map((line) => line.trim())
+    .filter(Boolean);
+}
+
+export function logLines(step: TaskStepRecord): string[] {
+  return lines(step).filter((line) => !CONFIGURATION.test(line));
+}
+
+/** What the step was told to do, in one line. */
+export function configurationLine(step: TaskStepRecord): string {
+  return (
+    lines(step)
+      .find((line) => CONFIGURATION.test(line))
+      ?.replace(CONFIGURATION, '') ?? ''
+  );
+}
+
+/** Those that are not empty. The configuration stands in for missing inputs. */
+export function stepTexts(step: TaskStepRecord): readonly StepText[] {
+  const inputs = prettyJson(step.stepInputs ?? '');
+  const texts: StepText[] = [
+    { id: 'inputs', label: 'Inputs', copyLabel: 'Copy inputs JSON', text: inputs },
+    {
+      id: 'config',
+      label: 'Configuration',
+      copyLabel: 'Copy configuration',
+      text: inputs ? '' : configurationLine(step),
+    },
+    {
+      id: 'outputs',
+      label: 'Outputs',
+      copyLabel: 'Copy outputs JSON',
+      text: prettyJson(step.stepOutputs ?? ''),
+    },
+    { id: 'logs', label: 'Logs', copyLabel: 'Copy logs', text: logLines(step).join('\n') },
+  ];
+  return texts.filter(({ text }) => text !== '');
+}
