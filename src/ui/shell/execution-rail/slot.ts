@@ -1,4 +1,5 @@
-import { comingPiece } from '../piece';
+import type { Piece } from '../piece';
 
 /** The progress of the task that matters most at the moment, above the screens of the main window. */
-export const executionRail = comingPiece;
+export const executionRail: Piece = () =>
+  import('./execution-rail').then((file) => file.ExecutionRail);

@@ -1,0 +1,89 @@
+import { DatePipe } from '@angular/common';
+import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import type { TaskStepRecord } from '#shared/records/task';
+
+import { latestAttempt } from '../../kit/activity/latest-attempt';
+import { TaskSteering } from '../../kit/activity/task-steering';
+import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
+import { LoaderComponent } from '../../kit/small/loader';
+import { readStored, writeStored } from '../../services/stored-value';
+import { isSettled } from '../../services/task-list';
+import { TaskStore } from '../../services/task-store';
+import { CurrentRoute } from '../current-route';
+import { activeTasks } from './active-tasks';
+import { stepSummary, tailLogsText, tipPlace } from './rail-step';
+
+const HIDDEN_KEY = 'qx.executionRail.hidden';
+/** Leaves time to get from a step into its explanation. */
+const HIDE_AFTER_MS = 200;
+
+/** The run that matters most at the moment, step by step. */
+@Component({
+  selector: 'qx-execution-rail',
+  imports: [DatePipe, IconButtonComponent, IconComponent, LoaderComponent, RouterLink],
+  templateUrl: './execution-rail.html',
+  styleUrl: './execution-rail.css',
+})
+export class ExecutionRail {
+  private readonly tasks = inject(TaskStore);
+  private readonly route = inject(CurrentRoute);
+  protected readonly steering = inject(TaskSteering);
+
+  protected readonly hidden = signal(readStored(HIDDEN_KEY) === true);
+  private readonly hovered = signal<{ id: string; x: number; y: number } | undefined>(undefined);
+  private hideTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** The assistant shows the progress of its own runs. */
+  protected readonly isWanted = computed(() => this.route.path() !== '/assistant');
+  protected readonly activeTasks = computed(() => activeTasks(this.tasks.tasks()));
+  protected readonly task = computed(() => this.activeTasks()[0]);
+  protected readonly hasFinishedTask = computed(() => this.tasks.tasks().some(isSettled));
+  protected readonly attempt = computed(() =>
+    latestAttempt(this.tasks.stepsByTask().get(this.task()?.id ?? '') ?? []),
+  );
+  protected readonly kicker = computed(() => {
+    const { length } = this.activeTasks();
+    if (length > 1) return `${length} active runs`;
+    return this.task()?.status === 'PAUSED' ? 'Waiting for approval' : 'Workflow running';
+  });
+  protected readonly tip = computed(() => {
+    const hovered = this.hovered();
+    const step = this.attempt().steps.find(({ id }) => id === hovered?.id);
+    return hovered && step && { ...hovered, step, log: tailLogsText(step) };
+  });
+  protected readonly stepSummary = stepSummary;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.cancelHide());
+    // What fails to load arrives with the next event.
+    this.tasks.load().catch(() => undefined);
+  }
+
+  protected setHidden(hidden: boolean): void {
+    this.hidden.set(hidden);
+    writeStored(HIDDEN_KEY, hidden);
+  }
+
+  protected showTip({ id }: TaskStepRecord, { currentTarget }: Event): void {
+    if (!(currentTarget instanceof HTMLElement)) return;
+    this.cancelHide();
+    this.hovered.set({ id, ...tipPlace(currentTarget.getBoundingClientRect(), innerWidth) });
+  }
+
+  protected scheduleHide(): void {
+    this.cancelHide();
+    this.hideTimer = setTimeout(() => this.hovered.set(undefined), HIDE_AFTER_MS);
+  }
+
+  protected cancelHide(): void {
+    clearTimeout(this.hideTimer);
+  }
+
+  protected hideTip(): void {
+    this.cancelHide();
+    this.hovered.set(undefined);
+  }
+}
