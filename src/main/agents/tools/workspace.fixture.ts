@@ -2,8 +2,7 @@ import { lstatSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from '
 import { dirname, join } from 'node:path';
 
 import type { AgentAction } from '#shared/agent/actions';
-import type { AgentPermissionPolicy } from '#shared/agent/permissions';
-import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
+import { type AgentPermissionPolicy, toPermissionPolicy } from '#shared/agent/permissions';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { Id } from '../../core/ids';
@@ -52,16 +51,7 @@ export function act(
 ): Promise<ToolOutcome> {
   const settings = { maxRepairAttempts: 5, maxContextTokens: 100_000 };
   const context = sampleContext({}, {}, { settings, ...more.context });
-  const policy: AgentPermissionPolicy = {
-    approvalMode: 'auto',
-    toolScope: 'all',
-    customTools: [],
-    commandPolicy: 'any',
-    commandAllowlist: [],
-    protectedPaths: DEFAULT_PROTECTED_PATHS,
-    immutablePaths: [],
-    ...more.policy,
-  };
+  const policy = { ...toPermissionPolicy(), ...more.policy };
   const resolveSandboxOnce = createLazySandboxResolver(context);
   return executeTool({ context, root, action, policy, resolveSandboxOnce });
 }
