@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+
+import { type AgentLogLine, formatAgentLogLine, parseAgentLogLine } from './log-line';
+import { describeAgentAction, immutablePathRefusal, truncate } from './texts';
+
+test('says how much a cut text lacks', () => {
+  expect([truncate('abc', 3), truncate('abcd', 3)]).toEqual(['abc', 'abc\n…[truncated 1 chars]']);
+});
+
+test.each<[AgentLogLine, line: string]>([
+  [
+    { kind: 'tool', title: 'Reading file', detail: 'a -- b\nc' },
+    '[agent:tool] Reading file -- a -- b\nc',
+  ],
+  [{ kind: 'status', title: 'Ready' }, '[agent:status] Ready'],
+])('writes and reads %j', (said, line) => {
+  expect(formatAgentLogLine(said)).toBe(line);
+  expect(parseAgentLogLine(line)).toEqual(said);
+});
+
+test('leaves the lines of others alone', () => {
+  expect(['npm test', '[agent:other] x', '[agent:tool] a\nb'].map(parseAgentLogLine)).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});
+
+test('describes an action by what it has', () => {
+  expect(describeAgentAction({ action: 'list_files' })).toBe('listing "."');
+  expect(describeAgentAction({ action: 'patch_file', path: 'a', old_str: 'xy' })).toBe(
+    'patching "a" (2→0 chars)',
+  );
+  expect(describeAgentAction({ action: 'finish' })).toBe('finish');
+});
+
+test.each([
+  ['docs/specs/a.md', 'specification'],
+  ['Specs-old/b.md', 'specification'],
+  ['src/spec.ts', 'skill'],
+])('calls %s a %s document', (path, kind) => {
+  expect(immutablePathRefusal({ action: 'write_file', path }, 'writing')).toContain(
+    `"${path}" is a ${kind} document`,
+  );
+});
