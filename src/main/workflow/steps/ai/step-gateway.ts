@@ -2,8 +2,14 @@ import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { AiAttachment } from '#shared/worker-calls/ai';
 import type { PreparedAttachment, StepContext } from '#shared/workflow/step-context';
 
+import { messageOf } from '#shared/errors';
+
 import { type AiGateway, createAiGateway } from '../../../providers/gateway/ai-gateway';
+import { secretsOf } from '../../templates/render-template';
+import { redactSecretsFromLog } from '../support/secret-redaction';
 import type { StepInputs } from '../support/step-inputs';
+
+const MAX_FAILURE_LENGTH = 2000;
 
 interface StepGatewayOptions {
   /** What the log calls the use of another model: "Using model override for routing: …". */
@@ -38,6 +44,12 @@ export function withModel(
 ): readonly ResolvedProvider[] {
   const [first, ...others] = chain;
   return first && model ? [{ ...first, model }, ...others] : chain;
+}
+
+/** What a provider said when it failed. It may quote the request, and with it a secret. */
+export function providerFailure(error: unknown, context: StepContext, what: string): string {
+  const reason = redactSecretsFromLog(messageOf(error), secretsOf(context));
+  return reason.slice(0, MAX_FAILURE_LENGTH) || `Unknown ${what} failure`;
 }
 
 /** The attachments that a model can look at. */

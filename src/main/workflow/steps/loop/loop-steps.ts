@@ -1,8 +1,8 @@
-import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { JsonRecord } from '#shared/workflow/json-value';
-import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepHandler } from '#shared/workflow/step-context';
 
+import { stepOutputKey } from '../support/result-keys';
+import { nextTurn } from '../support/run-turn';
 import { StepInputs } from '../support/step-inputs';
 import { resolveIterableSource } from './iterable-source';
 
@@ -13,7 +13,7 @@ export const handler: StepHandler = {
     const { name, loopBody = [] } = step;
     const source = resolveIterableSource(new StepInputs(step.inputs, context), context, 'Loop');
     const { expression, entries, count } = source;
-    const key = cleanResultKey(step.inputs.outputKey) || 'loopResults';
+    const key = stepOutputKey(step, 'loopResults');
     if (entries.length === 0) {
       log.warn(`Loop: source "${expression}" is empty or not iterable — writing empty results.`);
       bag.results[key] = [];
@@ -27,9 +27,7 @@ export const handler: StepHandler = {
     log.info(`Loop: iterating over ${count} from "${expression}"…`);
     const rounds: JsonRecord[] = [];
     for (const [index, { item }] of entries.entries()) {
-      if (context.isCancelled()) throw new WorkflowCancelledError();
-      await context.waitIfPaused();
-      if (context.isCancelled()) throw new WorkflowCancelledError();
+      await nextTurn(context);
       const results = await context.executeLoopIteration(step, item, index, entries.length);
       const { __each_item, __each_index, __each_total, ...round } = results;
       rounds.push(round);

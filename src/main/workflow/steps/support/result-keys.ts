@@ -9,6 +9,11 @@ export function stepResultKey({ outputs }: WorkflowStep, fallback: string): stri
   return (typeof resultKey === 'string' && cleanResultKey(resultKey)) || fallback;
 }
 
+/** The same for the types that name their key among their inputs. */
+export function stepOutputKey({ inputs }: WorkflowStep, fallback: string): string {
+  return cleanResultKey(inputs.outputKey) || fallback;
+}
+
 /** Publishes nothing under the keys of a step that did not run, so that later steps find them. */
 export function markSkippedOutputs(
   step: WorkflowStep,

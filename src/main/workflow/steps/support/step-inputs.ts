@@ -45,11 +45,16 @@ export class StepInputs {
     return isYes(this.#inputs[name]);
   }
 
+  /** For options that are on unless somebody switches them off. */
+  isOff(name: string): boolean {
+    return this.written(name).toLowerCase() === 'false';
+  }
+
   /** The rendered text with the blanks around it. */
   rendered(name: string): string {
     let text = this.#rendered.get(name);
     if (text === undefined) {
-      text = this.#render(plainText(this.#inputs[name]));
+      text = this.render(plainText(this.#inputs[name]));
       this.#rendered.set(name, text);
     }
     return text;
@@ -74,7 +79,7 @@ export class StepInputs {
   /** Names with their values, such as headers. */
   pairs(name: string): [key: string, value: string][] {
     return entriesFromPairs(this.#inputs[name])
-      .map(([key, value]): [string, string] => [this.#render(key).trim(), this.#render(value)])
+      .map(([key, value]): [string, string] => [this.render(key).trim(), this.render(value)])
       .filter(([key]) => key);
   }
 
@@ -106,7 +111,7 @@ export class StepInputs {
   withRenderedTexts(value: unknown): unknown {
     if (typeof value === 'string') {
       const found = templateReference(value) && this.#referenced(value);
-      return found === undefined ? this.#render(value) : found;
+      return found === undefined ? this.render(value) : found;
     }
     if (Array.isArray(value)) return value.map((item) => this.withRenderedTexts(item));
     if (!isRecord(value)) return value;
@@ -121,7 +126,8 @@ export class StepInputs {
     return path && structuredClone(resolveTemplatePath(path, this.#frame));
   }
 
-  #render(template: string): string {
+  /** Renders a text that stands inside an input. */
+  render(template: string): string {
     return renderTemplateBlock(template, this.#frame);
   }
 }

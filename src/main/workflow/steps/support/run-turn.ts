@@ -1,0 +1,21 @@
+import { WorkflowCancelledError } from '#shared/workflow/errors';
+import type { StepContext } from '#shared/workflow/step-context';
+
+/** For a step that does several things in turn: waits while the run is paused, and ends with it. */
+export async function nextTurn(
+  context: Pick<StepContext, 'isCancelled' | 'waitIfPaused'>,
+): Promise<void> {
+  failIfCancelled(context);
+  await context.waitIfPaused();
+  failIfCancelled(context);
+}
+
+export function failIfCancelled({ isCancelled }: Pick<StepContext, 'isCancelled'>): void {
+  if (isCancelled()) throw new WorkflowCancelledError();
+}
+
+/** Ends a step whose work was stopped from outside, as far as that is why it failed. */
+export function failIfStopped(context: Pick<StepContext, 'isCancelled' | 'signal'>): void {
+  if (context.signal.aborted) throw new WorkflowCancelledError();
+  failIfCancelled(context);
+}

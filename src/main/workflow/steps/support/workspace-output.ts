@@ -1,0 +1,18 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { resolveInWorkspace } from '../../../security/path-guard';
+
+/** Writes a file that a step makes, with its folders, and never outside of the run's workspace. */
+export async function writeToWorkspace(
+  { workspaceDir }: Pick<StepContext, 'workspaceDir'>,
+  path: string,
+  contents: string | Uint8Array,
+): Promise<void> {
+  if (!workspaceDir) throw new Error('This run has no workspace folder.');
+  const file = resolveInWorkspace(workspaceDir, path);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, contents);
+}
