@@ -15,6 +15,9 @@ const SERVER_WATCH_CHARS = 8000;
 const VERIFICATION_COMMAND =
   /\b(?:tests?|verify|check|build|install|package|compile|lint|e2e|spec|ci|pytest|jest|vitest|playwright|cypress|mocha)\b/i;
 
+export const isVerificationCommand = (command: string): boolean =>
+  VERIFICATION_COMMAND.test(command);
+
 const FOREGROUND_SERVER_NOTE =
   'This command started a server that keeps running, so it was stopped here: run_command waits for a command to exit. It built and started successfully. To run the app, start it again with run_command and "background": true (it then keeps running and you can check it with fetch_url on its localhost address).';
 
@@ -31,9 +34,7 @@ export async function runCommandNative(
   timeoutMs: number,
   onOutput: OutputListener,
 ): Promise<string> {
-  const watch = VERIFICATION_COMMAND.test(command)
-    ? undefined
-    : watchForServer(() => running.stop());
+  const watch = isVerificationCommand(command) ? undefined : watchForServer(() => running.stop());
   const running = startProcess(command, {
     cwd,
     env: commandEnvironment(settings),
