@@ -1,0 +1,114 @@
+import { agentActionJsonSchema } from '#shared/agent/actions';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { formatWait, RateLimitError } from '../../providers/gateway/rate-limit';
+import { cancellableSleep } from '../../workflow/cancellable-sleep';
+import { modelImages } from '../../workflow/steps/ai/step-gateway';
+import { createAgentStreamLogger } from '../activity/stream-logger';
+import { logAgent } from '../log-agent';
+import { estimateTokens } from './history';
+import type { SessionSetup } from './session-setup';
+import { trace } from './trace';
+
+const MAX_RATE_LIMIT_WAITS = 24;
+
+/** Fails when the run is over, or this attempt of its step. */
+export function assertNotCancelled(context: StepContext): void {
+  if (context.isCancelled() || context.signal.aborted) throw new WorkflowCancelledError();
+}
+
+/** Asks for one action after the other, and counts what that costs. */
+export class ModelTurns {
+  #rateLimitWaits = 0;
+  #inputTokens = 0;
+  #outputTokens = 0;
+
+  constructor(
+    private readonly setup: SessionSetup,
+    private readonly maxIterations: number,
+  ) {}
+
+  /** The model's answer, and the tokens of this turn. */
+  async ask(turn: number): Promise<{ readonly answer: string; readonly tokens: number }> {
+    const { context, history } = this.setup;
+    const progress = {
+      iteration: turn,
+      maxIterations: this.maxIterations,
+      remainingSteps: this.maxIterations - turn,
+    };
+    const startedAt = performance.now();
+    const elapsed = () => Math.round(performance.now() - startedAt);
+    let answer: string;
+    try {
+      answer = await this.#askPatiently(turn);
+    } catch (error) {
+      const errorType = error instanceof Error ? error.name : 'Error';
+      const failure = { ...progress, errorType };
+      trace(context, 'model', `Model turn ${turn} failed`, 'error', failure, {
+        durationMs: elapsed(),
+      });
+      assertNotCancelled(context);
+      throw error;
+    }
+    const inputTokens = estimateTokens(history.chars);
+    const outputTokens = estimateTokens(answer.length);
+    this.#inputTokens += inputTokens;
+    this.#outputTokens += outputTokens;
+    const measured = { durationMs: elapsed(), inputTokens, outputTokens };
+    trace(context, 'model', `Model turn ${turn}`, 'ok', progress, measured);
+    const total = this.#inputTokens + this.#outputTokens;
+    logAgent(
+      context,
+      'model',
+      `Turn ${turn} tokens: ~${inputTokens} in / ~${outputTokens} out (session total: ~${total})`,
+    );
+    return { answer, tokens: inputTokens + outputTokens };
+  }
+
+  /** Waits out rate limits: the providers will take the same question later. */
+  async #askPatiently(turn: number): Promise<string> {
+    const { context, gateway, history, progress, optionalActions } = this.setup;
+    const images = turn === 1 ? modelImages(context.bag.attachments) : [];
+    for (;;) {
+      try {
+        return await gateway.chat(
+          history.messages,
+          images,
+          createAgentStreamLogger(context, turn),
+          true,
+          agentActionJsonSchema([...progress.withheld], optionalActions),
+        );
+      } catch (error) {
+        if (!(error instanceof RateLimitError) || this.#rateLimitWaits >= MAX_RATE_LIMIT_WAITS) {
+          throw error;
+        }
+        await this.#waitFor(error, turn);
+      }
+    }
+  }
+
+  async #waitFor({ message, retryAfterMs }: RateLimitError, turn: number): Promise<void> {
+    const { context } = this.setup;
+    this.#rateLimitWaits++;
+    trace(context, 'retry', 'Provider rate-limit retry', 'info', {
+      iteration: turn,
+      waitMs: retryAfterMs,
+      attempt: this.#rateLimitWaits,
+    });
+    const wait = formatWait(retryAfterMs);
+    const place = `${turn}/${this.maxIterations}`;
+    logAgent(context, 'warning', `${message} Resuming turn ${place} in ~${wait}.`);
+    await cancellableSleep(retryAfterMs, context.signal);
+    assertNotCancelled(context);
+  }
+
+  logUsage(): void {
+    const total = this.#inputTokens + this.#outputTokens;
+    logAgent(
+      this.setup.context,
+      'model',
+      `Session token usage: ~${this.#inputTokens} input / ~${this.#outputTokens} output / ~${total} total`,
+    );
+  }
+}

@@ -1,0 +1,19 @@
+import { type AgentAction, readAgentAction } from '#shared/agent/actions';
+import { findJsonEnds } from '#shared/templates/documents/json-document';
+
+/**
+ * The action in a model's answer: its first JSON object, whatever stands around it. An object that
+ * breaks off is none, and neither is what it holds: that may be the contents of a file.
+ */
+export function parseAction(answer: string): AgentAction | undefined {
+  const start = answer.indexOf('{');
+  const ends = new Map<number, number | undefined>();
+  if (start !== -1) findJsonEnds(answer, start, ends);
+  const end = ends.get(start);
+  if (end === undefined) return undefined;
+  try {
+    return readAgentAction(JSON.parse(answer.slice(start, end)));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,165 @@
+import type { AgentPermissionPolicy } from '#shared/agent/permissions';
+import type { CommandEvidence } from '#shared/agent/run-hooks';
+import { truncate } from '#shared/agent/texts';
+import { messageOf } from '#shared/errors';
+import { WorkflowBlockedError, WorkflowCancelledError } from '#shared/workflow/errors';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { activityResultSummary } from '../activity/step-texts';
+import { assertAgentActionAllowed } from '../guard/guard';
+import { logAgent } from '../log-agent';
+import type { ToolOutcome } from '../tool';
+import { createLazySandboxResolver } from '../tools/commands/run-command';
+import { executeTool, isFileAction } from '../tools/execute-tool';
+import { inSingleBlanks } from './action-keys';
+import { assertNotDoneBefore, checkpointSuccessfulAgentAction, hasFailed } from './checkpoint';
+import { AgentCheckpointPersistenceError, type FailedCommand } from './errors';
+import type { Progress } from './progress';
+import type { ChosenAction } from './skip-rules';
+import { safeActionAttributes, trace } from './trace';
+import { noteCommand, noteRefusal } from './turn-outcome';
+
+const EVIDENCE_COMMAND_CHARS = 500;
+const TRACED_COMMAND_CHARS = 200;
+const FAILURE_SUMMARY_CHARS = 240;
+
+export interface ActionResult {
+  readonly observation: string;
+  readonly hasChanged: boolean;
+  readonly isRefused: boolean;
+  /** For the screens. */
+  readonly ok: boolean;
+  readonly summary: string;
+}
+
+/** Runs the actions of a session, and keeps what its commands came to. */
+export class ActionRunner {
+  readonly commands: CommandEvidence[] = [];
+  /** The command whose failure stands between the agent and its end. */
+  pendingFailure: FailedCommand | undefined;
+  readonly #resolveSandboxOnce;
+
+  constructor(
+    private readonly context: StepContext,
+    private readonly policy: AgentPermissionPolicy,
+    private readonly progress: Progress,
+    initialFailure: FailedCommand | undefined,
+  ) {
+    this.pendingFailure = initialFailure;
+    this.#resolveSandboxOnce = createLazySandboxResolver(context);
+  }
+
+  /** Whatever goes wrong is for the model to read, unless the session cannot go on. */
+  async run(chosen: ChosenAction, iteration: number): Promise<ActionResult> {
+    const { action } = chosen;
+    const startedAt = performance.now();
+    const observe = (
+      status: 'ok' | 'error' | 'blocked',
+      outcome: Partial<ToolOutcome>,
+      more: Readonly<Record<string, unknown>> = {},
+    ) => {
+      const category = isFileAction(action.action) ? 'file' : 'tool';
+      trace(
+        this.context,
+        status === 'blocked' ? 'policy' : category,
+        action.action,
+        status,
+        {
+          ...safeActionAttributes(action, outcome.edits, outcome.commandExitCode),
+          iteration,
+          repeatIndex: chosen.repeatIndex,
+          ...more,
+        },
+        { durationMs: Math.round(performance.now() - startedAt) },
+      );
+    };
+    try {
+      assertNotDoneBefore(this.context, chosen);
+      await assertAgentActionAllowed(this.policy, action, this.context);
+      const outcome = await executeTool({
+        context: this.context,
+        root: this.context.workspaceDir,
+        action,
+        policy: this.policy,
+        resolveSandboxOnce: this.#resolveSandboxOnce,
+      });
+      this.#noteEdits(chosen, outcome, iteration);
+      await checkpointSuccessfulAgentAction(this.context, chosen, iteration, outcome);
+      observe(hasFailed(outcome.observation) ? 'error' : 'ok', outcome);
+      return {
+        observation: outcome.observation,
+        hasChanged: outcome.edits > 0,
+        isRefused: false,
+        ok: (outcome.commandExitCode ?? 0) === 0,
+        summary: activityResultSummary(action, outcome),
+      };
+    } catch (error) {
+      if (error instanceof WorkflowCancelledError) throw error;
+      if (error instanceof AgentCheckpointPersistenceError) throw error;
+      const isRefused = error instanceof WorkflowBlockedError;
+      const errorType = error instanceof Error ? error.name : 'Error';
+      observe(isRefused ? 'blocked' : 'error', {}, { errorType });
+      const message = messageOf(error);
+      return {
+        observation: isRefused ? noteRefusal(this.progress, chosen, message) : `Error: ${message}`,
+        hasChanged: false,
+        isRefused,
+        ok: false,
+        summary: truncate(
+          `${isRefused ? 'Not allowed' : 'Failed'}: ${message}`,
+          FAILURE_SUMMARY_CHARS,
+        ),
+      };
+    }
+  }
+
+  #noteEdits(chosen: ChosenAction, outcome: ToolOutcome, iteration: number): void {
+    const { edits, commandExitCode, observation } = outcome;
+    const isFirstChange = edits > 0 && this.progress.edits === 0;
+    this.progress.edits += edits;
+    if (commandExitCode !== undefined) {
+      noteCommand(this.progress, chosen, commandExitCode, observation);
+      this.#noteExit(chosen.action.command ?? '', commandExitCode, iteration);
+    }
+    if (!isFirstChange) return;
+    logAgent(
+      this.context,
+      'status',
+      'Implementation phase started',
+      `Recorded ${edits} task-relevant workspace change(s). Exploration safeguards reset; targeted verification remains available.`,
+    );
+    trace(this.context, 'policy', 'First implementation change recorded', 'ok', {
+      phase: 'implementation',
+      iteration,
+      action: chosen.action.action,
+      editCount: edits,
+      targetCount: this.progress.targets.size,
+    });
+  }
+
+  #noteExit(command: string, exitCode: number, iteration: number): void {
+    const evidence: CommandEvidence = {
+      command: command.slice(0, EVIDENCE_COMMAND_CHARS),
+      exitCode,
+      outputSummary: `Exited with code ${exitCode}`,
+    };
+    this.commands.push(evidence);
+    (this.context.bag.assuranceCommandEvidence ??= []).push(evidence);
+    if (exitCode !== 0) {
+      this.pendingFailure = { exitCode, command };
+      return;
+    }
+    const pending = this.pendingFailure?.command;
+    if (pending !== undefined && inSingleBlanks(pending) === inSingleBlanks(command)) {
+      this.pendingFailure = undefined;
+    }
+    if (this.progress.edits > 0) {
+      trace(this.context, 'policy', 'Implementation verification passed', 'ok', {
+        phase: 'verification',
+        iteration,
+        command: command.slice(0, TRACED_COMMAND_CHARS),
+        persistedChanges: this.progress.edits,
+      });
+    }
+  }
+}
