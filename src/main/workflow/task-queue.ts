@@ -11,6 +11,7 @@ import { type TaskPatch, taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
 import { workspaceLockService } from '../tasks/workspace-lock-service';
 import { workerFleetService } from '../worker-fleet/worker-fleet-service';
+import { interruptedState } from './engine/run-checkpoint';
 import { type ReadyTask, readyTasks } from './queue/ready-tasks';
 import { publishStep } from './records/step-records';
 import { workflowEngine } from './workflow-engine';
@@ -61,7 +62,7 @@ export const taskQueue = {
       if (dispatched.has(taskId)) continue;
       log.warn('Re-queuing interrupted task', { taskId, previousStatus: status });
       taskStepRepo.cancelRunning(taskId);
-      update(taskId, { status: 'QUEUED' });
+      update(taskId, { status: 'QUEUED', executionState: interruptedState(taskId) });
     }
     dispatch();
   },

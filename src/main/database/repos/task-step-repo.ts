@@ -21,6 +21,8 @@ const stepOutlines = table('step_outlines', {
 
 export type StepOutline = RecordOf<typeof stepOutlines>;
 
+export type PlannedStep = Pick<TaskStepRecord, 'id' | 'stepName' | 'stepType' | 'order'>;
+
 export type TaskStepPatch = Partial<Omit<TaskStepRecord, 'id' | 'taskId'>>;
 
 const MAX_STEP_LOG_CHARS = 200_000;
@@ -44,6 +46,18 @@ export const taskStepRepo = {
         attempt,
       }),
     ),
+
+  /** Stores steps that are still to run. All at once, since there can be hundreds. */
+  createAll(taskId: string, attempt: number, steps: readonly PlannedStep[]): void {
+    getRawDb()
+      .prepare(
+        `INSERT INTO task_steps (id, task_id, attempt, status, step_name, step_type, step_order)
+         SELECT value ->> 'id', ?, ?, 'PENDING', value ->> 'stepName', value ->> 'stepType',
+           value ->> 'order'
+         FROM json_each(?)`,
+      )
+      .run(taskId, attempt, JSON.stringify(steps));
+  },
 
   update(id: string, { order, ...patch }: TaskStepPatch): void {
     getDb().update(taskSteps, { id }, { ...patch, stepOrder: order });

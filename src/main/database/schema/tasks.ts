@@ -63,13 +63,16 @@ export const taskSteps = table('task_steps', {
   idx_task_steps_task: '(task_id)',
 });
 
-/** How far each round of a run's loops has come, so that a run that goes on does not repeat it. */
-export const taskLoopRounds = table('task_loop_rounds', {
-  /** The task and the round's place in its run. */
+/**
+ * How far a run has come: its data under an empty place, and that of each round of its loops. Apart
+ * from the task, whose record is long and would be written anew after every step.
+ */
+export const taskCheckpoints = table('task_checkpoints', {
+  /** The task and the place in its run. */
   id: text('PRIMARY KEY'),
   taskId: text('NOT NULL REFERENCES tasks(id) ON DELETE CASCADE'),
   state: text('NOT NULL'),
-}).withIndexes({ idx_task_loop_rounds_task: '(task_id)' });
+}).withIndexes({ idx_task_checkpoints_task: '(task_id)' });
 
 export const taskAttachments = table('task_attachments', {
   id: text('PRIMARY KEY'),

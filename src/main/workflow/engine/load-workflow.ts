@@ -1,9 +1,6 @@
+import { messageOf } from '#shared/errors';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
-import {
-  validateWorkflow,
-  type WorkflowIssue,
-  workflowSchema,
-} from '#shared/workflow/workflow-schema';
+import { type WorkflowIssue, workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { workflowRepo } from '../../database/repos/workflow-repo';
 
@@ -46,16 +43,16 @@ type Failure = 'malformed' | 'invalid' | 'incompatible';
 
 function parse(json: string, failures: Readonly<Record<Failure, string>>): WorkflowDefinition {
   const document = attempt(failures.malformed, (): unknown => JSON.parse(json));
-  const { valid, errors } = validateWorkflow(document);
-  if (!valid) throw new WorkflowLoadError(failures.invalid, errors);
-  return attempt(failures.incompatible, () => workflowSchema.parse(document));
+  const { data, error } = attempt(failures.incompatible, () => workflowSchema.safeParse(document));
+  if (data) return data;
+  const issues = error.issues.map(({ path, message }) => ({ path: path.join('.'), message }));
+  throw new WorkflowLoadError(failures.invalid, issues);
 }
 
 function attempt<Result>(failure: string, run: () => Result): Result {
   try {
     return run();
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    throw new WorkflowLoadError(`${failure}: ${reason}`);
+    throw new WorkflowLoadError(`${failure}: ${messageOf(error)}`);
   }
 }

@@ -3,8 +3,7 @@ import type { ExecutionBag } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
 import { withTransaction } from '../../database/client';
-import { loopRoundRepo } from '../../database/repos/loop-round-repo';
-import { taskRepo } from '../../database/repos/task-repo';
+import { taskCheckpointRepo } from '../../database/repos/task-checkpoint-repo';
 import {
   type ExecutionCheckpoint,
   parseExecutionState,
@@ -13,7 +12,7 @@ import {
 
 const log = createLogger('engine');
 
-/** Keeps a run's data in its task, so that a later run can go on after the last step that is done. */
+/** Keeps a run's data, so that a later run can go on after the last step that is done. */
 export class RunCheckpoint {
   readonly #taskId: string;
   readonly #attempt: number;
@@ -21,12 +20,13 @@ export class RunCheckpoint {
   #open = true;
   #saved = false;
 
-  /** A run that starts afresh forgets what earlier runs kept of their loops. */
+  /** A run that goes on from another one keeps what that left of its loops. */
   constructor(taskId: string, attempt: number, bag: ExecutionBag, resumes: boolean) {
     this.#taskId = taskId;
     this.#attempt = attempt;
     this.#bag = bag;
-    if (!resumes) loopRoundRepo.removeAll(taskId);
+    if (resumes) taskCheckpointRepo.remove(taskId);
+    else taskCheckpointRepo.removeAll(taskId);
   }
 
   /** Called after every step. A failure never fails the run. */
@@ -35,30 +35,36 @@ export class RunCheckpoint {
   }
 
   /** Keeps how far a round of a loop has come. `known` are the results that it began with. */
-  saveRound(key: string, bag: ExecutionBag, known: JsonRecord): void {
+  saveRound(place: string, bag: ExecutionBag, known: JsonRecord): void {
     this.#write(() =>
       withTransaction(() => {
-        loopRoundRepo.save(this.#taskId, key, serializeBag(bag, { known }));
+        taskCheckpointRepo.save(this.#taskId, serializeBag(bag, { known }), place);
         if (!this.#saved) this.#saveBag();
       }),
     );
   }
 
-  readRound(key: string, known: JsonRecord): ExecutionCheckpoint | null {
-    return parseExecutionState(loopRoundRepo.get(this.#taskId, key), known);
+  readRound(place: string, known: JsonRecord): ExecutionCheckpoint | null {
+    return parseExecutionState(taskCheckpointRepo.get(this.#taskId, place), known);
   }
 
-  /** From now on the end of the run alone decides what is kept. */
+  /** Nothing more is kept on the way. */
   close(): void {
     this.#open = false;
   }
 
+  /** The data as the task keeps it when the run ends before its time. */
   text(): string {
     return serializeBag(this.#bag, { resumeAttempt: this.#attempt });
   }
 
+  /** For a run that nobody will go on with. */
+  discard(): void {
+    taskCheckpointRepo.removeAll(this.#taskId);
+  }
+
   #saveBag(): void {
-    taskRepo.update(this.#taskId, { executionState: this.text() });
+    taskCheckpointRepo.save(this.#taskId, this.text());
     this.#saved = true;
   }
 
@@ -70,4 +76,9 @@ export class RunCheckpoint {
       log.warn('Failed to persist execution state checkpoint', { taskId: this.#taskId, error });
     }
   }
+}
+
+/** What a run kept until its process ended, or undefined when it had not done anything. */
+export function interruptedState(taskId: string): string | undefined {
+  return taskCheckpointRepo.get(taskId) ?? undefined;
 }

@@ -1,8 +1,14 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
 
-import { type StepOutline, taskStepRepo } from '../../database/repos/task-step-repo';
+import { Id } from '../../core/ids';
+import { withTransaction } from '../../database/client';
+import {
+  type PlannedStep,
+  type StepOutline,
+  taskStepRepo,
+} from '../../database/repos/task-step-repo';
 import { isControlStep } from '../executor/run-state';
-import { type LiveStep, publishStep, StepRecords } from '../records/step-records';
+import { publishStep, StepRecords } from '../records/step-records';
 
 const RESUMED_LOG = '(resumed — completed in a previous run)\n';
 
@@ -27,43 +33,34 @@ export class RunRecords {
     this.#earlier = earlier && new EarlierSteps(earlier);
   }
 
-  create(steps: readonly WorkflowStep[], creation: Creation = {}): StepRecords {
+  create(steps: readonly WorkflowStep[], { prefix = '', restores = false }: Creation = {}) {
     const records = new StepRecords();
-    this.#add(steps, records, creation, false);
-    return records;
-  }
+    const planned: PlannedStep[] = [];
+    const restored: { readonly id: string; readonly earlierId: string }[] = [];
 
-  /** With `anyOutcome`, steps that were skipped or failed keep that outcome too. */
-  #add(
-    steps: readonly WorkflowStep[],
-    records: StepRecords,
-    creation: Creation,
-    anyOutcome: boolean,
-  ): void {
-    const { prefix = '', restores = false } = creation;
-    for (const step of steps.toSorted((one, other) => one.order - other.order)) {
-      const name = prefix + step.name;
-      const { id, status } = taskStepRepo.create(
-        this.#taskId,
-        name,
-        step.type,
-        ++this.#order,
-        this.#attempt,
-      );
-      const record: LiveStep = { id, status };
-      const earlier = restores ? this.#earlier?.take(step, name, anyOutcome) : undefined;
-      if (earlier) {
-        taskStepRepo.copyOutcome(id, earlier.id, RESUMED_LOG);
-        record.status = earlier.status;
-        publishStep(id);
+    /** With `anyOutcome`, steps that were skipped or failed keep that outcome too. */
+    const add = (list: readonly WorkflowStep[], anyOutcome: boolean) => {
+      for (const step of list.toSorted((one, other) => one.order - other.order)) {
+        const stepName = prefix + step.name;
+        const id = Id.taskStep();
+        planned.push({ id, stepName, stepType: step.type, order: ++this.#order });
+        const earlier = restores ? this.#earlier?.take(step, stepName, anyOutcome) : undefined;
+        if (earlier) restored.push({ id, earlierId: earlier.id });
+        records.add(step, { id, status: earlier?.status ?? 'PENDING' });
+        // A control step that is done brings its lanes back as they ended.
+        const isDecided = isControlStep(step) && earlier?.status === 'SUCCEEDED';
+        for (const lane of step.branches ?? []) add(lane.steps, anyOutcome || isDecided);
       }
-      records.add(step, record);
-      // A control step that is done brings its lanes back as they ended.
-      const isDecided = isControlStep(step) && earlier?.status === 'SUCCEEDED';
-      for (const lane of step.branches ?? []) {
-        this.#add(lane.steps, records, creation, anyOutcome || isDecided);
-      }
-    }
+    };
+    add(steps, false);
+
+    withTransaction(() => {
+      taskStepRepo.createAll(this.#taskId, this.#attempt, planned);
+      for (const { id, earlierId } of restored)
+        taskStepRepo.copyOutcome(id, earlierId, RESUMED_LOG);
+    });
+    for (const { id } of restored) publishStep(id);
+    return records;
   }
 }
 

@@ -13,7 +13,7 @@ import {
 
 import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
-import { now } from '../../database/client';
+import { now, withTransaction } from '../../database/client';
 import { metricsRepo } from '../../database/repos/metrics-repo';
 import { taskRepo } from '../../database/repos/task-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
@@ -29,6 +29,7 @@ import { publishStep } from '../records/step-records';
 import { assertNotCancelled, type LiveRun } from './live-run';
 import { loadWorkflowForTask } from './load-workflow';
 import { pickPrimaryReply } from './primary-reply';
+import type { RunCheckpoint } from './run-checkpoint';
 import { type PreparedRun, prepareRun } from './run-context';
 import { assertRunnable } from './run-preflight';
 import { RunTask } from './run-task';
@@ -165,11 +166,12 @@ export class WorkflowRun {
   /** The task is COMPLETED by now, and stays so whatever fails here. */
   async #reportSuccess(
     workflow: WorkflowDefinition,
-    { context: { bag }, records }: PreparedRun,
+    { context: { bag }, records, checkpoint }: PreparedRun,
   ): Promise<void> {
     const { id: taskId, name } = this.#task;
     const durationMs = Date.now() - this.#startedAt;
     try {
+      this.#forget(checkpoint);
       metricsRepo.record('tasks.executed', 1, taskId);
       metricsRepo.record('task.duration.ms', durationMs, taskId);
       if (bag.buildResult) metricsRepo.record('build.result', bag.buildResult.ok ? 1 : 0, taskId);
@@ -207,6 +209,7 @@ export class WorkflowRun {
       errorMessage: message,
       executionState: status === 'CANCELLED' ? null : checkpoint.text(),
     });
+    if (status === 'CANCELLED') this.#forget(checkpoint);
     if (status === 'FAILED') metricsRepo.record('tasks.failed', 1, taskId);
     recordAudit({ action: 'Task Executed', newValue: { taskId, status, error: message } });
     if (status === 'FAILED') {
@@ -219,6 +222,11 @@ export class WorkflowRun {
     }
     log.error('Task ended', { taskId, status, error: message });
     this.#finishTrace(error, status);
+  }
+
+  /** Nobody goes on with this run, unless the application quits and left it to the next start. */
+  #forget(checkpoint: RunCheckpoint): void {
+    if (!this.#live.isSuperseded) checkpoint.discard();
   }
 
   #endOf(error: unknown): FailedEnd {
@@ -264,12 +272,14 @@ export class WorkflowRun {
 
 /** What a cancelled run leaves open was stopped, or never began. */
 function endOpenSteps(taskId: string, attempt: number): void {
-  taskStepRepo.cancelRunning(taskId, attempt).forEach(publishStep);
-  for (const { id, status } of taskStepRepo.outlines(taskId, attempt)) {
-    if (status !== 'PENDING') continue;
-    taskStepRepo.update(id, { status: 'SKIPPED', completedAt: now() });
-    publishStep(id);
-  }
+  withTransaction(() => {
+    taskStepRepo.cancelRunning(taskId, attempt).forEach(publishStep);
+    for (const { id, status } of taskStepRepo.outlines(taskId, attempt)) {
+      if (status !== 'PENDING') continue;
+      taskStepRepo.update(id, { status: 'SKIPPED', completedAt: now() });
+      publishStep(id);
+    }
+  });
 }
 
 function logTokens(taskId: string): void {

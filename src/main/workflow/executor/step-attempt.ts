@@ -1,10 +1,11 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
+import { taskStepRepo } from '../../database/repos/task-step-repo';
 import type { ResultChanges } from '../records/result-changes';
 import type { Redact } from '../records/state-snapshot';
 import { describeStepConfiguration } from '../records/step-configuration';
-import { type LiveStep, updateStep } from '../records/step-records';
+import type { LiveStep } from '../records/step-records';
 import { buildStepInputSnapshot } from '../records/step-snapshots';
 import { getStepHandler } from '../steps/handlers';
 import { createAttemptFence } from './attempt-fence';
@@ -95,7 +96,8 @@ export class StepAttempts {
     const { timeoutSeconds, redact } = this.#options;
     const configuration = redact(describeStepConfiguration(this.#step, this.#context));
     const inputs = buildStepInputSnapshot(this.#step, configuration, timeoutSeconds * 1000, redact);
-    updateStep(this.#record, { stepInputs: JSON.stringify(inputs) });
+    // The screens get it with the log.
+    taskStepRepo.update(this.#record.id, { stepInputs: JSON.stringify(inputs) });
     this.#context.log.info(`Configuration: ${configuration}`);
   }
 }

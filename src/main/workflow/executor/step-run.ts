@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { messageOf, NonRetryableError } from '#shared/errors';
 import type { StepType } from '#shared/step-types';
@@ -5,7 +7,7 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { now } from '../../database/client';
+import { now, withTransaction } from '../../database/client';
 import { policyService } from '../../policy/policy-service';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../cancellable-sleep';
@@ -87,6 +89,8 @@ class StepRun {
   async run(): Promise<void> {
     const { name, type } = this.#step;
     const { log } = this.#context;
+    // Steps that never wait would keep everything else waiting.
+    await nextTurn();
     updateStep(this.#record, { status: 'RUNNING', startedAt: now() });
     log.setActiveStep(this.#record.id);
     const hint = stepStatusHint(type);
@@ -188,15 +192,17 @@ class StepRun {
   #end(status: 'SUCCEEDED' | 'FAILED', attempts: number): void {
     const { results } = this.#context.bag;
     const changed = this.#changes.of(results);
-    endStep(this.#context, this.#record, {
-      status,
-      ...executionStatePatch(changed, results, this.#redact),
-    });
-    recordStepMetrics(this.#context, this.#step, {
-      status,
-      startedAt: this.#startedAt,
-      attempts,
-      outputs: status === 'SUCCEEDED' ? Object.keys(changed).length : 0,
+    withTransaction(() => {
+      endStep(this.#context, this.#record, {
+        status,
+        ...executionStatePatch(changed, results, this.#redact),
+      });
+      recordStepMetrics(this.#context, this.#step, {
+        status,
+        startedAt: this.#startedAt,
+        attempts,
+        outputs: status === 'SUCCEEDED' ? Object.keys(changed).length : 0,
+      });
     });
   }
 }

@@ -5,7 +5,7 @@ import { taskStepRepo } from '../../database/repos/task-step-repo';
 import { redactSecretsFromLog } from '../steps/support/secret-redaction';
 import { publishStep } from './step-records';
 
-/** However many lines a step writes, the screens get it this often. */
+/** However many lines a step writes, its record and the screens get them this often. */
 const FLUSH_INTERVAL_MS = 400;
 
 const log = createLogger('engine');
@@ -15,17 +15,26 @@ export interface RunLogger extends StepLogger {
   forStep(id: string): StepLogger;
 }
 
+/** Lines that are still to be written into the record of a step. */
+interface Pending {
+  readonly lines: string[];
+  readonly timer: NodeJS.Timeout;
+}
+
 /** The log of a run: its lines go to the application log, and to the record of a step. */
 export function createStepLogger(
   taskId: string,
   secrets: Readonly<Record<string, string>>,
 ): RunLogger {
-  const waiting = new Map<string, NodeJS.Timeout>();
+  const pending = new Map<string, Pending>();
   let active: string | null = null;
 
+  /** Writes what there is and shows the record. */
   function flush(id: string): void {
-    clearTimeout(waiting.get(id));
-    waiting.delete(id);
+    const waiting = pending.get(id);
+    pending.delete(id);
+    clearTimeout(waiting?.timer);
+    if (waiting) taskStepRepo.appendLog(id, waiting.lines.join('\n'));
     publishStep(id);
   }
 
@@ -34,7 +43,7 @@ export function createStepLogger(
       flush(id);
     } catch (error) {
       // The data was closed meanwhile, and with it every screen that showed the step.
-      log.debug('The log of a step could not be shown', { taskId, error });
+      log.debug('The log of a step could not be written', { taskId, error });
     }
   }
 
@@ -42,10 +51,13 @@ export function createStepLogger(
     const line = redactSecretsFromLog(message, secrets);
     log[level](line, { taskId });
     if (recordId === null) return;
-    taskStepRepo.appendLog(recordId, `[${level.toUpperCase()}] ${line}`);
-    if (!waiting.has(recordId)) {
-      waiting.set(recordId, setTimeout(flushLate, FLUSH_INTERVAL_MS, recordId).unref());
+    let waiting = pending.get(recordId);
+    if (!waiting) {
+      const timer = setTimeout(flushLate, FLUSH_INTERVAL_MS, recordId).unref();
+      waiting = { lines: [], timer };
+      pending.set(recordId, waiting);
     }
+    waiting.lines.push(`[${level.toUpperCase()}] ${line}`);
   };
 
   const lines = (recordId: () => string | null) => ({

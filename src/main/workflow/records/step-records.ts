@@ -89,7 +89,5 @@ export function recordStepMetrics(
     [`workflow.step.status.${status.toLowerCase()}`]: 1,
     'workflow.step.outputs.count': outputs,
   };
-  withTransaction(() => {
-    for (const [name, value] of Object.entries(figures)) metricsRepo.record(name, value, task.id);
-  });
+  metricsRepo.recordAll(figures, task.id);
 }
