@@ -20,8 +20,16 @@ export interface LineFindings {
   readonly stopped: boolean;
 }
 
-/** The SHA-256 of files by their paths below a folder. */
-export type FileHashes = ReadonlyMap<string, string>;
+/** What a workspace held at some moment. */
+export interface WorkspaceLook {
+  /** For the next look. Only the thread reads it: it can be long. */
+  readonly seen: string;
+  /** How many files were added, removed or changed since the look before. */
+  readonly changed: number;
+}
+
+/** The files that are the output of work, by their paths, each with a fingerprint of its contents. */
+export type WorkspaceOutputState = ReadonlyMap<string, string>;
 
 /**
  * Questions about whole folders: answering them can take long, and grows with what users keep there.
@@ -35,11 +43,16 @@ export interface ScanCalls {
   symbols: { input: { readonly root: string }; result: string };
   /** Fails when the query is no regular expression, though it looks like one. */
   search: { input: LineSearch; result: LineFindings };
-  /** Enough of the files to tell what a command changed. */
-  hashes: {
-    input: { readonly root: string; readonly protectedPaths: readonly string[] };
-    result: FileHashes;
+  /** Looks at the files, as many as it takes to tell what a command changed. */
+  look: {
+    input: {
+      readonly root: string;
+      readonly protectedPaths: readonly string[];
+      readonly before?: string;
+    };
+    result: WorkspaceLook;
   };
+  outputState: { input: { readonly root: string }; result: WorkspaceOutputState };
   /** The first path in the folder that one of the patterns covers. */
   findCovered: {
     input: {

@@ -4,8 +4,9 @@ import type { ScanCalls } from '#shared/scan-work';
 
 import { runThread } from '../runtime/run-thread';
 import { findCovered } from './find-covered';
-import { hashFiles } from './file-hashes';
+import { lookAt } from './file-hashes';
 import { findLines } from './find-lines';
+import { outputState } from './output-state';
 import { projectTree } from './project-tree';
 import { scriptSymbols } from './script-symbols';
 
@@ -18,6 +19,7 @@ runThread<ScanCalls>({
   tree: ({ root }) => projectTree(root),
   symbols: ({ root }) => scriptSymbols(root),
   search: findLines,
-  hashes: ({ root, protectedPaths }) => hashFiles(root, protectedPaths),
+  look: lookAt,
+  outputState: ({ root }) => outputState(root),
   findCovered: ({ root, folder, patterns }) => findCovered(root, folder, patterns),
 });

@@ -1,9 +1,8 @@
 import { hash } from 'node:crypto';
 import { lstatSync, readFileSync, type Stats } from 'node:fs';
-import { join } from 'node:path';
 
 import { pathTest } from '#shared/agent/path-patterns';
-import type { FileHashes } from '#shared/scan-work';
+import type { ScanCalls, WorkspaceLook } from '#shared/scan-work';
 
 import { isSkippedFolder, walkFiles } from './walk';
 
@@ -12,8 +11,26 @@ const MAX_FILES = 4000;
 const MAX_FILE_BYTES = 2_000_000;
 const MAX_BYTES = 64_000_000;
 
-/** The hashes of a folder's files, as many as it takes to tell what a command changed. */
-export function hashFiles(root: string, protectedPaths: readonly string[]): FileHashes {
+/** Looks at a workspace, and counts what has changed since the look before. */
+export function lookAt({
+  root,
+  protectedPaths,
+  before,
+}: ScanCalls['look']['input']): WorkspaceLook {
+  const now = hashFiles(root, protectedPaths);
+  const seen = JSON.stringify([...now]);
+  if (before === undefined || before === seen) return { seen, changed: 0 };
+  const earlier = new Map<string, string>(JSON.parse(before));
+  const removed = earlier.keys().filter((path) => !now.has(path));
+  const changed = now.entries().filter(([path, digest]) => earlier.get(path) !== digest);
+  return { seen, changed: [...removed, ...changed].length };
+}
+
+/** The hashes of files by their paths. */
+export function hashFiles(
+  root: string,
+  protectedPaths: readonly string[],
+): ReadonlyMap<string, string> {
   const hashes = new Map<string, string>();
   const isProtected = pathTest(protectedPaths);
   const walk = { maxLevel: MAX_LEVEL, enters: (name: string) => !isSkippedFolder(name) };
@@ -22,7 +39,7 @@ export function hashFiles(root: string, protectedPaths: readonly string[]): File
     if (hashes.size >= MAX_FILES || bytes >= MAX_BYTES) break;
     if (isProtected(path)) continue;
     try {
-      const file = join(root, path);
+      const file = `${root}/${path}`;
       const stats = lstatSync(file);
       if (stats.size > MAX_FILE_BYTES || bytes + stats.size > MAX_BYTES) continue;
       hashes.set(path, hashOf(file, stats));
@@ -34,8 +51,10 @@ export function hashFiles(root: string, protectedPaths: readonly string[]): File
   return hashes;
 }
 
-interface KnownHash {
-  readonly stamp: string;
+/** What tells a changed file from the one that was hashed. */
+const STAMPS = ['size', 'ino', 'mtimeMs', 'ctimeMs'] as const;
+
+interface KnownHash extends Pick<Stats, (typeof STAMPS)[number]> {
   readonly hash: string;
 }
 
@@ -45,13 +64,13 @@ const MAX_KNOWN = 50_000;
 /** A file can change twice within one tick of its clock. */
 const CLOCK_TICK_MS = 100;
 
-function hashOf(file: string, { size, ino, mtimeMs, ctimeMs }: Stats): string {
-  const stamp = `${size} ${ino} ${mtimeMs} ${ctimeMs}`;
+function hashOf(file: string, stats: Stats): string {
   const before = known.get(file);
-  if (before?.stamp === stamp) return before.hash;
+  if (before && STAMPS.every((stamp) => before[stamp] === stats[stamp])) return before.hash;
+  const { size, ino, mtimeMs, ctimeMs } = stats;
   const isSettled = Date.now() - ctimeMs > CLOCK_TICK_MS;
   const digest = hash('sha256', readFileSync(file));
   if (known.size >= MAX_KNOWN) known.clear();
-  if (isSettled) known.set(file, { stamp, hash: digest });
+  if (isSettled) known.set(file, { size, ino, mtimeMs, ctimeMs, hash: digest });
   return digest;
 }

@@ -60,7 +60,12 @@ function lineTest(query: string): (line: string) => boolean {
 }
 
 /** A single file is searched whatever its name and size. */
-function* readFiles({ root, scope, fileName = scope, protectedPaths }: LineSearch): Generator<SearchedFile> {
+function* readFiles({
+  root,
+  scope,
+  fileName = scope,
+  protectedPaths,
+}: LineSearch): Generator<SearchedFile> {
   if (statSync(join(root, scope), { throwIfNoEntry: false })?.isFile()) {
     yield { path: fileName, text: readFileSync(join(root, scope), 'utf8') };
     return;

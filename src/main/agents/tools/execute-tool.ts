@@ -11,6 +11,7 @@ import { createDirectory, deleteFile, renameFile, writeFile } from './files/writ
 import { callMcpTool } from './mcp-tool';
 import { observe } from './outcome';
 import { applySkill } from './skill-tool';
+import { hasLooked, lookAhead } from './workspace-changes';
 
 /** What carries out each action. The session itself sees to the others. */
 const TOOLS: Partial<Record<AgentActionName, AgentTool>> = {
@@ -35,7 +36,9 @@ const TOOLS: Partial<Record<AgentActionName, AgentTool>> = {
  */
 export async function executeTool(run: ToolRun): Promise<ToolOutcome> {
   const { action } = run.action;
-  return TOOLS[action]?.(run) ?? observe(`Unknown action "${action}".`);
+  const outcome = (await TOOLS[action]?.(run)) ?? observe(`Unknown action "${action}".`);
+  if (isFileAction(action) && (outcome.edits > 0 || !hasLooked(run))) lookAhead(run);
+  return outcome;
 }
 
 const FILE_ACTIONS: readonly AgentActionName[] = [

@@ -1,4 +1,4 @@
-import type { FileHashes, ScanCalls } from '#shared/scan-work';
+import type { ScanCalls, WorkspaceLook } from '#shared/scan-work';
 
 import { WorkThread } from '../../workers/work-thread';
 
@@ -19,18 +19,11 @@ export const fileTree = (root: string): Promise<string> => scans.call('tree', { 
 export const buildSymbolContext = (workspaceDir: string): Promise<string> =>
   scans.call('symbols', { root: workspaceDir }).catch(() => '');
 
-/** The hashes of the workspace's files, to tell later what has changed. The first one takes longest. */
-export const workspaceMutationSnapshot = (
+export const lookAtFiles = (
   root: string,
   protectedPaths: readonly string[],
-): Promise<FileHashes> => scans.call('hashes', { root, protectedPaths });
-
-/** How many files were added, removed or changed from one to the other. */
-export function changedSnapshotEntries(before: FileHashes, after: FileHashes): number {
-  const removed = before.keys().filter((path) => !after.has(path));
-  const changed = after.entries().filter(([path, hash]) => before.get(path) !== hash);
-  return [...removed, ...changed].length;
-}
+  before?: WorkspaceLook,
+): Promise<WorkspaceLook> => scans.call('look', { root, protectedPaths, before: before?.seen });
 
 export const findCovered = (root: string, folder: string, patterns: readonly string[]) =>
   scans.call('findCovered', { root, folder, patterns });

@@ -4,24 +4,25 @@ import { messageOf } from '#shared/errors';
 import { mcpManager } from '../../mcp/mcp-manager';
 import { logAgent } from '../log-agent';
 import type { AgentTool } from '../tool';
-import { changedSnapshotEntries, workspaceMutationSnapshot } from './folder-scans';
 import { MAX_OBSERVATION, observe } from './outcome';
+import { countChanges } from './workspace-changes';
 
 const MCP_TOOL_TIMEOUT_MS = 60_000;
 
-export const callMcpTool: AgentTool = async ({ context, root, action, policy }) => {
+export const callMcpTool: AgentTool = async (run) => {
+  const { context, action } = run;
   const { server, tool_name: tool, tool_input: input = {} } = action;
   if (!server) return observe('call_mcp_tool requires "server".');
   if (!tool) return observe('call_mcp_tool requires "tool_name".');
   logAgent(context, 'tool', `Calling MCP tool ${tool}`, `server: ${server}`);
-  const before = await workspaceMutationSnapshot(root, policy.protectedPaths);
   try {
-    const result = await withinLimits(context.signal, `MCP tool "${tool}"`, (signal) =>
-      mcpManager.executeTool(server, tool, input, signal),
+    const { result, edits } = await countChanges(run, () =>
+      withinLimits(context.signal, `MCP tool "${tool}"`, (signal) =>
+        mcpManager.executeTool(server, tool, input, signal),
+      ),
     );
     const text = typeof result === 'string' ? result : (JSON.stringify(result, null, 2) ?? '');
-    const after = await workspaceMutationSnapshot(root, policy.protectedPaths);
-    return observe(truncate(text, MAX_OBSERVATION), changedSnapshotEntries(before, after));
+    return observe(truncate(text, MAX_OBSERVATION), edits);
   } catch (error) {
     return observe(`MCP tool error: ${messageOf(error)}`);
   }

@@ -4,8 +4,8 @@ import { runService } from '../../../workspaces/run/run-service';
 import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';
 import type { AgentTool, ToolOutcome, ToolRun } from '../../tool';
-import { changedSnapshotEntries, workspaceMutationSnapshot } from '../folder-scans';
 import { observe } from '../outcome';
+import { countChanges } from '../workspace-changes';
 import { commandPath, toolchainFolders } from './native-command';
 import { exitCodeIn, runCommand } from './run-command';
 import { showCommand } from './shown-command';
@@ -14,18 +14,18 @@ const MAX_LABEL_CHARS = 80;
 const MAX_LOG_CHARS = 6000;
 
 export const runCommandTool: AgentTool = async (run) => {
-  const { context, root, action, policy, resolveSandboxOnce } = run;
+  const { context, action, resolveSandboxOnce } = run;
   const { command, background } = action;
   if (!command) return observe('run_command requires "command".');
   if (background) return startBackgroundService(run, command);
 
   logAgent(context, 'command', 'Running command', command);
-  const before = await workspaceMutationSnapshot(root, policy.protectedPaths);
-  const observation = await runCommand(command, folderOf(run), context, resolveSandboxOnce);
-  const after = await workspaceMutationSnapshot(root, policy.protectedPaths);
+  const { result: observation, edits } = await countChanges(run, () =>
+    runCommand(command, folderOf(run), context, resolveSandboxOnce),
+  );
   const commandExitCode = exitCodeIn(observation) ?? 1;
   logAgent(context, 'command', `Command [exit ${commandExitCode}]`, command);
-  return { observation, edits: changedSnapshotEntries(before, after), commandExitCode };
+  return { observation, edits, commandExitCode };
 };
 
 const folderOf = ({ root, action }: ToolRun): string => safeResolve(root, action.cwd ?? '.');
