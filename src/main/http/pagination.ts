@@ -1,0 +1,177 @@
+import { NonRetryableError } from '#shared/errors';
+import type { ApiPagination } from '#shared/records/api-endpoint';
+import { isRecord, plainText } from '#shared/workflow/json-value';
+import { unsafeVariableKeys } from '#shared/workflow/result-key';
+
+import { megabytes } from './read-response';
+
+/** One answer, as the pager sees it. */
+export interface Page {
+  readonly ok: boolean;
+  /** What was read of it; lists are found in parsed JSON only. */
+  readonly body: unknown;
+  readonly bytes: number;
+}
+
+export interface PagedItems<P extends Page> {
+  readonly items: readonly unknown[];
+  /** The number of requests. */
+  readonly pages: number;
+  /** There may be more than the limits allow to fetch. */
+  readonly limitReached: boolean;
+  /** When it is not ok, the list ends before it. */
+  readonly last: P;
+  readonly totalBytes: number;
+}
+
+interface Collection<P extends Page> {
+  readonly pagination: ApiPagination;
+  /** Of the first page, which `applyInitialPagination` has prepared. Later pages change it. */
+  readonly url: URL;
+  readonly first: P;
+  readonly fetchPage: (url: URL) => Promise<P>;
+  readonly maxTotalBytes: number;
+}
+
+/** How far the settings of a list may go; they can come from elsewhere than the user's own editor. */
+const LIMITS = {
+  maxPages: { least: 1, most: 50, usual: 20 },
+  maxItems: { least: 1, most: 10_000, usual: 10_000 },
+  start: { least: 0, most: 1_000_000, usual: 1 },
+  pageSize: { least: 1, most: 1000, usual: 100 },
+} as const;
+
+/** The nearest allowed whole number, or the usual one for what is none. */
+function bounded(name: keyof typeof LIMITS, value: unknown): number {
+  const { least, most, usual } = LIMITS[name];
+  const number = value == null ? NaN : Number(value);
+  return Number.isInteger(number) ? Math.min(Math.max(number, least), most) : usual;
+}
+
+/** Puts what the first page needs on its address. */
+export function applyInitialPagination(url: URL, pagination: ApiPagination): void {
+  if (pagination.type !== 'page') return;
+  const { parameter, start, pageSizeParameter, pageSize } = pagination;
+  url.searchParams.set(parameter, String(bounded('start', start)));
+  if (pageSizeParameter && pageSize) {
+    url.searchParams.set(pageSizeParameter, String(bounded('pageSize', pageSize)));
+  }
+}
+
+/** Follows a list from page to page, within its limits. A page that is not ok ends it. */
+export async function collectPaginatedItems<P extends Page>({
+  pagination,
+  url,
+  first,
+  fetchPage,
+  maxTotalBytes,
+}: Collection<P>): Promise<PagedItems<P>> {
+  const maxPages = bounded('maxPages', pagination.maxPages);
+  const maxItems = bounded('maxItems', pagination.maxItems);
+  const nextPage = follower(pagination);
+  const items: unknown[] = [];
+  let last = first;
+  let pages = 1;
+  let totalBytes = first.bytes;
+  const end = (limitReached: boolean) => ({ items, pages, limitReached, last, totalBytes });
+
+  while (last.ok) {
+    const found = itemsOf(last.body, pagination.itemsPath);
+    items.push(...found.slice(0, maxItems - items.length));
+    if (items.length >= maxItems) return end(true);
+    const next = nextPage(last.body, found.length);
+    if (next === undefined) return end(false);
+    if (pages >= maxPages) return end(true);
+
+    url.searchParams.set(pagination.parameter, next);
+    last = await fetchPage(url);
+    pages++;
+    totalBytes += last.bytes;
+    if (totalBytes > maxTotalBytes) {
+      throw new NonRetryableError(
+        `Paginated HTTP response exceeded the ${megabytes(maxTotalBytes)} MB aggregate limit. Lower maxPages or maxItems.`,
+      );
+    }
+  }
+  return end(false);
+}
+
+/** Tells what to ask for after a page with so many items; undefined after the last one. */
+function follower(pagination: ApiPagination) {
+  if (pagination.type === 'page') {
+    let page = bounded('start', pagination.start);
+    return (_body: unknown, count: number) =>
+      count === 0 || count < (pagination.pageSize ?? 0) ? undefined : String(++page);
+  }
+  const used = new Set<string>();
+  return (body: unknown) => {
+    const cursor = plainText(valueAtDataPath(body, pagination.cursorPath));
+    if (!cursor) return undefined;
+    if (used.has(cursor)) {
+      throw new Error(
+        'Paginated HTTP response repeated a cursor; stopped to prevent an infinite loop.',
+      );
+    }
+    used.add(cursor);
+    return cursor;
+  };
+}
+
+function itemsOf(body: unknown, path: string | undefined): readonly unknown[] {
+  const items = valueAtDataPath(body, path);
+  if (Array.isArray(items)) return items;
+  throw new Error(`Paginated HTTP response expected an array${path ? ` at "${path}"` : ''}.`);
+}
+
+/** The value below the names of a path, which lead through objects and not through lists. */
+export function valueAtDataPath(value: unknown, path: string | undefined): unknown {
+  if (!path) return value;
+  return path
+    .split('.')
+    .reduce<unknown>(
+      (place, name) => (isRecord(place) && Object.hasOwn(place, name) ? place[name] : undefined),
+      value,
+    );
+}
+
+/** Settings that somebody wrote by hand. What is no object means that there are none. */
+export function normalizeRuntimePagination(value: unknown): ApiPagination | undefined {
+  if (!isRecord(value)) return undefined;
+  const { type } = value;
+  if (type !== 'page' && type !== 'cursor') {
+    throw new Error('HTTP pagination type must be page or cursor.');
+  }
+  const shared = {
+    parameter: parameterName(value, 'parameter'),
+    itemsPath: value.itemsPath ? dataPath(value, 'itemsPath') : undefined,
+    maxPages: bounded('maxPages', value.maxPages),
+    maxItems: bounded('maxItems', value.maxItems),
+  };
+  if (type === 'cursor') return { type, ...shared, cursorPath: dataPath(value, 'cursorPath') };
+  return {
+    type,
+    ...shared,
+    start: bounded('start', value.start),
+    ...(value.pageSizeParameter
+      ? {
+          pageSizeParameter: parameterName(value, 'pageSizeParameter'),
+          pageSize: bounded('pageSize', value.pageSize),
+        }
+      : {}),
+  };
+}
+
+function parameterName(settings: Record<string, unknown>, name: string): string {
+  const parameter = plainText(settings[name]).trim();
+  if (/^[\w.-]{1,100}$/.test(parameter)) return parameter;
+  throw new Error(`HTTP pagination ${name} is invalid.`);
+}
+
+function dataPath(settings: Record<string, unknown>, name: string): string {
+  const path = plainText(settings[name]).trim();
+  const isPath = path
+    .split('.')
+    .every((segment) => /^[\w-]+$/.test(segment) && !unsafeVariableKeys.has(segment));
+  if (isPath) return path;
+  throw new Error(`HTTP pagination ${name} is invalid.`);
+}

@@ -1,0 +1,52 @@
+import { NonRetryableError } from '#shared/errors';
+
+export interface CappedText {
+  readonly text: string;
+  /** The bytes that were kept. */
+  readonly bytes: number;
+  readonly truncated: boolean;
+}
+
+interface CapOptions {
+  readonly onOverflow: 'throw' | 'truncate';
+  /** Says to the user that an answer of at least so many bytes was refused. */
+  readonly overflowMessage?: (bytes: number) => string;
+}
+
+const MEGABYTE = 1024 * 1024;
+
+/** Reads an answer as text and never holds more of it than the cap. */
+export async function readResponseTextCapped(
+  response: Response,
+  maxBytes: number,
+  { onOverflow, overflowMessage = tooLarge(maxBytes) }: CapOptions,
+): Promise<CappedText> {
+  const { body, headers } = response;
+  const refuse = (bytes: number) => new NonRetryableError(overflowMessage(bytes));
+  const declared = Number(headers.get('content-length'));
+  if (onOverflow === 'throw' && declared > maxBytes) {
+    await body?.cancel().catch(() => {});
+    throw refuse(declared);
+  }
+  const chunks: Uint8Array[] = [];
+  let bytes = 0;
+  // Leaving the loop cancels the rest of the stream.
+  for await (const chunk of body ?? []) {
+    if (bytes + chunk.length > maxBytes) {
+      if (onOverflow === 'throw') throw refuse(bytes + chunk.length);
+      chunks.push(chunk.subarray(0, maxBytes - bytes));
+      return { text: decode(chunks), bytes: maxBytes, truncated: true };
+    }
+    chunks.push(chunk);
+    bytes += chunk.length;
+  }
+  return { text: decode(chunks), bytes, truncated: false };
+}
+
+const decode = (chunks: readonly Uint8Array[]) => new TextDecoder().decode(Buffer.concat(chunks));
+
+const tooLarge = (maxBytes: number) => (bytes: number) =>
+  `The answer is too large (at least ${megabytes(bytes)} MB); the limit is ${megabytes(maxBytes)} MB.`;
+
+/** Whole megabytes for people, and never none. */
+export const megabytes = (bytes: number): number => Math.max(1, Math.round(bytes / MEGABYTE));

@@ -1,0 +1,56 @@
+import {
+  connectorStatusFor,
+  connectorViewIsUsable,
+  oauthConnectedFromStatus,
+} from '#shared/connectors/connector-status';
+import { NonRetryableError } from '#shared/errors';
+import type { OAuthConnectionStatus } from '#shared/records/integration';
+
+import type { StoredApiIntegration } from '../database/repos/api-integration-repo';
+import { managedOAuthService } from './managed-oauth-service';
+
+/**
+ * Fails with what the user has to do before the connector can be called. A call that brings its own
+ * credential needs none of the connector's.
+ */
+export function assertApiIntegrationUsable(
+  integration: StoredApiIntegration,
+  runtimeAuth?: { readonly type?: string },
+): void {
+  const { name, enabled, authType, authHeader, authQueryParam, authValue } = integration;
+  if (!enabled) {
+    throw new NonRetryableError(
+      `Connector "${name}" is disabled. Turn it on under Connectors → ${name}, then run again.`,
+    );
+  }
+  if (runtimeAuth?.type && runtimeAuth.type !== 'inherit') return;
+
+  const hasCredential = Boolean(authValue?.trim());
+  const view = connectorStatusFor({
+    installed: true,
+    enabled,
+    authType,
+    hasCredential,
+    oauthConnected: authType === 'oauth2' ? oauthConnectedFromStatus(signInOf(integration)) : null,
+    authHeader,
+    authQueryParam,
+  });
+  if (connectorViewIsUsable(view)) return;
+  const lacksCredential =
+    view.status === 'auth-required' && authType !== 'oauth2' && !hasCredential;
+  const reason = lacksCredential ? 'has no credential configured' : `is not ready (${view.label})`;
+  throw new NonRetryableError(
+    `Connector "${name}" ${reason}. ${view.detail} Open Connectors → ${name} to fix it, then run again.`
+      .replace(/\s+/g, ' ')
+      .trim(),
+  );
+}
+
+function signInOf({ id }: StoredApiIntegration): OAuthConnectionStatus | null {
+  try {
+    return managedOAuthService.status(id);
+  } catch {
+    // What cannot be read blocks nothing: the call itself will tell.
+    return null;
+  }
+}
