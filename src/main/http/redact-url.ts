@@ -4,13 +4,16 @@ const SECRET_NAME = /api.?key|authorization|bearer|token|password|secret|credent
 /** A long segment that also calls itself a secret. */
 const TOKEN_LIKE = /^[\w.~+/=-]{24,}$/;
 
-/** An address as logs and models may see it. `secretNames` are the query parameters known to be secret. */
+/**
+ * An address as logs and models may see it; any other text stays as it is. `secretNames` are query
+ * parameters that are known to be secret.
+ */
 export function redactUrlForLog(
   address: string | URL,
   secretNames: readonly string[] = [],
 ): string {
   const url = URL.parse(String(address));
-  if (!url) return '(unreadable URL)';
+  if (!url) return String(address);
   if (url.username) url.username = REDACTED;
   if (url.password) url.password = REDACTED;
   for (const name of new Set(url.searchParams.keys())) {

@@ -4,6 +4,7 @@ import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
 
+import { redactUrlForLog } from '../../http/redact-url';
 import {
   compactConfig,
   previewRenderedInput,
@@ -258,7 +259,7 @@ const SUMMARIES: Readonly<Partial<Record<StepType, Summary>>> = {
       : {
           source: 'manual',
           method: plainText(settings.stored('method', 'GET')).toUpperCase(),
-          url: settings.shown('url'),
+          url: redactUrlForLog(settings.shown('url')),
           responseKey: settings.stored('responseKey', 'httpResponse'),
         },
   MCP_TOOL: (settings) => ({
