@@ -14,5 +14,10 @@ export const vibeMemoryService = standIn('The memory of projects', (missing) => 
   formatForPrompt: (_task: Pick<Task, 'id'>, _maxLength: number): string =>
     'No durable project memory yet.',
   /** Learns from what an agent did after a request. */
-  recordRun(_task: Task, _instruction: string, _log: string, _status: 'done' | 'error'): void {},
+  recordRun: (
+    _task: Pick<Task, 'id'>,
+    _instruction: string,
+    _log: string,
+    _status: 'done' | 'error',
+  ): VibeMemory | undefined => undefined,
 }));

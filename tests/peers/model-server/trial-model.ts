@@ -1,4 +1,5 @@
 import type { Answer } from './model-server';
+import { answerAsTrialCoder } from './trial-coder';
 import type { ChatRequest } from './wire-formats';
 
 type Rule = readonly [
@@ -72,11 +73,11 @@ const RULES: readonly Rule[] = [
 ];
 
 /** A coding agent is offered this action. */
-const AGENT_ACTION = 'write_file';
+const AGENT_ACTION = '"action":"finish"';
 
 /**
  * A model without a mind: it passes the application's checks, answers its fixed requests in the
- * right shape, writes one page as a coding agent, and repeats all else.
+ * right shape, codes as the trial coder does, and repeats all else.
  */
 export function answerAsTrialModel(chat: ChatRequest): Answer {
   const text = chat.messages.at(-1)?.text ?? '';
@@ -85,10 +86,7 @@ export function answerAsTrialModel(chat: ChatRequest): Answer {
     if (match) return answer(match.slice(1), chat);
   }
   if (chat.messages[0]?.text.includes(AGENT_ACTION)) {
-    const acted = chat.messages.some(({ role }) => role === 'assistant' || role === 'model');
-    return acted
-      ? json({ action: 'finish', summary: 'Wrote index.html' })
-      : json({ action: AGENT_ACTION, path: 'index.html', contents: PAGE });
+    return { text: answerAsTrialCoder(chat).split(/(?<=\W)/), pauseMs: 5 };
   }
   return {
     text: `I am the trial model and only repeat what I read. ${text}`

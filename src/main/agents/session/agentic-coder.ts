@@ -3,11 +3,12 @@ import { type AgentPermissionPolicy, toPermissionPolicy } from '#shared/agent/pe
 import { describeAgentAction, truncate } from '#shared/agent/texts';
 import type { StepContext } from '#shared/workflow/step-context';
 
+import { failIfStopped } from '../../workflow/steps/support/run-turn';
 import { activityScope, agentActivity } from '../activity/agent-activity';
 import { activityResultSummary, activityTitle } from '../activity/step-texts';
 import { logAgent } from '../log-agent';
 import { lastFailureSummary } from '../tools/commands/command-output';
-import { assertNotCancelled, ModelTurns } from './ask-model';
+import { ModelTurns } from './ask-model';
 import { AgentActionFormatError, AgentStepLimitError, type FailedCommand } from './errors';
 import { beginRecovery, guide, stallAfterRecovery, stallReason } from './escalation';
 import { FinishRules } from './finish-rules';
@@ -118,9 +119,9 @@ class CodingSession {
   }
 
   async #waitUntilActive(): Promise<void> {
-    assertNotCancelled(this.#context);
+    failIfStopped(this.#context);
     await this.#context.waitIfPaused();
-    assertNotCancelled(this.#context);
+    failIfStopped(this.#context);
   }
 
   #correctFormat(iteration: number): void {

@@ -1,10 +1,9 @@
 import { agentActionJsonSchema } from '#shared/agent/actions';
-import { WorkflowCancelledError } from '#shared/workflow/errors';
-import type { StepContext } from '#shared/workflow/step-context';
 
 import { formatWait, RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../../workflow/cancellable-sleep';
 import { modelImages } from '../../workflow/steps/ai/step-gateway';
+import { failIfStopped } from '../../workflow/steps/support/run-turn';
 import { createAgentStreamLogger } from '../activity/stream-logger';
 import { logAgent } from '../log-agent';
 import { estimateTokens } from './history';
@@ -12,11 +11,6 @@ import type { SessionSetup } from './session-setup';
 import { trace } from './trace';
 
 const MAX_RATE_LIMIT_WAITS = 24;
-
-/** Fails when the run is over, or this attempt of its step. */
-export function assertNotCancelled(context: StepContext): void {
-  if (context.isCancelled() || context.signal.aborted) throw new WorkflowCancelledError();
-}
 
 /** Asks for one action after the other, and counts what that costs. */
 export class ModelTurns {
@@ -48,7 +42,7 @@ export class ModelTurns {
       trace(context, 'model', `Model turn ${turn} failed`, 'error', failure, {
         durationMs: elapsed(),
       });
-      assertNotCancelled(context);
+      failIfStopped(context);
       throw error;
     }
     const inputTokens = estimateTokens(history.chars);
@@ -100,7 +94,7 @@ export class ModelTurns {
     const place = `${turn}/${this.maxIterations}`;
     logAgent(context, 'warning', `${message} Resuming turn ${place} in ~${wait}.`);
     await cancellableSleep(retryAfterMs, context.signal);
-    assertNotCancelled(context);
+    failIfStopped(context);
   }
 
   logUsage(): void {

@@ -1,7 +1,7 @@
 import { type AgentAction, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
 
+import { isDeterministicFileWrite } from '../tools/action-kinds';
 import { repeatedFailedCommandObservation } from '../tools/commands/command-output';
-import { isDeterministicFileWrite } from '../tools/execute-tool';
 import { agentActionFingerprint, exactActionKey, inSingleBlanks } from './action-keys';
 import { AgentStalledError } from './errors';
 import type { Progress } from './progress';

@@ -1,4 +1,5 @@
 import { messageOf } from '#shared/errors';
+import { oneOf } from '#shared/one-of';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
 import type { StepContext, StepHandler } from '#shared/workflow/step-context';
@@ -86,11 +87,11 @@ const turnLimit = (inputs: StepInputs): number =>
 
 /** The run as the agent sees it: in its repository, and with the tools that the step names. */
 function contextForAgent(
-  step: WorkflowStep,
+  { inputs: given }: WorkflowStep,
   inputs: StepInputs,
   context: StepContext,
 ): StepContext {
-  const { nodePath, pythonPath, javaPath } = resolveStepToolchainPaths(step.inputs, context);
+  const { nodePath, pythonPath, javaPath } = resolveStepToolchainPaths(given, context);
   const tokens = Math.trunc(inputs.number('maxContextTokens') ?? DEFAULT_CONTEXT_TOKENS);
   return {
     ...context,
@@ -99,8 +100,8 @@ function contextForAgent(
     settings: {
       ...context.settings,
       maxContextTokens: clamp(tokens, MIN_CONTEXT_TOKENS, MAX_CONTEXT_TOKENS),
-      buildSandboxMode: inputs.choice('sandboxMode', ['auto', 'container', 'native'], 'auto'),
-      buildSandboxEngine: inputs.choice('sandboxEngine', ['auto', 'docker', 'podman'], 'auto'),
+      buildSandboxMode: oneOf(given.sandboxMode, ['auto', 'container', 'native'], 'auto'),
+      buildSandboxEngine: oneOf(given.sandboxEngine, ['auto', 'docker', 'podman'], 'auto'),
       buildSandboxImage: inputs.text('sandboxImage') || null,
       buildSandboxMemory: inputs.text('sandboxMemory') || null,
       buildSandboxCpus: inputs.text('sandboxCpus') || null,
