@@ -15,6 +15,7 @@ import { WorkflowBlockedError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { safeResolve } from '../safe-resolve';
+import { assertAllChangeable } from '../tools/files/changes';
 import { escalateCommand, reviewAction } from './approvals';
 
 /**
@@ -43,6 +44,7 @@ export async function assertAgentActionAllowed(
     );
   }
   if (mode === 'review' && changesThings(action) && !context.skills?.preApproves(action)) {
+    await assertAllChangeable({ policy, action, root: context.workspaceDir });
     await reviewAction(action, context);
   }
 }

@@ -2,6 +2,7 @@ import type { AgentActionName } from '#shared/agent/actions';
 
 import { askUser } from '../requests/ask-user';
 import type { AgentTool, ToolOutcome, ToolRun } from '../tool';
+import { isFileAction } from './action-kinds';
 import { runCommandTool } from './commands/command-tool';
 import { fetchUrlTool } from './fetch-tool';
 import { patchFile } from './files/patch-tool';
@@ -40,20 +41,3 @@ export async function executeTool(run: ToolRun): Promise<ToolOutcome> {
   if (isFileAction(action) && (outcome.edits > 0 || !hasLooked(run))) lookAhead(run);
   return outcome;
 }
-
-const FILE_ACTIONS: readonly AgentActionName[] = [
-  'read_file',
-  'list_files',
-  'search',
-  'write_file',
-  'patch_file',
-  'delete_file',
-  'rename_file',
-  'create_directory',
-];
-const FILE_WRITES = FILE_ACTIONS.slice(3);
-
-export const isFileAction = (name: AgentActionName): boolean => FILE_ACTIONS.includes(name);
-/** With the files as they are, these end each time in the same way. */
-export const isDeterministicFileWrite = (name: AgentActionName): boolean =>
-  FILE_WRITES.includes(name);

@@ -3,10 +3,14 @@ import { WorkflowBlockedError } from '#shared/workflow/errors';
 
 import { safeResolve } from '../../safe-resolve';
 import type { ToolRun } from '../../tool';
+import { isDeterministicFileWrite } from '../action-kinds';
 import { applyEdits, type FileEdit } from './file-applier';
 import { isProtectedPlace, takesProtected } from './protection';
 
-const untouchable = ({ policy }: ToolRun): string[] => [
+/** A change that is still to be allowed. */
+type Change = Pick<ToolRun, 'root' | 'action' | 'policy'>;
+
+const untouchable = ({ policy }: Change): string[] => [
   ...policy.protectedPaths,
   ...policy.immutablePaths,
 ];
@@ -15,7 +19,7 @@ const untouchable = ({ policy }: ToolRun): string[] => [
  * The guard knows paths by their names. Here it shows what stands at them, and where links lead:
  * a change must not take the workspace or anything protected along.
  */
-export async function assertChangeable(run: ToolRun, path: string): Promise<void> {
+export async function assertChangeable(run: Change, path: string): Promise<void> {
   const place = safeResolve(run.root, path);
   const patterns = untouchable(run);
   const isProtected =
@@ -25,6 +29,13 @@ export async function assertChangeable(run: ToolRun, path: string): Promise<void
   throw new WorkflowBlockedError(
     `Agentic coding blocked ${describeAgentAction(run.action)} because "${path}" is protected from changes.`,
   );
+}
+
+/** The same for all paths of a file action, so that nobody is asked about what cannot be done. */
+export async function assertAllChangeable(change: Change): Promise<void> {
+  const { action, path, new_path: newPath } = change.action;
+  if (!isDeterministicFileWrite(action)) return;
+  for (const end of [path, newPath]) if (end) await assertChangeable(change, end);
 }
 
 /** Applies one edit. The failure, if there is one, is a text for the model. */

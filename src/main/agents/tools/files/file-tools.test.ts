@@ -4,7 +4,10 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 
 import type { AgentAction } from '#shared/agent/actions';
+import { toPermissionPolicy } from '#shared/agent/permissions';
 
+import { sampleContext } from '../../../workflow/steps/support/step-context.fixture';
+import { assertAgentActionAllowed } from '../../guard/guard';
 import { act, contentsOf, useToolWorkspaces, type Files } from '../workspace.fixture';
 
 const workspaces = useToolWorkspaces();
@@ -191,6 +194,11 @@ test('what is protected stays, whatever name or link leads to it', async () => {
       /is protected from changes\.$|is outside the workspace\.$/,
     );
   }
+  const review = { ...toPermissionPolicy(), ...policy, approvalMode: 'review' } as const;
+  const context = sampleContext({}, {}, { workspaceDir: root });
+  const wish: AgentAction = { action: 'delete_file', path: 'conf' };
+  // Nobody is asked first.
+  await expect(assertAgentActionAllowed(review, wish, context)).rejects.toThrow('protected');
   await expect(act(root, { action: 'read_file', path: 'settings' }, { policy })).rejects.toThrow(
     'protected path',
   );
