@@ -21,6 +21,8 @@ const DEFAULT_CONTEXT_TOKENS = 100_000;
 const MIN_CONTEXT_TOKENS = 1000;
 const MAX_CONTEXT_TOKENS = 2_000_000;
 const SHOWN_GOAL_CHARS = 120;
+const SANDBOX_MODES = ['auto', 'container', 'native'] as const;
+const SANDBOX_ENGINES = ['auto', 'docker', 'podman'] as const;
 
 /** Lets the coding agent work on the run's repository until its goal is reached. */
 export const handler: StepHandler = {
@@ -100,8 +102,8 @@ function contextForAgent(
     settings: {
       ...context.settings,
       maxContextTokens: clamp(tokens, MIN_CONTEXT_TOKENS, MAX_CONTEXT_TOKENS),
-      buildSandboxMode: oneOf(given.sandboxMode, ['auto', 'container', 'native'], 'auto'),
-      buildSandboxEngine: oneOf(given.sandboxEngine, ['auto', 'docker', 'podman'], 'auto'),
+      buildSandboxMode: oneOf(given.sandboxMode, SANDBOX_MODES, 'auto'),
+      buildSandboxEngine: oneOf(given.sandboxEngine, SANDBOX_ENGINES, 'auto'),
       buildSandboxImage: inputs.text('sandboxImage') || null,
       buildSandboxMemory: inputs.text('sandboxMemory') || null,
       buildSandboxCpus: inputs.text('sandboxCpus') || null,
