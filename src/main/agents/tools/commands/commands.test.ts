@@ -78,6 +78,12 @@ test('a cancelled command leaves nothing running', async () => {
   await expect.poll(() => running(pids)).toEqual([]);
 });
 
+test('nothing stays behind in the background', async () => {
+  const { observation } = await run(workspaces.create(), 'sleep 60 > /dev/null 2>&1 & echo $!');
+  expect(observation).toMatch(/^\d+\n\n\[what this command left running .*\]\n\[exit 0\]$/);
+  expect(running([String(Number.parseInt(observation))])).toEqual([]);
+});
+
 test.each([
   [
     'a server is stopped and told how to go on',

@@ -6,6 +6,7 @@ import type { RunSettings, StepContext } from '#shared/workflow/step-context';
 
 import { detectListeningPort, detectUrl } from '../../../workspaces/run/server-address';
 import { commandOutputForAgent } from './command-output';
+import { endLeftBehind } from './left-behind';
 
 const MAX_OUTPUT = 16 * 1024 * 1024;
 const FOREGROUND_SERVER_GRACE_MS = 15_000;
@@ -20,6 +21,9 @@ export const isVerificationCommand = (command: string): boolean =>
 
 const FOREGROUND_SERVER_NOTE =
   'This command started a server that keeps running, so it was stopped here: run_command waits for a command to exit. It built and started successfully. To run the app, start it again with run_command and "background": true (it then keeps running and you can check it with fetch_url on its localhost address).';
+
+const LEFT_BEHIND_NOTE =
+  '[what this command left running in the background was stopped. To keep a service running, start it with run_command and "background": true.]';
 
 const timeoutNote = (timeoutMs: number): string =>
   `[timed out after ${Math.round(timeoutMs / 1000)}s — the command was stopped. If it is a long first build or download, it may pass when run again; if it waits for input or runs a server, it never ends on its own.]`;
@@ -50,7 +54,8 @@ export async function runCommandNative(
   const outcome = await running.outcome;
   watch?.end();
   const output = outcome.output.trim() || outcome.error?.message || '(no output)';
-  const note = noteOn(outcome, timeoutMs);
+  const hasLeft = await endLeftBehind(running.pid);
+  const note = noteOn(outcome, timeoutMs) || (hasLeft ? LEFT_BEHIND_NOTE : '');
   return `${commandOutputForAgent(output)}${note && `\n\n${note}`}\n[exit ${exitCodeOf(outcome)}]`;
 }
 
