@@ -1,0 +1,109 @@
+import { messageOf } from '#shared/errors';
+import { WORKFLOW_SCHEMA_VERSION } from '#shared/engine-defaults';
+import {
+  compareMappingSchemas,
+  DATA_MAPPING_MAX_RULES,
+  inferMappingSchema,
+  normalizeMappingRules,
+} from '#shared/steps/data/mapping-rules';
+import type { MappingPreview, MappingPreviewRequest } from '#shared/steps/data/mapping-preview';
+import type { TemplateRun } from '#shared/templates/template-root';
+import { isRecord } from '#shared/workflow/json-value';
+import { workflowFieldsSchema } from '#shared/workflow/definition';
+import { cleanResultKey } from '#shared/workflow/result-key';
+
+import { sha256 } from '../../../core/crypto';
+import { lookupTemplateValue } from '../../templates/render-template';
+import { DEFAULT_SOURCE } from './data-mapping';
+import { evaluateMapping } from './evaluate-mapping';
+
+const MAX_REQUEST_LENGTH = 250_000;
+
+/** Tries mapping rules on a sample, without a run and without its secrets. */
+export const dataMappingService = {
+  async preview(request: MappingPreviewRequest): Promise<MappingPreview> {
+    if (JSON.stringify(request).length > MAX_REQUEST_LENGTH) {
+      throw new Error(
+        'Mapping preview data exceeds the 250 KB safety limit. Use a representative sample.',
+      );
+    }
+    const { sourceSchema = null, schemaMode = 'off' } = request;
+    const rules = normalizeMappingRules(request.mappings);
+    if (rules.length > DATA_MAPPING_MAX_RULES) {
+      throw new Error(`Mapping preview supports at most ${DATA_MAPPING_MAX_RULES} target rules.`);
+    }
+    const run = sampleRun(request);
+    const outputs = new Map<string, unknown>();
+    const errors: MappingPreview['errors'][number][] = [];
+    for (const rule of rules) {
+      const key = cleanResultKey(rule.key);
+      try {
+        if (!key) throw new Error('Target key is invalid.');
+        outputs.set(key, await evaluateMapping(rule, key, run));
+      } catch (error) {
+        errors.push({ key: key || rule.key, message: messageOf(error) });
+      }
+    }
+    const sourceExpression = request.sourceExpression?.trim() || DEFAULT_SOURCE;
+    const inferredSourceSchema = inferMappingSchema(lookupTemplateValue(sourceExpression, run));
+    return {
+      outputs: Object.fromEntries(outputs),
+      errors,
+      inferredSourceSchema,
+      sourceCompatibility:
+        sourceSchema && compareMappingSchemas(sourceSchema, inferredSourceSchema),
+      signature: sha256(stableJson({ rules, sourceExpression, sourceSchema, schemaMode })),
+    };
+  },
+};
+
+function sampleRun({ sourceSample, priorResults = {} }: MappingPreviewRequest): TemplateRun {
+  const id = 'mapping-preview';
+  const name = 'Mapping preview';
+  const step = { id, name, order: 1, type: 'DATA_MAPPING' } as const;
+  return {
+    task: {
+      id,
+      name,
+      description: null,
+      prompt: null,
+      status: 'EXECUTING',
+      workflowId: id,
+      repositoryUrl: null,
+      projectId: null,
+      input: null,
+    },
+    workflow: workflowFieldsSchema.parse({
+      id,
+      name,
+      schemaVersion: WORKFLOW_SCHEMA_VERSION,
+      workflowVersion: '1.0.0',
+      steps: [step],
+    }),
+    bag: {
+      input: {
+        message: '',
+        files: [],
+        image: null,
+        attachments: [],
+        attachmentSummary: '',
+        params: typeof sourceSample === 'object' ? Object(sourceSample) : {},
+      },
+      prompt: '',
+      attachments: [],
+      attachmentSummary: '',
+      results: priorResults,
+      secretsCache: {},
+    },
+    settings: { maxRepairAttempts: 0, maxContextTokens: 1000 },
+  };
+}
+
+/** JSON in which the keys of each object are sorted. */
+function stableJson(value: unknown): string {
+  return JSON.stringify(value, (_key, field: unknown) =>
+    isRecord(field)
+      ? Object.fromEntries(Object.entries(field).sort(([a], [b]) => a.localeCompare(b)))
+      : field,
+  );
+}
