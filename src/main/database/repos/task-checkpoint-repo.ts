@@ -17,8 +17,21 @@ export const taskCheckpointRepo = {
       .run(rowId(taskId, place), taskId, state);
   },
 
+  /** The states of all places that begin like this. */
+  listUnder: (taskId: string, place: string): string[] =>
+    getRawDb()
+      .prepare('SELECT state FROM task_checkpoints WHERE task_id = ? AND instr(id, ?) = 1')
+      .all(taskId, rowId(taskId, place))
+      .map((row) => String(row['state'])),
+
   remove(taskId: string, place = ''): void {
     getDb().delete(taskCheckpoints, { id: rowId(taskId, place) });
+  },
+
+  removeUnder(taskId: string, place: string): void {
+    getRawDb()
+      .prepare('DELETE FROM task_checkpoints WHERE task_id = ? AND instr(id, ?) = 1')
+      .run(taskId, rowId(taskId, place));
   },
 
   removeAll(taskId: string): void {

@@ -27,31 +27,44 @@ interface Writing {
   readonly resumeAttempt?: number;
   /** Results that the reader will have anyway. Only what differs from them is written. */
   readonly known?: JsonRecord;
+  /** Takes results that are to be kept by themselves, each as an entry that `joinState` puts back. */
+  readonly apart?: ResultsApart;
 }
 
-/** Undefined when it cannot be written. A value that cannot be is left out, with a warning. */
-export function serializeBag(bag: ExecutionBag, { resumeAttempt, known }: Writing): string {
-  const dropped: string[] = [];
-  const written = (entries: readonly (readonly [name: string, value: unknown])[], place = '') =>
-    entries.flatMap(([name, value]) => {
-      try {
-        const json: string | undefined = JSON.stringify(value);
-        return json === undefined ? [] : [`${JSON.stringify(name)}:${json}`];
-      } catch {
-        dropped.push(place + name);
-        return [];
-      }
-    });
+export interface ResultsApart {
+  /** Whether the result is kept already, as it is now. */
+  has(key: string, value: unknown): boolean;
+  /** Answers whether it takes the result. */
+  take(key: string, value: unknown, entry: string): boolean;
+}
 
-  const results = Object.entries(bag.results)
-    .filter(([key, value]) => !known || !Object.hasOwn(known, key) || known[key] !== value)
-    .map(([key, value]) => [key, packValue(value, bag.results)] as const);
+/** A value that cannot be written is left out, with a warning. */
+export function serializeBag(bag: ExecutionBag, writing: Writing): string {
+  const { resumeAttempt, known, apart } = writing;
+  const dropped: string[] = [];
+  const entryOf = (name: string, value: unknown, place = ''): string[] => {
+    try {
+      const json: string | undefined = JSON.stringify(value);
+      return json === undefined ? [] : [`${JSON.stringify(name)}:${json}`];
+    } catch {
+      dropped.push(place + name);
+      return [];
+    }
+  };
+
+  const { results } = bag;
+  // What is kept by itself cannot rely on what stands beside it, which may change.
+  const container = apart ? {} : results;
+  const entries = Object.entries(results).flatMap(([key, value]) => {
+    if (known && Object.hasOwn(known, key) && known[key] === value) return [];
+    if (apart?.has(key, value)) return [];
+    const entry = entryOf(key, packValue(value, results, container), 'results.');
+    return entry[0] && apart?.take(key, value, entry[0]) ? [] : entry;
+  });
   const fields = [
-    ...written([
-      ['resumeAttempt', resumeAttempt],
-      ...SLOTS.map((slot) => [slot, bag[slot]] as const),
-    ]),
-    `"results":{${written(results, 'results.').join(',')}}`,
+    ...entryOf('resumeAttempt', resumeAttempt),
+    ...SLOTS.flatMap((slot) => entryOf(slot, bag[slot])),
+    `"results":{${entries.join(',')}}`,
   ];
   if (dropped.length > 0) {
     log.warn(
@@ -59,6 +72,14 @@ export function serializeBag(bag: ExecutionBag, { resumeAttempt, known }: Writin
     );
   }
   return `{${fields.join(',')}}`;
+}
+
+/** The whole text of a state from which results were kept apart. */
+export function joinState(state: string, entries: readonly string[]): string {
+  const end = '}}';
+  const open = state.slice(0, -end.length);
+  const written = open.endsWith('{') ? [] : [''];
+  return entries.length > 0 ? open + [...written, ...entries].join(',') + end : state;
 }
 
 /** Null for a text that is no checkpoint. */

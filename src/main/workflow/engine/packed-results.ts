@@ -16,8 +16,15 @@ interface PackedList {
   readonly items: readonly JsonRecord[];
 }
 
-/** The value as it is to be written, given the record that it is an entry of. */
-export function packValue(value: unknown, container: JsonRecord): unknown {
+/**
+ * The value as it is to be written, given the record that it is an entry of. The text may name what
+ * stands in `nameable`, which is that record unless its other entries are written elsewhere.
+ */
+export function packValue(
+  value: unknown,
+  container: JsonRecord,
+  nameable: JsonRecord = container,
+): unknown {
   if (!isListOfRecords(value) || !sharesMuch(value, container)) return value;
   const [first = {}, ...others] = value;
   const shared = new Set(
@@ -25,7 +32,7 @@ export function packValue(value: unknown, container: JsonRecord): unknown {
       others.every((record) => Object.hasOwn(record, key) && record[key] === first[key]),
     ),
   );
-  const beside = [...shared].filter((key) => container[key] === first[key]);
+  const beside = [...shared].filter((key) => isEntry(nameable, key, first[key]));
   const packed: PackedList = {
     beside,
     common: packEntries(first, (key) => shared.has(key) && !beside.includes(key)),
@@ -58,6 +65,9 @@ function packEntries(record: JsonRecord, isWanted: (key: string) => boolean): Js
   const wanted = Object.keys(record).filter(isWanted);
   return Object.fromEntries(wanted.map((key) => [key, packValue(record[key], record)]));
 }
+
+const isEntry = (record: JsonRecord, key: string, value: unknown): boolean =>
+  Object.hasOwn(record, key) && record[key] === value;
 
 const isPacked = (value: unknown): value is { readonly [PACKED]: PackedList } =>
   isRecord(value) && PACKED in value;

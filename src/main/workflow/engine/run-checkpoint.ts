@@ -6,17 +6,26 @@ import { withTransaction } from '../../database/client';
 import { taskCheckpointRepo } from '../../database/repos/task-checkpoint-repo';
 import {
   type ExecutionCheckpoint,
+  joinState,
   parseExecutionState,
   serializeBag,
 } from './execution-checkpoint';
 
 const log = createLogger('engine');
 
+/** Results longer than this are stored by themselves, and written again only when they change. */
+const LARGE_RESULT_LENGTH = 20_000;
+
+/** Under which their places begin. */
+const LARGE = 'result ';
+
 /** Keeps a run's data, so that a later run can go on after the last step that is done. */
 export class RunCheckpoint {
   readonly #taskId: string;
   readonly #attempt: number;
   readonly #bag: ExecutionBag;
+  /** The large results as they are stored. */
+  readonly #large = new Map<string, unknown>();
   #open = true;
   #saved = false;
 
@@ -25,7 +34,7 @@ export class RunCheckpoint {
     this.#taskId = taskId;
     this.#attempt = attempt;
     this.#bag = bag;
-    if (resumes) taskCheckpointRepo.remove(taskId);
+    if (resumes) forgetBag(taskId);
     else taskCheckpointRepo.removeAll(taskId);
   }
 
@@ -36,12 +45,10 @@ export class RunCheckpoint {
 
   /** Keeps how far a round of a loop has come. `known` are the results that it began with. */
   saveRound(place: string, bag: ExecutionBag, known: JsonRecord): void {
-    this.#write(() =>
-      withTransaction(() => {
-        taskCheckpointRepo.save(this.#taskId, serializeBag(bag, { known }), place);
-        if (!this.#saved) this.#saveBag();
-      }),
-    );
+    this.#write(() => {
+      taskCheckpointRepo.save(this.#taskId, serializeBag(bag, { known }), place);
+      if (!this.#saved) this.#saveBag();
+    });
   }
 
   readRound(place: string, known: JsonRecord): ExecutionCheckpoint | null {
@@ -64,21 +71,49 @@ export class RunCheckpoint {
   }
 
   #saveBag(): void {
-    taskCheckpointRepo.save(this.#taskId, this.text());
+    const taskId = this.#taskId;
+    const { results } = this.#bag;
+    for (const [key, value] of this.#large) {
+      if (results[key] === value) continue;
+      this.#large.delete(key);
+      taskCheckpointRepo.remove(taskId, LARGE + key);
+    }
+    const state = serializeBag(this.#bag, {
+      resumeAttempt: this.#attempt,
+      apart: {
+        has: (key) => this.#large.has(key),
+        take: (key, value, entry) => {
+          if (entry.length < LARGE_RESULT_LENGTH) return false;
+          taskCheckpointRepo.save(taskId, entry, LARGE + key);
+          this.#large.set(key, value);
+          return true;
+        },
+      },
+    });
+    taskCheckpointRepo.save(taskId, state);
     this.#saved = true;
   }
 
+  /** All of it, or nothing. */
   #write(write: () => void): void {
     if (!this.#open) return;
     try {
-      write();
+      withTransaction(write);
     } catch (error) {
+      // What was written of the large results is gone with the rest.
+      this.#large.clear();
       log.warn('Failed to persist execution state checkpoint', { taskId: this.#taskId, error });
     }
   }
 }
 
+function forgetBag(taskId: string): void {
+  taskCheckpointRepo.remove(taskId);
+  taskCheckpointRepo.removeUnder(taskId, LARGE);
+}
+
 /** What a run kept until its process ended, or undefined when it had not done anything. */
 export function interruptedState(taskId: string): string | undefined {
-  return taskCheckpointRepo.get(taskId) ?? undefined;
+  const state = taskCheckpointRepo.get(taskId);
+  return state === null ? undefined : joinState(state, taskCheckpointRepo.listUnder(taskId, LARGE));
 }
