@@ -16,3 +16,19 @@ export interface McpServerConfig {
   readonly allowedEnvironments: readonly string[];
   readonly durableTasksEnabled: boolean;
 }
+
+/** What an MCP server wants to know from the user before it goes on. */
+export interface McpElicitation {
+  readonly id: string;
+  readonly serverId: string;
+  readonly serverName: string;
+  readonly remoteTaskId: string | null;
+  readonly toolName: string | null;
+  readonly status: 'pending' | 'accepted' | 'declined' | 'cancelled';
+  readonly message: string;
+  /** The form, as a JSON schema. */
+  readonly requestedSchema: Readonly<Record<string, unknown>>;
+  readonly response: Readonly<Record<string, unknown>> | null;
+  readonly createdAt: string;
+  readonly resolvedAt: string | null;
+}

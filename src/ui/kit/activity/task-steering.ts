@@ -1,10 +1,15 @@
 import { Service, inject } from '@angular/core';
 
+import type { PendingWorkflowApproval } from '#shared/records/task';
+
 import { failureText } from '../../services/failure-text';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
 
-/** Holds and ends runs. When that fails, the user is told; nothing else has to be handled. */
+/**
+ * Holds and ends runs, and answers what they wait for. When that fails, the user is told; nothing
+ * else has to be handled.
+ */
 @Service()
 export class TaskSteering {
   private readonly tasks = inject(TaskStore);
@@ -14,6 +19,23 @@ export class TaskSteering {
   resume = (id: string) => this.tell('Task Not Resumed', this.tasks.resume(id));
   cancel = (id: string) => this.tell('Task Not Cancelled', this.tasks.cancel(id));
   forceStop = (id: string) => this.tell('Task Not Stopped', this.tasks.forceStop(id));
+
+  /** Resolves with whether the answer counts. Another answer for the same task may be on its way. */
+  async resolveApproval(
+    approval: Pick<PendingWorkflowApproval, 'taskId' | 'workItemId'>,
+    approved: boolean,
+    note?: string,
+  ): Promise<boolean> {
+    if (this.tasks.resolvingApprovals().has(approval.taskId)) return false;
+    try {
+      await this.tasks.resolveApproval(approval, approved, note);
+      this.toasts.success(approved ? 'Workflow Approved' : 'Workflow Rejected');
+      return true;
+    } catch (error) {
+      this.toasts.error('Approval Not Updated', failureText(error, 'Try again.'));
+      return false;
+    }
+  }
 
   private async tell(title: string, command: Promise<void>): Promise<void> {
     try {

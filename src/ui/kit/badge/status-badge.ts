@@ -1,6 +1,7 @@
 import {
   Component,
   DestroyRef,
+  booleanAttribute,
   computed,
   inject,
   input,
@@ -30,6 +31,9 @@ export class StatusBadgeComponent {
   readonly reason = input<string | null>();
   readonly reasonTitle = input('');
   readonly reasonHint = input('Open details for step logs and execution history.');
+
+  /** For a badge within a link or a button, which is the one to have the focus. */
+  readonly plain = input(false, { transform: booleanAttribute });
 
   private readonly panel = viewChild.required(FloatingPanelDirective);
   protected readonly open = computed(() => this.panel().isOpen());

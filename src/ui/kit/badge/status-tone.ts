@@ -1,8 +1,17 @@
 /** Statuses of runs, steps and services by the colour that says how it went. */
 const statuses = {
-  success: ['COMPLETED', 'SUCCEEDED', 'UP'],
-  danger: ['FAILED', 'DOWN', 'ERROR'],
-  warning: ['BLOCKED', 'CANCELLED', 'PAUSED', 'PAUSED_SCHEDULE', 'SKIPPED', 'WARN', 'DEGRADED'],
+  success: ['COMPLETED', 'SUCCEEDED', 'UP', 'APPROVED'],
+  danger: ['FAILED', 'DOWN', 'ERROR', 'REJECTED'],
+  warning: [
+    'BLOCKED',
+    'CANCELLED',
+    'PAUSED',
+    'PAUSED_SCHEDULE',
+    'SKIPPED',
+    'WARN',
+    'DEGRADED',
+    'EXPIRED',
+  ],
   'text-muted': ['QUEUED', 'CREATED', 'PENDING'],
 };
 

@@ -1,1 +1,95 @@
-export { ComingScreenComponent as default } from '../coming-screen';
+import { DatePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import { IPC } from '#shared/channels';
+import type { McpElicitation } from '#shared/records/mcp-server';
+import type { ProviderStats } from '#shared/records/provider';
+import type { Task } from '#shared/records/task';
+
+import { statusText } from '../../kit/badge/status-text';
+import { IconComponent } from '../../kit/icon/icon';
+import { PageHeaderComponent } from '../../kit/page/page-header';
+import { PageStateComponent } from '../../kit/page/page-state';
+import { SkeletonComponent } from '../../kit/page/skeleton';
+import { failureText } from '../../services/failure-text';
+import { type InboxCategory, InboxLifecycleService } from '../../services/inbox-lifecycle';
+import { IpcClient } from '../../services/ipc-client';
+import { ToastService } from '../../services/toast';
+import { ApprovalsSectionComponent } from './approvals-section';
+import { CARDS, SECTIONS } from './categories';
+import { InboxEntryComponent } from './inbox-entry';
+import { InboxSectionComponent } from './inbox-section';
+import { InboxView } from './inbox-view';
+
+const counted = (count: number, what: string): string =>
+  `${count} ${what}${count === 1 ? '' : 's'}`;
+
+/** Everything that waits for the user or went wrong, in one place. */
+@Component({
+  selector: 'qx-inbox',
+  imports: [
+    ApprovalsSectionComponent,
+    DatePipe,
+    IconComponent,
+    InboxEntryComponent,
+    InboxSectionComponent,
+    PageHeaderComponent,
+    PageStateComponent,
+    RouterLink,
+    SkeletonComponent,
+  ],
+  providers: [InboxView],
+  templateUrl: './inbox.html',
+  styleUrl: './inbox.css',
+})
+export default class InboxComponent {
+  protected readonly view = inject(InboxView);
+  private readonly lifecycle = inject(InboxLifecycleService);
+  private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
+
+  protected readonly cards = CARDS;
+  protected readonly sections = SECTIONS;
+  protected readonly statusText = statusText;
+  protected readonly unread = this.lifecycle.unreadCount;
+  protected readonly state = computed(() => {
+    if (this.view.loading()) return 'loading';
+    return this.view.counts().all === 0 ? 'empty' : 'content';
+  });
+
+  constructor() {
+    // What the window knows already shows at once.
+    const quiet = this.view.counts().all > 0;
+    if (quiet) this.view.loading.set(false);
+    void this.view.refresh({ quiet });
+  }
+
+  protected selectFilter(category: InboxCategory): void {
+    this.view.filter.set(category);
+  }
+
+  protected markAllAsRead(): void {
+    this.lifecycle.markAllAsSeen(this.view.mcpElicitations().map(({ id }) => id));
+  }
+
+  protected async resolveMcp({ id }: McpElicitation, action: 'decline' | 'cancel'): Promise<void> {
+    try {
+      await this.ipc.invoke(IPC.mcp.resolveElicitation, { id, action });
+      this.toasts.success(action === 'decline' ? 'Request Declined' : 'Operation Cancelled');
+    } catch (error) {
+      this.toasts.error('Request Not Answered', failureText(error, 'Try again.'));
+    }
+  }
+
+  protected failureOf({ status, errorMessage }: Task): string {
+    if (errorMessage) return errorMessage;
+    return status === 'BLOCKED'
+      ? 'Task is blocked and needs review.'
+      : 'Task failed without a recorded error message.';
+  }
+
+  protected troubleOf({ errors, rateLimits }: ProviderStats): string {
+    return `${counted(errors, 'error')} and ${counted(rateLimits, 'rate limit')}.`;
+  }
+}

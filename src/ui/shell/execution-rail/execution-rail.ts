@@ -1,11 +1,21 @@
 import { DatePipe } from '@angular/common';
-import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  afterRenderEffect,
+  computed,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import type { TaskStepRecord } from '#shared/records/task';
 
 import { latestAttempt } from '../../kit/activity/latest-attempt';
 import { TaskSteering } from '../../kit/activity/task-steering';
+import { statusText } from '../../kit/badge/status-text';
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { LoaderComponent } from '../../kit/small/loader';
@@ -32,6 +42,7 @@ export class ExecutionRail {
   private readonly route = inject(CurrentRoute);
   protected readonly steering = inject(TaskSteering);
 
+  private readonly runningMarker = viewChild('running', { read: ElementRef<HTMLElement> });
   protected readonly hidden = signal(readStored(HIDDEN_KEY) === true);
   private readonly hovered = signal<{ id: string; x: number; y: number } | undefined>(undefined);
   private hideTimer: ReturnType<typeof setTimeout> | undefined;
@@ -55,9 +66,15 @@ export class ExecutionRail {
     return hovered && step && { ...hovered, step, log: tailLogsText(step) };
   });
   protected readonly stepSummary = stepSummary;
+  protected readonly statusText = statusText;
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.cancelHide());
+    // The step that runs stays in view.
+    afterRenderEffect(() => {
+      const running = this.runningMarker()?.nativeElement.closest('button');
+      running?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' });
+    });
     // What fails to load arrives with the next event.
     this.tasks.load().catch(() => undefined);
   }

@@ -4,7 +4,7 @@ import type { TaskStepRecord } from '#shared/records/task';
 import type { StepStatus } from '#shared/task-status';
 
 import { IconComponent } from '../../icon/icon';
-import { type StepText, logLines, stepTexts } from './step-texts';
+import { type StepText, latestLog, stepTexts } from './step-texts';
 import { durationText, percentOf, stepTime } from './step-times';
 
 /** How each way to end looks. */
@@ -41,7 +41,7 @@ export class PastStepComponent {
   protected readonly percent = computed(() => percentOf(this.step(), this.total()));
   protected readonly texts = computed(() => (this.expanded() ? stepTexts(this.step()) : []));
   protected readonly isOpen = computed(() => this.texts().length > 0);
-  protected readonly latestLog = computed(() => logLines(this.step()).at(-1) ?? '');
+  protected readonly latestLog = computed(() => latestLog(this.step()));
 
   protected keyOf({ id }: StepText): string {
     return `${this.step().id}-${id}`;

@@ -1,6 +1,7 @@
 import type { TaskStepRecord } from '#shared/records/task';
 
 import { prettyJson } from '../../result/pretty-json';
+import { readableLogLine } from '../readable-log';
 
 const CONFIGURATION = /^configuration:\s*/i;
 
@@ -21,6 +22,11 @@ function lines({ logs }: TaskStepRecord): string[] {
 
 export function logLines(step: TaskStepRecord): string[] {
   return lines(step).filter((line) => !CONFIGURATION.test(line));
+}
+
+/** What the step said last, as people read it. */
+export function latestLog(step: TaskStepRecord): string {
+  return readableLogLine(logLines(step).at(-1) ?? '');
 }
 
 /** What the step was told to do, in one line. */

@@ -16,7 +16,7 @@ import { copyToClipboard } from '../../small/clipboard';
 import { LoaderComponent } from '../../small/loader';
 import { AgentActivityComponent } from '../feed/agent-activity';
 import { PastStepComponent, hasEnded } from './past-step';
-import { logLines } from './step-texts';
+import { latestLog } from './step-texts';
 import { stepDurationMs } from './step-times';
 
 /** How long a button shows that it has copied, in milliseconds. */
@@ -57,7 +57,7 @@ export class WorkflowStepTimelineComponent {
   );
   protected readonly latestLog = computed(() => {
     const step = this.runningStep();
-    return step && logLines(step).at(-1);
+    return step && latestLog(step);
   });
   /** Whether an agent works in the running step. */
   protected readonly hasAgentActivity = computed(() => {

@@ -1,0 +1,66 @@
+import { DatePipe } from '@angular/common';
+import { Component, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import type { HumanWorkItemView } from '#shared/records/human-work';
+
+import { runningDuration } from '../../kit/activity/durations';
+import { TaskSteering } from '../../kit/activity/task-steering';
+import { StatusBadgeComponent } from '../../kit/badge/status-badge';
+import { tickingClock } from '../../kit/small/ticking-clock';
+import { TaskStore } from '../../services/task-store';
+import { SECTIONS } from './categories';
+import { InboxEntryComponent } from './inbox-entry';
+import { InboxSectionComponent } from './inbox-section';
+import { type InboxApproval, InboxView } from './inbox-view';
+import { WorkItemPanelComponent } from './work-item-panel';
+
+/** Runs that wait for a decision, and the latest decisions. */
+@Component({
+  selector: 'qx-approvals-section',
+  imports: [
+    DatePipe,
+    InboxEntryComponent,
+    InboxSectionComponent,
+    RouterLink,
+    StatusBadgeComponent,
+    WorkItemPanelComponent,
+  ],
+  templateUrl: './approvals-section.html',
+  styleUrl: './approvals-section.css',
+})
+export class ApprovalsSectionComponent {
+  protected readonly view = inject(InboxView);
+  private readonly tasks = inject(TaskStore);
+  private readonly steering = inject(TaskSteering);
+  private readonly now = tickingClock();
+
+  protected readonly texts = SECTIONS.approvals;
+  /** The id of the work item whose panel is open. */
+  protected readonly selectedWorkId = signal<string | undefined>(undefined);
+  protected readonly comment = signal('');
+
+  protected noteOf({ expiresAt, work }: InboxApproval): string {
+    const left = expiresAt - this.now();
+    const expiry = left > 0 ? `Expires in ${runningDuration(left)}` : 'Expired';
+    if (!work) return expiry;
+    return `${expiry} · ${work.assignee} · ${work.priority}${work.escalated ? ' · escalated' : ''}`;
+  }
+
+  protected isResolving({ taskId }: InboxApproval): boolean {
+    return this.tasks.resolvingApprovals().has(taskId);
+  }
+
+  protected async resolve(approval: InboxApproval, approved: boolean): Promise<void> {
+    const isOpen = approval.work?.id === this.selectedWorkId();
+    const note = isOpen ? this.comment() : '';
+    if (!(await this.steering.resolveApproval(approval, approved, note))) return;
+    this.selectedWorkId.set(undefined);
+    await this.view.loadWorkItems().catch(() => undefined);
+  }
+
+  protected manageWork({ id }: HumanWorkItemView): void {
+    this.comment.set('');
+    this.selectedWorkId.update((open) => (open === id ? undefined : id));
+  }
+}

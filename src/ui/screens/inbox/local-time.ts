@@ -1,0 +1,14 @@
+/** An ISO 8601 time as the value of a local date-and-time field; empty without one. */
+export function toLocalTime(iso: string | null): string {
+  const time = new Date(iso ?? '');
+  if (Number.isNaN(time.getTime())) return '';
+  const local = new Date(time.getTime() - time.getTimezoneOffset() * 60_000);
+  return local.toISOString().slice(0, 16);
+}
+
+/** The value of such a field as an ISO 8601 time in UTC. */
+export function fromLocalTime(value: string): string {
+  const time = new Date(value);
+  if (Number.isNaN(time.getTime())) throw new Error('Enter a date and a time.');
+  return time.toISOString();
+}

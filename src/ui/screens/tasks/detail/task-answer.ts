@@ -1,0 +1,74 @@
+import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
+import { DomSanitizer } from '@angular/platform-browser';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { handleCodeBlockClick } from '../../../kit/markdown/handle-code-block-click';
+import { renderMarkdown } from '../../../kit/markdown/render-markdown';
+import { copyToClipboard } from '../../../kit/small/clipboard';
+import { ToastService } from '../../../services/toast';
+
+const CONFIRMATION = 2000;
+
+/** What the run has answered, as a document. */
+@Component({
+  selector: 'qx-task-answer',
+  imports: [IconComponent],
+  template: `
+    <header>
+      <h2>Answer</h2>
+      <button
+        type="button"
+        class="qx-button qx-button-small"
+        title="Copy the answer as Markdown"
+        (click)="copyReply()"
+      >
+        <qx-icon [name]="copied() ? 'check' : 'copy'" [size]="13" />
+        {{ copied() ? 'Copied' : 'Copy' }}
+      </button>
+    </header>
+    <div class="qx-markdown" [innerHTML]="html()" (click)="onClick($event)"></div>
+  `,
+  styles: `
+    header {
+      display: flex;
+      align-items: center;
+      justify-content: space-between;
+      margin-bottom: var(--qx-space-3);
+    }
+
+    h2 {
+      font-size: var(--qx-type-title);
+    }
+  `,
+})
+export class TaskAnswerComponent {
+  readonly reply = input.required<string>();
+
+  private readonly sanitizer = inject(DomSanitizer);
+  private readonly toasts = inject(ToastService);
+  private revert: ReturnType<typeof setTimeout> | undefined;
+  protected readonly copied = signal(false);
+  // The renderer escapes all that comes from the reply.
+  protected readonly html = computed(() =>
+    this.sanitizer.bypassSecurityTrustHtml(renderMarkdown(this.reply(), { interactive: true })),
+  );
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.revert));
+  }
+
+  protected onClick(event: Event): void {
+    handleCodeBlockClick(event, { onCopyFailed: () => this.tellFailure() });
+  }
+
+  protected async copyReply(): Promise<void> {
+    if (!(await copyToClipboard(this.reply()))) return this.tellFailure();
+    this.copied.set(true);
+    clearTimeout(this.revert);
+    this.revert = setTimeout(() => this.copied.set(false), CONFIRMATION);
+  }
+
+  private tellFailure(): void {
+    this.toasts.error('Not Copied', 'The clipboard is not available.');
+  }
+}

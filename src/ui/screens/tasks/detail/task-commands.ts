@@ -1,0 +1,83 @@
+import { Injectable, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+
+import { IPC } from '#shared/channels';
+import type { Task, TaskRetryMode } from '#shared/records/task';
+
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
+import { TaskStore } from '../../../services/task-store';
+import { ToastService } from '../../../services/toast';
+
+/** What the page of a task can do with it, beside holding and ending its run. */
+@Injectable()
+export class TaskCommands {
+  private readonly store = inject(TaskStore);
+  private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
+  private readonly confirmations = inject(ConfirmService);
+  private readonly router = inject(Router);
+
+  readonly recoveryBusy = signal(false);
+  readonly folderError = signal('');
+
+  /** Runs the task again, without a mode in the way that is sound for it. */
+  async recover({ id }: Task, mode?: TaskRetryMode): Promise<void> {
+    if (this.recoveryBusy()) return;
+    this.recoveryBusy.set(true);
+    try {
+      await this.store.retry(id, mode);
+      this.toasts.success('Task Restarted', 'Its steps appear here as they run.');
+    } catch (error) {
+      this.toasts.error('Task Not Restarted', failureText(error, 'Try again.'));
+    } finally {
+      this.recoveryBusy.set(false);
+    }
+  }
+
+  async exportReport({ id }: Task): Promise<void> {
+    try {
+      const file = await this.ipc.invoke(IPC.task.exportSnapshot, { id, format: 'markdown' });
+      if (file) this.toasts.success('Report Exported', file.path);
+    } catch (error) {
+      this.toasts.error('Report Not Exported', failureText(error, 'Try again.'));
+    }
+  }
+
+  async openFolder(id: string): Promise<void> {
+    this.folderError.set('');
+    try {
+      await this.store.openWorkspace(id);
+    } catch (error) {
+      this.folderError.set(failureText(error, 'The folder could not be opened.'));
+    }
+  }
+
+  /** With the system's program for such files. */
+  async openFile(id: string, path: string): Promise<void> {
+    this.folderError.set('');
+    try {
+      await this.store.openFileExternal(id, path);
+    } catch (error) {
+      this.folderError.set(failureText(error, 'The file could not be opened.'));
+    }
+  }
+
+  async confirmDelete({ id, name }: Task): Promise<void> {
+    const isSure = await this.confirmations.confirm({
+      title: 'Delete task?',
+      message: `"${name}" will be removed with its steps and history. A run that is still going ends first.`,
+      confirmText: 'Delete',
+      danger: true,
+    });
+    if (!isSure) return;
+    try {
+      await this.store.remove(id);
+      this.toasts.success('Task Deleted', name);
+      await this.router.navigate(['/tasks']);
+    } catch (error) {
+      this.toasts.error('Task Not Deleted', failureText(error, 'Try again.'));
+    }
+  }
+}

@@ -1,0 +1,62 @@
+import { DatePipe } from '@angular/common';
+import { Component, input } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import type { Task } from '#shared/records/task';
+
+import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
+
+/** What is known of a task beside its steps. */
+@Component({
+  selector: 'qx-task-facts',
+  imports: [DatePipe, RouterLink, StatusBadgeComponent],
+  template: `
+    <h2>Metadata</h2>
+    <dl>
+      <div>
+        <dt>Status</dt>
+        <dd><qx-status-badge [status]="task().status" [reason]="task().errorMessage" /></dd>
+      </div>
+      <div>
+        <dt>Retries</dt>
+        <dd>
+          <a [routerLink]="['/tasks', task().id, 'history']" title="Show the history of runs">{{
+            task().retryCount
+          }}</a>
+        </dd>
+      </div>
+      <div>
+        <dt>Workflow</dt>
+        <dd>{{ task().workflowId }}</dd>
+      </div>
+      @for (time of times; track time.label) {
+        <div>
+          <dt>{{ time.label }}</dt>
+          <dd>{{ (task()[time.field] | date: 'medium') ?? '—' }}</dd>
+        </div>
+      }
+      @if (task().repositoryUrl; as url) {
+        <div>
+          <dt>Repository</dt>
+          <dd>{{ url }}</dd>
+        </div>
+      }
+      @if (task().prompt; as prompt) {
+        <div class="prompt">
+          <dt>Prompt</dt>
+          <dd tabindex="0">{{ prompt }}</dd>
+        </div>
+      }
+    </dl>
+  `,
+  styleUrl: './task-facts.css',
+})
+export class TaskFactsComponent {
+  readonly task = input.required<Task>();
+
+  protected readonly times = [
+    { label: 'Created', field: 'createdAt' },
+    { label: 'Started', field: 'startedAt' },
+    { label: 'Completed', field: 'completedAt' },
+  ] as const;
+}

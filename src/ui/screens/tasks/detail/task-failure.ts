@@ -1,0 +1,51 @@
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+
+import type { RecoveryPlan, Task, TaskStepRecord } from '#shared/records/task';
+
+import { readableLog } from '../../../kit/activity/readable-log';
+import { IconComponent } from '../../../kit/icon/icon';
+import { TaskStore } from '../../../services/task-store';
+import { AgentEvidenceComponent } from './agent-evidence';
+import { TaskCommands } from './task-commands';
+
+/** Why a task failed or waits, and the ways to go on. */
+@Component({
+  selector: 'qx-task-failure',
+  imports: [AgentEvidenceComponent, IconComponent],
+  host: { '[class]': "isBlocked() ? 'qx-tone-warning' : 'qx-tone-danger'" },
+  templateUrl: './task-failure.html',
+  styleUrl: './task-failure.css',
+})
+export class TaskFailureComponent {
+  readonly task = input.required<Task>();
+  readonly steps = input.required<readonly TaskStepRecord[]>();
+
+  private readonly store = inject(TaskStore);
+  protected readonly commands = inject(TaskCommands);
+  protected readonly recoveryPlan = signal<RecoveryPlan | null>(null);
+  protected readonly showEvidence = signal(false);
+  protected readonly showTrace = signal(false);
+
+  protected readonly isBlocked = computed(() => this.task().status === 'BLOCKED');
+  protected readonly failedStep = computed(() =>
+    this.steps().find(({ status }) => status === 'FAILED'),
+  );
+  protected readonly trace = computed(() =>
+    readableLog(this.failedStep()?.logs ?? null).join('\n'),
+  );
+
+  constructor() {
+    // What is sound depends on how far the latest attempt came.
+    const failedRun = computed(() => `${this.task().status} ${this.task().retryCount}`);
+    effect(() => {
+      failedRun();
+      untracked(() => this.loadPlan());
+    });
+  }
+
+  /** Without a plan there is still "Recover", which finds out by itself. */
+  private async loadPlan(): Promise<void> {
+    const plan = await this.store.recoveryPlan(this.task().id).catch(() => null);
+    this.recoveryPlan.set(plan);
+  }
+}

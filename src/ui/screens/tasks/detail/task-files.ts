@@ -1,0 +1,64 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, inject, input } from '@angular/core';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { TaskStore } from '../../../services/task-store';
+import { fileLook } from './file-presentation';
+import { TaskCommands } from './task-commands';
+
+/** The files that a run has made or changed. */
+@Component({
+  selector: 'qx-task-files',
+  imports: [DatePipe, IconComponent],
+  template: `
+    <header>
+      <h2>Output</h2>
+      <button
+        type="button"
+        class="qx-button qx-button-small"
+        (click)="commands.openFolder(taskId())"
+      >
+        <qx-icon name="folder-open" [size]="14" />
+        Open Folder
+      </button>
+    </header>
+    @if (output(); as output) {
+      <p class="workspace">
+        <span>Workspace</span> <code>{{ output.workspaceDir }}</code>
+      </p>
+      @if (output.files.length > 0) {
+        <ul>
+          @for (file of output.files; track file.file) {
+            <li>
+              <button type="button" (click)="commands.openFile(taskId(), file.file)">
+                <qx-icon
+                  [name]="look(file.file).icon"
+                  [size]="15"
+                  [style.color]="'var(--qx-' + look(file.file).color + ')'"
+                />
+                <span class="path">{{ file.file }}</span>
+                <time>{{ file.timestamp | date: 'short' }}</time>
+              </button>
+            </li>
+          }
+        </ul>
+      } @else {
+        <p class="qx-hint">
+          This task produced no file changes. Open the folder to inspect the workspace.
+        </p>
+      }
+    }
+    @if (commands.folderError(); as error) {
+      <p class="error" role="alert">{{ error }}</p>
+    }
+  `,
+  styleUrl: './task-files.css',
+})
+export class TaskFilesComponent {
+  readonly taskId = input.required<string>();
+
+  protected readonly commands = inject(TaskCommands);
+  private readonly store = inject(TaskStore);
+  protected readonly look = fileLook;
+  protected readonly output = computed(() => this.store.selectedFiles());
+}

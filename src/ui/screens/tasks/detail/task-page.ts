@@ -1,0 +1,76 @@
+import { Component, computed, effect, inject, input, untracked } from '@angular/core';
+
+import type { Task } from '#shared/records/task';
+
+import { latestAttempt } from '../../../kit/activity/latest-attempt';
+import { PageHeaderComponent } from '../../../kit/page/page-header';
+import { isSettled } from '../../../services/task-list';
+import { TaskStore } from '../../../services/task-store';
+import { ApprovalBannerComponent } from './approval-banner';
+import { TaskActionsComponent } from './task-actions';
+import { TaskAnswerComponent } from './task-answer';
+import { TaskCommands } from './task-commands';
+import { TaskFactsComponent } from './task-facts';
+import { TaskFailureComponent } from './task-failure';
+import { TaskFilesComponent } from './task-files';
+import { TaskStepsComponent } from './task-steps';
+
+/** Everything about one task: what it was asked, how it went, and what came of it. */
+@Component({
+  selector: 'qx-task-page',
+  imports: [
+    ApprovalBannerComponent,
+    PageHeaderComponent,
+    TaskActionsComponent,
+    TaskAnswerComponent,
+    TaskFactsComponent,
+    TaskFailureComponent,
+    TaskFilesComponent,
+    TaskStepsComponent,
+  ],
+  providers: [TaskCommands],
+  template: `
+    <qx-page-header [title]="task().name" [subtitle]="'Task ' + task().id">
+      <qx-task-actions [task]="task()" />
+    </qx-page-header>
+    <div class="content">
+      @for (approval of approvals(); track approval.workItemId) {
+        <qx-approval-banner [approval]="approval" />
+      }
+      @if (task().reply; as reply) {
+        <qx-task-answer class="qx-card" [reply]="reply" />
+      }
+      <qx-task-facts class="qx-card" [task]="task()" />
+      @if (task().errorMessage) {
+        <qx-task-failure class="qx-card" [task]="task()" [steps]="steps()" />
+      }
+      <qx-task-steps class="qx-card" [task]="task()" [steps]="steps()" />
+      <qx-task-files class="qx-card" [taskId]="task().id" />
+    </div>
+  `,
+  styleUrl: './task-page.css',
+})
+export class TaskPageComponent {
+  readonly task = input.required<Task>();
+
+  private readonly store = inject(TaskStore);
+  private readonly id = computed(() => this.task().id);
+  private readonly isOver = computed(() => isSettled(this.task()));
+  protected readonly steps = computed(() => latestAttempt(this.store.selectedSteps()).steps);
+  protected readonly approvals = computed(() => {
+    const approval = this.store.pendingApprovals().get(this.id());
+    return approval ? [approval] : [];
+  });
+
+  constructor() {
+    let wasOver: boolean | undefined;
+    effect(() => {
+      const isOver = this.isOver();
+      // No event tells of files. What a run has made is there when it ends.
+      if (isOver && wasOver === false) {
+        untracked(() => this.store.select(this.id())).catch(() => undefined);
+      }
+      wasOver = isOver;
+    });
+  }
+}

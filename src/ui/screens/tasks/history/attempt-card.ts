@@ -1,0 +1,54 @@
+import { DatePipe } from '@angular/common';
+import { Component, input } from '@angular/core';
+
+import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
+import { type RunAttempt, lastLog } from './run-attempts';
+
+/** How one run went, step by step. */
+@Component({
+  selector: 'qx-attempt-card',
+  imports: [DatePipe, StatusBadgeComponent],
+  template: `
+    @let run = attempt();
+    <header>
+      <div>
+        <h3>
+          {{ run.number === 1 ? 'Initial run' : 'Execution run ' + run.number }}
+          <small>Run {{ run.number }}</small>
+        </h3>
+        <p>
+          {{ run.startedAt ? (run.startedAt | date: 'medium') : 'Not started' }}
+          @if (run.completedAt) {
+            to {{ run.completedAt | date: 'shortTime' }}
+          }
+        </p>
+      </div>
+      <qx-status-badge [status]="run.status" />
+    </header>
+    <div class="progress">
+      <span>{{ run.completed }}</span>
+      <div class="bar" aria-hidden="true"><div [style.width.%]="run.percent"></div></div>
+      <span>{{ run.steps.length }} steps</span>
+    </div>
+    <ol>
+      @for (step of run.steps; track step.id) {
+        <li>
+          <span class="order">{{ step.order }}</span>
+          <div class="what">
+            <p>{{ step.stepName }}</p>
+            @if (lastLog(step); as line) {
+              <p class="log">{{ line }}</p>
+            }
+          </div>
+          <qx-status-badge [status]="step.status" />
+        </li>
+      }
+    </ol>
+  `,
+  styleUrl: './attempt-card.css',
+})
+export class AttemptCardComponent {
+  readonly attempt = input.required<RunAttempt>();
+
+  protected readonly lastLog = lastLog;
+}
