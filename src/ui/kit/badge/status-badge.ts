@@ -15,6 +15,7 @@ import { FloatingPanelDirective } from '../menu/floating-panel';
 import type { PanelPlace } from '../menu/panel-place';
 import { copyToClipboard } from '../small/clipboard';
 import { reasonPlace } from './reason-place';
+import { statusText } from './status-text';
 import { statusTone } from './status-tone';
 
 let instances = 0;
@@ -43,7 +44,7 @@ export class StatusBadgeComponent {
   private hideTimer = 0;
   private copiedTimer = 0;
 
-  protected readonly label = computed(() => (this.status() ?? '').replaceAll('_', ' '));
+  protected readonly label = computed(() => statusText(this.status() ?? ''));
   protected readonly tone = computed(() => statusTone(this.status() ?? ''));
   protected readonly reasonText = computed(() => (this.reason() ?? '').trim());
   protected readonly isCancelled = computed(() => this.status()?.toUpperCase() === 'CANCELLED');
