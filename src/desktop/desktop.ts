@@ -132,7 +132,7 @@ export interface DesktopWindow {
 
   /** Sends one message to the page. Throws when the window has closed. */
   send(channel: string, message: unknown): void;
-  /** Bytes of sent messages that the page has not taken yet. */
+  /** How many characters of messages the page has not taken yet. */
   readonly backlog: number;
   /** Runs a script in the page and returns its JSON value. */
   run<Result>(script: string): Promise<Result>;

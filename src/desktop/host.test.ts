@@ -178,9 +178,12 @@ it('goes on with a page that hung, and misses nothing', async () => {
     console.log('after');
   })`);
   await vi.waitFor(() => expect(hangs).toHaveBeenCalledOnce(), 10_000);
+  window.send(IPC_EVENTS.taskUpdated, 'x'.repeat(1_000_000));
+  expect(window.backlog).toBeGreaterThan(1_000_000);
   const found = await window.run(`[typeof ${NOTICE_FUNCTION}, location.pathname]`);
   expect(found).toEqual(['undefined', '/']);
   expect(lines).toEqual(['before', 'after']);
+  await vi.waitFor(() => expect(window.backlog).toBeLessThan(1000));
   const outside = new Promise((resolve) => desktop.pages.onExternalLink(resolve));
   await window.run(`void (location.href = 'https://example.com/')`);
   expect(await outside).toBe('https://example.com/');

@@ -16,7 +16,7 @@ export interface WindowSocket {
   readonly address: string;
   /** Sends an event; without a page that is connected it goes nowhere. */
   send(event: string, value: unknown): void;
-  /** Bytes that wait to be sent. */
+  /** Characters that the page has not taken yet. */
   backlog(): number;
   /** Resolves to true once the page answers, and to false when none is connected. */
   heartbeat(): Promise<boolean>;
@@ -43,12 +43,41 @@ async function createSocketServer(): Promise<WebSocketServer> {
   });
 }
 
+/** The page is asked about what it has taken each time that so much more is on its way. */
+const ASK_EVERY = 64_000;
+
+/** Counts what a page has not taken yet. Its socket does not tell: systems and browsers hold much. */
+function createOutbox(socket: WebSocket) {
+  /** For each question that is on its way, how much was sent before it. */
+  const asked: number[] = [];
+  let sent = 0;
+  const ask = () => {
+    asked.push(sent);
+    sent = 0;
+    socket.send(HEARTBEAT);
+  };
+  return {
+    send(text: string) {
+      socket.send(text);
+      sent += text.length;
+      if (sent >= ASK_EVERY) ask();
+    },
+    ask,
+    onAnswer: () => void asked.shift(),
+    backlog: () => asked.reduce((sum, length) => sum + length, sent),
+  };
+}
+
 /** Puts long commands together, which come in pieces. */
-function receiveCommands(socket: WebSocket, receive: (command: Command) => void): void {
+function receiveCommands(
+  socket: WebSocket,
+  onHeartbeat: () => void,
+  receive: (command: Command) => void,
+): void {
   let begun = '';
   socket.on('message', (message) => {
     const piece = String(message);
-    if (piece === HEARTBEAT) return;
+    if (piece === HEARTBEAT) return onHeartbeat();
     const text = begun + piece.slice(1);
     const isWhole = !piece.startsWith(MORE_FOLLOWS);
     begun = isWhole ? '' : text;
@@ -64,6 +93,7 @@ export function createWindowSockets(answer: AnswerCommand): WindowSockets {
     open({ origin, sender }) {
       const path = `/commands/${randomBytes(32).toString('base64url')}`;
       let current: WebSocket | undefined;
+      let outbox: ReturnType<typeof createOutbox> | undefined;
       let beat = (_answers: boolean): void => {};
       // It takes a moment, and the page will ask for it soon.
       server ??= createSocketServer();
@@ -72,21 +102,24 @@ export function createWindowSockets(answer: AnswerCommand): WindowSockets {
         join(socket) {
           current?.close();
           current = socket;
+          const { send, onAnswer } = (outbox = createOutbox(socket));
           socket.on('error', () => socket.terminate());
           socket.on('message', () => beat(true));
           socket.on('close', () => beat(false));
-          receiveCommands(socket, async (command) => socket.send(await answer(command, sender())));
+          receiveCommands(socket, onAnswer, async (command) =>
+            send(await answer(command, sender())),
+          );
         },
       });
       return {
         address: APP_ORIGIN.replace('http', 'ws') + path,
-        send: (event, value) => current?.send(JSON.stringify({ event, value } satisfies FromMain)),
-        backlog: () => current?.bufferedAmount ?? 0,
+        send: (event, value) => outbox?.send(JSON.stringify({ event, value } satisfies FromMain)),
+        backlog: () => outbox?.backlog() ?? 0,
         heartbeat: () =>
           new Promise((resolve) => {
             if (!current || current.readyState !== current.OPEN) return resolve(false);
             beat = resolve;
-            current.send(HEARTBEAT);
+            outbox?.ask();
           }),
         close() {
           windows.delete(path);

@@ -13,8 +13,11 @@ import { startShell, type OutputStream, type ShellProcess } from './shell-proces
 
 /** Output is collected for this long, and then sent at once. */
 const OUTPUT_FLUSH_MS = 50;
-/** With more than this on its way to a window, programs have to wait until it has drawn. */
-const MAX_BACKLOG_BYTES = 8_000_000;
+/** A program that writes more than this meanwhile has to wait. */
+const MAX_PENDING = 600_000;
+/** So it does when a window has not taken this much yet. It would keep all else from the window. */
+const MAX_BACKLOG = 1_000_000;
+const BACKLOG_CHECK_MS = 5;
 
 interface Session {
   readonly taskId: string;
@@ -23,8 +26,6 @@ interface Session {
   readonly pendingOutput: Record<OutputStream, string>;
   flushTimer?: NodeJS.Timeout;
   process?: ShellProcess;
-  /** Set while the shell may not write. */
-  isHeldBack?: boolean;
 }
 
 type Done = { readonly ok: true };
@@ -51,6 +52,7 @@ export const terminalService = {
       cwd,
       onOutput: (text, stream) => {
         session.pendingOutput[stream] += text;
+        if (session.pendingOutput[stream].length > MAX_PENDING) session.process?.pause();
         session.flushTimer ??= setTimeout(flush, OUTPUT_FLUSH_MS, session).unref();
       },
       onExit(code, signal) {
@@ -103,7 +105,7 @@ function find(taskId: string, terminalId: string): Session {
 
 function end(session: Session): void {
   sessions.delete(session.terminalId);
-  // Nobody waits for its output any longer, but it has to be read for the shell to end.
+  // Nobody waits for its output any longer, but a shell ends only once it is read.
   session.process?.resume();
   session.process?.end();
 }
@@ -118,22 +120,15 @@ function flush(session: Session): void {
     pendingOutput[stream] = '';
     eventBus.publish(IPC_EVENTS.terminalOutput, { taskId, terminalId, data, stream });
   }
-  if (!session.isHeldBack && isWindowBehind()) holdBack(session);
-}
-
-/** Keeps a program that writes without end from filling the memory. */
-function holdBack(session: Session): void {
-  session.isHeldBack = true;
-  session.process?.pause();
-  const check = setInterval(() => {
-    if (sessions.has(session.terminalId) && isWindowBehind()) return;
-    clearInterval(check);
-    session.isHeldBack = false;
+  if (sessions.has(terminalId) && isWindowBehind()) {
+    session.process?.pause();
+    session.flushTimer = setTimeout(flush, BACKLOG_CHECK_MS, session).unref();
+  } else {
     session.process?.resume();
-  }, OUTPUT_FLUSH_MS).unref();
+  }
 }
 
 function isWindowBehind(): boolean {
   const windows = desktopIfAny()?.windows.all() ?? [];
-  return windows.some(({ backlog }) => backlog > MAX_BACKLOG_BYTES);
+  return windows.some(({ backlog }) => backlog > MAX_BACKLOG);
 }
