@@ -15,7 +15,7 @@ const SCRIPTS = ['.ts', '.tsx', '.js', '.jsx'];
 
 /** Every part ends where the next begins, so that no text makes the pattern try many ways. */
 const IMPORT =
-  /^[ \t]*(import\b\s*(?:type\b\s*)?(?:[\w$]+\s*(?:,\s*)?)?(?:(?:\{[^}]{0,5000}\}|\*\s*as\s+[\w$]+)\s*)?(?:from\b\s*)?(?:'[^'\n]*'|"[^"\n]*");?)/gm;
+  /^[ \t]*(import\b\s*(?:type\b\s*)?(?:[\w$]+\s*(?:,\s*)?)?(?:(?:\{[^{}]*\}|\*\s*as\s+[\w$]+)\s*)?(?:from\b\s*)?(?:'[^'\n]*'|"[^"\n]*");?)/gm;
 const EXPORT =
   /^[ \t]*export[ \t]+(?:default[ \t]+)?(?:declare[ \t]+)?(?:abstract[ \t]+)?(?:async[ \t]+)?(?:function(?:\*[ \t]*|[ \t]+)|(?:class|interface|type|const|let|enum)[ \t]+)[\p{L}_$].*/gmu;
 

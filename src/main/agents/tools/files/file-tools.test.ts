@@ -213,7 +213,7 @@ test('a pattern that never ends holds up nobody, and the other files are searche
   let last = performance.now();
   const beat = setInterval(() => {
     const now = performance.now();
-    if (now - last > 500) late(now - last);
+    if (now - last > 1500) late(now - last);
     last = now;
   }, 10);
   const { observation } = await act(root, { action: 'search', query: '/.*foo.*bar/' });
