@@ -1,4 +1,5 @@
-import { findIn, mentions, readText } from './project-folder';
+import { findIn, mentions, readText } from '#node/toolchains/folder-files';
+
 import type { CommandPlan } from './run-plan';
 
 /** Starts the archive that a build left, whatever its version is called. */

@@ -1,5 +1,7 @@
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+
+import { findIn } from '#node/toolchains/folder-files';
 
 /** Any of these names makes a folder a project. */
 const PROJECT_MARKERS = [
@@ -28,38 +30,7 @@ const PROJECT_MARKERS = [
   'pyproject.toml',
 ];
 
-const MAX_FILE_BYTES = 500_000;
 const MAX_FOLDERS = 500;
-
-/** The first of the names that exists in a folder. */
-export const findIn = (folder: string, ...names: string[]): string | undefined =>
-  names.find((name) => existsSync(join(folder, name)));
-
-/** The text of a small file; empty when it cannot be read. */
-export function readText(folder: string, name: string): string {
-  const path = join(folder, name);
-  try {
-    return statSync(path).size <= MAX_FILE_BYTES ? readFileSync(path, 'utf8') : '';
-  } catch {
-    return '';
-  }
-}
-
-/** Whether a file holds a word, which is given in small letters. */
-export const mentions = (folder: string, name: string, word: string): boolean =>
-  readText(folder, name).toLowerCase().includes(word);
-
-/** The names below one of the fields of a JSON file that have a text. */
-export function readFields(folder: string, name: string, field: string): string[] {
-  try {
-    const value: unknown = Object(JSON.parse(readText(folder, name)))[field];
-    return Object.entries(Object(value)).flatMap(([key, text]) =>
-      typeof text === 'string' && text.trim() ? key : [],
-    );
-  } catch {
-    return [];
-  }
-}
 
 /** Where the project lies that a workspace holds: its folder itself, or the one folder in it. */
 export function resolveProjectRoot(workspaceDir: string): string {

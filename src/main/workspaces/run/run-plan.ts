@@ -1,8 +1,9 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { findIn, mentions, readFields, readText } from '#node/toolchains/folder-files';
+
 import { jvmPlan } from './jvm-plan';
-import { findIn, mentions, readFields, readText } from './project-folder';
 
 /** How a project is started. */
 export type RunPlan = CommandPlan | StaticPlan;
