@@ -171,8 +171,9 @@ function keepLease(leaseId: string): void {
   }
 }
 
-/** No task may seem to run after its run is over. */
+/** No task may seem to run after its run is over, unless the next start goes on with it. */
 function failUnended(taskId: string, errorMessage: string): void {
+  if (isStopped) return;
   try {
     const status = taskRepo.get(taskId)?.status;
     if (status === undefined || ENDED.has(status)) return;

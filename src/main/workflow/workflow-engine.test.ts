@@ -2,6 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { NonRetryableError } from '#shared/errors';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -9,6 +10,7 @@ import { useTemporaryDatabase } from '../database/database.fixture';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
+import { interruptedState } from './engine/run-checkpoint';
 import { setScript } from './executor/scripted-handlers.fixture';
 import { step } from './executor/scripted-steps.fixture';
 import { latestSteps, sampleTask, stepOutcomes } from './task-run.fixture';
@@ -50,6 +52,24 @@ test('a failed run goes on after the last step that was done, with its results',
   );
   expect(steps[0]?.logs).toContain('(resumed — completed in a previous run)');
   expect(steps[0]?.stepOutputs).toBe('{"fromA":"kept"}');
+});
+
+test('what fails because the application quits is no failure of the task', async () => {
+  const id = sampleTask([step('a'), step('b')]);
+  const first = vi.fn();
+  setScript({
+    a: first,
+    b: () => {
+      workflowEngine.leaveAll();
+      throw new NonRetryableError('The worker was stopped');
+    },
+  });
+  expect(await run(id)).toMatchObject({ status: 'EXECUTING', errorMessage: null });
+
+  setScript({ a: first });
+  taskRepo.update(id, { status: 'QUEUED', executionState: interruptedState(id) });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(first).toHaveBeenCalledTimes(1);
 });
 
 test('a decided condition is not decided again, and its lanes stay as they ended', async () => {

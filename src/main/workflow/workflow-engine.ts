@@ -70,7 +70,7 @@ export const workflowEngine = {
 
   /** Leaves all tasks as they are now: the next start takes them up again. */
   leaveAll(): void {
-    for (const live of runs.values()) live.supersede();
+    for (const live of runs.values()) if (!live.isCancelled) live.supersede();
   },
 };
 

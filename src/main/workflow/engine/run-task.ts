@@ -21,6 +21,11 @@ export class RunTask {
     this.#write({ ...patch, status });
   }
 
+  /** What is done is done, even while the application quits. */
+  complete(patch: Omit<TaskPatch, 'status'>): void {
+    this.#store({ ...patch, status: 'COMPLETED' });
+  }
+
   /** The one line that the task shows while it waits. */
   setMessage(errorMessage: string | null): void {
     if (errorMessage !== this.task.errorMessage) this.#write({ errorMessage });
@@ -28,7 +33,10 @@ export class RunTask {
 
   #write(patch: TaskPatch): void {
     // Another run has the task, or will have it. What this one still has to say is no longer true.
-    if (this.#live.isSuperseded) return;
+    if (!this.#live.isSuperseded) this.#store(patch);
+  }
+
+  #store(patch: TaskPatch): void {
     const stored = taskRepo.update(this.task.id, patch);
     if (!stored) return;
     Object.assign(this.task, stored);

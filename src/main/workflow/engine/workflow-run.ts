@@ -29,7 +29,6 @@ import { publishStep } from '../records/step-records';
 import { assertNotCancelled, type LiveRun } from './live-run';
 import { loadWorkflowForTask } from './load-workflow';
 import { pickPrimaryReply } from './primary-reply';
-import type { RunCheckpoint } from './run-checkpoint';
 import { type PreparedRun, prepareRun } from './run-context';
 import { assertRunnable } from './run-preflight';
 import { RunTask } from './run-task';
@@ -123,7 +122,7 @@ export class WorkflowRun {
       await this.#runSteps(workflow, prepared);
       assertNotCancelled(this.#live);
       const { results } = prepared.context.bag;
-      this.#run.transition('COMPLETED', {
+      this.#run.complete({
         completedAt: now(),
         errorMessage: null,
         executionState: null,
@@ -171,7 +170,7 @@ export class WorkflowRun {
     const { id: taskId, name } = this.#task;
     const durationMs = Date.now() - this.#startedAt;
     try {
-      this.#forget(checkpoint);
+      checkpoint.discard();
       metricsRepo.record('tasks.executed', 1, taskId);
       metricsRepo.record('task.duration.ms', durationMs, taskId);
       if (bag.buildResult) metricsRepo.record('build.result', bag.buildResult.ok ? 1 : 0, taskId);
@@ -204,12 +203,14 @@ export class WorkflowRun {
     const status = this.#endOf(error);
     const message = messageOf(error);
     if (status === 'CANCELLED') endOpenSteps(taskId, attempt);
+    // The next start goes on with the task, so there is nothing to report yet.
+    else if (this.#live.isSuperseded) return;
     this.#run.transition(status, {
       completedAt: now(),
       errorMessage: message,
       executionState: status === 'CANCELLED' ? null : checkpoint.text(),
     });
-    if (status === 'CANCELLED') this.#forget(checkpoint);
+    if (status === 'CANCELLED') checkpoint.discard();
     if (status === 'FAILED') metricsRepo.record('tasks.failed', 1, taskId);
     recordAudit({ action: 'Task Executed', newValue: { taskId, status, error: message } });
     if (status === 'FAILED') {
@@ -222,11 +223,6 @@ export class WorkflowRun {
     }
     log.error('Task ended', { taskId, status, error: message });
     this.#finishTrace(error, status);
-  }
-
-  /** Nobody goes on with this run, unless the application quits and left it to the next start. */
-  #forget(checkpoint: RunCheckpoint): void {
-    if (!this.#live.isSuperseded) checkpoint.discard();
   }
 
   #endOf(error: unknown): FailedEnd {
