@@ -97,11 +97,13 @@ export function answerAsTrialCoder({ messages }: ChatRequest): string {
 
 function choose(situation: Situation): Action | string {
   const { request, observation, last } = situation;
-  const orders = request.matchAll(/^do (\{.*\})$/gm).map(([, order = '']) => JSON.parse(order));
-  const [first, ...others] = orders.map((order) => JSON.stringify(order));
-  if (first) {
-    const place = [first, ...others].indexOf(JSON.stringify(last));
-    return [first, ...others][place + 1] ?? finish('Did all that was asked.');
+  const orders = [...request.matchAll(/^do (\{.*\})$/gm)].map(([, order = '']) =>
+    JSON.stringify(JSON.parse(order)),
+  );
+  if (orders.length > 0) {
+    const next =
+      last?.action === 'finish' ? undefined : orders[orders.indexOf(JSON.stringify(last)) + 1];
+    return next ? JSON.parse(next) : finish('Did all that was asked.');
   }
   if (!observation) {
     return /ask me/i.test(request)

@@ -101,6 +101,7 @@ export class ActionRunner {
       const errorType = error instanceof Error ? error.name : 'Error';
       observe(isRefused ? 'blocked' : 'error', {}, { errorType });
       const message = messageOf(error);
+      logAgent(this.context, 'warning', isRefused ? 'Not allowed' : 'Failed', message);
       return {
         observation: isRefused ? noteRefusal(this.progress, chosen, message) : `Error: ${message}`,
         hasChanged: false,
