@@ -56,7 +56,11 @@ export const taskQueue = {
 
   /** Puts back what an earlier process left unfinished. Called once at start. */
   recover(): void {
-    workerFleetService.recover();
+    try {
+      workerFleetService.recover();
+    } catch (error) {
+      log.error('No task can start until the worker fleet is repaired', { error });
+    }
     followWhatTasksWaitFor();
     for (const { id: taskId, status } of taskRepo.listByStatuses(ACTIVE_TASK_STATUSES)) {
       if (dispatched.has(taskId)) continue;
@@ -64,7 +68,7 @@ export const taskQueue = {
       taskStepRepo.cancelRunning(taskId);
       update(taskId, { status: 'QUEUED', executionState: interruptedState(taskId) });
     }
-    dispatch();
+    dispatchSoon();
   },
 
   /** Leaves the tasks that run to the next start, which takes them up again. */
