@@ -2,7 +2,6 @@
 //   node scripts/look.mjs logs                  every look, dark and light, from 900 to 1920 pixels
 //   node scripts/look.mjs logs details 900      one look in one width
 // What the screen is told stands in its `*.looks.mjs`. One sheet for each look shows all pictures.
-import { spawnSync } from 'node:child_process';
 import { createReadStream, existsSync, globSync, mkdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -12,6 +11,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
 
 import { requireBrowser } from './browser.mjs';
+import { buildStale } from './build.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const HEIGHTS = { 900: 700, 1280: 800, 1920: 1080 };
@@ -33,50 +33,81 @@ if (!file) {
 }
 const { address, looks } = await import(pathToFileURL(join(root, file)));
 const pictures = join(tmpdir(), 'orvane-looks', screen);
-/** Each copy of the sources has a build of its own, apart from the application's. */
-const program = join(tmpdir(), 'orvane-looks', `program${root.replaceAll(/\W+/g, '-')}`);
 
-build();
+await buildStale();
 const server = serve();
 const browser = await chromium.launch({ executablePath: requireBrowser() });
 try {
   if (!wantedLook) rmSync(pictures, { recursive: true, force: true });
   mkdirSync(pictures, { recursive: true });
-  for (const [name, look] of Object.entries(looks)) {
-    if (!wantedLook || name === wantedLook) await takePictures(name, look);
+  const names = Object.keys(looks).filter((name) => !wantedLook || name === wantedLook);
+  const shots = wantedWidth ? all(wantedWidth) : SHOTS;
+  const taken = await Promise.all(shots.map((shot) => takePictures(names, shot)));
+  for (const [index, name] of names.entries()) {
+    await drawSheet(
+      name,
+      taken.map((images) => images[index]),
+    );
   }
 } finally {
   await browser.close();
   server.close();
 }
 
-function build() {
-  const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
-  const options = ['--configuration=development', '--progress=false', `--output-path=${program}`];
-  const { status, stdout, stderr } = spawnSync(process.execPath, [ng, 'build', ...options], {
-    cwd: root,
-    encoding: 'utf8',
-  });
-  if (status !== 0) {
-    console.error(stdout + stderr);
-    process.exit(1);
-  }
-}
-
 function serve() {
   return createServer(({ url }, response) => {
     const { pathname } = new URL(url, 'http://localhost');
-    const path = join(program, 'browser', pathname === '/' ? 'index.html' : pathname);
+    const path = join(root, 'dist/ui', pathname === '/' ? 'index.html' : pathname);
     if (!existsSync(path)) return response.writeHead(404).end();
     response.setHeader('content-type', TYPES[extname(path)] ?? 'text/html');
     return createReadStream(path).pipe(response);
   }).listen(0, '127.0.0.1');
 }
 
-async function takePictures(name, look) {
-  const shots = wantedWidth ? all(wantedWidth) : SHOTS;
-  const taken = await Promise.all(shots.map((shot) => takePicture(name, look, shot)));
+/** All looks in one size and mode, one after the other. */
+async function takePictures(names, { width, mode, size }) {
+  const settings = { theme: 'orvane-brand', themeMode: mode, font: 'inter', fontSize: size };
+  let answers = {};
+  const context = await browser.newContext({ viewport: { width: +width, height: HEIGHTS[width] } });
+  await context.addInitScript(installBridge);
+  await context.exposeFunction('answer', async (channel, payload) => {
+    try {
+      return { ok: true, data: await answers[channel]?.(payload) };
+    } catch (error) {
+      return { ok: false, error: { code: 'HANDLER_ERROR', message: error.message } };
+    }
+  });
+  const page = await context.newPage();
+  page.on('pageerror', (error) => console.error(error.stack));
+  const tell = (channel, payload) =>
+    page.evaluate(([event, carried]) => globalThis.tell(event, carried), [channel, payload]);
 
+  const images = [];
+  for (const name of names) {
+    const look = looks[name];
+    answers = {
+      'settings:get': () => settings,
+      'app:info': () => ({ version: '1.0.0', build: 'look' }),
+      'provider:list': () => [],
+      'metrics:checkConnectivity': () => true,
+      // Made anew for each picture where an answer changes from call to call.
+      ...(typeof look.answers === 'function' ? look.answers() : look.answers),
+    };
+    const { port } = server.address();
+    await page.goto('about:blank');
+    await page.goto(`http://127.0.0.1:${port}/?theme=orvane-brand&mode=${mode}#${address}`);
+    await page.waitForSelector('main router-outlet + *');
+    await page.waitForTimeout(500);
+    await look.act?.(page, tell);
+    await page.waitForTimeout(300);
+    const file = `${name}-${width}-${mode}${size === 'default' ? '' : `-${size}`}.png`;
+    images.push(await page.screenshot({ path: join(pictures, file) }));
+  }
+  return images;
+}
+
+/** One picture with all sizes and modes of a look. */
+async function drawSheet(name, taken) {
   const sheet = await browser.newPage({ viewport: { width: 1900, height: 100 } });
   const images = taken.map(
     (image) => `<img src="data:image/png;base64,${image.toString('base64')}">`,
@@ -90,51 +121,18 @@ async function takePictures(name, look) {
   console.log(join(pictures, `${name}.png`));
 }
 
-async function takePicture(name, look, { width, mode, size }) {
-  const settings = { theme: 'orvane-brand', themeMode: mode, font: 'inter', fontSize: size };
-  const answers = {
-    'settings:get': () => settings,
-    'app:info': () => ({ version: '1.0.0', build: 'look' }),
-    'provider:list': () => [],
-    'metrics:checkConnectivity': () => true,
-    // Made anew for each picture where an answer changes from call to call.
-    ...(typeof look.answers === 'function' ? look.answers() : look.answers),
+/** Gives a page what the bridge gives it in the application. */
+function installBridge() {
+  if (location.protocol === 'http:') localStorage.clear();
+  const listeners = new Map();
+  globalThis.tell = (channel, payload) =>
+    listeners.get(channel)?.forEach((listener) => listener({ channel, payload }));
+  globalThis.orvane = {
+    invoke: (channel, payload) => globalThis.answer(channel, payload),
+    on(channel, listener) {
+      listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener));
+      return () => listeners.get(channel).delete(listener);
+    },
+    writeClipboard: async () => true,
   };
-  const context = await browser.newContext({
-    viewport: { width: Number(width), height: HEIGHTS[width] },
-  });
-  await context.exposeBinding('answer', async (_page, channel, payload) => {
-    try {
-      return { ok: true, data: await answers[channel]?.(payload) };
-    } catch (error) {
-      return { ok: false, error: { code: 'HANDLER_ERROR', message: error.message } };
-    }
-  });
-  await context.addInitScript(() => {
-    const listeners = new Map();
-    globalThis.tell = (channel, payload) =>
-      listeners.get(channel)?.forEach((listener) => listener({ channel, payload }));
-    globalThis.orvane = {
-      invoke: (channel, payload) => globalThis.answer(channel, payload),
-      on(channel, listener) {
-        listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener));
-        return () => listeners.get(channel).delete(listener);
-      },
-      writeClipboard: async () => true,
-    };
-  });
-  const page = await context.newPage();
-  page.on('pageerror', (error) => console.error(`${name}: ${error.stack}`));
-  const { port } = server.address();
-  await page.goto(`http://127.0.0.1:${port}/?theme=orvane-brand&mode=${mode}#${address}`);
-  await page.waitForSelector('main router-outlet + *');
-  await page.waitForTimeout(500);
-  const tell = (channel, payload) =>
-    page.evaluate(([event, carried]) => globalThis.tell(event, carried), [channel, payload]);
-  await look.act?.(page, tell);
-  await page.waitForTimeout(300);
-  const file = `${name}-${width}-${mode}${size === 'default' ? '' : `-${size}`}.png`;
-  const image = await page.screenshot({ path: join(pictures, file) });
-  await context.close();
-  return image;
 }

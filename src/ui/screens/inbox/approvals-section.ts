@@ -26,6 +26,7 @@ import { WorkItemPanelComponent } from './work-item-panel';
     StatusBadgeComponent,
     WorkItemPanelComponent,
   ],
+  host: { '[class.nothing]': 'view.approvals().length === 0' },
   templateUrl: './approvals-section.html',
   styleUrl: './approvals-section.css',
 })

@@ -5,7 +5,11 @@ import type { SectionTexts } from './categories';
 /** The entries of one category under their heading, or a sentence that there are none. */
 @Component({
   selector: 'qx-inbox-section',
-  host: { role: 'region', '[attr.aria-label]': 'texts().heading' },
+  host: {
+    role: 'region',
+    '[attr.aria-label]': 'texts().heading',
+    '[class.nothing]': 'count() === 0',
+  },
   template: `
     <header>
       <div>
@@ -22,6 +26,11 @@ import type { SectionTexts } from './categories';
   styles: `
     :host {
       display: block;
+    }
+
+    /* What has something to say comes first. */
+    :host(.nothing) {
+      order: 1;
     }
 
     header {

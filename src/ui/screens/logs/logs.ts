@@ -65,6 +65,12 @@ export default class LogsComponent {
     void this.view.refresh();
   }
 
+  /** The button that did it goes, and the focus must not go with it. */
+  protected clearFilters(): void {
+    this.view.clearFilters();
+    this.searchField().focus();
+  }
+
   protected focusList(event: Event): void {
     event.preventDefault();
     this.list()?.focus();

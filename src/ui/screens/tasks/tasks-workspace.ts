@@ -1,1 +1,84 @@
-export { ComingScreenComponent as default } from '../coming-screen';
+import { Component, inject, signal, viewChild } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+
+import { IconComponent } from '../../kit/icon/icon';
+import { PageHeaderComponent } from '../../kit/page/page-header';
+import { TabDirective, TabsDirective } from '../../kit/tabs/tabs';
+import { TaskListActionsComponent } from './list/task-list-actions';
+import { TasksListComponent } from './list/tasks-list';
+import { TRIGGER_FILTERS, TriggersPanelComponent } from './triggers/triggers-panel';
+
+const TABS = ['tasks', 'triggers'] as const;
+type Tab = (typeof TABS)[number];
+
+/** Holds the plain name of the tab that the user chose last. */
+const TAB_KEY = 'tasks-workspace-tab';
+
+/** All work, and what starts it. */
+@Component({
+  selector: 'qx-tasks-workspace',
+  imports: [
+    IconComponent,
+    PageHeaderComponent,
+    TabDirective,
+    TabsDirective,
+    TaskListActionsComponent,
+    TasksListComponent,
+    TriggersPanelComponent,
+  ],
+  templateUrl: './tasks-workspace.html',
+  styles: `
+    :host {
+      display: flex;
+      flex: 1 0 auto;
+      flex-direction: column;
+    }
+
+    qx-page-header {
+      margin-bottom: var(--qx-space-2);
+    }
+
+    .qx-tabs {
+      flex: none;
+      margin-bottom: var(--qx-space-3);
+    }
+
+    .qx-tab {
+      display: inline-flex;
+      align-items: center;
+      gap: 0.375rem;
+    }
+  `,
+})
+export default class TasksWorkspaceComponent {
+  protected readonly tab = signal<Tab>('tasks');
+  protected readonly list = viewChild(TasksListComponent);
+  protected readonly triggers = viewChild(TriggersPanelComponent);
+
+  constructor() {
+    inject(ActivatedRoute)
+      .queryParamMap.pipe(takeUntilDestroyed())
+      .subscribe((query) => this.follow(query.get('tab')));
+  }
+
+  /** Only what the user chooses is kept. */
+  protected setTab(tab: Tab): void {
+    this.tab.set(tab);
+    try {
+      localStorage.setItem(TAB_KEY, tab);
+    } catch {
+      // The choice lasts as long as the page.
+    }
+  }
+
+  /** The address may name a tab, or one kind of trigger. */
+  private follow(wanted: string | null): void {
+    const filter = TRIGGER_FILTERS.find((each) => each === wanted);
+    const named = (name: string | null) => TABS.find((tab) => tab === name);
+    const chosen = named(wanted) ?? named(localStorage.getItem(TAB_KEY)) ?? 'tasks';
+    this.tab.set(filter ? 'triggers' : chosen);
+    // Once the panel of the new tab is there.
+    queueMicrotask(() => this.triggers()?.setFilter(filter ?? 'all'));
+  }
+}

@@ -13,7 +13,7 @@ import { TaskCommands } from './task-commands';
 @Component({
   selector: 'qx-task-actions',
   imports: [IconComponent, RouterLink],
-  host: { role: 'toolbar', 'aria-label': 'Task actions', '[class.active]': 'isActive()' },
+  host: { role: 'group', 'aria-label': 'Task actions' },
   templateUrl: './task-actions.html',
   styleUrl: './task-actions.css',
 })

@@ -41,7 +41,7 @@ import { TaskStepsComponent } from './task-steps';
         <qx-task-answer class="qx-card" [reply]="reply" />
       }
       <qx-task-facts class="qx-card" [task]="task()" />
-      @if (task().errorMessage) {
+      @if (isOver() && task().errorMessage) {
         <qx-task-failure class="qx-card" [task]="task()" [steps]="steps()" />
       }
       <qx-task-steps class="qx-card" [task]="task()" [steps]="steps()" />
@@ -55,7 +55,8 @@ export class TaskPageComponent {
 
   private readonly store = inject(TaskStore);
   private readonly id = computed(() => this.task().id);
-  private readonly isOver = computed(() => isSettled(this.task()));
+  /** Until then, its message says what it waits for. */
+  protected readonly isOver = computed(() => isSettled(this.task()));
   protected readonly steps = computed(() => latestAttempt(this.store.selectedSteps()).steps);
   protected readonly approvals = computed(() => {
     const approval = this.store.pendingApprovals().get(this.id());

@@ -1,0 +1,91 @@
+import {
+  Component,
+  DestroyRef,
+  type ElementRef,
+  afterNextRender,
+  computed,
+  inject,
+  output,
+  viewChild,
+} from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import { PromptComposerComponent } from '../../../kit/composer/prompt-composer';
+import { IconComponent } from '../../../kit/icon/icon';
+import { formatShortcutLabel } from '../../../kit/keyboard/platform';
+import { SelectComponent } from '../../../kit/select/select';
+import { FieldErrorComponent } from '../../../kit/small/field-error';
+import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
+import { WorkflowStore } from '../../../services/workflow-store';
+import { ProjectFolderComponent } from '../folders/project-folder';
+import { ScheduleTimesComponent } from '../schedules/schedule-times';
+import { ProjectsToProcessComponent } from './projects-to-process';
+import { TaskCreation } from './task-creation';
+import { workflowOptions } from './workflow-options';
+
+/** Where a wish becomes a task, or a schedule of tasks. Enter in its name is enough. */
+@Component({
+  selector: 'qx-task-creation',
+  imports: [
+    FieldErrorComponent,
+    IconComponent,
+    ProjectFolderComponent,
+    ProjectsToProcessComponent,
+    PromptComposerComponent,
+    RouterLink,
+    ScheduleTimesComponent,
+    SelectComponent,
+    TabDirective,
+    TabsDirective,
+  ],
+  host: {
+    class: 'qx-card',
+    '(keydown.control.enter)': 'submit($event)',
+    '(keydown.meta.enter)': 'submit($event)',
+    '(keydown.escape)': 'creation.showCreate.set(false)',
+  },
+  templateUrl: './task-creation-form.html',
+  styleUrl: './task-creation-form.css',
+})
+export class TaskCreationFormComponent {
+  protected readonly creation = inject(TaskCreation);
+  private readonly workflows = inject(WorkflowStore);
+
+  /** The key of what was created. */
+  readonly created = output<string>();
+
+  private readonly nameField = viewChild.required<ElementRef<HTMLInputElement>>('name');
+  private readonly composer = viewChild.required(PromptComposerComponent);
+
+  protected readonly values = this.creation.values;
+  protected readonly errors = this.creation.fieldErrors;
+  protected readonly isScheduled = computed(() => this.creation.createType() === 'scheduled');
+  protected readonly options = computed(() => {
+    const options = workflowOptions(this.workflows.workflows());
+    const direct = { value: '', label: 'Run my prompt directly' };
+    return this.isScheduled() ? options : [direct, ...options];
+  });
+  protected readonly submitLabel = computed(() => {
+    if (this.creation.submitting()) return 'Creating…';
+    return this.isScheduled() ? 'Add Scheduled Task' : 'Create & Queue';
+  });
+  protected readonly submitKeys = formatShortcutLabel('mod+Enter');
+
+  constructor() {
+    const opener = document.activeElement;
+    inject(DestroyRef).onDestroy(() => {
+      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    });
+    afterNextRender(() => {
+      const { nativeElement } = this.nameField();
+      nativeElement.focus({ preventScroll: true });
+      nativeElement.closest('main')?.scrollTo({ top: 0 });
+    });
+  }
+
+  protected async submit(event: Event): Promise<void> {
+    event.preventDefault();
+    const key = await this.creation.create(() => this.composer().expandedValue());
+    if (key) this.created.emit(key);
+  }
+}

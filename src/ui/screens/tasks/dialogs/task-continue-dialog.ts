@@ -1,0 +1,143 @@
+import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
+import { Component, inject, signal, viewChild } from '@angular/core';
+
+import type { Attachment } from '#shared/records/attachment';
+import type { Task } from '#shared/records/task';
+
+import { PromptComposerComponent } from '../../../kit/composer/prompt-composer';
+import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { FieldErrorComponent } from '../../../kit/small/field-error';
+import { failureText } from '../../../services/failure-text';
+import { TaskStore } from '../../../services/task-store';
+
+type ContinueErrors = Partial<Record<'name' | 'prompt', string>>;
+
+/** Gives a task that has ended its next instruction. It closes with "continued" once that runs. */
+@Component({
+  selector: 'qx-task-continue-dialog',
+  imports: [FieldErrorComponent, IconButtonComponent, IconComponent, PromptComposerComponent],
+  host: { class: 'qx-dialog', '(keydown.control.enter)': 'continue()' },
+  template: `
+    <header class="qx-dialog-header">
+      <div>
+        <p>Workflow continuation</p>
+        <h2>Continue Task</h2>
+        <p>{{ task.name }}</p>
+      </div>
+      <button qxIconButton="cancel" label="Close" (click)="cancel()"></button>
+    </header>
+    <div class="qx-dialog-body form">
+      <div class="qx-field">
+        <label class="qx-label" for="continue-name">Name</label>
+        <input
+          #name
+          id="continue-name"
+          class="qx-input"
+          autocomplete="off"
+          placeholder="Task name"
+          [value]="form().name"
+          [attr.aria-invalid]="!!fieldErrors().name"
+          (input)="set({ name: name.value })"
+        />
+        <qx-field-error [message]="fieldErrors().name ?? ''" />
+      </div>
+      <div class="qx-field">
+        <label class="qx-label" for="continue-prompt">Next instruction</label>
+        <qx-prompt-composer
+          fieldId="continue-prompt"
+          placeholder="Describe the next change to apply in this same workspace..."
+          [rows]="5"
+          [value]="form().prompt"
+          [providerId]="form().providerId"
+          [model]="form().model"
+          [invalid]="!!fieldErrors().prompt"
+          (valueChange)="set({ prompt: $event })"
+          (attachmentsChange)="set({ attachments: $event })"
+          (providerIdChange)="set({ providerId: $event })"
+          (modelChange)="set({ model: $event })"
+        />
+        <qx-field-error [message]="fieldErrors().prompt ?? ''" />
+        <p class="qx-hint">
+          Runs the same workflow again and keeps the current workspace, files, repositories, and
+          history.
+        </p>
+      </div>
+    </div>
+    <footer class="qx-dialog-footer">
+      @if (error()) {
+        <p class="qx-field-error" role="alert"><qx-icon name="alert" [size]="14" />{{ error() }}</p>
+      }
+      <button type="button" class="qx-button qx-button-ghost" (click)="cancel()">Cancel</button>
+      <button
+        type="button"
+        class="qx-button qx-button-primary"
+        [attr.aria-disabled]="busy()"
+        (click)="continue()"
+      >
+        <qx-icon name="play" [size]="14" />
+        {{ busy() ? 'Continuing...' : 'Continue in Workspace' }}
+      </button>
+    </footer>
+  `,
+  styleUrl: './form-dialog.css',
+})
+export class TaskContinueDialogComponent {
+  protected readonly task = inject<Task>(DIALOG_DATA);
+  private readonly dialog = inject<DialogRef<'continued' | null>>(DialogRef);
+  private readonly store = inject(TaskStore);
+  private readonly composer = viewChild.required(PromptComposerComponent);
+
+  protected readonly form = signal({
+    name: this.task.name,
+    prompt: '',
+    providerId: this.task.providerId,
+    model: this.task.model,
+    attachments: [] as readonly Attachment[],
+  });
+  protected readonly busy = signal(false);
+  protected readonly error = signal('');
+  protected readonly fieldErrors = signal<ContinueErrors>({});
+
+  protected set(changes: Partial<ReturnType<typeof this.form>>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+    if ('name' in changes) this.clearError('name');
+    if ('prompt' in changes) this.clearError('prompt');
+  }
+
+  protected cancel(): void {
+    this.dialog.close(null);
+  }
+
+  protected async continue(): Promise<void> {
+    if (this.busy()) return;
+    const { name, prompt, providerId, model, attachments } = this.form();
+    const errors: ContinueErrors = {
+      ...(!name.trim() && { name: 'Enter a task name.' }),
+      ...(!prompt.trim() && { prompt: 'Enter the next instruction.' }),
+    };
+    this.fieldErrors.set(errors);
+    if (Object.keys(errors).length > 0) return;
+    this.busy.set(true);
+    this.error.set('');
+    try {
+      await this.store.continueTask(this.task.id, {
+        name: name.trim(),
+        prompt: (await this.composer().expandedValue()).trim(),
+        providerId,
+        model,
+        attachments: [...attachments],
+      });
+      this.dialog.close('continued');
+    } catch (error) {
+      this.error.set(failureText(error, 'The task could not be continued. Try again.'));
+      this.busy.set(false);
+    }
+  }
+
+  /** The last correction also takes back what was said about the whole form. */
+  private clearError(field: keyof ContinueErrors): void {
+    this.fieldErrors.update(({ [field]: _corrected, ...errors }) => errors);
+    if (Object.keys(this.fieldErrors()).length === 0) this.error.set('');
+  }
+}

@@ -1,0 +1,42 @@
+import { type Signal, computed, inject } from '@angular/core';
+
+import { isLive } from '../../../services/task-list';
+import { TaskStore } from '../../../services/task-store';
+import { describe } from '../schedules/schedule-rules';
+import type { TaskRow } from './task-row';
+
+/** Long prompts are cut where no line shows any more of them. */
+const MOST_TEXT = 200;
+
+export interface LiveDetail {
+  readonly text: string;
+  readonly tone?: 'warning' | 'success';
+}
+
+/** What the second line of a row says: what happens there now, or what a schedule will do. */
+export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined> {
+  const store = inject(TaskStore);
+  const isSame = (one?: LiveDetail, other?: LiveDetail) => one?.text === other?.text;
+  return computed(
+    () => {
+      const { isSchedule, raw } = row();
+      if (isSchedule) {
+        const when = describe(raw.scheduleType, raw.cronExpression);
+        return { text: raw.prompt ? `${when} · ${raw.prompt.slice(0, MOST_TEXT)}` : when };
+      }
+      if (store.pendingApprovals().has(raw.id)) {
+        return { text: 'Waits for your approval', tone: 'warning' };
+      }
+      if (isLive(raw)) {
+        const step = store
+          .stepsByTask()
+          .get(raw.id)
+          ?.findLast(({ status }) => status === 'RUNNING');
+        return step && { text: step.stepName };
+      }
+      const run = store.runByTask().get(raw.id);
+      return run?.status === 'running' ? { text: 'Live preview', tone: 'success' } : undefined;
+    },
+    { equal: isSame },
+  );
+}

@@ -1,0 +1,107 @@
+import type { Schedule } from '#shared/records/schedule';
+import type { Task } from '#shared/records/task';
+import type { TaskStatus } from '#shared/task-status';
+
+/** What started a task, in the user's words. */
+export const ROW_TYPES = [
+  { value: 'normal', label: 'Normal' },
+  { value: 'scheduled', label: 'Scheduled' },
+  { value: 'email', label: 'Email' },
+  { value: 'telegram', label: 'Telegram' },
+  { value: 'webhook', label: 'Webhook' },
+] as const;
+export type RowType = (typeof ROW_TYPES)[number]['value'];
+
+interface RowFacts {
+  /** Tells it from all other rows, schedules and tasks alike. */
+  readonly key: string;
+  readonly id: string;
+  readonly name: string;
+  readonly type: RowType;
+  readonly status: TaskStatus | 'ENABLED' | 'PAUSED_SCHEDULE';
+  readonly createdAt: string;
+  readonly workspaceRoot: string | null;
+  /** The last part of the workspace folder's path, or an empty text. */
+  readonly project: string;
+}
+
+/** A line of the list: a task, or a schedule that starts tasks. */
+export type TaskRow =
+  | (RowFacts & { readonly isSchedule: false; readonly raw: Task })
+  | (RowFacts & { readonly isSchedule: true; readonly raw: Schedule });
+
+const SCHEDULE_SOURCE = 'scheduler:';
+
+/** Rows by their records: a record that did not change keeps its row, and its line stays as it is. */
+const rows = new WeakMap<Task | Schedule, TaskRow>();
+
+export const rowKey = (id: string, isSchedule: boolean): string => `${id}-${isSchedule}`;
+
+/** The tasks, then the schedules. */
+export function rowsOf(tasks: readonly Task[], schedules: readonly Schedule[]): TaskRow[] {
+  const paused = new Set(schedules.filter(({ enabled }) => !enabled).map(({ id }) => id));
+  return [
+    // Those only hold a folder open for a workspace window. There is no run to follow.
+    ...tasks.filter(({ source }) => source !== 'project').map((task) => taskRow(task, paused)),
+    ...schedules.map(scheduleRow),
+  ];
+}
+
+/** The schedule that started the task. */
+export function scheduleIdOf({ source }: Task): string | undefined {
+  return source?.startsWith(SCHEDULE_SOURCE) ? source.slice(SCHEDULE_SOURCE.length) : undefined;
+}
+
+export function typeOfSource(source: string | null): RowType {
+  if (source?.startsWith(SCHEDULE_SOURCE)) return 'scheduled';
+  if (source?.startsWith('email:')) return 'email';
+  if (source === 'webhook:telegram') return 'telegram';
+  return source?.startsWith('webhook:') ? 'webhook' : 'normal';
+}
+
+/** The last part of a path, whichever system wrote it. */
+export function folderName(path: string | null): string {
+  return path?.split(/[\\/]/).findLast(Boolean) ?? '';
+}
+
+function taskRow(task: Task, pausedSchedules: ReadonlySet<string>): TaskRow {
+  const isPaused = pausedSchedules.has(scheduleIdOf(task) ?? '');
+  const status = isPaused ? 'PAUSED_SCHEDULE' : task.status;
+  const known = rows.get(task);
+  if (known?.status === status) return known;
+  const facts = factsOf(task, false);
+  const row: TaskRow = {
+    ...facts,
+    type: typeOfSource(task.source),
+    status,
+    isSchedule: false,
+    raw: task,
+  };
+  rows.set(task, row);
+  return row;
+}
+
+function scheduleRow(schedule: Schedule): TaskRow {
+  const known = rows.get(schedule);
+  if (known) return known;
+  const row: TaskRow = {
+    ...factsOf(schedule, true),
+    type: 'scheduled',
+    status: schedule.enabled ? 'ENABLED' : 'PAUSED_SCHEDULE',
+    isSchedule: true,
+    raw: schedule,
+  };
+  rows.set(schedule, row);
+  return row;
+}
+
+function factsOf({ id, name, createdAt, workspaceRoot }: Task | Schedule, isSchedule: boolean) {
+  return {
+    key: rowKey(id, isSchedule),
+    id,
+    name,
+    createdAt,
+    workspaceRoot,
+    project: folderName(workspaceRoot),
+  };
+}
