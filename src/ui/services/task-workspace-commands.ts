@@ -6,6 +6,7 @@ import type { InputOf } from '#shared/commands/commands';
 import { IpcClient } from './ipc-client';
 
 type SearchOptions = Omit<InputOf<typeof IPC.task.search>, 'id' | 'query'>;
+type SaveOptions = Pick<InputOf<typeof IPC.task.writeFile>, 'encoding' | 'isNew'>;
 type MemoryInput = InputOf<typeof IPC.task.vibeMemoryUpdate>['memory'];
 
 /**
@@ -31,8 +32,9 @@ export abstract class TaskWorkspaceCommands {
     this.ipc.invoke(IPC.task.readFile, { id, path, encoding });
   openFileExternal = (id: string, path: string, mode: 'open' | 'reveal' = 'open') =>
     this.ipc.invoke(IPC.task.openFileExternal, { id, path, mode });
-  writeFile = (id: string, path: string, content: string) =>
-    this.ipc.invoke(IPC.task.writeFile, { id, path, content });
+  /** `encoding` is the one that the text was read with, `isNew` refuses to replace a file. */
+  writeFile = (id: string, path: string, content: string, options?: SaveOptions) =>
+    this.ipc.invoke(IPC.task.writeFile, { id, path, content, ...options });
   createDirectory = (id: string, path: string) =>
     this.ipc.invoke(IPC.task.createDirectory, { id, path });
   deleteFile = (id: string, path: string) => this.ipc.invoke(IPC.task.deleteFile, { id, path });

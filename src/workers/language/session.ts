@@ -35,6 +35,8 @@ export class LanguageSession {
   /** The same without links, which the compiler follows. */
   readonly #realRoot: string;
   readonly #overlays = new Map<string, Overlay>();
+  readonly #diskVersions = new Map<string, string>();
+  readonly #snapshots = new Map<string, { version: string; snapshot: ts.IScriptSnapshot }>();
   readonly #files: readonly string[];
   readonly #service: ts.LanguageService;
   /** Of all overlays: no two texts of a file ever share a version. */
@@ -136,14 +138,13 @@ export class LanguageSession {
       useCaseSensitiveFileNames: ts.sys.useCaseSensitiveFileNames,
     };
     return {
-      getScriptFileNames: () => [
-        ...new Set([...this.#files, ...this.#overlays.values().map(({ file }) => file)]),
-      ],
-      getScriptVersion: (file) => this.#versionOf(file),
-      getScriptSnapshot(file) {
-        const text = readFile(file);
-        return text === undefined ? undefined : ts.ScriptSnapshot.fromString(text);
+      getScriptFileNames: () => {
+        // Every look at the project begins here, and sees one state of the disk.
+        this.#diskVersions.clear();
+        return [...new Set([...this.#files, ...this.#overlays.values().map(({ file }) => file)])];
       },
+      getScriptVersion: (file) => this.#versionOf(file),
+      getScriptSnapshot: (file) => this.#snapshotOf(file),
       getCurrentDirectory: () => this.root,
       getCompilationSettings: () => options,
       getDefaultLibFileName: ts.getDefaultLibFilePath,
@@ -171,12 +172,28 @@ export class LanguageSession {
     };
   }
 
-  /** Files that the user or an agent may change have the version of the disk. */
   #versionOf(file: string): string {
     const overlay = this.#overlayOf(file);
     if (overlay) return String(overlay.version);
-    if (file.includes('/node_modules/') || this.#relativePath(file) === null) return '0';
-    return `disk ${statSync(file, { throwIfNoEntry: false })?.mtimeMs}`;
+    const known = this.#diskVersions.get(file);
+    if (known) return known;
+    // Others than the user and the agents change no file while a session lasts.
+    const isFixed = file.includes('/node_modules/') || this.#relativePath(file) === null;
+    const version = isFixed ? '0' : `disk ${statSync(file, { throwIfNoEntry: false })?.mtimeMs}`;
+    this.#diskVersions.set(file, version);
+    return version;
+  }
+
+  /** The service asks for every file with each change of one. */
+  #snapshotOf(file: string): ts.IScriptSnapshot | undefined {
+    const version = this.#versionOf(file);
+    const known = this.#snapshots.get(file);
+    if (known?.version === version) return known.snapshot;
+    const text = this.#readFile(file);
+    if (text === undefined) return undefined;
+    const snapshot = ts.ScriptSnapshot.fromString(text);
+    this.#snapshots.set(file, { version, snapshot });
+    return snapshot;
   }
 
   #readFile(file: string): string | undefined {

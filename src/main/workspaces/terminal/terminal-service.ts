@@ -13,9 +13,12 @@ import { startShell, type OutputStream, type ShellProcess } from './shell-proces
 
 /** Output is collected for this long, and then sent at once. */
 const OUTPUT_FLUSH_MS = 50;
-/** A program that writes more than this meanwhile has to wait. */
-const MAX_PENDING = 600_000;
-/** So it does when a window has not taken this much yet. It would keep all else from the window. */
+/** With so many characters it does not wait any longer. */
+const FULL_BATCH = 500_000;
+/**
+ * A program has to wait while a window has this much still to take: everything else that the window
+ * is told comes after it.
+ */
 const MAX_BACKLOG = 1_000_000;
 const BACKLOG_CHECK_MS = 5;
 
@@ -52,8 +55,8 @@ export const terminalService = {
       cwd,
       onOutput: (text, stream) => {
         session.pendingOutput[stream] += text;
-        if (session.pendingOutput[stream].length > MAX_PENDING) session.process?.pause();
-        session.flushTimer ??= setTimeout(flush, OUTPUT_FLUSH_MS, session).unref();
+        if (session.pendingOutput[stream].length >= FULL_BATCH) flush(session);
+        else session.flushTimer ??= setTimeout(flush, OUTPUT_FLUSH_MS, session).unref();
       },
       onExit(code, signal) {
         sessions.delete(terminalId);
