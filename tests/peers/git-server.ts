@@ -12,6 +12,8 @@ export interface GitServer {
   readonly folder: string;
   /** Method and path of each request, in order. */
   readonly requests: string[];
+  /** Where the server sends whoever asks for a path that begins like this, login or not. */
+  readonly redirects: Map<string, string>;
   stop(): void;
 }
 
@@ -28,11 +30,18 @@ export async function startGitServer(
   const root = mkdtempSync(join(tmpdir(), 'orvane-git-server-'));
   createRepository(root);
   const requests: string[] = [];
+  const redirects = new Map<string, string>();
   const expected = Buffer.from(`${login.username}:${login.token}`).toString('base64');
 
   const server = createServer((request, response) => {
     requests.push(`${request.method} ${request.url}`);
     onRequest();
+    for (const [from, to] of redirects) {
+      if (!request.url?.startsWith(from)) continue;
+      request.resume();
+      response.writeHead(301, { location: to + request.url.slice(from.length) }).end();
+      return;
+    }
     const [scheme, credentials] = request.headers.authorization?.split(' ') ?? [];
     if (scheme?.toLowerCase() === 'basic' && credentials === expected) {
       runBackend(root, login.username, request, response);
@@ -47,6 +56,7 @@ export async function startGitServer(
     repository: `http://127.0.0.1:${port}/project.git`,
     folder: join(root, 'project.git'),
     requests,
+    redirects,
     stop() {
       server.close();
       server.closeAllConnections();

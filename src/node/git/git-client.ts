@@ -1,57 +1,93 @@
 import { createRequire } from 'node:module';
 
-import type { SimpleGit, SimpleGitFactory, SimpleGitOptions } from 'simple-git';
+import type { SimpleGit, SimpleGitFactory } from 'simple-git';
 
-import type { GitCredentials } from '#shared/worker-calls/git';
-
-import { childEnv, gitAuthEnv } from './git-environment';
+import {
+  childEnv,
+  gitAuthEnv,
+  type GitSetting,
+  gitSettingsEnv,
+  type ServerLogin,
+} from './git-environment';
+import { lastLine, readFailure } from './git-output';
 
 const require = createRequire(import.meta.url);
 
 const DEFAULT_BLOCK_TIMEOUT_MS = 300_000;
 
+/** A folder's own settings may name a program here, which "git status" would run. */
+const NO_MONITOR: GitSetting = ['core.fsmonitor', 'false'];
+/** Git would send a login on to wherever it is sent itself. */
+const NO_REDIRECTS: GitSetting = ['http.followRedirects', 'false'];
+
+/** A setting of a repository for Orvane itself. */
+export const SOURCE_SETTING = 'orvane.source';
+
 export interface GitOptions {
-  /** Tells what counts as a failure, where a complaint on the error output is not enough. */
-  readonly errors?: SimpleGitOptions['errors'];
   /** Variables beside those of this process. */
   readonly env?: Readonly<Record<string, string>>;
+  /** Settings that hold for these commands alone, whatever the repository says. */
+  readonly settings?: readonly GitSetting[];
+  /** Ends the command that runs, and keeps others from starting. */
+  readonly signal?: AbortSignal;
+  /** Hears how far a command is that was given "--progress". */
+  readonly onProgress?: (line: string) => void;
 }
 
 /**
  * Git in one folder. It runs one command at a time and ends one that stays silent for
- * `blockTimeoutMs`. Credentials travel in the environment, never in an address, a command line or
- * a repository: report the failure of a command that has them through `sanitizeGitError`.
+ * `blockTimeoutMs`: give "--progress" to whatever takes long. A command that ends with a code other
+ * than 0 fails with git's own words. A login travels in the environment, never in an address, a
+ * command line or a repository: `reachRemote` gives it where it belongs.
  */
 export function createGit(
   baseDir: string,
   blockTimeoutMs = DEFAULT_BLOCK_TIMEOUT_MS,
-  credentials?: GitCredentials,
-  options: GitOptions = {},
+  login?: ServerLogin,
+  { env: more, settings = [], signal, onProgress }: GitOptions = {},
 ): SimpleGit {
   // Loads with the first client, so that a start does not pay for it.
   const { simpleGit }: { simpleGit: SimpleGitFactory } = require('simple-git');
-  const env = {
+  const env: NodeJS.ProcessEnv = {
     // What git starts for the network outlives a git that was ended. This makes it give up too.
     GIT_HTTP_LOW_SPEED_LIMIT: '1',
     GIT_HTTP_LOW_SPEED_TIME: String(Math.ceil(blockTimeoutMs / 1000)),
     ...childEnv(),
-    ...gitAuthEnv(credentials),
-    ...options.env,
+    ...more,
   };
-  return simpleGit({
+  const own = [NO_MONITOR, ...(login ? [NO_REDIRECTS] : []), ...settings];
+  Object.assign(env, gitSettingsEnv(own, env));
+  Object.assign(env, gitAuthEnv(login, env));
+  const git = simpleGit({
     baseDir,
     maxConcurrentProcesses: 1,
     timeout: { block: blockTimeoutMs },
-    errors: options.errors,
+    abort: signal,
+    errors(error, { exitCode, stdOut, stdErr }) {
+      if (exitCode)
+        return Buffer.from(readFailure(Buffer.concat([...stdOut, ...stdErr]).toString()));
+      const isSilence = error instanceof Error && error.message === 'block timeout reached';
+      return isSilence ? new Error(silence(blockTimeoutMs)) : error;
+    },
     // The end of the output can arrive after the end of git. A program that git left behind may
     // keep the output open.
     completion: { onClose: true, onExit: 1000 },
     // The library keeps back what could make git run programs. This environment is the user's own.
     allowEnvironment: Object.keys(env),
-    allowConfig: configuredKeys(env),
+    allowConfig: [...configuredKeys(env), SOURCE_SETTING],
     unsafe: { allowUnsafeConfigEnvCount: true },
   }).env(env);
+  if (!onProgress) return git;
+  return git.outputHandler((_command, _output, messages) =>
+    messages.on('data', (chunk: Buffer) => {
+      const line = lastLine(chunk.toString());
+      if (line) onProgress(line);
+    }),
+  );
 }
+
+const silence = (blockTimeoutMs: number): string =>
+  `Git was ended after ${blockTimeoutMs / 1000} seconds without a sign of life.`;
 
 /** The settings that an environment gives to git. */
 function configuredKeys(env: NodeJS.ProcessEnv): string[] {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 
 import type { SimpleGit } from 'simple-git';
 
+import { commitStaged, setAuthor, succeeds } from '#node/git/repository';
 import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
 
 /** What a new repository leaves out: secrets, and what tools make or fetch. */
@@ -18,13 +19,6 @@ const IGNORED = [
   '.env',
 ];
 
-/** Whether a command of git ends well, for those that answer a question by it. */
-export const succeeds = (command: PromiseLike<unknown>): Promise<boolean> =>
-  Promise.resolve(command).then(
-    () => true,
-    () => false,
-  );
-
 /** Makes a folder a repository. An ignore file of the user stays as it is. */
 export async function initRepository(git: SimpleGit, folder: string): Promise<void> {
   await git.raw('init');
@@ -39,16 +33,13 @@ const isTaken = (error: unknown): boolean => Object(error).code === 'EEXIST';
 /** Commits what is staged and answers the new commit. `how` are further options of git. */
 export async function commit(git: SimpleGit, message: string, ...how: string[]): Promise<string> {
   await ensureAuthor(git);
-  await git.raw('commit', ...how, '-m', message);
-  return (await git.raw('rev-parse', 'HEAD')).trim();
+  return commitStaged(git, message, ...how);
 }
 
 /** Git commits nothing without a name. Where the user has none, the agent signs. */
 async function ensureAuthor(git: SimpleGit): Promise<void> {
   const name = await git.raw('config', 'user.name').catch(() => '');
-  if (name.trim()) return;
-  await succeeds(git.raw('config', 'user.name', AGENT_AUTHOR.name));
-  await succeeds(git.raw('config', 'user.email', AGENT_AUTHOR.email));
+  if (!name.trim()) await succeeds(setAuthor(git, AGENT_AUTHOR));
 }
 
 /** Commits everything as it is now, and answers the commit unless nothing had changed. */

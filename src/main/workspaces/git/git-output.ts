@@ -1,5 +1,4 @@
 import type { GitFileStatus, GitHistory } from '#shared/records/git';
-import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 
 /** The status of every changed file, in a form that knows no special names. */
 export const STATUS = ['status', '--porcelain', '-z', '--untracked-files=all'];
@@ -34,15 +33,3 @@ export const readHistory = (output: string): GitHistory['commits'] =>
       const [hash = '', date = '', author_name = '', message = ''] = entry.split('\n');
       return { hash, date, message, author_name };
     });
-
-const PROGRESS =
-  /^(remote: )?((Enumerating|Counting|Compressing|Receiving|Resolving|Writing|Unpacking|Updating) .*(%|done)|Delta compression|Total \d)/;
-
-/** Git's own words about a failure, without its progress and without passwords in addresses. */
-export function readFailure(message: string): string {
-  const lines = message
-    .split('\n')
-    .map((line) => line.replace(/\s+$/, '').replace(/^.*\r/, ''))
-    .filter((line) => !PROGRESS.test(line));
-  return redactSensitiveData(lines.join('\n').trim());
-}

@@ -130,6 +130,7 @@ test('works with a remote repository, and tells what went wrong in the words of 
     'Served by git\n',
     'main',
   ]);
+  expect(read('.git/config')).not.toContain('correct-horse');
 
   write('README.md', 'Mine\n');
   await git.gitStageAll(task);

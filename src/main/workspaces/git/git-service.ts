@@ -4,6 +4,7 @@ import { join } from 'node:path';
 
 import type { SimpleGit } from 'simple-git';
 
+import { currentBranch, holdsRepository, openRepository } from '#node/git/repository';
 import { messageOf } from '#shared/errors';
 import type {
   GitBranches,
@@ -16,9 +17,9 @@ import type {
 import { resolveInWorkspace } from '../../security/path-guard';
 import { commit, commitSnapshot, initRepository } from './commits';
 import { compareFile } from './compare-file';
-import { HISTORY, readFailure, readHistory, readStatus, STATUS } from './git-output';
-import { currentBranch, pull, pullFrom, push } from './remotes';
-import { holdsRepository, listRepositories, openGit, repositoryFolder } from './repository';
+import { HISTORY, readHistory, readStatus, STATUS } from './git-output';
+import { fetchRemote, pullBranch, pullFrom, pushBranch } from './remotes';
+import { listRepositories, repositoryFolder } from './repository';
 
 /** Paths are names, never patterns. */
 const LITERAL = '--literal-pathspecs';
@@ -72,7 +73,7 @@ export const gitService = {
 
   async gitDiff(taskId: string, path: string, repoPath?: string) {
     const folder = repositoryFolder(taskId, repoPath);
-    return compareFile(openGit(folder), path, resolveInWorkspace(folder, path));
+    return compareFile(openRepository(folder), path, resolveInWorkspace(folder, path));
   },
 
   /** Brings a file back to what is staged of it. One that git does not know is deleted. */
@@ -87,21 +88,24 @@ export const gitService = {
       if (existsSync(join(folder, path))) throw new Error(`Git does not delete ${path}.`);
     }),
 
-  gitPull: (taskId: string, repoPath?: string) => attempt(taskId, repoPath, pull),
-  gitPush: (taskId: string, repoPath?: string) => attempt(taskId, repoPath, push),
+  gitPull: (taskId: string, repoPath?: string) =>
+    attempt(taskId, repoPath, (_git, folder) => pullBranch(folder)),
+  gitPush: (taskId: string, repoPath?: string) =>
+    attempt(taskId, repoPath, (_git, folder) => pushBranch(folder)),
   gitSync: (taskId: string, repoPath?: string) =>
-    attempt(taskId, repoPath, async (git) => {
-      await pull(git);
-      await push(git);
+    attempt(taskId, repoPath, async (_git, folder) => {
+      await pullBranch(folder);
+      await pushBranch(folder);
     }),
-  gitFetch: (taskId: string, repoPath?: string) => run(taskId, repoPath, 'fetch', '--progress'),
+  gitFetch: (taskId: string, repoPath?: string) =>
+    attempt(taskId, repoPath, (_git, folder) => fetchRemote(folder)),
 
   /** Pulls a remote repository into a folder, which may hold files already. */
   gitClone: (taskId: string, repoUrl: string, repoPath?: string) =>
     attempt(taskId, repoPath, async (git, folder) => {
       const address = asName(repoUrl);
       if (!holdsRepository(folder)) await git.raw('init');
-      await pullFrom(git, address);
+      await pullFrom(git, folder, address);
     }),
 
   gitMerge: (taskId: string, branch: string, repoPath?: string) =>
@@ -157,9 +161,9 @@ async function attempt(
 ): Promise<GitOutcome> {
   const folder = repositoryFolder(taskId, repoPath);
   try {
-    return { success: true, ...(await work(openGit(folder), folder)) };
+    return { success: true, ...(await work(openRepository(folder), folder)) };
   } catch (error) {
-    return { success: false, error: readFailure(messageOf(error)) };
+    return { success: false, error: messageOf(error) };
   }
 }
 

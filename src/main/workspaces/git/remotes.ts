@@ -1,47 +1,48 @@
 import type { SimpleGit } from 'simple-git';
 
+import { splitLogin } from '#node/git/remote-address';
+import { currentBranch, openRepository, succeeds } from '#node/git/repository';
+import { pull } from '#node/git/pull';
 import { messageOf } from '#shared/errors';
 
 import { getSettings } from '../../settings/settings';
-import { succeeds } from './commits';
+import { keepLogin, reachKnownRemote } from './kept-login';
 
-export const currentBranch = async (git: SimpleGit): Promise<string> =>
-  (await git.raw('branch', '--show-current')).trim();
+export const pushBranch = (folder: string): Promise<void> =>
+  reachKnownRemote('origin', { folder, pushes: true }, async (git) => {
+    const branch = await currentBranch(git);
+    await git.raw('push', '--progress', 'origin', branch ? `HEAD:${branch}` : 'HEAD');
+  });
 
-export async function push(git: SimpleGit): Promise<void> {
+export const pullBranch = async (folder: string): Promise<void> =>
+  reachKnownRemote(await followedRemote(folder), { folder }, pull);
+
+export const fetchRemote = async (folder: string): Promise<void> =>
+  reachKnownRemote(await followedRemote(folder), { folder }, async (git) => {
+    await git.raw('fetch', '--progress');
+  });
+
+/** The remote that git turns to when it is not told of one. */
+async function followedRemote(folder: string): Promise<string> {
+  const git = openRepository(folder);
   const branch = await currentBranch(git);
-  await git.raw('push', '--progress', 'origin', branch ? `HEAD:${branch}` : 'HEAD');
-}
-
-export async function pull(git: SimpleGit): Promise<void> {
-  const branch = await currentBranch(git);
-  // A branch that was only pushed follows none of the other side yet.
-  const follows = !branch || (await succeeds(git.raw('rev-parse', '@{upstream}')));
-  await git.raw(
-    'pull',
-    '--progress',
-    ...(await merging(git)),
-    ...(follows ? [] : ['origin', branch]),
-  );
-}
-
-/** Git refuses to join two lines of work until somebody has chosen how. Merging is its old way. */
-async function merging(git: SimpleGit): Promise<string[]> {
-  const chosen = git.raw('config', '--get-regexp', '^(pull|branch\\..*)\\.rebase$');
-  return (await succeeds(chosen)) ? [] : ['--no-rebase'];
+  const remote = await git.raw('config', `branch.${branch}.remote`).catch(() => '');
+  return remote.trim() || 'origin';
 }
 
 /** Fetches a remote repository into one that may hold files already. */
-export async function pullFrom(git: SimpleGit, address: string): Promise<void> {
+export async function pullFrom(git: SimpleGit, folder: string, written: string): Promise<void> {
+  const { address } = splitLogin(written);
   await succeeds(git.raw('remote', 'remove', 'origin'));
   await git.raw('remote', 'add', 'origin', address);
+  await keepLogin(folder, written);
   const isNew = !(await succeeds(git.raw('rev-parse', '--verify', '--quiet', 'HEAD')));
   const failures: string[] = [];
   for (const branch of new Set([getSettings().git.defaultBranch, 'main', 'master'])) {
     try {
       // The branch has the same name here, or the first push would make a second one there.
       if (isNew) await git.raw('symbolic-ref', 'HEAD', `refs/heads/${branch}`);
-      await git.raw('pull', '--progress', ...(await merging(git)), 'origin', branch);
+      await reachKnownRemote('origin', { folder }, (remote) => pull(remote, 'origin', branch));
       return;
     } catch (error) {
       failures.push(messageOf(error));

@@ -1,10 +1,8 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, join } from 'node:path';
 
-import type { SimpleGit } from 'simple-git';
-
-import { createGit } from '#node/git/git-client';
+import { holdsRepository } from '#node/git/repository';
 import type { GitRepository } from '#shared/records/git';
 import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
 
@@ -20,20 +18,6 @@ export function repositoryFolder(taskId: string, repoPath = ''): string {
   const cloned = join(workspace, 'repo');
   return existsSync(cloned) ? cloned : workspace;
 }
-
-export const holdsRepository = (folder: string): boolean => existsSync(join(folder, '.git'));
-
-/**
- * Git for one folder. Every command that ends with a code other than 0 fails, whatever it says.
- * A folder that is no repository itself is none: git never turns to one further up.
- */
-export const openGit = (folder: string): SimpleGit =>
-  createGit(folder, undefined, undefined, {
-    errors(error, { exitCode, stdOut, stdErr }) {
-      return error || exitCode === 0 ? error : Buffer.concat([...stdOut, ...stdErr]);
-    },
-    env: { GIT_CEILING_DIRECTORIES: dirname(folder) },
-  });
 
 /** The repositories of a workspace; where there is none, the folder in which one would be made. */
 export async function listRepositories(taskId: string): Promise<readonly GitRepository[]> {

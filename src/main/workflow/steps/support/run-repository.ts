@@ -1,9 +1,8 @@
 import { join } from 'node:path';
 
+import { holdsRepository } from '#node/git/repository';
 import { isRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
-
-import { holdsRepository } from '../../../workspaces/git/repository';
 
 /** The folder that a run works in: its main repository, or the workspace when it has none. */
 export function resolveWorkflowRepoDir({ bag, workspaceDir }: StepContext): string {
