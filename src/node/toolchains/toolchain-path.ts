@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { posix, win32 } from 'node:path';
+import { delimiter, posix, win32 } from 'node:path';
 
 type Environment = Readonly<Record<string, string | undefined>>;
 type Exists = (path: string) => boolean;
@@ -41,6 +41,26 @@ export function resolveToolchainPath(
     return true;
   });
   return added.length === 0 ? current : [...(current ? [current] : []), ...added].join(separator);
+}
+
+/**
+ * The environment of a project's own commands: that of this process with the wider search path, the
+ * given variables over it, and the given folders before all others.
+ */
+export function nativeEnvironment(
+  extra: Environment = {},
+  folders: readonly string[] = [],
+): NodeJS.ProcessEnv {
+  const own = { ...process.env };
+  const env = { ...own, [pathVariable(own)]: resolveToolchainPath(own), ...extra };
+  const variable = pathVariable(env);
+  const path = [...folders, env[variable]].filter(Boolean).join(delimiter);
+  return { ...env, [variable]: path };
+}
+
+/** Widens the search path of this process itself, and so of everything that it starts. */
+export function applyToolchainPath(): void {
+  process.env[pathVariable(process.env)] = resolveToolchainPath();
 }
 
 /** Where a command lies on that path. */

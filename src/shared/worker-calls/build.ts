@@ -46,6 +46,8 @@ export interface SandboxInfo {
 export interface BuildVerifyRequest {
   /** The folder in which every command runs. */
   readonly workspaceDir: string;
+  /** A private folder outside of it, for what commands install where no project should hold it. */
+  readonly storageDir: string;
   /** Detected when absent. */
   readonly framework?: string;
   readonly buildCommand?: string;

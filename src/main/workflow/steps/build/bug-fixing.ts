@@ -1,3 +1,21 @@
-import { standInStep } from '../stand-in-step';
+import { renderPrerequisite } from '#shared/toolchains/prerequisites';
+import { WorkflowBlockedError } from '#shared/workflow/errors';
+import type { StepHandler } from '#shared/workflow/step-context';
 
-export const handler = standInStep('BUG_FIXING');
+import { readBuildStep } from './build-inputs';
+import { verifyAndRepair } from './repair-loop';
+
+/** Mends the run's code when an earlier build of it has failed. */
+export const handler: StepHandler = {
+  type: 'BUG_FIXING',
+  async execute(step, context) {
+    if (context.bag.buildResult?.ok !== false) {
+      context.log.info('No outstanding build failures; bug fixing skipped.');
+      return;
+    }
+    const { options, run } = readBuildStep(step, context, 'Bug fixing');
+    const { ok, blocked } = await verifyAndRepair(run, options);
+    if (blocked) throw new WorkflowBlockedError(renderPrerequisite(blocked));
+    if (!ok) throw new Error('Bug fixing could not resolve all build errors.');
+  },
+};

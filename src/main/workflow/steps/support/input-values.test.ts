@@ -1,8 +1,5 @@
 import { expect, it } from 'vitest';
 
-import type { PrerequisiteBlock } from '#shared/worker-calls/build';
-
-import { formatBuildBlock } from './build-block';
 import { stripCodeFences } from './code-fences';
 import { normaliseHexColor } from './hex-color';
 import { normaliseMethod, normaliseMethodForPreview } from './http-method';
@@ -62,20 +59,4 @@ it('makes names and colours that can be used', () => {
 it('takes an answer out of its code block', () => {
   expect(stripCodeFences(' ```json\n{"a": 1}\n``` ')).toBe('{"a": 1}');
   expect(stripCodeFences('```\na\n```\nmore')).toBe('```\na\n```\nmore');
-});
-
-it('explains why a build cannot run', () => {
-  const block: PrerequisiteBlock = {
-    kind: 'missing_tool',
-    tool: 'java',
-    detectedFrom: 'Command: java -jar app.jar',
-    title: 'No Java',
-    summary: 'Install it.',
-    installSteps: ['Get it', 'Run it'],
-    verifyCommand: 'java -version',
-    tokenSavingReason: 'Nothing was sent.',
-  };
-  expect(formatBuildBlock(block)).toBe(
-    'No Java\n\nInstall it.\n\nSetup guide:\n1. Get it\n2. Run it\n\nVerify with: java -version\n\nNothing was sent.',
-  );
 });

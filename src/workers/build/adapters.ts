@@ -1,0 +1,135 @@
+import { detectFramework } from '#node/toolchains/detect-framework';
+import { findIn, readFields } from '#node/toolchains/folder-files';
+
+/** A command line of a build. */
+export interface AdapterStep {
+  readonly name: string;
+  readonly command: string;
+  /** When it fails, the build goes on and can pass. */
+  readonly optional?: boolean;
+}
+
+/** How one kind of project is installed, checked, built and tested. */
+export interface BuildAdapter {
+  readonly name: string;
+  readonly steps: readonly AdapterStep[];
+}
+
+/** The step whose command another way to install the dependencies replaces. */
+export const INSTALL_STEP = 'Dependency Validation';
+
+type Steps = (folder: string) => readonly (AdapterStep | false | undefined)[];
+
+const step = (name: string, command: string): AdapterStep => ({ name, command });
+const optional = (name: string, command: string): AdapterStep => ({
+  name,
+  command,
+  optional: true,
+});
+const has = (folder: string, ...names: string[]): boolean => findIn(folder, ...names) !== undefined;
+const isWindows = process.platform === 'win32';
+
+const nodeSteps: Steps = (folder) => {
+  const manager = NODE_PM(folder);
+  const run = manager === 'npm' ? 'npm run' : manager;
+  const scripts = readFields(folder, 'package.json', 'scripts');
+  return [
+    step(INSTALL_STEP, `${manager} install`),
+    scripts.includes('lint') && optional('Lint', `${run} lint`),
+    has(folder, 'tsconfig.json') && step('TypeScript Validation', 'npx tsc --noEmit'),
+    scripts.includes('build') && step('Build', `${run} build`),
+    scripts.includes('test') && optional('Test', `${run} test`),
+  ];
+};
+
+const NODE_PM = (folder: string): 'pnpm' | 'yarn' | 'npm' => {
+  if (has(folder, 'pnpm-lock.yaml')) return 'pnpm';
+  return has(folder, 'yarn.lock') ? 'yarn' : 'npm';
+};
+
+/** The build tool that a project brings itself, or that of the machine. */
+const wrapper = (folder: string, onWindows: string, elsewhere: string, tool: string): string => {
+  const script = isWindows ? onWindows : elsewhere;
+  if (!has(folder, script)) return tool;
+  return isWindows ? script : `./${script}`;
+};
+
+const ADAPTERS = {
+  Angular: nodeSteps,
+  'React/Vue/Next': nodeSteps,
+  'NestJS/Node': nodeSteps,
+  Node: nodeSteps,
+  Python: (folder) => [
+    has(folder, 'requirements.txt')
+      ? step(INSTALL_STEP, 'pip install -r requirements.txt')
+      : has(folder, 'pyproject.toml') && step(INSTALL_STEP, 'pip install .'),
+    step('Compile Check', 'python -m compileall -q .'),
+  ],
+  Go: () => [
+    step(INSTALL_STEP, 'go mod download'),
+    step('Build', 'go build ./...'),
+    optional('Test', 'go test ./...'),
+  ],
+  Rust: () => [step('Build', 'cargo build'), optional('Test', 'cargo test')],
+  'Java (Maven)': (folder) => {
+    const mvn = wrapper(folder, 'mvnw.cmd', 'mvnw', 'mvn');
+    return [step('Build', `${mvn} -B -q compile`), optional('Test', `${mvn} -B -q test`)];
+  },
+  'Java (Gradle)': (folder) => {
+    const gradle = wrapper(folder, 'gradlew.bat', 'gradlew', 'gradle');
+    return [
+      step('Build', `${gradle} build -x test --console=plain`),
+      optional('Test', `${gradle} test --console=plain`),
+    ];
+  },
+  '.NET': () => [
+    step(INSTALL_STEP, 'dotnet restore'),
+    step('Build', 'dotnet build --nologo'),
+    optional('Test', 'dotnet test --nologo'),
+  ],
+  PHP: (folder) => [
+    has(folder, 'composer.json') &&
+      step(INSTALL_STEP, 'composer install --no-interaction --no-progress'),
+    optional('Lint', 'php -l index.php'),
+    has(folder, 'vendor/bin/phpunit', 'phpunit.xml') && optional('Test', 'vendor/bin/phpunit'),
+  ],
+  Ruby: (folder) => [
+    has(folder, 'Gemfile') && step(INSTALL_STEP, 'bundle install'),
+    optional('Test', 'bundle exec rake test'),
+  ],
+  Generic: () => [step('No-op', isWindows ? 'cd .' : 'true')],
+} satisfies Readonly<Record<string, Steps>>;
+
+const BY_FRAMEWORK = new Map<string, keyof typeof ADAPTERS>(
+  Object.entries({
+    Angular: 'Angular',
+    React: 'React/Vue/Next',
+    'Next.js': 'React/Vue/Next',
+    Vue: 'React/Vue/Next',
+    NestJS: 'NestJS/Node',
+    Express: 'NestJS/Node',
+    Python: 'Python',
+    Django: 'Python',
+    Flask: 'Python',
+    FastAPI: 'Python',
+    Go: 'Go',
+    Rust: 'Rust',
+    'Java (Maven)': 'Java (Maven)',
+    'Java (Gradle)': 'Java (Gradle)',
+    '.NET': '.NET',
+    PHP: 'PHP',
+    Ruby: 'Ruby',
+  } as const),
+);
+
+/** The commands for a folder. Its framework is detected when the caller knows none. */
+export function selectAdapter(framework: string | undefined, folder: string): BuildAdapter {
+  const name = BY_FRAMEWORK.get(framework ?? detectFramework(folder)) ?? adapterByFiles(folder);
+  const steps: Steps = ADAPTERS[name];
+  return { name, steps: steps(folder).filter((one) => one !== undefined && one !== false) };
+}
+
+function adapterByFiles(folder: string): keyof typeof ADAPTERS {
+  if (has(folder, 'package.json')) return 'Node';
+  return has(folder, 'requirements.txt', 'pyproject.toml') ? 'Python' : 'Generic';
+}
