@@ -1,5 +1,4 @@
-import { Cron, type CronOptions } from 'croner';
-
+import { isCronExpression } from '#shared/cron-expression';
 import type { Schedule } from '#shared/records/schedule';
 
 import { safeParse } from '../database/client';
@@ -8,14 +7,6 @@ import { workflowRepo } from '../database/repos/workflow-repo';
 import { assertCanRun } from '../tasks/workflow-to-run';
 
 // What a schedule needs before it may be stored. Each check fails with a sentence for the user.
-
-/** Five fields, or six with the seconds in front. */
-export const CRON_MODE: Pick<CronOptions, 'mode'> = { mode: '5-or-6-parts' };
-
-export function isCronExpression(expression: string): boolean {
-  // With a colon it would be read as a date.
-  return !expression.includes(':') && Cron.validate(expression, CRON_MODE).valid;
-}
 
 export function assertCronExpression(expression: string): void {
   if (!isCronExpression(expression)) throw new Error(`Invalid cron expression: ${expression}`);

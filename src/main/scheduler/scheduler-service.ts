@@ -1,5 +1,4 @@
-import { Cron } from 'croner';
-
+import { isCronExpression, runAtTimes } from '#shared/cron-expression';
 import type { Schedule } from '#shared/records/schedule';
 
 import { recordAudit } from '../audit/audit';
@@ -11,12 +10,10 @@ import {
   scheduleRepo,
 } from '../database/repos/schedule-repo';
 import {
-  CRON_MODE,
   assertCronExpression,
   assertFreePeriod,
   assertTimezone,
   assertWorkflowRunnable,
-  isCronExpression,
   localTimezone,
 } from './schedule-checks';
 import { startScheduledTask } from './start-scheduled-task';
@@ -28,7 +25,7 @@ type ScheduleInput = Omit<NewSchedule, 'id' | 'timezone' | 'enabled'> &
 const log = createLogger('scheduler');
 
 /** The jobs that wait for their next time, by the id of their schedule. */
-const jobs = new Map<string, Cron>();
+const jobs = new Map<string, { stop(): void }>();
 
 /** Starts workflows at set times, as long as Orvane runs. Times that it missed are not made up for. */
 export const schedulerService = {
@@ -111,12 +108,12 @@ function rearm({ id, enabled, cronExpression, timezone }: Schedule): void {
     log.warn('Skipping invalid schedule', { id, cronExpression });
     return;
   }
-  const options = {
-    ...CRON_MODE,
-    timezone,
-    catch: (error: unknown) => log.error('Schedule trigger failed', { scheduleId: id, error }),
-  };
-  jobs.set(id, new Cron(cronExpression, options, () => void trigger(id)));
+  const tellFailure = (error: unknown) =>
+    log.error('Schedule trigger failed', { scheduleId: id, error });
+  jobs.set(
+    id,
+    runAtTimes(cronExpression, timezone, () => void trigger(id), tellFailure),
+  );
   log.info('Schedule armed', { id, cronExpression, timezone });
 }
 

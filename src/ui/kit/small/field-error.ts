@@ -9,6 +9,12 @@ import { IconComponent } from '../icon/icon';
   template: `@if (message()) {
     <p class="qx-field-error" role="alert"><qx-icon name="alert" [size]="13" />{{ message() }}</p>
   }`,
+  styles: `
+    /* Takes no place, nor a gap of its own, while there is nothing to say. */
+    :host:empty {
+      display: none;
+    }
+  `,
 })
 export class FieldErrorComponent {
   readonly message = input('');

@@ -33,6 +33,7 @@ const TAB_KEY = 'tasks-workspace-tab';
       display: flex;
       flex: 1 0 auto;
       flex-direction: column;
+      container: page / inline-size;
     }
 
     qx-page-header {

@@ -17,7 +17,12 @@ type ContinueErrors = Partial<Record<'name' | 'prompt', string>>;
 @Component({
   selector: 'qx-task-continue-dialog',
   imports: [FieldErrorComponent, IconButtonComponent, IconComponent, PromptComposerComponent],
-  host: { class: 'qx-dialog', '(keydown.control.enter)': 'continue()' },
+  host: {
+    class: 'qx-dialog',
+    '(keydown.control.enter)': 'continue()',
+    '(keydown.meta.enter)': 'continue()',
+    '(keydown.escape)': 'form() === untouched && cancel()',
+  },
   template: `
     <header class="qx-dialog-header">
       <div>
@@ -95,6 +100,8 @@ export class TaskContinueDialogComponent {
     model: this.task.model,
     attachments: [] as readonly Attachment[],
   });
+  /** Escape closes the dialog as long as nothing would be lost. */
+  protected readonly untouched = this.form();
   protected readonly busy = signal(false);
   protected readonly error = signal('');
   protected readonly fieldErrors = signal<ContinueErrors>({});

@@ -24,7 +24,7 @@ type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
     PromptComposerComponent,
     SelectComponent,
   ],
-  host: { class: 'qx-dialog' },
+  host: { class: 'qx-dialog', '(keydown.escape)': 'form() === untouched && cancel()' },
   template: `
     <header class="qx-dialog-header">
       <div>
@@ -114,6 +114,8 @@ export class TaskEditDialogComponent {
     providerId: this.task.providerId,
     model: this.task.model,
   });
+  /** Escape closes the dialog as long as nothing would be lost. */
+  protected readonly untouched = this.form();
   protected readonly busy = signal<'save' | 'retry' | null>(null);
   protected readonly error = signal('');
   protected readonly fieldErrors = signal<EditErrors>({});

@@ -10,10 +10,10 @@ const MOST_TEXT = 200;
 
 export interface LiveDetail {
   readonly text: string;
-  readonly tone?: 'warning' | 'success';
+  readonly tone?: 'warning' | 'success' | 'danger';
 }
 
-/** What the second line of a row says: what happens there now, or what a schedule will do. */
+/** What the second line of a row says: what happens there, why it failed, or when it runs. */
 export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined> {
   const store = inject(TaskStore);
   const isSame = (one?: LiveDetail, other?: LiveDetail) => one?.text === other?.text;
@@ -33,6 +33,9 @@ export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined>
           .get(raw.id)
           ?.findLast(({ status }) => status === 'RUNNING');
         return step && { text: step.stepName };
+      }
+      if (raw.status === 'FAILED' && raw.errorMessage) {
+        return { text: raw.errorMessage.slice(0, MOST_TEXT), tone: 'danger' };
       }
       const run = store.runByTask().get(raw.id);
       return run?.status === 'running' ? { text: 'Live preview', tone: 'success' } : undefined;

@@ -100,7 +100,11 @@ export class RowActions {
       'toggle-schedule': async () => schedule && this.toggle(schedule),
       continue: async () => {
         const { TaskContinueDialogComponent } = await import('../dialogs/task-continue-dialog');
-        this.dialog.open(TaskContinueDialogComponent, { data: task, ariaLabel: 'Continue task' });
+        this.dialog.open(TaskContinueDialogComponent, {
+          data: task,
+          ariaLabel: 'Continue task',
+          autoFocus: 'textarea',
+        });
       },
       edit: async () => {
         const { TaskEditDialogComponent } = await import('../dialogs/task-edit-dialog');

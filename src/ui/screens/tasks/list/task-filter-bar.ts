@@ -80,7 +80,7 @@ import { TaskListView } from './task-list-view';
     p {
       flex: 1 0 100%;
       min-height: 1.125rem;
-      margin-block: -0.125rem 0.25rem;
+      margin-block: -0.375rem 0.125rem;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
       line-height: 1.125rem;

@@ -1,5 +1,6 @@
 import { ACTIVE_TASK_STATUSES, TASK_STATUSES } from '#shared/task-status';
 
+import { statusText } from '../../../kit/badge/status-text';
 import { localIsoDate } from '../../../kit/date/calendar';
 import { compareTexts } from '../../../services/compare-texts';
 import { ROW_TYPES, type TaskRow } from './task-row';
@@ -32,7 +33,7 @@ export const TYPE_OPTIONS = [{ value: ALL, label: 'All types' }, ...ROW_TYPES];
 export const STATUS_OPTIONS = [
   { value: ALL, label: 'All statuses' },
   { value: 'ACTIVE', label: 'Active (in progress)' },
-  ...TASK_STATUSES.map((status) => ({ value: status, label: inWords(status) })),
+  ...TASK_STATUSES.map((status) => ({ value: status, label: statusText(status) })),
   { value: 'ENABLED', label: 'Enabled schedules' },
   { value: 'PAUSED_SCHEDULE', label: 'Paused schedules' },
 ];
@@ -75,10 +76,4 @@ function hasStatus({ status }: TaskRow, wanted: string): boolean {
   if (wanted === 'QUEUED') return status === 'QUEUED' || status === 'CREATED';
   if (wanted === 'ACTIVE') return ACTIVE_TASK_STATUSES.some((active) => active === status);
   return status === wanted;
-}
-
-/** "GENERATING_TASKS" as "Generating tasks". */
-function inWords(status: string): string {
-  const words = status.replaceAll('_', ' ').toLowerCase();
-  return words.charAt(0).toUpperCase() + words.slice(1);
 }

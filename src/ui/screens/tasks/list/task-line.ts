@@ -13,7 +13,6 @@ import { ROW_TYPES, type TaskRow } from './task-row';
 @Component({
   selector: 'qx-task-line',
   imports: [IconButtonComponent, IconComponent, RouterLink, StatusBadgeComponent],
-  host: { '[class.failed]': "row().status === 'FAILED'" },
   templateUrl: './task-line.html',
   styleUrl: './task-line.css',
 })

@@ -18,7 +18,7 @@ import type { TasksListComponent } from './tasks-list';
       (click)="isLoading || panel()?.refresh()"
     >
       <qx-icon name="refresh" [size]="15" [class.qx-spin]="panel()?.refreshing()" />
-      {{ panel()?.refreshing() ? 'Refreshing' : 'Refresh' }}
+      <span class="refresh">{{ panel()?.refreshing() ? 'Refreshing' : 'Refresh' }}</span>
     </button>
     <button
       type="button"
@@ -45,6 +45,14 @@ import type { TasksListComponent } from './tasks-list';
   styles: `
     :host {
       display: contents;
+    }
+
+    /* The icon says it where the buttons would not fit beside the title. */
+    @container page (width < 46rem) {
+      .refresh {
+        position: absolute;
+        clip-path: inset(50%);
+      }
     }
   `,
 })

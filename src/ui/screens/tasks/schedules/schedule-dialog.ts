@@ -43,7 +43,10 @@ interface ScheduleForm extends ScheduleTimes {
     ScheduleTimesComponent,
     SelectComponent,
   ],
-  host: { class: 'qx-dialog qx-dialog-large' },
+  host: {
+    class: 'qx-dialog qx-dialog-large',
+    '(keydown.escape)': 'form() === untouched && closeScheduleDialog()',
+  },
   templateUrl: './schedule-dialog.html',
   styleUrl: '../dialogs/form-dialog.css',
 })
@@ -59,6 +62,8 @@ export class ScheduleDialogComponent {
   protected readonly source = this.data.schedule;
   protected readonly sourceTimes = describe(this.source.scheduleType, this.source.cronExpression);
   protected readonly form = signal(this.formFromSchedule(this.source));
+  /** Escape closes the dialog as long as nothing would be lost. */
+  protected readonly untouched = this.form();
   protected readonly fieldErrors = signal<FieldErrors>({});
   protected readonly error = signal('');
   protected readonly submitting = signal(false);
