@@ -46,6 +46,15 @@ export const WORKER_CALL_CANCELLED = 'Worker call cancelled';
 /** The id of the one message that a worker sends unasked: it can take requests from now on. */
 export const WORKER_READY = '__ready__';
 
+/** What a worker has started itself, each time that this changes: it must not outlive the worker. */
+export interface WorkerProcesses {
+  readonly processes: readonly {
+    readonly pid: number;
+    readonly label: string;
+    readonly group: boolean;
+  }[];
+}
+
 export interface WorkerRequest {
   readonly id: string;
   readonly type: WorkerOperation;

@@ -2,7 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
 
 import { endProcessTrees } from '#node/processes/end-process-trees';
-import { trackChildProcess } from '#node/processes/process-trees';
+import { trackChildProcess, trackProcessTree } from '#node/processes/process-trees';
 import {
   WORKER_CALL_CANCELLED,
   WORKER_CANCEL,
@@ -10,6 +10,7 @@ import {
   type WorkerCancel,
   type WorkerName,
   type WorkerOperation,
+  type WorkerProcesses,
   type WorkerProgress,
   type WorkerReply,
   type WorkerRequest,
@@ -25,6 +26,8 @@ const DEFAULT_CALL_TIMEOUT_MS = 300_000;
 /** What a worker gets to end a call that nobody waits for any more. */
 const STOP_LIMIT_MS = 30_000;
 const FORCED_KILL_DELAY_MS = 10_000;
+/** What the client of a container engine gets to end its container. */
+const LEFT_GRACE_MS = 1000;
 
 const logger = createLogger('worker-pool');
 
@@ -47,6 +50,8 @@ export class WorkerProcess {
   readonly #onEnd: (crashed: boolean) => void;
   readonly #child: ChildProcess;
   readonly #pending = new Map<string, PendingCall>();
+  #processes: WorkerProcesses['processes'] = [];
+  #forgetProcesses: readonly (() => void)[] = [];
   readonly #ready = Promise.withResolvers<void>();
   readonly #readyTimer: NodeJS.Timeout;
   #ended = false;
@@ -65,11 +70,15 @@ export class WorkerProcess {
       this.dismiss(new Error(`Worker "${name}" ready timeout`));
     }, READY_TIMEOUT_MS).unref();
 
-    this.#child.on('message', (reply: WorkerReply) => this.#receive(reply));
+    this.#child.on('message', (message: WorkerReply | WorkerProcesses) => {
+      if ('processes' in message) this.#follow(message.processes);
+      else this.#receive(message);
+    });
     this.#child.on('exit', (code, signal) => {
       logger.warn(`worker "${name}" exited`, { code, signal });
       const cause = signal ? ` (signal ${signal})` : '';
       this.#end(new WorkerCrash(`Worker ${name} exited with code ${code}${cause}`), true);
+      void this.#endProcesses();
     });
     this.#child.on('error', (error) => {
       logger.error(`worker "${name}" error`, { error });
@@ -161,6 +170,21 @@ export class WorkerProcess {
   dismiss(error: Error): void {
     this.#end(error, false);
     void this.#kill();
+  }
+
+  /** What the worker started ends with this process too, whatever becomes of the worker. */
+  #follow(processes: WorkerProcesses['processes']): void {
+    for (const forget of this.#forgetProcesses) forget();
+    this.#processes = processes;
+    this.#forgetProcesses = processes.map(({ pid, label, group }) =>
+      trackProcessTree(pid, label, { group }),
+    );
+  }
+
+  /** Quickly: the worker that takes the calls over may start the same commands. */
+  async #endProcesses(): Promise<void> {
+    if (this.#processes.length > 0) await endProcessTrees(this.#processes, LEFT_GRACE_MS);
+    this.#follow([]);
   }
 
   #receive(reply: WorkerReply): void {

@@ -2,6 +2,7 @@ import type { EventEmitter } from 'node:events';
 
 import { installProxyDispatcher } from '#node/network/http-dispatcher';
 import { configuredProxy, describeProxy } from '#node/network/proxy';
+import { trackedProcessTrees, watchProcessTrees } from '#node/processes/process-trees';
 import { messageOf, toError } from '#shared/errors';
 import {
   WORKER_CALL_CANCELLED,
@@ -12,6 +13,7 @@ import {
   type ResultOf,
   type WorkerCancel,
   type WorkerName,
+  type WorkerProcesses,
   type WorkerReply,
   type WorkerRequest,
 } from '#shared/worker-protocol';
@@ -46,7 +48,7 @@ const label = `[worker:${name ?? 'unknown'}]`;
 export function runWorker<Worker extends WorkerName>(handlers: WorkerHandlers<Worker>): void;
 export function runWorker(handlers: { readonly [operation: string]: unknown }): void {
   const underWay = new Map<string, AbortController>();
-  const send = (message: WorkerReply): void => {
+  const send = (message: WorkerReply | WorkerProcesses): void => {
     if (process.connected) process.send?.(message);
   };
 
@@ -73,6 +75,7 @@ export function runWorker(handlers: { readonly [operation: string]: unknown }): 
   const cancel = (call: AbortController | undefined) =>
     call?.abort(new Error(WORKER_CALL_CANCELLED));
 
+  watchProcessTrees(() => send({ processes: trackedProcessTrees() }));
   // Nobody may be reading what this process writes.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   process.on('unhandledRejection', (error) => report('Unhandled promise rejection:', error));

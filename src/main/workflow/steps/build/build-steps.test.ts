@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
+import { trackedProcessTrees } from '#node/processes/process-trees';
 import type { StepType } from '#shared/step-types';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleStep } from '#shared/workflow/samples';
@@ -35,17 +36,26 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-async function run(
+function run(
   type: StepType,
   files: Readonly<Record<string, string>>,
-  inputs: JsonRecord = {},
-  bag: Partial<ExecutionBag> = {},
+  inputs?: JsonRecord,
+  bag?: Partial<ExecutionBag>,
 ) {
   const workspaceDir = mkdtempSync(join(folder, 'workspace-'));
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(join(workspaceDir, name)), { recursive: true });
     writeFileSync(join(workspaceDir, name), text);
   }
+  return runIn(workspaceDir, type, inputs, bag);
+}
+
+async function runIn(
+  workspaceDir: string,
+  type: StepType,
+  inputs: JsonRecord = {},
+  bag: Partial<ExecutionBag> = {},
+) {
   const task = taskRepo.get(sampleTask([]));
   if (!task) throw new Error('There is no task.');
   const messages: (string | null)[] = [];
@@ -62,8 +72,11 @@ async function run(
   ).catch((error: Error) => error);
   return {
     failure: failure?.message,
-    ...{ results: context.bag.results, buildResult: context.bag.buildResult },
-    ...{ lines: context.lines, message: messages.at(-1), workspaceDir },
+    results: context.bag.results,
+    buildResult: context.bag.buildResult,
+    lines: context.lines,
+    message: messages.at(-1),
+    workspaceDir,
     history: repairRepo.listByTask(task.id),
   };
 }
@@ -110,3 +123,33 @@ it('lets a model mend a build that fails', async () => {
   ]);
   expect(message).toBe('Build passed after 1 repair attempt(s).');
 });
+
+it('ends the commands of a worker that crashed, and builds again', async () => {
+  const once = `
+    import { existsSync, writeFileSync } from 'node:fs';
+    if (existsSync('pid')) process.exit();
+    writeFileSync('pid', String(process.pid));
+    setInterval(() => {}, 1000);`;
+  const workspaceDir = mkdtempSync(join(folder, 'workspace-'));
+  const pidFile = join(workspaceDir, 'pid');
+  writeFileSync(join(workspaceDir, 'once.mjs'), once);
+  const building = runIn(workspaceDir, 'BUILD_VERIFICATION', { buildCommand: 'node once.mjs' });
+  await expect.poll(() => existsSync(pidFile), { timeout: 10_000 }).toBe(true);
+  const isFollowed = () => trackedProcessTrees().some(({ label }) => label === 'build command');
+  await expect.poll(isFollowed).toBe(true);
+  const worker = trackedProcessTrees().find(({ label }) => label === 'worker:build');
+  process.kill(worker?.pid ?? NaN, 'SIGKILL');
+
+  expect((await building).results.buildOk).toBe(true);
+  const pid = Number(readFileSync(pidFile, 'utf8'));
+  await expect.poll(() => isRunning(pid)).toBe(false);
+  expect(isFollowed()).toBe(false);
+});
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
