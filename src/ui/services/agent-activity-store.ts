@@ -6,6 +6,9 @@ import { IPC_EVENTS } from '#shared/channels';
 import { IpcClient } from './ipc-client';
 import { EMPTY_RUN, type LiveAgentRun, withActivity } from './live-agent-run';
 
+/** Agents can tell more than a hundred things a second. Nobody sees more than this. */
+const REDRAW_MS = 50;
+
 /**
  * What agents do at this moment, by scope: a task, a spec or a message to the assistant. A window
  * knows only what has happened since it listens.
@@ -13,10 +16,16 @@ import { EMPTY_RUN, type LiveAgentRun, withActivity } from './live-agent-run';
 @Service()
 export class AgentActivityStore {
   private readonly ipc = inject(IpcClient);
-  private readonly state = signal<ReadonlyMap<string, LiveAgentRun>>(new Map());
+  private readonly changes = signal(0);
+  private current: ReadonlyMap<string, LiveAgentRun> = new Map();
+  private redraw: ReturnType<typeof setTimeout> | undefined;
   private started = false;
 
-  readonly runs = this.state.asReadonly();
+  /** Always up to date. What is drawn from it follows a moment later. */
+  runs(): ReadonlyMap<string, LiveAgentRun> {
+    this.changes();
+    return this.current;
+  }
 
   /** Begins to listen, for as long as the window lives. */
   start(): void {
@@ -32,12 +41,19 @@ export class AgentActivityStore {
   }
 
   clear(scopeId: string): void {
-    this.state.update((runs) => new Map([...runs].filter(([id]) => id !== scopeId)));
+    this.set(new Map([...this.current].filter(([id]) => id !== scopeId)));
   }
 
   apply(event: AgentActivityEvent): void {
-    this.state.update((runs) =>
-      new Map(runs).set(event.scopeId, withActivity(runs.get(event.scopeId) ?? EMPTY_RUN, event)),
-    );
+    const run = withActivity(this.current.get(event.scopeId) ?? EMPTY_RUN, event);
+    this.set(new Map(this.current).set(event.scopeId, run));
+  }
+
+  private set(runs: ReadonlyMap<string, LiveAgentRun>): void {
+    this.current = runs;
+    this.redraw ??= setTimeout(() => {
+      this.redraw = undefined;
+      this.changes.update((count) => count + 1);
+    }, REDRAW_MS);
   }
 }

@@ -53,10 +53,10 @@ export class ApprovalsSectionComponent {
   }
 
   protected async resolve(approval: InboxApproval, approved: boolean): Promise<void> {
-    const isOpen = approval.work?.id === this.selectedWorkId();
+    const isOpen = approval.work !== undefined && approval.work.id === this.selectedWorkId();
     const note = isOpen ? this.comment() : '';
     if (!(await this.steering.resolveApproval(approval, approved, note))) return;
-    this.selectedWorkId.set(undefined);
+    if (isOpen) this.selectedWorkId.set(undefined);
     await this.view.loadWorkItems().catch(() => undefined);
   }
 

@@ -1,4 +1,4 @@
-/** An ISO 8601 time as the value of a local date-and-time field; empty without one. */
+/** An ISO 8601 time by the user's own clock, as `qx-moment-field` has it; empty without one. */
 export function toLocalTime(iso: string | null): string {
   const time = new Date(iso ?? '');
   if (Number.isNaN(time.getTime())) return '';
@@ -6,7 +6,7 @@ export function toLocalTime(iso: string | null): string {
   return local.toISOString().slice(0, 16);
 }
 
-/** The value of such a field as an ISO 8601 time in UTC. */
+/** Such a local time as an ISO 8601 time in UTC. */
 export function fromLocalTime(value: string): string {
   const time = new Date(value);
   if (Number.isNaN(time.getTime())) throw new Error('Enter a date and a time.');

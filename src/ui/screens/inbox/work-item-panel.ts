@@ -15,6 +15,7 @@ import { IpcClient } from '../../services/ipc-client';
 import { ToastService } from '../../services/toast';
 import { InboxView } from './inbox-view';
 import { fromLocalTime, toLocalTime } from './local-time';
+import { MomentFieldComponent } from './moment-field';
 
 const label = (priority: HumanWorkPriority): string =>
   `${priority.charAt(0).toUpperCase()}${priority.slice(1)}`;
@@ -22,7 +23,7 @@ const label = (priority: HumanWorkPriority): string =>
 /** Who decides until when, and what reviewers have said. */
 @Component({
   selector: 'qx-work-item-panel',
-  imports: [DatePipe, SelectComponent],
+  imports: [DatePipe, MomentFieldComponent, SelectComponent],
   host: { role: 'region', 'aria-label': 'Manage approval' },
   templateUrl: './work-item-panel.html',
   styleUrl: './work-item-panel.css',

@@ -1,3 +1,4 @@
+import { Dialog } from '@angular/cdk/dialog';
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 
@@ -18,6 +19,7 @@ export class TaskCommands {
   private readonly toasts = inject(ToastService);
   private readonly confirmations = inject(ConfirmService);
   private readonly router = inject(Router);
+  private readonly dialog = inject(Dialog);
 
   readonly recoveryBusy = signal(false);
   readonly folderError = signal('');
@@ -52,6 +54,11 @@ export class TaskCommands {
     } catch (error) {
       this.folderError.set(failureText(error, 'The folder could not be opened.'));
     }
+  }
+
+  async edit(task: Task): Promise<void> {
+    const { TaskEditDialogComponent } = await import('../dialogs/task-edit-dialog');
+    this.dialog.open(TaskEditDialogComponent, { data: task, ariaLabel: 'Edit Task' });
   }
 
   /** With the system's program for such files. */

@@ -1,0 +1,106 @@
+import { TestBed } from '@angular/core/testing';
+
+import type { HumanWorkItemView } from '#shared/records/human-work';
+
+import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { windowProviders } from '../../shell/window-providers';
+import InboxComponent from './inbox';
+
+const work = (id: string, facts: Partial<HumanWorkItemView> = {}) =>
+  ({
+    id,
+    taskId: `T-${id}`,
+    title: id,
+    status: 'pending',
+    priority: 'high',
+    assignee: 'Ada',
+    dueAt: '2027-01-05T10:00:00.000Z',
+    escalationAt: null,
+    comments: [],
+    ...facts,
+  }) as unknown as HumanWorkItemView;
+
+describe('InboxComponent', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+
+  beforeEach(() => {
+    localStorage.clear();
+    bridge = installFakeBridge();
+    TestBed.configureTestingModule({ providers: windowProviders });
+    bridge.answer('task:list', () => []);
+    bridge.answer('humanWork:list', () => [work('one'), work('two')]);
+    bridge.answer('humanWork:taskEvidence', () => []);
+    bridge.answer('mcp:elicitations', () => []);
+    bridge.answer('agent:stats', () => ({ providers: [] }));
+    bridge.answer('integrations:list', () => []);
+    bridge.answer('workflow:pendingApprovals', () =>
+      ['one', 'two'].map((id, index) => ({
+        taskId: `T-${id}`,
+        workItemId: id,
+        message: `Go on with ${id}?`,
+        expiresAt: Date.now() + (index + 1) * 3_600_000,
+      })),
+    );
+  });
+  afterEach(() => bridge.remove());
+
+  async function open() {
+    const fixture = TestBed.createComponent(InboxComponent);
+    const element: HTMLElement = fixture.nativeElement;
+    await vi.waitFor(async () => {
+      await fixture.whenStable();
+      expect(element.querySelector('.placeholders')).toBeNull();
+    });
+    const click = async (label: string, index = 0) => {
+      const buttons = [...element.querySelectorAll('button')];
+      buttons.filter(({ textContent }) => textContent.trim() === label)[index]?.click();
+      await fixture.whenStable();
+    };
+    return { fixture, element, click };
+  }
+
+  it('sends the comment of an open panel with the decision about its own item only', async () => {
+    const { fixture, element, click } = await open();
+    await click('Manage');
+    const comment = element.querySelector('textarea')!;
+    comment.value = 'Checked.';
+    comment.dispatchEvent(new Event('input'));
+    await click('Reject', 1);
+    await click('Approve');
+    await vi.waitFor(async () => {
+      await fixture.whenStable();
+      expect(element.querySelector('qx-work-item-panel')).toBeNull();
+    });
+    expect(bridge.payloadsOf('workflow:rejectStep')).toEqual([
+      { taskId: 'T-two', workItemId: 'two' },
+    ]);
+    expect(bridge.payloadsOf('workflow:approveStep')).toEqual([
+      { taskId: 'T-one', workItemId: 'one', note: 'Checked.' },
+    ]);
+  });
+
+  it('removes an escalation whose field is empty', async () => {
+    const { click } = await open();
+    await click('Manage');
+    await click('Save assignment');
+    expect(bridge.payloadsOf('humanWork:update')).toEqual([
+      {
+        id: 'one',
+        assignee: 'Ada',
+        priority: 'high',
+        dueAt: '2027-01-05T10:00:00.000Z',
+        escalationAt: null,
+      },
+    ]);
+  });
+
+  it('shows what it has when a source fails, and never calls that nothing', async () => {
+    bridge.answer('workflow:pendingApprovals', () => []);
+    bridge.answer('humanWork:list', () => {
+      throw new Error('Busy.');
+    });
+    const { element } = await open();
+    expect(element.textContent).toContain('Some of the inbox could not be read');
+    expect(element.textContent).not.toContain('Nothing needs you');
+  });
+});

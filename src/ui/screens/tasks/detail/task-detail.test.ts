@@ -1,0 +1,91 @@
+import { TestBed } from '@angular/core/testing';
+
+import type { PendingWorkflowApproval, Task } from '#shared/records/task';
+
+import { installFakeBridge } from '../../../services/window-bridge.fixture';
+import { windowProviders } from '../../../shell/window-providers';
+import TaskDetailComponent from './task-detail';
+
+const task = (id: string, facts: Partial<Task> = {}) =>
+  ({ id, name: `Task ${id}`, status: 'PAUSED', retryCount: 0, createdAt: '', ...facts }) as Task;
+const approval = (taskId: string, workItemId = taskId): PendingWorkflowApproval => ({
+  taskId,
+  workItemId,
+  message: `Go on with ${taskId}?`,
+  expiresAt: Date.now() + 61_000,
+});
+
+describe('TaskDetailComponent', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  let tasks: Record<string, Task>;
+
+  beforeEach(() => {
+    bridge = installFakeBridge();
+    tasks = { A: task('A'), B: task('B') };
+    TestBed.configureTestingModule({ providers: windowProviders });
+    bridge.answer('workflow:pendingApprovals', () => [approval('A'), approval('B')]);
+    bridge.answer('task:get', (payload) => tasks[Object(payload).id] ?? null);
+    bridge.answer('task:steps', () => []);
+    bridge.answer('task:files', () => ({ workspaceDir: '/work', files: [] }));
+    bridge.answer('task:recoveryPlan', () => null);
+  });
+  afterEach(() => bridge.remove());
+
+  async function open(id: string) {
+    const fixture = TestBed.createComponent(TaskDetailComponent);
+    const element: HTMLElement = fixture.nativeElement;
+    const goTo = async (next: string) => {
+      fixture.componentRef.setInput('id', next);
+      await vi.waitFor(async () => {
+        await fixture.whenStable();
+        expect(element.querySelector('qx-task-loading')).toBeNull();
+      });
+    };
+    await goTo(id);
+    const button = (label: string) =>
+      [...element.querySelectorAll('button')].find((each) => each.textContent.includes(label));
+    return { fixture, element, goTo, button };
+  }
+
+  it('sends no note with the decision about another task', async () => {
+    const { fixture, element, goTo, button } = await open('A');
+    const note = () => element.querySelector('textarea')!;
+    note().value = 'Only for A';
+    note().dispatchEvent(new Event('input'));
+    await goTo('B');
+    expect(note().value).toBe('');
+    button('Approve')?.click();
+    await fixture.whenStable();
+    expect(bridge.payloadsOf('workflow:approveStep')).toEqual([{ taskId: 'B', workItemId: 'B' }]);
+  });
+
+  it('counts down to the end of an approval, and then says no time at all', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+    const { fixture, element } = await open('A');
+    const heading = async (ms: number) => {
+      vi.advanceTimersByTime(ms);
+      await fixture.whenStable();
+      const banner = element.querySelector('qx-approval-banner');
+      const text = banner?.querySelector('h2')?.textContent.replace(/\s+/g, ' ').trim();
+      return [text, banner?.classList.contains('urgent')];
+    };
+    expect(await heading(1000)).toEqual(['Approval Required — 1m 00s', false]);
+    expect(await heading(1000)).toEqual(['Approval Required — 59s', true]);
+    expect(await heading(60_000)).toEqual(['Approval Required', false]);
+    vi.useRealTimers();
+  });
+
+  it('calls a task failed once it has ended, not while it waits', async () => {
+    tasks['A'] = task('A', { errorMessage: 'Waiting for approval' });
+    const { fixture, element } = await open('A');
+    expect(element.querySelector('qx-task-failure')).toBeNull();
+    bridge.tell('event:task-updated', task('A', { status: 'BLOCKED', errorMessage: 'No Node' }));
+    await fixture.whenStable();
+    expect(element.querySelector('qx-task-failure h2')?.textContent).toBe('Setup required');
+  });
+
+  it('says when there is no such task', async () => {
+    const { element } = await open('gone');
+    expect(element.textContent).toContain('This task no longer exists');
+  });
+});
