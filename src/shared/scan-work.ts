@@ -53,6 +53,8 @@ export interface ScanCalls {
     result: WorkspaceLook;
   };
   outputState: { input: { readonly root: string }; result: WorkspaceOutputState };
+  /** The files that seem to have a secret written into them, by their paths below the root. */
+  secrets: { input: { readonly root: string }; result: readonly string[] };
   /** The first path in the folder that one of the patterns covers. */
   findCovered: {
     input: {

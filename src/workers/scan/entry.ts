@@ -8,6 +8,7 @@ import { lookAt } from './file-hashes';
 import { findLines } from './find-lines';
 import { outputState } from './output-state';
 import { projectTree } from './project-tree';
+import { scanForSecrets } from './scan-for-secrets';
 import { scriptSymbols } from './script-symbols';
 
 runThread<ScanCalls>({
@@ -21,5 +22,6 @@ runThread<ScanCalls>({
   search: findLines,
   look: lookAt,
   outputState: ({ root }) => outputState(root),
+  secrets: ({ root }) => scanForSecrets(root),
   findCovered: ({ root, folder, patterns }) => findCovered(root, folder, patterns),
 });

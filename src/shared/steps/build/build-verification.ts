@@ -10,8 +10,9 @@ export const buildVerificationStep: StepFacts = {
     category: 'ai',
     description: 'Builds, lints, and tests code in the sandbox with auto-repair.',
     inputs: {
-      buildCommand: 'npm run build',
-      testCommand: 'npm test',
+      // Without commands the project is installed, checked, built and tested as its kind needs it.
+      buildCommand: '',
+      testCommand: '',
       maxRepairAttempts: '5',
       sandboxMode: 'auto',
       sandboxEngine: 'auto',
