@@ -18,7 +18,7 @@ export class AgentActivityStore {
   private readonly ipc = inject(IpcClient);
   private readonly changes = signal(0);
   private current: ReadonlyMap<string, LiveAgentRun> = new Map();
-  private redraw: ReturnType<typeof setTimeout> | undefined;
+  private willRedraw = false;
   private started = false;
 
   /** Always up to date. What is drawn from it follows a moment later. */
@@ -51,8 +51,10 @@ export class AgentActivityStore {
 
   private set(runs: ReadonlyMap<string, LiveAgentRun>): void {
     this.current = runs;
-    this.redraw ??= setTimeout(() => {
-      this.redraw = undefined;
+    if (this.willRedraw) return;
+    this.willRedraw = true;
+    setTimeout(() => {
+      this.willRedraw = false;
       this.changes.update((count) => count + 1);
     }, REDRAW_MS);
   }
