@@ -6,15 +6,13 @@ import { IPC_EVENTS } from '#shared/channels';
 import { eventBus } from '../../core/event-bus';
 import { agentActivity } from './agent-activity';
 
-let heard: Omit<AgentActivityEvent, 'at'>[];
+let heard: AgentActivityEvent[];
 let stopListening: () => void;
 
 beforeEach(() => {
   vi.useFakeTimers();
   heard = [];
-  stopListening = eventBus.on(IPC_EVENTS.agentActivity, ({ payload: { at: _, ...event } }) => {
-    heard.push(event);
-  });
+  stopListening = eventBus.on(IPC_EVENTS.agentActivity, ({ payload }) => void heard.push(payload));
 });
 
 afterEach(() => {
@@ -29,7 +27,7 @@ test('joins the pieces of a stream, and sends them 120 ms after the first', () =
   }
   expect(heard).toEqual([]);
   vi.advanceTimersByTime(15);
-  expect(heard).toEqual([
+  expect(heard).toMatchObject([
     { type: 'model_delta', scopeId: 'T1', turn: 3, chunk: '{"action"', chars: 7 },
   ]);
 });

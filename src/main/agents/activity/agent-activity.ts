@@ -19,7 +19,7 @@ export const agentActivity = {
   /** Tells it at once, after all text that came before it. */
   emit(scopeId: string, news: AgentNews): void {
     const prefix = streamKey(scopeId, '');
-    for (const key of [...gathered.keys()]) if (key.startsWith(prefix)) flush(key);
+    for (const key of gathered.keys()) if (key.startsWith(prefix)) flush(key);
     publish({ ...news, scopeId, at: new Date().toISOString() });
   },
 
