@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { build } from 'esbuild';
@@ -30,6 +30,8 @@ export function useWorkerPrograms(
       outdir: join(folder, 'dist/app/workers'),
     });
     writeFileSync(join(folder, 'package.json'), '{ "type": "module" }');
+    // For the packages that a program loads when it needs them.
+    symlinkSync(join(import.meta.dirname, '../../../node_modules'), join(folder, 'node_modules'));
   });
   afterAll(() => {
     workerPool.disposeAll();

@@ -67,6 +67,7 @@ test('a login follows a redirect within its server, and none to another', async 
   server.redirects.set('/moved', '/project.git').set('/away', `${foreignAddress()}/project.git`);
   const { origin, host } = new URL(server.repository);
   await cloneFrom(`${origin}/moved`, 'moved', credentials);
+  await cloneFrom(`${origin.replace('//', '//octo:correct-horse-battery-staple@')}/moved`, 'too');
   expect(existsSync(join(folder, 'moved/README.md'))).toBe(true);
 
   await expect(cloneFrom(`${origin}/away`, 'away', credentials)).rejects.toThrow(

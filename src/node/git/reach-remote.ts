@@ -37,7 +37,7 @@ export async function reachAddress<Result>(
   const attempt = (real: string) => {
     const login = given && isWebAddress(real) ? { ...given, address: real } : undefined;
     const env = onlyHere(folder, options.env);
-    const settings = [...(options.settings ?? []), ...redirection(written, real)];
+    const settings = [...(options.settings ?? []), ...redirections([written, address], real)];
     return command(
       createGit(folder, blockTimeoutMs, login, { ...options, env, settings }),
       address,
@@ -75,14 +75,14 @@ export function remoteAddress(
   );
 }
 
-/** Sends git to another address than the one that is written down for it. */
-function redirection(written: string, real: string): GitSetting[] {
-  if (written === real) return [];
-  return [
-    [`url.${real}.insteadOf`, written],
-    [`url.${real}.pushInsteadOf`, written],
-  ];
-}
+/** Sends git to another address than those that are written down for it. */
+const redirections = (written: readonly string[], real: string): GitSetting[] =>
+  [...new Set(written)]
+    .filter((address) => address !== real)
+    .flatMap((address): GitSetting[] => [
+      [`url.${real}.insteadOf`, address],
+      [`url.${real}.pushInsteadOf`, address],
+    ]);
 
 /**
  * Where the server has moved a repository. Git itself would take the credentials along wherever it

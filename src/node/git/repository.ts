@@ -25,6 +25,10 @@ export const onlyHere = (
 export const currentBranch = async (git: SimpleGit): Promise<string> =>
   (await git.raw('branch', '--show-current')).trim();
 
+/** Whether it holds the newest commits only. */
+export const isShallow = async (git: SimpleGit): Promise<boolean> =>
+  (await git.raw('rev-parse', '--is-shallow-repository')).trim() === 'true';
+
 /** Whether a command of git ends well, for those that answer a question by it. */
 export const succeeds = (command: PromiseLike<unknown>): Promise<boolean> =>
   Promise.resolve(command).then(
@@ -52,4 +56,10 @@ export async function setAuthor(
 ): Promise<void> {
   if (name) await git.raw('config', '--local', 'user.name', name);
   if (email) await git.raw('config', '--local', 'user.email', email);
+}
+
+/** Git would take a name with a dash in front for an option, and some of those start programs. */
+export function asOperand(name: string): string {
+  if (!name.startsWith('-')) return name;
+  throw new Error(`"${name}" is no name that git knows: it begins with "-".`);
 }

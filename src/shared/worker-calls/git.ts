@@ -33,6 +33,8 @@ export interface GitCalls {
       readonly branch?: string;
       readonly targetDir?: string;
       readonly cloneIntoWorkspaceRoot?: boolean;
+      /** A clone takes the place of what is there. Only for folders that Orvane made itself. */
+      readonly replacesExisting?: boolean;
       readonly credentials?: GitCredentials;
     };
     result: { readonly repoDir: string };

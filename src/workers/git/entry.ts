@@ -1,3 +1,25 @@
-import { runWorker } from '../runtime/run-worker';
+import { commitStaged, openRepository, setAuthor } from '#node/git/repository';
+import { applyToolchainPath } from '#node/toolchains/toolchain-path';
 
-runWorker<'git'>({});
+import { runWorker } from '../runtime/run-worker';
+import { checkoutFolder } from './checkout-folder';
+import { clone } from './clone';
+import { summarize } from './summarize';
+
+applyToolchainPath();
+
+runWorker<'git'>({
+  'git:clone': clone,
+  async 'git:commit'({ workspaceDir, message, authorName, authorEmail }, { signal }) {
+    const git = openRepository(checkoutFolder(workspaceDir), undefined, { signal });
+    await setAuthor(git, { name: authorName, email: authorEmail });
+    await git.raw('add', '.');
+    return { commit: await commitStaged(git, message) };
+  },
+  async 'git:status'({ workspaceDir }, { signal }) {
+    const git = openRepository(checkoutFolder(workspaceDir), undefined, { signal });
+    const { current, modified, created } = await git.status();
+    return { current, modified, created };
+  },
+  'git:index': ({ workspaceDir }, { signal }) => summarize(workspaceDir, signal),
+});

@@ -1,3 +1,4 @@
+import { withoutLogin } from '#node/git/remote-address';
 import type { StepType } from '#shared/step-types';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
@@ -157,7 +158,7 @@ const SUMMARIES: Readonly<Partial<Record<StepType, Summary>>> = {
     resolveRepositories(inputs, context)
       .map(({ name, branch, url, primary }) => {
         const isRoot = primary && isYes(inputs.cloneIntoWorkspaceRoot);
-        return `${primary ? 'primary' : 'supporting'} ${name} (branch=${branch || 'remote default'}, target=${isRoot ? 'task root' : 'repo folder'}, url=${withoutCredentials(url)})`;
+        return `${primary ? 'primary' : 'supporting'} ${name} (branch=${branch || 'remote default'}, target=${isRoot ? 'task root' : 'repo folder'}, url=${withoutLogin(url)})`;
       })
       .join('; ') || 'No repository source resolved.',
   GIT_PUSH: (settings) => ({
@@ -354,18 +355,6 @@ function mappingList(mappings: unknown): string {
   const targets = rules.slice(0, 5).map((rule) => `results.${plainText(Object(rule).key ?? '?')}`);
   if (targets.length === 0) return count;
   return `${count} → ${targets.join(', ')}${rules.length > 5 ? ', …' : ''}`;
-}
-
-function withoutCredentials(address: string): string {
-  try {
-    const url = new URL(address);
-    if (!url.username && !url.password) return address;
-    url.username = '';
-    url.password = '';
-    return url.href;
-  } catch {
-    return address;
-  }
 }
 
 function genericInputSummary(inputs: JsonRecord, context: StepContext): string {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import type { SimpleGit } from 'simple-git';
 
-import { currentBranch, holdsRepository, openRepository } from '#node/git/repository';
+import { asOperand, currentBranch, holdsRepository, openRepository } from '#node/git/repository';
 import { messageOf } from '#shared/errors';
 import type {
   GitBranches,
@@ -103,14 +103,14 @@ export const gitService = {
   /** Pulls a remote repository into a folder, which may hold files already. */
   gitClone: (taskId: string, repoUrl: string, repoPath?: string) =>
     attempt(taskId, repoPath, async (git, folder) => {
-      const address = asName(repoUrl);
+      const address = asOperand(repoUrl);
       if (!holdsRepository(folder)) await git.raw('init');
       await pullFrom(git, folder, address);
     }),
 
   gitMerge: (taskId: string, branch: string, repoPath?: string) =>
     attempt(taskId, repoPath, async (git) => {
-      await git.raw('merge', asName(branch));
+      await git.raw('merge', asOperand(branch));
     }),
   gitStash: (taskId: string, repoPath?: string) =>
     run(taskId, repoPath, 'stash', 'push', '--include-untracked'),
@@ -141,11 +141,11 @@ export const gitService = {
   gitCheckoutBranch: (taskId: string, branch: string, repoPath?: string) =>
     attempt(taskId, repoPath, async (git) => {
       // The dashes say that it is no file.
-      await git.raw('checkout', asName(branch), '--');
+      await git.raw('checkout', asOperand(branch), '--');
     }),
   gitCreateBranch: (taskId: string, branch: string, checkout: boolean, repoPath?: string) =>
     attempt(taskId, repoPath, async (git) => {
-      await git.raw(...(checkout ? ['checkout', '-b'] : ['branch']), asName(branch));
+      await git.raw(...(checkout ? ['checkout', '-b'] : ['branch']), asOperand(branch));
     }),
 };
 
@@ -169,9 +169,3 @@ async function attempt(
 
 const run = (taskId: string, repoPath: string | undefined, ...command: string[]) =>
   attempt(taskId, repoPath, async (git) => void (await git.raw(...command)));
-
-/** Git would take a name with a dash in front for an option, and some of those start programs. */
-function asName(name: string): string {
-  if (!name.startsWith('-')) return name;
-  throw new Error(`"${name}" is no name that git knows: it begins with "-".`);
-}

@@ -30,7 +30,7 @@ export async function reachKnownRemote<Result>(
   return reachRemote(remote, { ...call, credentials }, command);
 }
 
-async function keptLogin(
+export async function keptLogin(
   folder: string,
   remote: string,
   pushes?: boolean,

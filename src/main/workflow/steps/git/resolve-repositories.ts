@@ -1,7 +1,18 @@
-import type { JsonRecord } from '#shared/workflow/json-value';
+import { withoutLogin } from '#node/git/remote-address';
+import { asOperand } from '#node/git/repository';
+import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
+import { templateReference } from '#shared/workflow/step-inputs';
 
-import { standIn } from '../../../standin';
+import { lookupTemplateValue } from '../../templates/render-template';
+import { StepInputs } from '../support/step-inputs';
+import {
+  inferRepoName,
+  normaliseRepositoryCandidates,
+  safeRepoName,
+  uniqueNames,
+  validateGitUrl,
+} from './repository-sources';
 
 /** A repository that a clone step fetches. */
 export interface ResolvedRepository {
@@ -14,6 +25,44 @@ export interface ResolvedRepository {
   readonly primary: boolean;
 }
 
-export const { resolveRepositories } = standIn('Cloning repositories', () => ({
-  resolveRepositories: (_inputs: JsonRecord, _context: StepContext): ResolvedRepository[] => [],
-}));
+export function resolveRepositories(
+  inputs: JsonRecord,
+  context: StepContext,
+): ResolvedRepository[] {
+  const reader = new StepInputs(inputs, context);
+  const resolved = normaliseRepositoryCandidates(sources(inputs, reader, context))
+    .map((candidate, index) => ({ ...candidate, position: index + 1 }))
+    .filter(({ url }) => url)
+    .map(({ url, name, branch = reader.text('branch'), primary, position }) => {
+      validateGitUrl(url);
+      return {
+        url,
+        name: safeRepoName(name || inferRepoName(url) || `repository-${position}`),
+        branch: asOperand(branch),
+        primary: primary || position === 1,
+      };
+    });
+  const names = uniqueNames(resolved.map(({ name }) => name));
+  return resolved.map((repository, index) => ({
+    ...repository,
+    name: names[index] ?? repository.name,
+  }));
+}
+
+/** What is configured may hold templates. Everything else is data of the run. */
+function sources(inputs: JsonRecord, reader: StepInputs, context: StepContext): unknown {
+  const address = plainText(inputs.repositoryUrl);
+  const mode = plainText(inputs.sourceMode ?? (address ? 'configured' : 'trigger'));
+  if (mode === 'configured') return reader.withRenderedTexts(inputs.repositories || address);
+  if (mode === 'variable') {
+    const path =
+      reader.written('repositoryListPath') ||
+      reader.written('variableName') ||
+      'input.params.repositories';
+    return lookupTemplateValue(templateReference(path) ?? path, context);
+  }
+  const { bag, task } = context;
+  // An earlier clone leaves the address behind without the login that it came with.
+  const isTasks = task.repositoryUrl && withoutLogin(task.repositoryUrl) === bag.repositoryUrl;
+  return isTasks ? task.repositoryUrl : bag.repositoryUrl || task.repositoryUrl;
+}
