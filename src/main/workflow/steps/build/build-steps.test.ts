@@ -20,7 +20,7 @@ import { getStepHandler } from '../handlers';
 import { sampleContext } from '../support/step-context.fixture';
 
 const folder = useTemporaryDatabase();
-useWorkerPrograms(folder, { build: 'build/entry.ts' });
+useWorkerPrograms(folder, { build: './build/entry.ts', scan: './scan/entry.ts' });
 
 /** The edits that the model proposes, in turn. */
 let fixes: JsonRecord[];
@@ -153,3 +153,97 @@ function isRunning(pid: number): boolean {
     return false;
   }
 }
+
+it('says which tool is missing, and how to install it', async () => {
+  const files = npmProject({ build: 'echo "sh: cargo: command not found"; exit 127' });
+  const { failure, results, history, message } = await run('BUILD_VERIFICATION', files);
+  expect(failure).toMatch(/^Rust toolchain required\n\n.*\n\nSetup guide:\n1\. Install Rust/);
+  expect(results.buildOk).toBe(false);
+  expect(message).toBe('Build blocked: Rust toolchain required');
+  expect(history).toEqual([]);
+});
+
+const REFUSED = 'echo "connect ECONNREFUSED 127.0.0.1:5432"; exit 1';
+
+it('takes a missing server for a reason to doubt the tests, not the build', async () => {
+  const tested = await run(
+    'BUILD_VERIFICATION',
+    {},
+    { buildCommand: 'true', testCommand: REFUSED },
+  );
+  expect(tested).toMatchObject({
+    failure: undefined,
+    results: { buildOk: true, buildEnvironmental: true },
+    buildResult: { ok: false },
+  });
+  const built = await run('BUILD_VERIFICATION', {}, { buildCommand: REFUSED });
+  expect(built).toMatchObject({
+    failure: 'Build verification failed: [Build] connect ECONNREFUSED 127.0.0.1:5432',
+    results: { buildOk: false, buildEnvironmental: false },
+    history: [],
+  });
+});
+
+it('installs dependencies that do not fit together in another way', async () => {
+  const preinstall = `test "$npm_config_force" || { echo "npm ERR! ERESOLVE"; exit 1; }`;
+  const lock = { 'package-lock.json': '{ "lockfileVersion": 3, "packages": {} }' };
+  const files = npmProject({ preinstall }, lock);
+  const { failure, history } = await run('BUILD_VERIFICATION', files);
+  expect(failure).toBeUndefined();
+  expect(history.map(({ attempt, fixApplied }) => `${attempt} ${fixApplied}`)).toEqual([
+    '0 Command strategy: npm install --legacy-peer-deps',
+    '0 Command strategy: npm install',
+    '0 Command strategy: npm install --force',
+  ]);
+});
+
+it.each([
+  ['0', 'Build failed; AI repair is disabled for this step.', []],
+  [
+    '3.9',
+    'Build is still failing after 3 AI repair attempt(s).',
+    [
+      'No edits produced',
+      'Skipped: identical error to prior attempt',
+      'Fix generation failed: The answer holds no list of edits.',
+    ],
+  ],
+])('gives up after %s attempts to mend a build', async (maxRepairAttempts, end, attempts) => {
+  fixes = [{ summary: '', edits: [] }, { summary: 'Done' }];
+  const inputs = { buildCommand: 'echo "Unexpected token"; exit 1', maxRepairAttempts };
+  const { failure, message, history } = await run('BUILD_VERIFICATION', {}, inputs);
+  expect(failure).toBe('Build verification failed: [Build] Unexpected token');
+  expect(message).toBe(end);
+  expect(history.map(({ fixApplied }) => fixApplied)).toEqual(attempts);
+});
+
+it('gives the variables of the step to its commands', async () => {
+  const env = 'A=1\n  B = two words \nnothing\n=3\nA=3';
+  const { failure } = await run(
+    'BUILD_VERIFICATION',
+    {},
+    { env, buildCommand: 'test "$A$B" = "3two words"' },
+  );
+  expect(failure).toBeUndefined();
+});
+
+it('mends bugs only when a build has failed', async () => {
+  const inputs = { buildCommand: 'test -e fixed' };
+  const skipped = await run('BUG_FIXING', {}, inputs, { buildResult: { ok: true } });
+  expect(skipped.lines).toEqual(['info: No outstanding build failures; bug fixing skipped.']);
+  fixes = [{ edits: [{ path: 'fixed', action: 'create', contents: '' }] }];
+  const fixed = await run('BUG_FIXING', {}, inputs, { buildResult: { ok: false } });
+  expect(fixed).toMatchObject({
+    failure: undefined,
+    history: [{ fixApplied: '1/1 file(s) modified' }],
+  });
+});
+
+it('tells in which files there seem to be secrets', async () => {
+  const names = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((name) => `${name}.env`);
+  const files = Object.fromEntries(names.map((name) => [name, 'API_KEY=abcdefghijklmnop']));
+  const found = await run('SECURITY_SCAN', files, { failOnFindings: 'Yes' });
+  expect(found.results.securityFindings).toHaveLength(7);
+  expect(found.failure).toMatch(/^Security scan failed: 7 file\(s\).* \(\+2 more\)$/);
+  expect((await run('SECURITY_SCAN', files)).failure).toBeUndefined();
+});
