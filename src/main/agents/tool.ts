@@ -1,6 +1,6 @@
 import type { AgentAction } from '#shared/agent/actions';
 import type { AgentPermissionPolicy } from '#shared/agent/permissions';
-import type { PrerequisiteBlock, SandboxInfo } from '#shared/worker-calls/build';
+import type { SandboxResolution } from '#shared/toolchains/sandbox';
 import type { StepContext } from '#shared/workflow/step-context';
 
 /** What the agent learns from an action, and what the action did. */
@@ -11,12 +11,6 @@ export interface ToolOutcome {
   readonly edits: number;
   /** Commands only, in the foreground or not. */
   readonly commandExitCode?: number;
-}
-
-/** Where commands run, or why the container that the run asks for cannot be had. */
-export interface SandboxResolution {
-  readonly info: SandboxInfo;
-  readonly blocked?: PrerequisiteBlock;
 }
 
 /** Everything that a tool may use. */

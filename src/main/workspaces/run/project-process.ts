@@ -1,7 +1,9 @@
 import { stripVTControlCharacters } from 'node:util';
 
 import { startProcess, type ProcessOutcome } from '#node/processes/start-process';
-import { pathVariable, resolveToolchainPath } from '#node/toolchains/toolchain-path';
+import { nativeEnvironment } from '#node/toolchains/toolchain-path';
+
+import { installedToolchains } from '../../toolchains/installed-toolchains';
 
 /** How long the end of a line may take to arrive. */
 const LINE_PAUSE_MS = 100;
@@ -48,15 +50,14 @@ export function startProjectProcess({
   };
 }
 
-function environment(port: number | undefined, extra: ProjectCommand['env']): NodeJS.ProcessEnv {
-  const own = { ...process.env };
-  return {
-    ...own,
-    [pathVariable(own)]: resolveToolchainPath(own),
-    ...extra,
-    ...(port && { PORT: `${port}`, SERVER_PORT: `${port}`, HOST: '127.0.0.1', BROWSER: 'none' }),
-  };
-}
+const environment = (port: number | undefined, extra: ProjectCommand['env']): NodeJS.ProcessEnv =>
+  nativeEnvironment(
+    {
+      ...extra,
+      ...(port && { PORT: `${port}`, SERVER_PORT: `${port}`, HOST: '127.0.0.1', BROWSER: 'none' }),
+    },
+    installedToolchains(),
+  );
 
 /** Output arrives in pieces that may break anywhere: half an address would be a wrong one. */
 function lineReader(onLines: ProjectCommand['onLines']) {

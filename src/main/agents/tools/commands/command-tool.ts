@@ -1,3 +1,4 @@
+import { nativeEnvironment, pathVariable } from '#node/toolchains/toolchain-path';
 import { truncate } from '#shared/agent/texts';
 
 import { runService } from '../../../workspaces/run/run-service';
@@ -6,7 +7,7 @@ import { safeResolve } from '../../safe-resolve';
 import type { AgentTool, ToolOutcome, ToolRun } from '../../tool';
 import { observe } from '../outcome';
 import { countChanges } from '../workspace-changes';
-import { commandPath, toolchainFolders } from './native-command';
+import { toolchainFolders } from './native-command';
 import { exitCodeIn, runCommand } from './run-command';
 import { showCommand } from './shown-command';
 
@@ -40,13 +41,13 @@ async function startBackgroundService(run: ToolRun, command: string): Promise<To
   const cwd = folderOf(run);
   logAgent(context, 'command', 'Starting service', command);
   const shown = showCommand(context, 'svc', command);
-  const hasOwnToolchain = toolchainFolders(context.settings).length > 0;
+  const environment = nativeEnvironment({}, toolchainFolders(context.settings));
   const service = await runService.startService(context.task.id, {
     command,
     cwd,
     label: command.slice(0, MAX_LABEL_CHARS),
     port: action.port,
-    ...(hasOwnToolchain && { env: { PATH: commandPath(context.settings) } }),
+    env: { PATH: environment[pathVariable(environment)] ?? '' },
   });
   const { status, url, pid, message } = service;
   const log = service.logs.join('\n');

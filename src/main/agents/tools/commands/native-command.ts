@@ -1,9 +1,10 @@
-import { delimiter, isAbsolute } from 'node:path';
+import { isAbsolute } from 'node:path';
 
 import { startProcess, type ProcessOutcome } from '#node/processes/start-process';
-import { pathVariable, resolveToolchainPath } from '#node/toolchains/toolchain-path';
+import { nativeEnvironment } from '#node/toolchains/toolchain-path';
 import type { RunSettings, StepContext } from '#shared/workflow/step-context';
 
+import { installedToolchains } from '../../../toolchains/installed-toolchains';
 import { detectListeningPort, detectUrl } from '../../../workspaces/run/server-address';
 import { commandOutputForAgent } from './command-output';
 import { endLeftBehind } from './left-behind';
@@ -41,7 +42,7 @@ export async function runCommandNative(
   const watch = isVerificationCommand(command) ? undefined : watchForServer(() => running.stop());
   const running = startProcess(command, {
     cwd,
-    env: commandEnvironment(settings),
+    env: nativeEnvironment({}, toolchainFolders(settings)),
     label: 'agent command',
     timeoutMs,
     signal,
@@ -87,17 +88,10 @@ function watchForServer(found: () => void) {
   };
 }
 
-/** The folders of toolchains that the run brings itself. */
-export const toolchainFolders = (settings: RunSettings): string[] =>
-  [settings.toolchainNodePath, settings.toolchainPythonPath, settings.toolchainJavaPath]
+/** The folders of toolchains that come before those of the machine: the run's own first. */
+export const toolchainFolders = (settings: RunSettings): string[] => [
+  ...[settings.toolchainNodePath, settings.toolchainPythonPath, settings.toolchainJavaPath]
     .map((folder) => folder?.trim() ?? '')
-    .filter(isAbsolute);
-
-/** The search path of commands: the run's own toolchains come before those of the machine. */
-export const commandPath = (settings: RunSettings): string =>
-  [...toolchainFolders(settings), resolveToolchainPath()].filter(Boolean).join(delimiter);
-
-function commandEnvironment(settings: RunSettings): NodeJS.ProcessEnv {
-  const env = { ...process.env };
-  return { ...env, [pathVariable(env)]: commandPath(settings) };
-}
+    .filter(isAbsolute),
+  ...installedToolchains(),
+];

@@ -1,9 +1,10 @@
+import { execContainerCommand, resolveSandbox } from '#node/sandbox/sandbox-runner';
 import { messageOf } from '#shared/errors';
+import type { SandboxResolution } from '#shared/toolchains/sandbox';
 import type { StepContext } from '#shared/workflow/step-context';
 
+import { buildStorage } from '../../../toolchains/build-storage';
 import { logAgent } from '../../log-agent';
-import type { SandboxResolution } from '../../tool';
-import { buildSandbox } from './build-sandbox';
 import { commandOutputForAgent } from './command-output';
 import { runCommandNative, type OutputListener } from './native-command';
 import { showCommand } from './shown-command';
@@ -20,7 +21,12 @@ export function createLazySandboxResolver(context: StepContext): SandboxResolver
   let resolution: Promise<SandboxResolution> | undefined;
   const resolve = async () => {
     const name = typeof framework === 'string' ? framework : 'generic';
-    const resolved = await buildSandbox.resolve(name, context.settings);
+    const { buildSandboxMode, buildSandboxEngine, buildSandboxImage } = context.settings;
+    const resolved = await resolveSandbox(name, {
+      mode: buildSandboxMode,
+      engine: buildSandboxEngine,
+      image: buildSandboxImage,
+    });
     const { mode, engine, image, fallbackReason } = resolved.info;
     if (mode === 'container') {
       const where = `inside a ${engine} sandbox (${image})`;
@@ -88,8 +94,9 @@ async function runCommandWithin(
     return runCommandNative(command, cwd, context, timeoutMs, onOutput);
   }
   const { buildSandboxMemory: memory, buildSandboxCpus: cpus } = context.settings;
-  const { ok, output, exitCode } = await buildSandbox.run({
+  const { ok, output, exitCode } = await execContainerCommand({
     workspaceDir: cwd,
+    storageDir: await buildStorage(context.workspaceDir),
     command,
     timeoutMs,
     sandbox,
