@@ -4,6 +4,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 import type { AuditExportDraft } from '#shared/governance/audit-export';
 
+import { trustLocalServers } from '../../../tests/peers/localhost-certificate';
 import { recordAudit } from '../audit/audit';
 import { closeDatabase, initDatabase } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
@@ -15,7 +16,6 @@ import {
   startFrameReader,
   startRsyslog,
   type SyslogCollector,
-  trustLocalCollectors,
 } from './syslog-collector.fixture';
 
 const folder = useTemporaryDatabase();
@@ -51,7 +51,7 @@ const syslog: AuditExportDraft = {
 };
 
 describe('audit events reach a syslog collector over TLS, and again after a restart', () => {
-  trustLocalCollectors();
+  trustLocalServers();
 
   async function deliver(startCollector: () => Promise<SyslogCollector>): Promise<void> {
     const collector = await startCollector();

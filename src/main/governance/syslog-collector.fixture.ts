@@ -5,7 +5,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import tls from 'node:tls';
 
-import { afterAll, beforeAll, vi } from 'vitest';
+import { vi } from 'vitest';
+
+import { certificate, certificateFile } from '../../../tests/peers/localhost-certificate';
 
 /** Receives syslog over TLS on this machine. */
 export interface SyslogCollector {
@@ -13,16 +15,6 @@ export interface SyslogCollector {
   /** Everything received so far, in order. */
   readonly messages: () => readonly string[];
   readonly stop: () => void;
-}
-
-/** A certificate for this machine with its key, which protects nothing: it was made for tests. */
-const CERTIFICATE_FILE = join(import.meta.dirname, 'localhost.fixture.pem');
-export const certificate = readFileSync(CERTIFICATE_FILE, 'utf8');
-
-export function trustLocalCollectors(): void {
-  const trusted = tls.getCACertificates('default');
-  beforeAll(() => tls.setDefaultCACertificates([...trusted, certificate]));
-  afterAll(() => tls.setDefaultCACertificates(trusted));
 }
 
 /** Checks the frames of each connection and takes the messages out of them. */
@@ -60,9 +52,9 @@ export async function startRsyslog(): Promise<SyslogCollector> {
        workDirectory="${folder}"
        maxMessageSize="128k"
        defaultNetstreamDriver="gtls"
-       defaultNetstreamDriverCAFile="${CERTIFICATE_FILE}"
-       defaultNetstreamDriverCertFile="${CERTIFICATE_FILE}"
-       defaultNetstreamDriverKeyFile="${CERTIFICATE_FILE}"
+       defaultNetstreamDriverCAFile="${certificateFile}"
+       defaultNetstreamDriverCertFile="${certificateFile}"
+       defaultNetstreamDriverKeyFile="${certificateFile}"
      )
      module(load="imtcp" streamDriver.mode="1" streamDriver.authMode="anon")
      input(type="imtcp" address="127.0.0.1" port="0" listenPortFileName="${file('port')}")

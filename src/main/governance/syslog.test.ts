@@ -3,8 +3,8 @@ import { createServer, type TLSSocket } from 'node:tls';
 
 import { describe, expect, onTestFinished, test } from 'vitest';
 
+import { certificate, trustLocalServers } from '../../../tests/peers/localhost-certificate';
 import { sendSyslogTls, toRfc5424 } from './syslog';
-import { certificate, trustLocalCollectors } from './syslog-collector.fixture';
 
 const event = {
   id: 'AE1',
@@ -40,7 +40,7 @@ async function listen(onConnection: (socket: TLSSocket) => void): Promise<number
 }
 
 describe('a collector that is trusted', () => {
-  trustLocalCollectors();
+  trustLocalServers();
 
   test('is named by its name, but never by an IP address', async () => {
     const names: unknown[] = [];

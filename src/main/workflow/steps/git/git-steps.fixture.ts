@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { devNull } from 'node:os';
 import { dirname, join } from 'node:path';
 
-import { afterAll, beforeAll, beforeEach, vi } from 'vitest';
+import { afterEach, beforeEach, vi } from 'vitest';
 
 import type { StepType } from '#shared/step-types';
 import type { JsonRecord } from '#shared/workflow/json-value';
@@ -16,7 +16,7 @@ import { type SampleContext, sampleContext } from '../support/step-context.fixtu
 
 export const LOGIN = { username: 'octo', token: 'correct-horse' };
 
-/** A git server, and a run with a workspace of its own for every test of a file. */
+/** A git server and a run with a workspace, new for every test of a file. */
 export function useGitRun() {
   const run = {
     server: undefined as unknown as GitServer,
@@ -44,16 +44,14 @@ export function useGitRun() {
       run.shell(
         theirs,
         `git fetch -q && (git checkout -q ${branch} -- || git checkout -qb ${branch}) &&
-         git pull -q origin ${branch} || true; echo theirs >${file} && git add . &&
+         git pull -q origin ${branch} || true; echo theirs >"${file}" && git add . &&
          git -c user.name=T -c user.email=t@example.org commit -qm "${file}" &&
          git push -q origin ${branch}`,
       );
     },
   };
-  beforeAll(async () => {
+  beforeEach(async () => {
     run.server = await startGitServer(LOGIN);
-  });
-  beforeEach(() => {
     vi.stubEnv('GIT_CONFIG_GLOBAL', devNull);
     const { workspaces } = getAppPaths();
     mkdirSync(workspaces, { recursive: true });
@@ -61,6 +59,6 @@ export function useGitRun() {
     mkdirSync(workspaceDir);
     run.context = sampleContext({}, {}, { workspaceDir });
   });
-  afterAll(() => run.server.stop());
+  afterEach(() => run.server.stop());
   return run;
 }
