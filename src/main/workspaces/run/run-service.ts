@@ -21,6 +21,8 @@ export interface ServiceStartOptions {
   readonly port?: number;
   readonly env?: Readonly<Record<string, string>>;
   readonly readyTimeoutMs?: number;
+  /** Ends the service if it fires before the service can be reached. */
+  readonly signal?: AbortSignal;
 }
 
 export interface ServiceStartResult {
@@ -86,7 +88,7 @@ export const runService = {
    * be reached, has ended or has had its time.
    */
   async startService(taskId: string, options: ServiceStartOptions): Promise<ServiceStartResult> {
-    const { command, cwd, port, env, readyTimeoutMs = SERVICE_READY_MS } = options;
+    const { command, cwd, port, env, signal, readyTimeoutMs = SERVICE_READY_MS } = options;
     await runService.stop(taskId);
     const label = options.label?.trim() || command.slice(0, LABEL_LENGTH);
     const run = register(taskId, label, false);
@@ -94,11 +96,15 @@ export const runService = {
     const end = run.startCommand({ command, cwd, port, env, web: true, probePort: port });
     void end.then(() => forget(taskId, run));
     const late = new AbortController();
+    const giveUp = () => void run.end();
+    if (signal?.aborted) giveUp();
+    signal?.addEventListener('abort', giveUp, { once: true });
     const outcome = await Promise.race([
       end,
       run.reached,
       delay(readyTimeoutMs, undefined, { ref: false, signal: late.signal }),
     ]);
+    signal?.removeEventListener('abort', giveUp);
     late.abort();
     return describeService(run, port, outcome);
   },

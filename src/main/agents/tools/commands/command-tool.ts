@@ -48,6 +48,7 @@ async function startBackgroundService(run: ToolRun, command: string): Promise<To
     label: command.slice(0, MAX_LABEL_CHARS),
     port: action.port,
     env: { PATH: environment[pathVariable(environment)] ?? '' },
+    signal: context.signal,
   });
   const { status, url, pid, message } = service;
   const log = service.logs.join('\n');
