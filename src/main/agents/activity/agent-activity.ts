@@ -6,6 +6,8 @@ import { eventBus } from '../../core/event-bus';
 
 /** Text arrives in many small pieces. The windows get them joined, this often. */
 const FLUSH_MS = 120;
+/** A command can write more in that time than any window shows. The end counts. */
+const MAX_CHUNK_CHARS = 100_000;
 
 type TextEvent = Extract<AgentActivityEvent, { readonly chunk: string }>;
 
@@ -45,7 +47,8 @@ function gather(stream: string, event: TextEvent): void {
   const key = streamKey(event.scopeId, stream);
   const earlier = gathered.get(key);
   if (earlier) {
-    earlier.event = { ...event, chunk: earlier.event.chunk + event.chunk };
+    const chunk = (earlier.event.chunk + event.chunk).slice(-MAX_CHUNK_CHARS);
+    earlier.event = { ...event, chunk };
   } else {
     gathered.set(key, { event, timer: setTimeout(flush, FLUSH_MS, key).unref() });
   }
