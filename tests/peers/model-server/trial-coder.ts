@@ -44,6 +44,7 @@ const mend = (path: string, text: string): Action | undefined => {
 /** The first rule that fits what the agent has just seen, and has an answer, decides. */
 const RULES: readonly Rule[] = [
   [/^The user answered|^The user (?:did not answer|chose not)/, () => LOOK_AROUND],
+  [/^REJECTED: you called finish/, () => finish('There was nothing left to do.')],
   // Now and then a model forgets the form.
   [/^Patched /, () => 'Good. Now I will run the test again.'],
   [/\[exit 0\]\s*$/, () => finish('Mended the fault. The test passes now.')],

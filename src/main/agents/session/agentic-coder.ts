@@ -207,6 +207,8 @@ class CodingSession {
       persistedChanges: progress.edits,
       lastAction: action.action,
     });
+    // A run that breaks off finds it when it goes on.
+    if (outcome.hasChanged) this.#context.persistExecutionState?.();
 
     await this.#waitUntilActive();
     const advice = this.#advise(action, turn);
