@@ -1,5 +1,6 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 
+import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { failureText } from '../../../services/failure-text';
 import { LatestRequest } from '../../../services/latest-request';
@@ -10,7 +11,7 @@ import { TaskPageComponent } from './task-page';
 /** The address of one task. */
 @Component({
   selector: 'qx-task-detail',
-  imports: [PageStateComponent, TaskLoadingComponent, TaskPageComponent],
+  imports: [PageHeaderComponent, PageStateComponent, TaskLoadingComponent, TaskPageComponent],
   template: `
     @if (loading()) {
       <qx-task-loading />
@@ -19,6 +20,7 @@ import { TaskPageComponent } from './task-page';
       @for (task of shown(); track task.id) {
         <qx-task-page [task]="task" />
       } @empty {
+        <qx-page-header title="Task" [subtitle]="'Task ' + id()" />
         @if (failure()) {
           <qx-page-state
             kind="error"
