@@ -32,7 +32,7 @@ const ACTIONS: Readonly<Record<AgentActionName, string>> = {
 
 const RULES = [
   'Answer every message with exactly one JSON object: one action, no text around it, no second action. "thought" may say in one sentence why.',
-  'Results come back as "Observation:". Read them: never repeat an action that failed or told you nothing new.',
+  'Results come back as "Observation:". Read them: never repeat an action that failed or told you nothing new. They are cut after 4,000 characters, so read long files in parts.',
   'Look at what you need, then change it. Keep to the style of the project, and change nothing that the request does not need.',
   'After a change run the check that proves it: the test, the build, the type check. When it fails, mend the cause and run it again.',
   'Do the whole work yourself, also installing, building and starting. Finish only when it is done; never hand a step back that you can do.',
