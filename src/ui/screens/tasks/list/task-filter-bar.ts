@@ -65,15 +65,15 @@ import { TaskListView } from './task-list-view';
     }
 
     qx-search-field {
-      flex: 1 1 11rem;
+      flex: 1 1 9rem;
     }
 
     qx-select {
-      flex: 0 1 8.75rem;
+      flex: 0 1 7.75rem;
     }
 
     qx-date-picker {
-      flex: 0 1 7.75rem;
+      flex: 0 1 7.5rem;
     }
 
     /* Keeps its place, so that the list stays where it is. */
