@@ -6,6 +6,7 @@ import { ComposerSectionComponent } from '../composer/composer-section';
 import { BadgeSectionComponent } from '../badge/badge-section';
 import { DateSectionComponent } from '../date/date-section';
 import { IconSectionComponent } from '../icon/icon-section';
+import { ListSectionComponent } from '../list/list-section';
 import { MenuSectionComponent } from '../menu/menu-section';
 import { PageSectionComponent } from '../page/page-section';
 import { PaginationSectionComponent } from '../pagination/pagination-section';
@@ -16,6 +17,7 @@ export const sections: readonly { readonly title: string; readonly content: Type
   { title: 'Selects', content: SelectSectionComponent },
   { title: 'Date pickers', content: DateSectionComponent },
   { title: 'Agents and approval', content: AgentSectionComponent },
+  { title: 'Lists with details', content: ListSectionComponent },
   { title: 'Action menus', content: MenuSectionComponent },
   { title: 'Status badges', content: BadgeSectionComponent },
   { title: 'Pagers', content: PaginationSectionComponent },

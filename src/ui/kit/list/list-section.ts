@@ -22,8 +22,9 @@ import { VirtualListComponent } from './virtual-list';
   template: `
     <div class="qx-toolbar">
       <qx-search-field placeholder="Mark in the list…" [(value)]="term" />
-      <span class="qx-toolbar-space"></span>
-      <button type="button" class="qx-button" (click)="add()">Add above</button>
+      <div class="qx-toolbar-end">
+        <button type="button" class="qx-button" (click)="add()">Add above</button>
+      </div>
     </div>
     <qx-split-view class="qx-card" name="kit" [open]="chosen() !== undefined">
       <qx-virtual-list

@@ -36,7 +36,7 @@ const CONFIRMATION = 1800;
     LogLineComponent,
     SearchFieldComponent,
   ],
-  host: { class: 'qx-dialog qx-dialog-large', '(keydown.escape)': 'close()' },
+  host: { class: 'qx-dialog qx-dialog-large' },
   templateUrl: './export-preview-dialog.html',
   styleUrl: './export-preview-dialog.css',
 })

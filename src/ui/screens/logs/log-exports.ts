@@ -76,6 +76,10 @@ export class LogExports {
       reveal: () => this.store.openExport(path, 'reveal'),
       openExternally: () => this.store.openExport(path, 'open'),
     };
-    this.dialog.open(ExportPreviewDialogComponent, { ariaLabel: `Preview of ${fileName}`, data });
+    this.dialog.open(ExportPreviewDialogComponent, {
+      ariaLabel: `Preview of ${fileName}`,
+      disableClose: false,
+      data,
+    });
   }
 }

@@ -66,6 +66,8 @@ describe('qx-logs', () => {
           key,
           bubbles: true,
           cancelable: true,
+          // Dialogs still ask for the number of the key.
+          ...(key === 'Escape' && { keyCode: 27 }),
           ...init,
         });
         document.activeElement?.dispatchEvent(event);
@@ -165,7 +167,7 @@ describe('qx-logs', () => {
       if (!answer) throw new Error('That export file no longer exists.');
       return answer();
     });
-    const { page, click, settle } = await open();
+    const { page, click, press, settle } = await open();
     await click('Export');
     await click('Copy path');
     const card = page.querySelector('qx-export-result-card');
@@ -181,7 +183,8 @@ describe('qx-logs', () => {
       await settle();
       expect(dialog()?.ariaLabel).toBe('Preview of logs-1.jsonl');
       expect(dialog()?.textContent).toMatch(expected);
-      await click('Done');
+      await press('Escape');
+      expect(dialog()).toBeNull();
     }
     bridge.answer('logs:export', () => Promise.reject(new Error('The disk is full.')));
     await click('Export');
