@@ -1,3 +1,5 @@
+import { stripVTControlCharacters } from 'node:util';
+
 import { startProcess } from '#node/processes/start-process';
 import { findOnPath, nativeEnvironment } from '#node/toolchains/toolchain-path';
 
@@ -28,8 +30,11 @@ export async function execCommand(run: NativeCommand): Promise<{ ok: boolean; ou
     onOutput: (text, from) => void (written[from] += text),
   });
   const { exitCode, stopped, error } = await outcome;
-  const output = `${written.stdout}${written.stderr}${error?.message ?? ''}`.trim();
-  return { ok: exitCode === 0 && !stopped, output };
+  const output = `${written.stdout}${written.stderr}${error?.message ?? ''}`;
+  return {
+    ok: exitCode === 0 && !stopped,
+    output: stripVTControlCharacters(output).trim(),
+  };
 }
 
 export const commandAvailable = (
