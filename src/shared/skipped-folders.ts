@@ -15,3 +15,8 @@ export const SKIPPED_FOLDERS = [
   'coverage',
   '.cache',
 ] as const;
+
+/** Nor do listings and searches show what a system hides, but for files that users edit often. */
+export function isHiddenEntry(name: string): boolean {
+  return name.startsWith('.') && name !== '.env' && name !== '.gitignore';
+}

@@ -3,6 +3,7 @@ import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { decodeText, detectText, type TextEncoding } from '#node/text-encoding';
+import { isHiddenEntry } from '#shared/skipped-folders';
 import { globToRegExp, parseGlobList } from '#shared/text/globs';
 import type { WorkspaceSearchOptions } from '#shared/text-work';
 
@@ -18,7 +19,6 @@ export interface TextFile {
 }
 
 const MAX_FILE_BYTES = 1_000_000;
-const SHOWN_DOT_FILES = ['.env', '.gitignore'];
 const WALK: Walk = {
   maxLevel: Infinity,
   enters: (name) => !name.startsWith('.') && !isSkippedFolder(name),
@@ -34,7 +34,7 @@ export function* readTexts(
 ): Generator<TextFile> {
   const isWanted = globFilter(include, exclude);
   for (const { path, name } of walkFiles(folder, WALK)) {
-    if (name.startsWith('.') && !SHOWN_DOT_FILES.includes(name)) continue;
+    if (isHiddenEntry(name)) continue;
     if (!TEXT_FILE.test(name) || !isWanted(path)) continue;
     const bytes = readSmallFile(join(folder, path));
     const encoding = bytes && encodingOf(bytes);

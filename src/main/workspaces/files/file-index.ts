@@ -2,10 +2,10 @@ import { join } from 'node:path';
 
 import { startProcess } from '#node/processes/start-process';
 import type { WorkspaceFileIndex } from '#shared/records/workspace';
-import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import { isHiddenEntry, SKIPPED_FOLDERS } from '#shared/skipped-folders';
 
 import { findRipgrep } from '../search/ripgrep';
-import { isHidden, listFolder } from './list-folder';
+import { listFolder } from './list-folder';
 
 const MAX_FILES = 20_000;
 /** How many folders may lie between the workspace and a file. */
@@ -52,7 +52,7 @@ async function listWithRipgrep(ripgrep: string, folder: string): Promise<Workspa
       unread = paths.pop() ?? '';
       for (const path of paths) {
         const folders = path.split('/');
-        if (isHidden(folders.pop() ?? '')) continue;
+        if (isHiddenEntry(folders.pop() ?? '')) continue;
         if (folders.length > MAX_DEPTH) truncated = true;
         else files.push(path);
       }

@@ -1,13 +1,12 @@
 import { opendir } from 'node:fs/promises';
 
 import type { WorkspaceListing, WorkspaceTreeNode } from '#shared/records/workspace';
-import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import { isHiddenEntry, SKIPPED_FOLDERS } from '#shared/skipped-folders';
 
 /** Entries of one folder that are looked at, hidden ones included. */
 const MAX_ENTRIES = 3000;
 /** Entries read at once; other work goes on between them. */
 const ENTRIES_AT_ONCE = 250;
-const SHOWN_DOT_ENTRIES = ['.env', '.gitignore'];
 const SKIPPED: ReadonlySet<string> = new Set(SKIPPED_FOLDERS);
 
 const byName = new Intl.Collator();
@@ -25,7 +24,7 @@ export async function listFolder(folder: string, relativePath: string): Promise<
       }
       const { name } = entry;
       const type = entry.isDirectory() ? 'dir' : entry.isFile() ? 'file' : undefined;
-      if (!type || isHidden(name) || (type === 'dir' && SKIPPED.has(name))) continue;
+      if (!type || isHiddenEntry(name) || (type === 'dir' && SKIPPED.has(name))) continue;
       nodes.push({ name, path: relativePath ? `${relativePath}/${name}` : name, type });
     }
   } catch {
@@ -35,8 +34,4 @@ export async function listFolder(folder: string, relativePath: string): Promise<
     one.type === other.type ? byName.compare(one.name, other.name) : one.type === 'dir' ? -1 : 1,
   );
   return { nodes, truncated };
-}
-
-export function isHidden(name: string): boolean {
-  return name.startsWith('.') && !SHOWN_DOT_ENTRIES.includes(name);
 }
