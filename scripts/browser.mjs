@@ -40,20 +40,20 @@ function candidates() {
   return names.flatMap((name) => folders.map((folder) => join(folder, name)));
 }
 
-function findBrowser() {
-  return candidates().find((path) => existsSync(path));
+const findBrowser = () => candidates().find((path) => existsSync(path));
+
+/** The path of the browser, if there is one or can be one. */
+export function findOrInstallBrowser() {
+  const found = findBrowser();
+  if (found) return found;
+  installPackages('chromium');
+  return findBrowser();
 }
 
 /** The path of the browser; ends the program with one sentence when there is none. */
 export function requireBrowser() {
-  let browser = findBrowser();
-  if (!browser) {
-    installPackages('chromium');
-    browser = findBrowser();
-  }
+  const browser = findOrInstallBrowser();
   if (browser) return browser;
-  console.error(
-    'Orvane draws its windows with Chrome, Chromium or Edge: install one of them and start again.',
-  );
+  console.error('Install Chrome, Chromium or Edge and start again.');
   process.exit(1);
 }

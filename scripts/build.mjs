@@ -33,6 +33,7 @@ const targets = [
       'src/bridge',
       'src/workers',
       'src/shared',
+      'src/ui/splash',
       'scripts',
       'package-lock.json',
     ],
@@ -83,6 +84,7 @@ async function buildPrograms() {
     : [];
   await Promise.all([
     build({ ...node, entryPoints: [{ in: 'src/main/main.ts', out: 'main' }, ...workers] }),
+    buildSplash(join(output, 'splash.html')),
     // The scripts of pages: the bridge of every window, and the dialogs that the host draws.
     build({
       absWorkingDir: root,
@@ -100,6 +102,23 @@ async function buildPrograms() {
       logLevel: 'warning',
     }),
   ]);
+}
+
+/** One file with all that the page needs: it is on the screen before anything else can be asked for. */
+async function buildSplash(output) {
+  const { transform } = await import('esbuild');
+  const read = (path) => readFileSync(join(root, 'src/ui', path), 'utf8');
+  const [styles, script] = await Promise.all([
+    transform(read('splash/splash.css'), { loader: 'css', minify: true }),
+    transform(read('splash/splash.js'), { minifyWhitespace: true }),
+  ]);
+  const icon = Buffer.from(read('assets/orvane.svg')).toString('base64');
+  const page = read('splash/index.html')
+    .replace('<link rel="stylesheet" href="splash.css" />', () => `<style>${styles.code}</style>`)
+    .replace('<script src="splash.js"></script>', () => `<script>${script.code}</script>`)
+    .replace('/assets/orvane.svg', () => `data:image/svg+xml;base64,${icon}`);
+  mkdirSync(dirname(output), { recursive: true });
+  writeFileSync(output, page);
 }
 
 /** Builds every target whose sources changed since it was last built. */

@@ -1,12 +1,24 @@
 // Runs the application: builds what is stale, then hands this process over to the main program.
 import { enableCompileCache } from 'node:module';
+import { join, resolve } from 'node:path';
 
+import { findOrInstallBrowser } from './browser.mjs';
 import { buildStale } from './build.mjs';
-import { requireBrowser } from './browser.mjs';
+import { privateCacheFolder } from './private-folder.mjs';
 
-enableCompileCache();
-process.env.ORVANE_BROWSER ??= requireBrowser();
-await buildStale();
-// A folder among the arguments is meant from where the user stands, not from here.
+const cache = privateCacheFolder();
+if (cache) enableCompileCache(join(cache, 'compiled-code'));
+// Without a browser, the application says itself what is missing: nobody may see this terminal.
+process.env.ORVANE_BROWSER ||= findOrInstallBrowser() ?? '';
+await buildStale().catch(({ message }) => {
+  console.error(message);
+  process.exit(1);
+});
+
+// A folder among the arguments is meant from where the user stands, and may be a mere name.
 if (process.env.INIT_CWD) process.chdir(process.env.INIT_CWD);
+const isFolder = (argument) => !argument.startsWith('-') && !argument.includes('://');
+process.argv = process.argv.map((argument, position) =>
+  position > 1 && isFolder(argument) ? resolve(argument) : argument,
+);
 await import('../dist/app/main.js');

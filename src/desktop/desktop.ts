@@ -103,7 +103,7 @@ export interface WindowOptions {
   readonly icon?: string;
   /** Gives the page the `orvane` object, and with it the command channel. */
   readonly bridge: boolean;
-  /** A small card without controls that stays on top and never takes the focus. */
+  /** The card that stands where the main window will come. The first window opens with it. */
   readonly splash?: boolean;
 }
 
@@ -244,6 +244,11 @@ export interface Dialogs {
     options: MessageBoxOptions,
     parent?: DesktopWindow,
   ): Promise<{ button: number; checked: boolean }>;
+  /**
+   * Tells the user of a failure, also when no window can open: then the message comes from the system
+   * and stays when this process ends. Otherwise resolves when the user has closed it.
+   */
+  alert(message: string, detail: string): Promise<void>;
 }
 
 export interface DesktopSystem {
@@ -266,6 +271,8 @@ export interface DesktopSystem {
 
 /** Encrypts with a random key that the system's keyring holds. */
 export interface SecureStorage {
+  /** Resolves when the keyring has answered, for which the user may have to type a password. */
+  ready(): Promise<void>;
   available(): boolean;
   encrypt(text: string): Uint8Array;
   decrypt(data: Uint8Array): string;
@@ -306,8 +313,8 @@ export interface ApplicationMenu {
 }
 
 export interface GlobalShortcuts {
-  /** False when another program holds the keys. */
-  register(keys: string, run: () => void): boolean;
+  /** Resolves to false when another program holds the keys. */
+  register(keys: string, run: () => void): Promise<boolean>;
   unregisterAll(): void;
 }
 

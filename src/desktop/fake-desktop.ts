@@ -71,6 +71,7 @@ export function createFakeDesktop(setup: { folders?: Partial<AppFolders> } = {})
     dialogs: createFakeDialogs(),
     system: createFakeSystem(),
     secureStorage: {
+      ready: async () => {},
       available: () => true,
       encrypt: (text: string): Uint8Array =>
         Buffer.from(`sealed:${Buffer.from(text).toString('hex')}`),
@@ -310,6 +311,9 @@ function createFakeDialogs() {
       dialogs.shown.push({ kind: 'message', options, parent });
       return { checked: false, ...dialogs.answerMessage(options) };
     },
+    async alert(message: string, detail: string) {
+      await dialogs.message({ kind: 'error', title: 'Orvane', message, detail, buttons: ['OK'] });
+    },
   };
   return dialogs;
 }
@@ -364,7 +368,7 @@ function createFakeMenus() {
   };
   const globalShortcuts = {
     registered: shortcuts,
-    register(keys: string, run: () => void) {
+    async register(keys: string, run: () => void) {
       if (shortcuts.has(keys)) return false;
       shortcuts.set(keys, run);
       return true;

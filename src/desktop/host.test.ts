@@ -42,6 +42,7 @@ beforeAll(async () => {
     bundle: true,
     outfile: join(folder, 'dist/app/bridge.js'),
   });
+  writeFileSync(join(folder, 'dist/app/splash.html'), '<title>Orvane</title>');
   const { createDesktop } = await import('./host');
   desktop = createDesktop(folder);
   desktop.app.setUserDataFolder(join(folder, 'data'));

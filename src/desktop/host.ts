@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
-import { APP_ORIGIN } from '#shared/page-address';
+import { APP_ORIGIN, SPLASH_PATH } from '#shared/page-address';
 
 import { createApp } from './app';
 import { createBrowserNetwork } from './browser-network';
@@ -11,7 +13,7 @@ import type { Desktop, Dialogs } from './desktop';
 import { createHiddenPage } from './hidden-page';
 import type { HostContext } from './host-context';
 import { createHostDocuments } from './pages/host-documents';
-import { type LoopbackServer, startLoopbackServer, WAITING_PATH } from './pages/loopback-server';
+import { type LoopbackServer, startLoopbackServer } from './pages/loopback-server';
 import { createPages } from './pages/page-rules';
 import { createPanels } from './panels';
 import { authorizeBrowser, permitDevices } from './permissions';
@@ -19,10 +21,14 @@ import { createPrinter } from './print';
 import { createDesktopSystem } from './system/desktop-system';
 import { createEventSource } from './system/event-source';
 import { createSecureStorage } from './system/secure-storage';
+import { showSystemAlert } from './system/system-alert';
 import { createWindowSockets } from './window-sockets';
 import { readPageScript } from './windows/page-script';
 import { guardPopup } from './windows/popup-guard';
 import { createWindowList } from './windows/window-list';
+import { createGlobalShortcuts } from './x11/global-shortcuts';
+import { createWindowDressing } from './x11/window-dressing';
+import { isXSession } from './x11/x-session';
 
 const isOn = (name: string): boolean => process.env[name] === '1';
 const isEndToEnd = isOn('ORVANE_E2E_TEST');
@@ -44,8 +50,12 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
 
   let server: LoopbackServer | undefined;
   const serverStarts = startLoopbackServer({
+    splash: readFileSync(join(folder, 'dist/app/splash.html'), 'utf8'),
     answer: async (request) => documents.find(request.host, request.path) ?? pages.answer(request),
     connect: sockets.connect,
+    onTooManyCookies() {
+      if (browser.session && server) void authorizeBrowser(browser.session, server).catch(() => {});
+    },
   }).then((started) => (server = started));
 
   function openBrowser(dataFolder: () => string, isHidden: boolean, isDebugged = false): Browser {
@@ -57,7 +67,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
           program,
           dataFolder: dataFolder(),
           port: server.port,
-          address: APP_ORIGIN + WAITING_PATH,
+          address: APP_ORIGIN + SPLASH_PATH,
           headless: isHidden,
           debuggingPort: isDebugged,
         };
@@ -75,16 +85,21 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
 
   const themeChange = createEventSource();
   let prefersDark = false;
-  const windows = createWindowList(browser, {
-    pages,
-    sockets,
-    pageScript,
-    onState(state) {
-      if (state.prefersDark === prefersDark) return;
-      prefersDark = state.prefersDark;
-      themeChange.emit();
+  const hasX11 = isXSession() && !isScripted;
+  const dressing = hasX11 ? createWindowDressing() : undefined;
+  const windows = createWindowList(
+    { browser, dressing },
+    {
+      pages,
+      sockets,
+      pageScript,
+      onState(state) {
+        if (state.prefersDark === prefersDark) return;
+        prefersDark = state.prefersDark;
+        themeChange.emit();
+      },
     },
-  });
+  );
 
   const context: HostContext = {
     openPanel: createPanels({
@@ -101,9 +116,9 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   };
   const secureStorage = createSecureStorage();
 
-  let loadedDialogs: Promise<Dialogs> | undefined;
+  let loadedDialogs: Promise<Omit<Dialogs, 'alert'>> | undefined;
   /** The dialogs load when the first one opens. */
-  const dialogs = (): Promise<Dialogs> =>
+  const dialogs = () =>
     (loadedDialogs ??= import('./dialogs/dialogs').then(({ createDialogs }) =>
       createDialogs(context, app.folders),
     ));
@@ -112,11 +127,10 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     folder,
     resources,
     windows,
-    openKeyring: secureStorage.open,
+    openKeyring: () => void secureStorage.open(),
     async ready() {
       requireWindows();
       if (!server) await serverStarts;
-      browser.start();
       const portFile = process.env['ORVANE_E2E_DEBUG_FILE'];
       if (isEndToEnd && portFile) void announceDebuggingPort(dataFolder(), portFile);
     },
@@ -131,18 +145,35 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
       open: async (...request) => (await dialogs()).open(...request),
       save: async (...request) => (await dialogs()).save(...request),
       message: async (...request) => (await dialogs()).message(...request),
+      async alert(message, detail) {
+        if (!(await answers(browser))) return showSystemAlert(message, detail);
+        const box = { kind: 'error', title: 'Orvane', message, detail, buttons: ['OK'] } as const;
+        await (await dialogs()).message(box);
+      },
     },
     system: createDesktopSystem(context),
     secureStorage,
     network: createBrowserNetwork(context, browser, serverStarts),
+    globalShortcuts: hasX11 ? createGlobalShortcuts() : undefined,
   };
+}
+
+/** Whether the browser runs, and is not stuck. */
+async function answers({ session }: Browser): Promise<boolean> {
+  const answer = session?.send('Browser.getVersion', {}).then(
+    () => true,
+    () => false,
+  );
+  return Promise.race([answer ?? false, delay(2000, false, { ref: false })]);
 }
 
 /** Fails with a sentence for the user where no window can ever open. */
 function requireWindows(): void {
   const { DISPLAY, ORVANE_BROWSER, WAYLAND_DISPLAY } = process.env;
   if (!ORVANE_BROWSER) {
-    throw new Error('Set ORVANE_BROWSER to the path of Chrome, Chromium or Edge and start again.');
+    throw new Error(
+      'Orvane draws its windows with Chrome, Chromium or Edge. Install one of them and start again.',
+    );
   }
   if (process.platform !== 'linux' || isScripted || DISPLAY || WAYLAND_DISPLAY) return;
   throw new Error('Orvane needs a display for its windows: start it from a desktop session.');

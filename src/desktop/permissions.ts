@@ -19,6 +19,8 @@ export async function authorizeBrowser(
     path: '/',
     httpOnly: true,
     sameSite: 'Strict',
+    // The last to go when a page sets more than the browser keeps.
+    priority: 'High',
   } as const;
   // A file that was shown earlier may have left so many that ours would find no room.
   browser.tell('Storage.clearCookies', {});

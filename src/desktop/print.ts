@@ -25,7 +25,10 @@ export function createPrinter(
     try {
       const { session, navigate } = await browser.openPage({ width: 800, height: 600 });
       const loaded = new Promise<void>((resolve) =>
-        session.on('Page.loadEventFired', () => resolve()),
+        session.on('Page.frameNavigated', ({ frame: { url } }) => {
+          // Before, the browser may still load the page that it began with.
+          if (url === document.address) session.on('Page.loadEventFired', () => resolve());
+        }),
       );
       session.tell('Emulation.setScriptExecutionDisabled', { value: true });
       session.tell('Page.enable', {});

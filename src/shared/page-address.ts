@@ -4,6 +4,9 @@ export const APP_DOMAIN = 'orvane.localhost';
 /** Where the pages of the application live, the same at every start. */
 export const APP_ORIGIN = `http://app.${APP_DOMAIN}`;
 
+/** The splash, which the first window opens with. Its query names the theme and the mode. */
+export const SPLASH_PATH = '/splash/';
+
 /**
  * Turns an address of an internal scheme, such as "orvane-canvas://preview/1", into one that a page
  * can load. Each scheme has an origin of its own. Other addresses stay as they are.

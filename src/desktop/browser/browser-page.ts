@@ -10,6 +10,8 @@ export interface BrowserPage {
   readonly id: string;
   /** Whether another page has opened it. */
   readonly hasOpener: boolean;
+  /** The address that it opened with by itself. All others begin empty. */
+  readonly shown: string | undefined;
   readonly session: Session;
   /** Runs before any script of the pages to come, in place of the one set before. */
   setStartScript(source: string): void;
@@ -27,12 +29,17 @@ export interface BrowserPage {
   reattach(): void;
 }
 
-/** @param authorization resolves once the browser may load the application's pages. */
+interface Beginning {
+  /** Resolves once the browser may load the application's pages. */
+  readonly authorization: Promise<void>;
+  readonly shown: string | undefined;
+}
+
 export function createBrowserPage(
   { browser, detach, reattach }: DebuggingPipe,
   session: Session,
   { targetId: id, openerId }: TargetInfo,
-  authorization: Promise<void>,
+  { authorization, shown }: Beginning,
 ): BrowserPage {
   let startScript: Promise<{ identifier: string }> | undefined;
   let windowId: number | undefined;
@@ -69,6 +76,7 @@ export function createBrowserPage(
   return {
     id,
     hasOpener: openerId !== undefined,
+    shown,
     session,
     setStartScript(source) {
       startScript?.then(

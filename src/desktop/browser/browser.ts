@@ -8,10 +8,11 @@ import type { WindowBounds } from './protocol';
 import type { Session } from './session';
 
 export interface Browser {
-  /** Starts the browser, unless it runs. Its first window opens with it and waits to be used. */
-  start(): void;
-  /** Opens a window with an empty page. */
-  openPage(bounds: WindowBounds): Promise<BrowserPage>;
+  /**
+   * Opens a window with an empty page. A browser that does not run starts for it, with a window that
+   * shows the splash at this address.
+   */
+  openPage(bounds: WindowBounds, splash?: string): Promise<BrowserPage>;
   /** Opens an empty page that nobody sees. It cannot start the browser, which would show a window. */
   openHiddenPage(): Promise<BrowserPage>;
   /** The browser as a whole, while it runs. */
@@ -42,6 +43,9 @@ interface Running {
 /** A page that does not open another window within this time hangs. */
 const PATIENCE_MS = 1000;
 
+/** So does a browser that has started and shows no window: even a busy machine is quicker. */
+const START_PATIENCE_MS = 20_000;
+
 export function createBrowser({ launchOptions, authorize, onPopup }: Setup): Browser {
   const ended = createEventSource<string>();
   let running: Running | undefined;
@@ -49,25 +53,37 @@ export function createBrowser({ launchOptions, authorize, onPopup }: Setup): Bro
   let claim: ((page: BrowserPage) => void) | undefined;
   let lastOpening: Promise<unknown> = Promise.resolve();
 
-  function start(): Running {
+  function start(splash?: string): Running {
     if (running) return running;
-    const options = launchOptions();
+    const standard = launchOptions();
+    const options = { ...standard, address: splash ?? standard.address };
     const pipe = launchBrowser(options);
     const session = pipe.browser;
+    let hangs = false;
+    const patience = setTimeout(() => {
+      hangs = true;
+      pipe.kill();
+    }, START_PATIENCE_MS).unref();
     const failure = pipe.ended.then((lastWords) => {
+      clearTimeout(patience);
       running = undefined;
       ended.emit(lastWords);
-      throw new Error(`The browser has ended. ${lastWords}`);
+      if (hangs) throw new Error(`${options.program} started but did not open a window.`);
+      throw new Error(`${options.program} has ended. ${lastWords}`);
     });
     failure.catch(() => {}); // Whoever waits for a page hears of it.
 
     const authorization = authorize(session);
     authorization.catch(() => {});
+    let shown: string | undefined = options.address;
     pipe.onPage((pageSession, info) => {
-      const page = createBrowserPage(pipe, pageSession, info, authorization);
+      clearTimeout(patience);
+      const page = createBrowserPage(pipe, pageSession, info, { authorization, shown });
+      shown = undefined;
       (claim ?? onPopup)(page);
       claim = undefined;
-      pageSession.tell('Runtime.runIfWaitingForDebugger', {});
+      // Whoever has waited for the page prepares it first.
+      setImmediate(() => pageSession.tell('Runtime.runIfWaitingForDebugger', {}));
     });
     running = { options, session, failure, first: undefined, openers: new Set() };
     running.first = announcedPage(running);
@@ -116,8 +132,8 @@ export function createBrowser({ launchOptions, authorize, onPopup }: Setup): Bro
     return opening;
   }
 
-  async function openPage(bounds: WindowBounds): Promise<BrowserPage> {
-    const browser = start();
+  async function openPage(bounds: WindowBounds, splash?: string): Promise<BrowserPage> {
+    const browser = start(splash);
     const { first, openers } = browser;
     browser.first = undefined;
     const page = await (first ?? openWindow(browser, bounds));
@@ -132,9 +148,9 @@ export function createBrowser({ launchOptions, authorize, onPopup }: Setup): Bro
   }
 
   return {
-    start: () => void start(),
     // A browser that has just lost its last window ends meanwhile, and starts again.
-    openPage: (bounds) => inTurn(() => openPage(bounds).catch(() => openPage(bounds))),
+    openPage: (bounds, splash) =>
+      inTurn(() => openPage(bounds, splash).catch(() => openPage(bounds, splash))),
     openHiddenPage: () =>
       inTurn(async () => {
         if (!running) throw new Error('The browser does not run.');

@@ -2,6 +2,9 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { Readable, Writable } from 'node:stream';
 
+import { killProcessTreesNow } from '#node/processes/end-process-trees';
+import { APP_DOMAIN } from '#shared/page-address';
+
 import { createDebuggingPipe, type DebuggingPipe } from './debugging-pipe';
 import { prepareProfile } from './profile';
 
@@ -10,9 +13,9 @@ export interface LaunchOptions {
   readonly program: string;
   /** Holds what the browser remembers, apart from the user's own browsing. */
   readonly dataFolder: string;
-  /** Where pages come from: every address under `localhost` leads to this port. */
+  /** Where pages come from: every address of the application leads to this port. */
   readonly port: number;
-  /** What the first window opens. */
+  /** What the first window shows. */
   readonly address: string;
   /** Draws nothing on the screen. */
   readonly headless: boolean;
@@ -23,6 +26,8 @@ export interface LaunchOptions {
 export interface RunningBrowser extends DebuggingPipe {
   /** Resolves when the browser has ended, with what it said last. */
   readonly ended: Promise<string>;
+  /** Ends one that does not answer, with all its processes. */
+  kill(): void;
 }
 
 /** Nobody listens there. */
@@ -60,7 +65,7 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
   const flags = [
     ...FLAGS,
     ...windowFlags(options, options.address),
-    `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${options.port}`,
+    `--host-resolver-rules=${resolverRules(options.port)}`,
     ...(options.headless ? ['--headless'] : []),
     ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
   ];
@@ -76,16 +81,27 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
     () => lastWords,
     (reason: Error) => reason.message,
   );
-  return { ...createDebuggingPipe(writable(toBrowser), readable(fromBrowser)), ended };
+  return {
+    ...createDebuggingPipe(writable(toBrowser), readable(fromBrowser)),
+    ended,
+    kill: () => child.pid && killProcessTreesNow([{ pid: child.pid, group: true }]),
+  };
 }
 
 /** Lets the running browser open another window, also when none of its pages answers. */
 export function openAnotherWindow(options: LaunchOptions): void {
   // An address of its own, because the browser remembers that of the first window as maximised.
-  const flags = windowFlags(options, `${options.address}/another`);
+  const flags = windowFlags(options, new URL('another', options.address).href);
   // The new process hands its task to the running one and ends.
   spawn(options.program, flags, { stdio: 'ignore' }).on('error', () => {});
 }
+
+/**
+ * Leads every port of the application's names to ours. The browser sends our cookie to all of them,
+ * and any user of this machine can listen on some.
+ */
+const resolverRules = (port: number): string =>
+  [APP_DOMAIN, `*.${APP_DOMAIN}`].map((name) => `MAP ${name} 127.0.0.1:${port}`).join();
 
 const windowFlags = ({ dataFolder }: LaunchOptions, address: string): string[] => [
   `--user-data-dir=${dataFolder}`,

@@ -3,6 +3,7 @@ import type { NetworkEvent } from '../system/system-proxy';
 /** The part of the browser's debugging protocol that the host speaks: what each method takes and answers. */
 export interface Methods {
   'Browser.close': [Nothing, Nothing];
+  'Browser.getVersion': [Nothing, Nothing];
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: Place }];
   'Browser.setWindowBounds': [
     { windowId: number; bounds: WindowBounds | { windowState: WindowState } },
@@ -142,6 +143,7 @@ interface Cookie {
   readonly path: string;
   readonly httpOnly: boolean;
   readonly sameSite: 'Strict';
+  readonly priority: 'High';
 }
 
 /** Red, green and blue from 0 to 255, opacity from 0 to 1. */

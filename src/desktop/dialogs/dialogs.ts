@@ -20,7 +20,7 @@ export function createDialogs(
   context: Pick<HostContext, 'openPanel'>,
   folders: AppFolders,
   pageFolder: string = import.meta.dirname,
-): Dialogs {
+): Omit<Dialogs, 'alert'> {
   const recent = createRecentFolders(() => folders.userData);
 
   async function chooseFiles(

@@ -1,8 +1,9 @@
 import { once } from 'node:events';
 import { request } from 'node:http';
+import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 
 import { APP_ORIGIN } from '#shared/page-address';
@@ -15,10 +16,12 @@ const nobody = () => {
 };
 const sockets = createWindowSockets(nobody);
 const window = sockets.open({ origin: () => APP_ORIGIN, sender: nobody });
+const onTooManyCookies = vi.fn<() => void>();
 let server: LoopbackServer;
 beforeAll(async () => {
   const answer = async () => new Response('secret');
-  server = await startLoopbackServer({ answer, connect: sockets.connect });
+  const routes = { splash: 'card', answer, connect: sockets.connect, onTooManyCookies };
+  server = await startLoopbackServer(routes);
 });
 
 const host = 'app.orvane.localhost';
@@ -34,11 +37,6 @@ it.each([
     status: 200,
   },
   { from: 'a preview, about the screens', headers: { site: 'same-site' }, status: 403 },
-  {
-    from: 'a page of the application, for which others have left cookies',
-    headers: { site: 'same-origin', cookie2: 'x'.repeat(700_000) },
-    status: 200,
-  },
   { from: 'a page of another site', headers: { site: 'cross-site' }, status: 403 },
   { from: 'a program that is no browser', headers: {}, status: 403 },
   {
@@ -62,6 +60,32 @@ it.each([
     status,
     status === 200 ? 'secret' : '',
   ]);
+});
+
+it('shows the splash before the browser has its cookie', async () => {
+  const sent = request({ port: server.port, path: '/splash/?theme=x', headers: { host } });
+  const [response] = await once(sent.end(), 'response');
+  expect(await text(response)).toBe('card');
+});
+
+it('tells when cookies of other pages leave no room for its own', async () => {
+  const headers = { host, cookie: `${cookie()}; other=${'x'.repeat(700_000)}` };
+  const sent = request({ port: server.port, headers });
+  await once(sent.end(), 'error');
+  expect(onTooManyCookies).toHaveBeenCalled();
+});
+
+it('answers its own browser while others hold connections open', async () => {
+  const others = Array.from({ length: 100 }, () => connect(server.port, '127.0.0.1'));
+  others.forEach((socket) => socket.on('error', () => {}));
+  await Promise.all(others.map((socket) => once(socket, 'connect')));
+  const headers = { host, cookie: cookie(), 'sec-fetch-site': 'none' };
+  const [response] = await once(request({ port: server.port, headers }).end(), 'response');
+  expect(response.statusCode).toBe(200);
+  await vi.waitFor(() =>
+    expect(others.filter(({ destroyed }) => !destroyed).length).toBeLessThan(40),
+  );
+  others.forEach((socket) => socket.destroy());
 });
 
 it.each([

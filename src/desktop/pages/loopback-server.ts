@@ -1,10 +1,11 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
-import { APP_DOMAIN, APP_ORIGIN } from '#shared/page-address';
+import { APP_DOMAIN, APP_ORIGIN, SPLASH_PATH } from '#shared/page-address';
 
 export interface PageRequest {
   /** One of the application's own hosts. */
@@ -23,29 +24,61 @@ export interface LoopbackServer {
 
 interface Routes {
   answer(request: PageRequest): Promise<Response>;
+  /** The one page that anybody may read: the browser asks for it before it has the cookie. */
+  readonly splash: string;
   /** Takes over a request for a socket, or answers false to refuse it. */
   connect(request: IncomingMessage, socket: Duplex, head: Buffer): boolean;
+  /** The browser's cookies have grown so large that no request of its own gets through. */
+  onTooManyCookies(): void;
 }
 
-/** New windows wait here, without an answer, until they are told where to go. */
-export const WAITING_PATH = '/opening';
+const SPLASH_HEADERS = {
+  'Content-Type': 'text/html; charset=utf-8',
+  'Content-Security-Policy':
+    "default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data:",
+  'Cache-Control': 'no-store',
+  'X-Content-Type-Options': 'nosniff',
+};
 
-/** More than all cookies that the browser keeps for a domain: pages of files may set them too. */
-const LARGEST_HEADERS = 2 ** 20;
+/**
+ * Every user of this machine can connect. Nobody gets much memory or time before he has shown the
+ * cookie, and when many try, the newest connection takes the place of the oldest.
+ */
+const FOR_STRANGERS = { connections: 32, headerBytes: 2 ** 15, patienceMs: 5000 } as const;
 
 /** Serves pages to the application's own browser, and nothing to anybody else. */
 export async function startLoopbackServer(routes: Routes): Promise<LoopbackServer> {
   const cookie = { name: 'orvane', value: randomBytes(32).toString('base64url') };
-  const server = createServer({ maxHeaderSize: LARGEST_HEADERS }, (request, response) => {
-    if (request.url?.startsWith(WAITING_PATH)) return;
-    if (!isFromOurPages(request, `${cookie.name}=${cookie.value}`)) {
-      response.writeHead(403).end();
-      return;
+  const strangers = new Set<Duplex>();
+  const limits = {
+    maxHeaderSize: FOR_STRANGERS.headerBytes,
+    headersTimeout: FOR_STRANGERS.patienceMs,
+    requestTimeout: FOR_STRANGERS.patienceMs,
+    connectionsCheckingInterval: FOR_STRANGERS.patienceMs / 5,
+  };
+  const server = createServer(limits, (request, response) => {
+    if (isOurHost(request) && request.url?.startsWith(SPLASH_PATH)) {
+      response.writeHead(200, SPLASH_HEADERS).end(routes.splash);
+    } else if (isFromOurPages(request, `${cookie.name}=${cookie.value}`)) {
+      strangers.delete(request.socket);
+      answer(request, response, routes).catch(() => response.destroy());
+    } else {
+      response.writeHead(403, { Connection: 'close' }).end();
     }
-    answer(request, response, routes).catch(() => response.destroy());
+  });
+  server.on('connection', (socket: Socket) => {
+    strangers.add(socket);
+    socket.on('close', () => strangers.delete(socket));
+    const [oldest] = strangers;
+    if (strangers.size > FOR_STRANGERS.connections) oldest?.destroy();
+  });
+  server.on('clientError', (error: NodeJS.ErrnoException, socket) => {
+    if (error.code === 'HPE_HEADER_OVERFLOW') routes.onTooManyCookies();
+    socket.destroy();
   });
   server.on('upgrade', (request, socket, head) => {
-    if (!isOurHost(request) || !routes.connect(request, socket, head)) socket.destroy();
+    if (isOurHost(request) && routes.connect(request, socket, head)) strangers.delete(socket);
+    else socket.destroy();
   });
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');

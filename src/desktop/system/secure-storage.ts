@@ -26,6 +26,7 @@ export function createSecureStorage(
 ): SecureStorage & { open(): Promise<void> } {
   let key: Buffer | undefined;
   let failure: unknown = new Error('The keyring has not been opened yet.');
+  let opening: Promise<void> | undefined;
 
   function requireKey(): Buffer {
     if (key) return key;
@@ -35,15 +36,18 @@ export function createSecureStorage(
     );
   }
 
+  async function open(): Promise<void> {
+    try {
+      const answer = keyring().then(readOrCreateKey);
+      key = await withinTime(PATIENCE_MS, 'The keyring does not answer.', answer);
+    } catch (reason) {
+      failure = reason;
+    }
+  }
+
   return {
-    async open() {
-      try {
-        const answer = keyring().then(readOrCreateKey);
-        key = await withinTime(PATIENCE_MS, 'The keyring does not answer.', answer);
-      } catch (reason) {
-        failure = reason;
-      }
-    },
+    open: () => (opening ??= open()),
+    ready: async () => opening,
     available: () => key !== undefined,
     encrypt(text) {
       const iv = randomBytes(IV_BYTES);

@@ -24,7 +24,7 @@ export interface WindowHost {
   readonly sockets: WindowSockets;
   readonly pageScript: PageScript;
   /** Opens a window of the browser, or takes over that of the splash. */
-  openPage(options: HostWindowOptions): Promise<BrowserPage>;
+  openPage(options: HostWindowOptions, address: string): Promise<BrowserPage>;
   onState(state: PageState): void;
 }
 
@@ -89,7 +89,7 @@ export function createHostWindow(
     pages: host.pages,
     socket,
     background: options.background,
-    openPage: () => host.openPage(options),
+    openPage: () => host.openPage(options, navigation.address),
     startScript,
     receive,
     fail(description) {
@@ -174,7 +174,8 @@ export function createHostWindow(
       navigation.address = new URL(target, APP_ORIGIN).href;
       if (page.isOpen) page.use(navigation.go);
       else if (state.visible) void open();
-      // Hidden, it has nothing to wait for: it opens with its page.
+      // Hidden, it has nothing to wait for: it opens with its page. The splash is not to lose a moment.
+      else if (options.splash) navigation.becomeReady();
       else setImmediate(navigation.becomeReady);
     },
     reload({ ignoreCache = false } = {}) {

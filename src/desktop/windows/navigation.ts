@@ -44,9 +44,10 @@ export function createNavigation(events: WindowEvents, pages: Pages): Navigation
     isLeaving: false,
     arrival: () => loading.promise,
 
-    go({ navigate }) {
+    go({ navigate, shown }) {
       loading = Promise.withResolvers();
       const url = navigation.address;
+      if (url === shown) return; // It is on its way.
       navigate(url).then(
         ({ errorText }) => {
           if (errorText) events.loadFailed.emit({ code: 0, description: errorText, url });
@@ -56,7 +57,9 @@ export function createNavigation(events: WindowEvents, pages: Pages): Navigation
     },
 
     follow(page) {
-      const { id, session } = page;
+      const { id, session, shown } = page;
+      /** A window that takes over the splash has nothing to do with what becomes of it. */
+      let isAtSplash = shown !== undefined && shown !== navigation.address;
       session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
         if (frameId !== id) return;
         navigation.isLeaving = !/^(sameDocument|historySame)/.test(navigationType);
@@ -66,12 +69,16 @@ export function createNavigation(events: WindowEvents, pages: Pages): Navigation
       });
       session.on('Page.frameNavigated', ({ frame }) => {
         if (frame.parentId !== undefined) return;
+        isAtSplash &&= frame.url === shown;
+        if (isAtSplash) return;
         navigation.address = frame.url + (frame.urlFragment ?? '');
       });
       session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
         if (frameId === id) navigation.address = url;
       });
-      session.on('Page.loadEventFired', () => void reportLoad(page).catch(() => {}));
+      session.on('Page.loadEventFired', () => {
+        if (!isAtSplash) reportLoad(page).catch(() => {});
+      });
     },
 
     async catchUp(page) {

@@ -1,9 +1,11 @@
 import type { WorkArea } from '#shared/bridge-messages';
 
 import type { Browser } from '../browser/browser';
+import type { BrowserPage } from '../browser/browser-page';
 import type { WindowBounds } from '../browser/protocol';
 import type { DesktopWindow, DesktopWindows, Subscribe } from '../desktop';
 import { createEventSource } from '../system/event-source';
+import type { WindowDressing } from '../x11/window-dressing';
 import {
   createHostWindow,
   type HostWindow,
@@ -18,7 +20,17 @@ export interface WindowList extends DesktopWindows {
   find(window: DesktopWindow): HostWindow | undefined;
 }
 
-export function createWindowList(browser: Browser, host: Omit<WindowHost, 'openPage'>): WindowList {
+/** Where windows come from. */
+interface Origin {
+  readonly browser: Browser;
+  /** Is there where a window is on the screen before anything is drawn in it. */
+  readonly dressing: WindowDressing | undefined;
+}
+
+export function createWindowList(
+  { browser, dressing }: Origin,
+  host: Omit<WindowHost, 'openPage'>,
+): WindowList {
   let windows: readonly HostWindow[] = [];
   let workArea: WorkArea | undefined;
   const allClosed = createEventSource();
@@ -28,7 +40,10 @@ export function createWindowList(browser: Browser, host: Omit<WindowHost, 'openP
    * The splash fills the display, because the main window follows it in the same window of the
    * browser: nothing moves or flickers, and no second window has to open.
    */
-  async function openPage({ over, splash, width, height }: HostWindowOptions) {
+  async function openPage(
+    { over, splash, width, height, background }: HostWindowOptions,
+    address: string,
+  ): Promise<BrowserPage> {
     // At once, because the splash may be closed in the next moment.
     const given = splash ? undefined : windows.find(({ isSplash }) => isSplash)?.giveUpPage();
     if (given) {
@@ -37,7 +52,9 @@ export function createWindowList(browser: Browser, host: Omit<WindowHost, 'openP
     }
     const area = (await over?.readPlace()) ?? workArea;
     const bounds = area ? centreIn(area, { width, height }) : { width, height };
-    const page = await browser.openPage(bounds);
+    const opening = browser.openPage(bounds, splash ? address : undefined);
+    dressing?.dressNext(background);
+    const page = await opening;
     if (!splash) page.place(bounds);
     return page;
   }

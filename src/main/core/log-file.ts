@@ -14,6 +14,7 @@ import { RETENTION } from '#shared/engine-defaults';
 import { terminal } from './terminal';
 
 const WRITE_DELAY_MS = 100;
+const FOR_THE_USER = { mode: 0o600 };
 const FILE_NAME = /^orvane-\d{4}-\d{2}-\d{2}\.log$/;
 
 /**
@@ -52,7 +53,7 @@ export class LogFile {
       this.#underWay = this.#waiting;
       this.#waiting = '';
       try {
-        await appendFile(this.#openDay(), this.#underWay);
+        await appendFile(this.#openDay(), this.#underWay, FOR_THE_USER);
       } catch (error) {
         terminal.warn('[logger] Could not write the log file:', error);
       }
@@ -65,7 +66,7 @@ export class LogFile {
     const rest = this.#underWay + this.#waiting;
     if (!rest) return;
     try {
-      appendFileSync(this.#openDay(), rest);
+      appendFileSync(this.#openDay(), rest, FOR_THE_USER);
     } catch (error) {
       terminal.warn('[logger] Could not write the end of the log file:', error);
     }
@@ -93,7 +94,7 @@ export class LogFile {
       rmSync(join(this.#folder, name), { force: true });
       known.delete(name);
     }
-    writeFileSync(record, JSON.stringify([...known]));
+    writeFileSync(record, JSON.stringify([...known]), FOR_THE_USER);
   }
 }
 

@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -41,6 +49,20 @@ test('a moved workspaces folder counts from the next start', async () => {
 
   const third = await start();
   expect(third.getAppPaths().workspaces).toBe(join(folder, 'workspaces'));
+});
+
+test.skipIf(process.platform === 'win32')('everything is for the user alone', async () => {
+  chmodSync(folder, 0o755);
+  mkdirSync(join(folder, 'data'), { mode: 0o755 });
+  writeFileSync(join(folder, 'data/orvane.db'), 'secret', { mode: 0o644 });
+  (await start()).ensureAppDirectories();
+  const mode = (path: string) => (statSync(join(folder, path)).mode & 0o777).toString(8);
+  expect(['.', 'data', 'data/orvane.db', 'backups'].map(mode)).toEqual([
+    '700',
+    '700',
+    '600',
+    '700',
+  ]);
 });
 
 test.each([

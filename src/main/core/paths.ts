@@ -1,8 +1,12 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join, posix, resolve, win32 } from 'node:path';
 
+import { messageOf } from '#shared/errors';
+
 import { desktopIfAny } from '../../desktop/desktop';
+import { makePrivate } from './private-files';
 import { replaceFile } from './replace-file';
+import { terminal } from './terminal';
 
 /** Where the application keeps everything that outlives it. All paths are absolute. */
 export interface AppPaths {
@@ -90,11 +94,17 @@ function workspaceRootFile(root: string): string {
   return join(root, 'config', 'workspace-root.json');
 }
 
+/** Creates the folders. Only that of the workspaces may be one that the user shares with others. */
 export function ensureAppDirectories(): AppPaths {
   const found = getAppPaths();
-  const { data, logs, workspaces, config, workflows, backups, vectorIndex } = found;
-  for (const folder of [data, logs, workspaces, config, workflows, backups, vectorIndex]) {
-    mkdirSync(folder, { recursive: true });
+  const { root, data, logs, workspaces, config, workflows, backups, vectorIndex } = found;
+  const own = [root, data, logs, config, workflows, backups, vectorIndex];
+  for (const folder of [...own, workspaces]) mkdirSync(folder, { recursive: true });
+  try {
+    own.forEach(makePrivate);
+  } catch (error) {
+    // Some file systems know no rights.
+    terminal.warn(`Other users of this machine may be able to read ${root}: ${messageOf(error)}`);
   }
   return found;
 }

@@ -18,14 +18,14 @@ export const metricsService = standIn('The summary of your workspace', () => ({
     knowledgeCount: 0,
     connectorCount: 0,
   }),
-  /** Without providers no work can be planned; what was never started cannot be unhealthy. */
+  /** What is not there yet, such as a provider on the first day, is no fault. */
   health: (): Record<
     'database' | 'scheduler' | 'providers' | 'workers' | 'mcpServers',
     HealthState
   > => ({
     database: 'up',
     scheduler: 'up',
-    providers: 'degraded',
+    providers: 'up',
     workers: 'up',
     mcpServers: 'up',
   }),

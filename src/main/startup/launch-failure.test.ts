@@ -21,6 +21,9 @@ it('says why it cannot start, and ends as a failure', async () => {
   const report = vi.spyOn(terminal, 'error').mockImplementation(() => {});
   writeFileSync(join(folder, 'data'), 'A file in the way.');
   await launch();
-  expect(report).toHaveBeenCalledWith('Fatal initialization error:', expect.any(Error));
+  expect(report).toHaveBeenCalledWith(
+    'Fatal initialization error:',
+    expect.stringContaining(join(folder, 'data')),
+  );
   await vi.waitFor(() => expect(fake.app.ended).toBe(1), 10_000);
 });

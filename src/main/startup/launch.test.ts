@@ -22,10 +22,12 @@ const windows = fake.windows.created;
 /** For a step that is quick on a machine that is not busy. */
 const PATIENCE_MS = 10_000;
 
+let enter: () => Promise<boolean>;
 let launch: () => Promise<void>;
 beforeAll(async () => {
   installDesktop(fake);
   // The whole program loads with it, which takes long on a busy machine.
+  ({ enter } = await import('./enter'));
   ({ launch } = await import('./launch'));
 }, 120_000);
 afterAll(() => installDesktop(undefined));
@@ -38,7 +40,7 @@ it('shows the splash first, and the main window in its place once it can be seen
   const site = join(folder, 'site');
   mkdirSync(site);
   vi.spyOn(process, 'argv', 'get').mockReturnValue(['node', 'orvane', site]);
-  void launch();
+  void enter().then(launch);
   await vi.waitFor(() => expect(windows).toHaveLength(2), PATIENCE_MS);
   const [splash, main] = windows;
   expect(splash?.options).toMatchObject({ splash: true, bridge: false });

@@ -3,16 +3,18 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { killAllProcessTreesNow } from '#node/processes/process-trees';
 import { APP_ID } from '#shared/app-id';
 
-import { desktop, type DesktopWindow, type Subscribe } from '../../desktop/desktop';
+import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { terminal } from '../core/terminal';
 import { configureNetworkEnvironment } from '../network/network-environment';
 import { isProductionRuntime } from '../network/runtime';
 import { declareQuitWithoutPrompt, quitCoordinator, registerQuitCoordinator } from '../quit/quit';
 import type { QuitReason } from '../quit/quit-coordinator';
 import { isFocusDeepLink, parseWorkspacePath } from '../shell-integration/launch-arguments';
 import { shellIntegration } from '../shell-integration/shell-integration';
+import { getSettings } from '../settings/settings';
 import { installAppMenu } from '../window/application-menu';
+import { firstPage } from '../window/first-page';
+import { rememberLook } from '../window/last-look';
 import {
   createWindow,
   focusMainWindow,
@@ -22,13 +24,14 @@ import {
 } from '../window/main-window';
 import { createRouteWindow } from '../window/route-window';
 import { loadRenderer } from '../window/screens';
-import { applySplashTheme, closeSplashWindow, createSplashWindow } from '../window/splash-window';
+import { applySplashTheme, closeSplashWindow, splashShown } from '../window/splash-window';
 import { registerStandaloneWindowOpener } from '../window/standalone-window';
 import { openWaitingWorkspaces, openWorkspaceWindowFromPath } from '../window/workspace-window';
 import { automation } from './automation';
 import { createQuitCoordinator } from './quit-wiring';
 import { attachToDesktop, bootstrap, startBackgroundServices } from './services';
 import { confirmScreensWork } from './smoke-check';
+import { reportStartFailure } from './start-failure';
 
 const logger = createLogger('main');
 
@@ -58,29 +61,33 @@ export async function launch(): Promise<void> {
   try {
     await start();
   } catch (error) {
-    terminal.error('Fatal initialization error:', error);
+    await reportStartFailure(error);
     process.exitCode = 1;
     quitWithoutPrompt('startup-failure');
   }
 }
 
+let hasStarted = false;
+
 /** Opens the data and the main window. The services start once the user sees it. */
 async function start(): Promise<void> {
   attachToDesktop();
-  const splashPage = firstPage(createSplashWindow());
+  await desktop().secureStorage.ready();
   // The browser is still coming up, in a process of its own, while the data opens.
   bootstrap();
-  void applySplashTheme();
+  const settings = getSettings();
+  void applySplashTheme(settings);
+  rememberLook(settings);
   const network = configureNetworkEnvironment(CLOUD_ADDRESS).catch((error: unknown) =>
     logger.warn('Network environment setup failed', { error }),
   );
   installAppMenu({ getWindow: mainWindow, loadRenderer });
   const window = createWindow();
   const mainPage = firstPage(window);
-  await Promise.all([splashPage, next(window.onReadyToShow)]);
+  await Promise.all([splashShown(), new Promise<void>(window.onReadyToShow)]);
   revealMainWindow(window);
   await mainPage;
-  if (window.closed) throw new Error('The browser could not open the main window.');
+  hasStarted = true;
   closeSplashWindow();
   await completeLaunch(window, network).catch((error: unknown) =>
     logger.error('Failed to start background services', { error }),
@@ -104,12 +111,6 @@ async function completeLaunch(window: DesktopWindow, network: Promise<unknown>):
   openWaitingWorkspaces();
 }
 
-/** Resolves when the window has loaded its page, or will not. */
-const firstPage = (window: DesktopWindow): Promise<unknown> =>
-  Promise.race([next(window.onLoaded), next(window.onLoadFailed), next(window.onClosed)]);
-
-const next = <Event>(subscribe: Subscribe<Event>): Promise<Event> => new Promise(subscribe);
-
 function followDesktop(): void {
   const { app, globalShortcuts } = desktop();
   app.onSecondInstance(({ args, folder, refuse }) => {
@@ -128,7 +129,7 @@ function followDesktop(): void {
     }
   });
   app.onAllWindowsClosed(() => {
-    if (!quitCoordinator()?.isShuttingDown) quitWithoutPrompt('no-window');
+    if (hasStarted && !quitCoordinator()?.isShuttingDown) quitWithoutPrompt('no-window');
   });
   app.onPowerOff(() => declareQuitWithoutPrompt('os-session-end'));
   app.onBeforeQuit((event) => quitCoordinator()?.onBeforeQuit(event));

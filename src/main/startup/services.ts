@@ -7,6 +7,7 @@ import { backupService } from '../backup/backup-service';
 import { seedDefaults } from '../bootstrap/seed-defaults';
 import { createLogger, initLogger } from '../core/logger';
 import { ensureAppDirectories, getAppPaths } from '../core/paths';
+import { createPrivateFile } from '../core/private-files';
 import { profileService } from '../core/profiles';
 import { dashboardAlertMonitor } from '../dashboards/dashboard-alert-monitor';
 import { initDatabase } from '../database/client';
@@ -32,6 +33,7 @@ import { schedulerService } from '../scheduler/scheduler-service';
 import { registerCanvasPreviewProtocol } from '../security/canvas-preview';
 import { applySecurityPolicies } from '../security/page-rules';
 import { registerWorkspaceFileProtocol } from '../security/workspace-files';
+import { getSettings } from '../settings/settings';
 import { watchGlobalSkills } from '../skills/skills-watcher';
 import { supportWatch } from '../support/support-watch';
 import { autoSyncService } from '../sync/auto-sync-service';
@@ -43,6 +45,7 @@ import { webhookService } from '../webhook/webhook-service';
 import { openTrustedExternalUrl } from '../window/external-address';
 import { focusMainWindow, mainWindow, showOrCreateWindow } from '../window/main-window';
 import { disposeMenuBarPresence, installMenuBarPresence } from '../window/menu-bar';
+import { rememberLook } from '../window/last-look';
 import { registerWindowHandlers } from '../window/window-commands';
 import { allowWorkspaceWindows } from '../window/workspace-window';
 import { workerFleetService } from '../worker-fleet/worker-fleet-service';
@@ -73,7 +76,9 @@ export function attachToDesktop(): void {
   desktop().pages.onExternalLink(openTrustedExternalUrl);
   stopServingWorkspaceFiles = registerWorkspaceFileProtocol();
   registerCanvasPreviewProtocol();
-  desktop().globalShortcuts?.register('CommandOrControl+Shift+Space', focusMainWindow);
+  desktop()
+    .globalShortcuts?.register('CommandOrControl+Shift+Space', focusMainWindow)
+    .catch(warn('The global shortcut could not be registered'));
   followNativeTheme();
 }
 
@@ -89,6 +94,7 @@ export function bootstrap(): void {
   const profile = profileService.active();
   const filePath = profileService.databaseFile(profile);
   applyPendingRestore(filePath);
+  createPrivateFile(filePath);
   initDatabase({ filePath });
   logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
   seedDefaults();
@@ -153,6 +159,7 @@ const warn = (message: string) => (error: unknown) => logger.warn(message, { err
 
 /** Each stops on its own, whatever became of those before it. A promise is waited for at the end. */
 export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | Promise<void>])[] = [
+  ['look of the next start', () => rememberLook(getSettings())],
   ['task queue', () => taskQueue.stop()],
   ['metrics', stopSummaryTick],
   ['log event batching', stopLogForwarding],

@@ -3,7 +3,7 @@ import { createContext, runInContext } from 'node:vm';
 import { expect, it, vi } from 'vitest';
 
 /** The script of the splash page, in a page that has only what the script touches. */
-function openSplash() {
+function openSplash(search = '') {
   const colors: Record<string, string> = {};
   const status = { textContent: '', classList: { add() {}, remove() {} } };
   const page = createContext({
@@ -13,6 +13,8 @@ function openSplash() {
       },
       getElementById: () => status,
     },
+    URLSearchParams,
+    location: { search },
     addEventListener() {},
     clearInterval,
     setInterval,
@@ -23,8 +25,7 @@ function openSplash() {
 }
 
 it('takes the colours of the theme, and those of the brand for a theme without its own', () => {
-  const { colors, run } = openSplash();
-  run('globalThis.applyTheme("orvane-royal", "light")');
+  const { colors, run } = openSplash('?theme=orvane-royal&mode=light');
   expect(colors).toMatchObject({
     '--bg': '#faf5ff',
     '--primary': '#7c3aed',

@@ -1,25 +1,38 @@
+import { SPLASH_PATH } from '#shared/page-address';
+
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { getSettings } from '../settings/settings';
+import { firstPage } from './first-page';
+import { readLastLook } from './last-look';
 
 const logger = createLogger('window');
 
-const PAGE = '/splash/index.html';
+const BACKGROUNDS: Readonly<Record<string, string>> = { dark: '#070a0f', light: '#f8fafc' };
 const SHOWN_AFTER_MS = 600;
 
 let splash: DesktopWindow | undefined;
+let shown: Promise<void> = Promise.resolve();
 
-/** Shows the small card that stands on the screen until the main window comes. */
-export function createSplashWindow(): DesktopWindow {
+/** Resolves when the card is on the screen; fails when no window can open. */
+export const splashShown = (): Promise<void> => shown;
+
+/**
+ * Shows the card that stands on the screen until the main window comes. It opens before the data, so
+ * it comes in the look of the last start.
+ */
+export function createSplashWindow(): void {
+  const { theme, themeMode } = readLastLook();
   const window = desktop().windows.create({
     width: 520,
     height: 370,
     title: 'Orvane',
-    background: '#070a0f',
+    background: BACKGROUNDS[themeMode] ?? '#070a0f',
     bridge: false,
     splash: true,
   });
   splash = window;
+  shown = firstPage(window);
+  shown.catch(() => {}); // Whoever waits for it hears of it.
   window.onClosed(() => (splash = undefined));
 
   const show = () => {
@@ -30,26 +43,21 @@ export function createSplashWindow(): DesktopWindow {
   window.onLoadFailed(({ code, description }) => {
     if (window.closed) return;
     logger.warn('Splash failed to load', {
-      splashPath: PAGE,
+      splashPath: SPLASH_PATH,
       errorCode: code,
       errorDescription: description,
     });
     show();
   });
   setTimeout(show, SHOWN_AFTER_MS).unref();
-  window.load(PAGE);
-  return window;
+  window.load(`${SPLASH_PATH}?${new URLSearchParams({ theme, mode: themeMode })}`);
 }
 
 /** Gives the card the colours that the user chose. It keeps its own when that is not possible. */
-export async function applySplashTheme(): Promise<void> {
-  try {
-    const { theme, themeMode } = getSettings();
-    const colors = [theme, themeMode].map((name) => JSON.stringify(name)).join();
-    await splash?.run(`globalThis.applyTheme?.(${colors})`);
-  } catch {
-    // The card is only there for a moment: it is not worth a word in the log.
-  }
+export async function applySplashTheme(look: { theme: string; themeMode: string }): Promise<void> {
+  const colors = [look.theme, look.themeMode].map((name) => JSON.stringify(name)).join();
+  // The card is only there for a moment: a failure is not worth a word in the log.
+  await splash?.run(`globalThis.applyTheme?.(${colors})`).catch(() => {});
 }
 
 export function closeSplashWindow(): void {

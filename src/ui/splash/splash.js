@@ -256,6 +256,10 @@ function cycleStatus() {
   }, 340);
 }
 
+// The address names the look of the last start, so that the first picture has it.
+const wanted = new URLSearchParams(location.search);
+if (wanted.has('theme')) applyTheme(wanted.get('theme'), wanted.get('mode'));
+
 const timer = setInterval(cycleStatus, 2400);
 addEventListener('pagehide', () => clearInterval(timer));
 globalThis.applyTheme = applyTheme;
