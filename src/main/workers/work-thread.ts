@@ -41,8 +41,8 @@ export class WorkThread<Calls extends ThreadCalls<Calls>> {
     const id = ++this.#lastId;
     const { promise, resolve, reject } = Promise.withResolvers<unknown>();
     this.#pending.set(id, { resolve, reject });
-    const seconds = Math.round(timeoutMs / 1000);
-    const tooLate = new Error(`This took longer than ${seconds} seconds and was stopped.`);
+    const limit = timeoutMs === 1000 ? 'a second' : `${timeoutMs / 1000} seconds`;
+    const tooLate = new Error(`This took longer than ${limit} and was stopped.`);
     const timer = setTimeout(() => this.end(tooLate), timeoutMs);
     try {
       worker.postMessage({ id, name, input } satisfies ThreadRequest);
