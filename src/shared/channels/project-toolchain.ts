@@ -1,4 +1,6 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { MINUTE, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 
 export const events = eventGroup({});
 
@@ -8,7 +10,21 @@ export const commands = commandGroup('project', {
   provisionNodeToolchain: { timeLimit: 10 * MINUTE },
 });
 
+/** A runtime that Orvane keeps in a folder of its own. */
+export interface ProvisionedToolchain {
+  readonly tool: 'node' | 'java';
+  readonly version: string;
+  /** The folder of its programs. */
+  readonly binDirectory: string;
+}
+
 export const contracts = () => ({
-  toolchainStatus: notYet('Installing build tools'),
-  provisionNodeToolchain: notYet('Installing build tools'),
+  toolchainStatus: answers<{ nodeAvailable: boolean; javaAvailable: boolean }>(),
+  provisionNodeToolchain: takes(() =>
+    z.object({
+      tool: z.enum(['node', 'java']).default('node'),
+      /** Missing runtimes may be installed without a question from then on. */
+      remember: z.boolean().default(true),
+    }),
+  ).answers<ProvisionedToolchain>(),
 });
