@@ -123,7 +123,7 @@ function recordAgenticMemory(
 ): void {
   try {
     const memory = vibeMemoryService.recordRun(task, goal, told, status);
-    if (memory) log.info(`Workspace memory updated: ${memory.title}`);
+    log.info(`Workspace memory updated: ${memory.title}`);
   } catch (error) {
     log.warn(`Workspace memory could not be updated: ${messageOf(error)}`);
   }
