@@ -9,6 +9,8 @@ import { chromium, type Page } from 'playwright-core';
 import { afterEach } from 'vitest';
 
 const PROGRAM = join(import.meta.dirname, '../../dist/app/main.js');
+/** What `npm start` runs. */
+export const START_SCRIPT = join(import.meta.dirname, '../../scripts/start.mjs');
 
 process.env['ORVANE_BROWSER'] ??= '/usr/bin/chromium';
 
@@ -43,11 +45,17 @@ export interface Application {
   /** Resolves to the code that it ended with, or null after a signal. */
   readonly ended: Promise<number | null>;
   kill(signal: NodeJS.Signals): void;
+  /** Nobody reads what it writes from now on. */
+  closeTerminal(): void;
 }
 
 /** Starts Orvane. It ends with the test at the latest. */
-export function startOrvane(environment: NodeJS.ProcessEnv, args: string[] = []): Application {
-  const child = spawn(process.execPath, [PROGRAM, ...args], {
+export function startOrvane(
+  environment: NodeJS.ProcessEnv,
+  args: string[] = [],
+  program = PROGRAM,
+): Application {
+  const child = spawn(process.execPath, [program, ...args], {
     env: { ...process.env, ...environment },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
@@ -59,6 +67,10 @@ export function startOrvane(environment: NodeJS.ProcessEnv, args: string[] = [])
     output: () => output,
     ended: once(child, 'exit').then(([code]) => code),
     kill: (signal) => void child.kill(signal),
+    closeTerminal() {
+      child.stdout.destroy();
+      child.stderr.destroy();
+    },
   };
 }
 
@@ -66,17 +78,21 @@ export function startOrvane(environment: NodeJS.ProcessEnv, args: string[] = [])
 export async function openMainWindow(
   dataFolder: string,
   environment: NodeJS.ProcessEnv = {},
+  args: string[] = [],
 ): Promise<{ application: Application; page: Page }> {
   const addressFile = join(dataFolder, 'debugging-address');
   for (const file of [addressFile, join(dataFolder, 'browser/DevToolsActivePort')]) {
     rmSync(file, { force: true }); // A killed application leaves them behind.
   }
-  const application = startOrvane({
-    ORVANE_E2E_TEST: '1',
-    ORVANE_SMOKE_USER_DATA: dataFolder,
-    ORVANE_E2E_DEBUG_FILE: addressFile,
-    ...environment,
-  });
+  const application = startOrvane(
+    {
+      ORVANE_E2E_TEST: '1',
+      ORVANE_SMOKE_USER_DATA: dataFolder,
+      ORVANE_E2E_DEBUG_FILE: addressFile,
+      ...environment,
+    },
+    args,
+  );
   while (!existsSync(addressFile)) await delay(20);
   const browser = await chromium.connectOverCDP(readFileSync(addressFile, 'utf8'));
   const [context] = browser.contexts();

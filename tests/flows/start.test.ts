@@ -1,11 +1,12 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
 import { expect, it, onTestFinished, vi } from 'vitest';
 
-import { openMainWindow, startOrvane, temporaryFolder } from './application.fixture';
+import { openMainWindow, START_SCRIPT, startOrvane, temporaryFolder } from './application.fixture';
 
 const smoke = (dataFolder: string) =>
   startOrvane({ ORVANE_SMOKE_TEST: '1', ORVANE_SMOKE_USER_DATA: dataFolder });
@@ -23,7 +24,7 @@ it('creates a whole profile, opens its window, and says so', async () => {
     tables: count("sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'"),
     indexes: count("sqlite_schema WHERE type = 'index' AND name LIKE 'idx_%'"),
     markers: count("settings WHERE key LIKE 'migration.%'"),
-  }).toEqual({ tables: 41, indexes: 49, markers: 4 });
+  }).toEqual({ tables: 42, indexes: 50, markers: 4 });
   database.close();
 });
 
@@ -73,14 +74,47 @@ it.skipIf(!hasDisplayServer)('opens the folder of a second start in the first', 
   const home = temporaryFolder();
   const site = join(home, 'site');
   mkdirSync(site);
-  const display = await openDisplay();
-  const environment = { DISPLAY: display, HOME: home, XDG_CONFIG_HOME: home, APPDATA: home };
+  const environment = await openDesktop(home);
 
   const first = startOrvane(environment);
   await vi.waitFor(() => expect(first.output()).toContain('Orvane started'), 30_000);
-  const second = startOrvane(environment, [site]);
+  // As npm starts it: in the folder of the project, with that of the user in a variable.
+  const second = startOrvane({ ...environment, INIT_CWD: home }, ['site'], START_SCRIPT);
   expect(await second.ended, second.output()).toBe(0);
   await vi.waitFor(() => expect(first.output()).toContain('Standalone Project Opened'));
+  // Whoever could write there would run programs as this user.
+  expect((statSync(join(home, 'cache/orvane')).mode & 0o777).toString(8)).toBe('700');
+});
+
+it.skipIf(!hasDisplayServer)('goes on without the terminal that it was started from', async () => {
+  const home = temporaryFolder();
+  const first = startOrvane(await openDesktop(home));
+  await vi.waitFor(() => expect(first.output()).not.toBe(''), 30_000);
+  first.closeTerminal();
+  const log = () =>
+    readdirSync(join(home, 'Orvane/logs'))
+      .map((name) => readFileSync(join(home, 'Orvane/logs', name), 'utf8'))
+      .join();
+  await vi.waitFor(() => expect(log()).toContain('Orvane started'), 30_000);
+  first.kill('SIGTERM');
+  expect(await first.ended).toBe(0);
+});
+
+it.skipIf(!hasDisplayServer)('says on the screen why it cannot start', async () => {
+  const home = temporaryFolder();
+  const programs = join(home, 'programs');
+  const shown = join(home, 'shown');
+  mkdirSync(programs);
+  writeFileSync(join(programs, 'zenity'), `#!/bin/sh\necho "$@" > '${shown}'\n`, { mode: 0o755 });
+  const environment = await openDesktop(home);
+  const { ended, output } = startOrvane({
+    ...environment,
+    PATH: `${programs}:${process.env['PATH']}`,
+    ORVANE_BROWSER: '/bin/false',
+  });
+  expect(await ended, output()).toBe(1);
+  expect(output()).not.toMatch(/^ +at /m);
+  expect(readFileSync(shown, 'utf8')).toContain('/bin/false has ended.');
 });
 
 const hasDesktop = ['openbox', 'wmctrl'].every(
@@ -91,7 +125,7 @@ it.skipIf(!hasDisplayServer || !hasDesktop)(
   'asks whether to quit when the user closes a window that hangs',
   async () => {
     const home = temporaryFolder();
-    const environment = { DISPLAY: await openDisplay(), HOME: home, XDG_CONFIG_HOME: home };
+    const environment = await openDesktop(home);
     const env = { ...process.env, ...environment };
     spawn('openbox', { env, stdio: 'ignore' }); // It ends with the display.
     const { output } = startOrvane(environment);
@@ -112,13 +146,17 @@ it.skipIf(!hasDisplayServer || !hasDesktop)(
   },
 );
 
-/** Starts a display that nobody sees, and answers its name. */
-async function openDisplay(): Promise<string> {
+/** Starts a display that nobody sees, for a user whose files are all in one folder. */
+async function openDesktop(home: string): Promise<NodeJS.ProcessEnv> {
   const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1280x800x24'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   });
   onTestFinished(() => void server.kill());
-  return new Promise((resolve) => {
-    server.stdout.once('data', (number) => resolve(`:${String(number).trim()}`));
-  });
+  const [number] = await once(server.stdout, 'data');
+  return {
+    DISPLAY: `:${String(number).trim()}`,
+    HOME: home,
+    XDG_CONFIG_HOME: home,
+    XDG_CACHE_HOME: join(home, 'cache'),
+  };
 }

@@ -11,23 +11,27 @@ interface Command {
 
 type Alert = (title: string, text: string) => readonly Command[];
 
+const APPLE_SCRIPT = [
+  'on run argv',
+  'display alert (item 1 of argv) message (item 2 of argv) as critical',
+  'end run',
+];
+
 /** Programs that show a message, the best first. Few systems have all of theirs, and some have none. */
 const alerts: Partial<Record<NodeJS.Platform, Alert>> = {
   darwin: (title, text) => [
     {
       program: 'osascript',
-      args: [
-        ...['-e', 'on run argv'],
-        ...['-e', 'display alert (item 1 of argv) message (item 2 of argv) as critical'],
-        ...['-e', 'end run', title, text],
-      ],
+      args: [...APPLE_SCRIPT.flatMap((line) => ['-e', line]), title, text],
     },
   ],
   win32: (title, text) => [
     {
       program: 'powershell.exe',
       args: [
-        ...['-NoProfile', '-NonInteractive', '-Command'],
+        '-NoProfile',
+        '-NonInteractive',
+        '-Command',
         'Add-Type -AssemblyName System.Windows.Forms; ' +
           `[Windows.Forms.MessageBox]::Show(${quoted(text)}, ${quoted(title)}, 'OK', 'Error')`,
       ],
@@ -74,7 +78,9 @@ function browserAlert(title: string, text: string): Command[] {
   const args = [
     `--app=data:text/html,${encodeURIComponent(page)}`,
     `--user-data-dir=${mkdtempSync(join(tmpdir(), 'orvane-message-'))}`,
-    ...['--window-size=520,260', '--no-first-run', '--no-default-browser-check'],
+    '--window-size=520,260',
+    '--no-first-run',
+    '--no-default-browser-check',
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
   return [{ program, args }];

@@ -27,5 +27,5 @@ export function readLastLook(): { [Name in keyof Look]: string } {
 }
 
 export function rememberLook({ theme, themeMode }: { theme: string; themeMode: string }): void {
-  replaceFile(file(), JSON.stringify({ theme, themeMode }));
+  replaceFile(file(), JSON.stringify({ theme, themeMode }), { mode: 0o600 });
 }
