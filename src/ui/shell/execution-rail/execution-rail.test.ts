@@ -1,0 +1,40 @@
+import type { Task, TaskStepRecord } from '#shared/records/task';
+import type { TaskStatus } from '#shared/task-status';
+
+import { activeTasks } from './active-tasks';
+import { stepSummary, tailLogsText, tipPlace } from './rail-step';
+
+const task = (id: string, status: TaskStatus, facts: Partial<Task> = {}) =>
+  ({ id, status, updatedAt: '1', ...facts }) as Task;
+
+it('puts work in progress before what waits, and leaves out drafts of projects', () => {
+  const tasks = [
+    task('queued', 'QUEUED', { updatedAt: '9' }),
+    task('blocked', 'BLOCKED'),
+    task('draft', 'CREATED', { projectId: 'P1' }),
+    task('new', 'CREATED'),
+    task('older', 'EXECUTING'),
+    task('newer', 'ANALYZING', { updatedAt: '2' }),
+    task('paused', 'PAUSED'),
+  ];
+  expect(activeTasks(tasks).map(({ id }) => id)).toEqual([
+    'newer',
+    'older',
+    'paused',
+    'queued',
+    'new',
+  ]);
+});
+
+it('tells the end of a log, or what the status means', () => {
+  const step = (logs: string | null) => ({ status: 'RUNNING', logs }) as TaskStepRecord;
+  const lines = Array.from({ length: 20 }, (_, index) => `[INFO] line ${index}`).join('\n\n');
+  expect(tailLogsText(step(lines)).split('\n')).toHaveLength(14);
+  expect(stepSummary(step(lines))).toBe('line 19');
+  expect(stepSummary(step('[INFO] \n\n'))).toBe('This workflow step is running now.');
+});
+
+it('keeps an explanation within the window', () => {
+  const at = (left: number) => ({ left, bottom: 90 }) as DOMRect;
+  expect([0, 500, 1900].map((left) => tipPlace(at(left), 1920).x)).toEqual([12, 500, 1524]);
+});
