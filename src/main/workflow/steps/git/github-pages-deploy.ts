@@ -6,7 +6,7 @@ import type { SimpleGit } from 'simple-git';
 
 import { reachAddress, remoteAddress } from '#node/git/reach-remote';
 import { splitLogin } from '#node/git/remote-address';
-import { asOperand, commitStaged, succeeds } from '#node/git/repository';
+import { asOperand, commitStaged, openRepository, succeeds } from '#node/git/repository';
 import { boundedCapture } from '#node/processes/bounded-capture';
 import { startProcess } from '#node/processes/start-process';
 import { nativeEnvironment } from '#node/toolchains/toolchain-path';
@@ -68,10 +68,10 @@ export const handler: StepHandler = {
 
     const deployDir = await mkdtemp(join(tmpdir(), `orvane-pages-${task.id}-`));
     try {
-      const git = workflowGit(deployDir, context);
-      await git.raw('init');
       // What is published there may link to anywhere, and files are going to be written over it.
-      await git.raw('config', 'core.symlinks', 'false');
+      const settings = [['core.symlinks', 'false']] as const;
+      const git = openRepository(deployDir, undefined, { signal, settings });
+      await git.raw('init');
       await git.raw('remote', 'add', 'origin', splitLogin(remoteUrl).address);
       await applyGitAuthor(git, inputs);
       const credentials = resolveGitCredentials(inputs) ?? (await keptLogin(repoDir, remote, true));

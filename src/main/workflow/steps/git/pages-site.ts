@@ -29,14 +29,15 @@ const isSite = (folder: string): boolean => existsSync(join(folder, 'index.html'
 
 /** The folder inside a project that holds its built site. */
 export async function tryDetectPublishDir(folder: string): Promise<string | undefined> {
-  const dist = join(folder, 'dist');
+  const inDist = await builtSite(join(folder, 'dist'));
+  return inDist ?? ['build', 'out', 'public'].map((name) => join(folder, name)).find(isSite);
+}
+
+/** The site in a folder where builds put one folder for each application. */
+async function builtSite(dist: string): Promise<string | undefined> {
   const entries = await readdir(dist, { withFileTypes: true }).catch(() => []);
   const apps = entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(dist, name));
-  return [
-    ...apps.flatMap((app) => [join(app, 'browser'), app]),
-    dist,
-    ...['build', 'out', 'public'].map((name) => join(folder, name)),
-  ].find(isSite);
+  return [...apps.flatMap((app) => [join(app, 'browser'), app]), dist].find(isSite);
 }
 
 /** The folder to publish: the one that the step names, or the site that is found inside it. */
@@ -62,7 +63,8 @@ export async function resolvePublishDir(
   for (const candidate of candidates) {
     if (!(await isFolder(candidate))) continue;
     exists = true;
-    const site = isSite(candidate) ? candidate : await tryDetectPublishDir(candidate);
+    const detect = basename(candidate) === 'dist' ? builtSite : tryDetectPublishDir;
+    const site = isSite(candidate) ? candidate : await detect(candidate);
     if (site) return site;
   }
   if (exists) {
