@@ -240,7 +240,8 @@ export class TaskStore extends TaskWorkspaceCommands {
 
   async create(input: InputOf<'task:create'>): Promise<Task> {
     const task = await this.ipc.invoke(IPC.task.create, input);
-    await this.load();
+    // The task is there, whatever becomes of the list: nobody may take it for one to create again.
+    await this.load().catch(() => this.upsert(task));
     return task;
   }
 

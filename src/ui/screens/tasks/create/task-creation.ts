@@ -7,6 +7,7 @@ import type { RecentFolder } from '#shared/records/workspace';
 import type { ApprovalMode } from '../../../kit/agent/approval-modes';
 import { AiAvailabilityService } from '../../../services/ai-availability';
 import { failureText } from '../../../services/failure-text';
+import { ProviderStore } from '../../../services/provider-store';
 import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { RecentFolders } from '../folders/recent-folders';
@@ -40,6 +41,7 @@ export class TaskCreation {
   private readonly schedules = inject(ScheduleStore);
   private readonly workflows = inject(WorkflowStore);
   private readonly folders = inject(RecentFolders);
+  private readonly agents = inject(ProviderStore);
   private readonly availability = inject(AiAvailabilityService);
 
   readonly showCreate = signal(false);
@@ -88,12 +90,14 @@ export class TaskCreation {
    */
   async create(expandedPrompt: () => Promise<string>): Promise<string | undefined> {
     // Before anything is waited for: a second click would make a second task.
-    if (this.submitting() || this.blockedOnAiAgent()) return undefined;
+    if (this.submitting()) return undefined;
     this.error.set('');
     this.fieldErrors.set(this.findErrors());
     if (Object.keys(this.fieldErrors()).length > 0) return undefined;
     this.submitting.set(true);
     try {
+      // An agent may have been added a moment ago.
+      if (this.blockedOnAiAgent()) await this.agents.load().catch(() => undefined);
       if (this.requiresAiAgent() && !(await this.availability.ensureConfigured())) {
         return undefined;
       }

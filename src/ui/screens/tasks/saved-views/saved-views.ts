@@ -1,4 +1,13 @@
-import { Component, type ElementRef, computed, inject, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -23,6 +32,8 @@ export class SavedViewsComponent {
   private readonly list = inject(TaskListView);
   private readonly confirmations = inject(ConfirmService);
   private readonly toasts = inject(ToastService);
+  private readonly injector = inject(Injector);
+  private readonly saveButton = viewChild<ElementRef<HTMLElement>>('save');
   private readonly nameField = viewChild<ElementRef<HTMLInputElement>>('name');
 
   private readonly activeSavedViewId = signal<string | null>(null);
@@ -58,8 +69,10 @@ export class SavedViewsComponent {
   }
 
   protected closeEditor(): void {
+    if (!this.viewEditorMode()) return;
     this.viewEditorMode.set(null);
     this.savedViewError.set('');
+    afterNextRender(() => this.saveButton()?.nativeElement.focus(), { injector: this.injector });
   }
 
   protected onName(name: string): void {
@@ -109,7 +122,7 @@ export class SavedViewsComponent {
     this.viewName.set(name);
     this.savedViewError.set('');
     this.viewEditorMode.set(mode);
-    setTimeout(() => this.nameField()?.nativeElement.select());
+    afterNextRender(() => this.nameField()?.nativeElement.select(), { injector: this.injector });
   }
 
   private orTell(change: () => unknown): void {
