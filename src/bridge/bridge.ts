@@ -9,11 +9,13 @@ import { askBeforeClosing } from './page-closing';
 import { keepLook } from './page-look';
 import { reportState } from './page-state';
 import { createPanel } from './panel';
+import { offerTextMenu } from './text-menu';
 
 /** The main process puts this record in front of the script, out of the page's reach. */
 declare const pageSetup: PageSetup;
 
 const tell = takeNoticeBinding();
+if (window === window.top) offerTextMenu((edit) => tell({ edit }));
 suppressBrowserDefaults();
 
 // The script also runs in frames: they get nothing else.

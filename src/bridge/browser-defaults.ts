@@ -5,7 +5,8 @@
 const BROWSER_KEYS = new Set([
   ...names('', 'F1 F3 F5 F6 F7 F12 BrowserBack BrowserForward BrowserHome BrowserRefresh'),
   ...names('alt+', 'arrowleft arrowright home d e f'),
-  ...names('control+', 'd e g h j k l n o p r s t u w'),
+  ...names('shift+', 'escape'),
+  ...names('control+', 'd e f g h j k l n o p r s t u w'),
   ...names('control+', '+ - = _ 0 1 2 3 4 5 6 7 8 9 tab f4 f5 pageup pagedown'),
   ...names('control+shift+', 'a b c d g i j k m n o p q r t w + - = _ tab delete'),
 ]);
@@ -20,23 +21,12 @@ export function suppressBrowserDefaults(): void {
     if (BROWSER_KEYS.has(nameOf(event))) event.preventDefault();
     if (event.key === 'Control') lockWheel();
   });
-  addEventListener('contextmenu', (event) => {
-    if (!isEditable(event.composedPath()[0])) event.preventDefault();
-  });
+  addEventListener('contextmenu', (event) => event.preventDefault());
 }
 
 function nameOf({ altKey, ctrlKey, metaKey, shiftKey, key }: KeyboardEvent): string {
   const modifiers = [altKey && 'alt+', (ctrlKey || metaKey) && 'control+', shiftKey && 'shift+'];
   return modifiers.filter(Boolean).join('') + key.toLowerCase();
-}
-
-/** Text fields keep the browser's menu: it copies, pastes and corrects. */
-function isEditable(target: EventTarget | undefined): boolean {
-  return (
-    target instanceof HTMLInputElement ||
-    target instanceof HTMLTextAreaElement ||
-    (target instanceof HTMLElement && target.isContentEditable)
-  );
 }
 
 /** Turning the wheel with Control held zooms. A lasting listener would slow down all scrolling. */

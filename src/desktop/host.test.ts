@@ -1,10 +1,13 @@
+import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { z } from 'zod';
 
 import { NOTICE_FUNCTION } from '#shared/bridge-messages';
 import { IPC, IPC_EVENTS } from '#shared/channels';
@@ -143,6 +146,45 @@ it.each([
   await soon(() => expect(outside).toHaveBeenCalledWith('https://example.com/'));
   stop();
   expect(await window.run('location.origin')).toBe('http://app.orvane.localhost');
+});
+
+it('leads every port of its names to itself, whoever listens there', async () => {
+  const other = createServer((_request, response) => void response.end()).listen(0, '127.0.0.1');
+  const asked = vi.fn<() => void>();
+  other.on('request', asked);
+  await once(other, 'listening');
+  const { port } = z.object({ port: z.number() }).parse(other.address());
+  for (const name of ['orvane.localhost', 'preview.orvane-canvas.orvane.localhost']) {
+    const address = `http://${name}:${port}/`;
+    const ask = `fetch('${address}', { mode: 'no-cors', credentials: 'include' })`;
+    await window.run(`${ask}.then(() => 0, () => 0)`);
+  }
+  expect(asked).not.toHaveBeenCalled();
+  other.close();
+});
+
+it('has a menu of its own in text fields, and no keys of a browser', async () => {
+  const menu = (entry: string) => `
+    field.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, composed: true }));
+    [...document.querySelector('[role=menu]').shadowRoot.querySelectorAll('button')]
+      .find(({ textContent }) => textContent.startsWith('${entry}')).click();`;
+  await window.run(`{
+    const field = document.createElement('input');
+    document.body.append(field);
+    Object.assign(globalThis, { field });
+    field.value = 'word';
+    field.select();
+    ${menu('Cut')}
+  }`);
+  await soon(async () => expect(await window.run('field.value')).toBe(''));
+  await window.run(`{ ${menu('Paste')} }`);
+  await soon(async () => expect(await window.run('field.value')).toBe('word'));
+
+  const isLeft = (key: object) =>
+    `dispatchEvent(new KeyboardEvent('keydown', { ...${JSON.stringify(key)}, cancelable: true }))`;
+  const search = isLeft({ key: 'f', ctrlKey: true });
+  const taskManager = isLeft({ key: 'Escape', shiftKey: true });
+  expect(await window.run(`[${search}, ${taskManager}]`)).toEqual([false, false]);
 });
 
 it('opens generated pages in a window without the bridge', async () => {

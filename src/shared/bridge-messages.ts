@@ -53,7 +53,11 @@ export interface Notice {
   readonly state?: PageState;
   /** What a panel sends. */
   readonly message?: unknown;
+  /** What the user chose in the menu of a text field. */
+  readonly edit?: TextEdit;
 }
+
+export type TextEdit = 'cut' | 'copy' | 'paste' | 'selectAll';
 
 export interface PageState {
   readonly focused: boolean;

@@ -50,6 +50,17 @@ export interface Methods {
     { result: { value: never }; exceptionDetails?: ExceptionDetails },
   ];
 
+  'Input.dispatchKeyEvent': [
+    {
+      type: 'rawKeyDown' | 'keyUp';
+      key: string;
+      code: string;
+      windowsVirtualKeyCode: number;
+      modifiers: number;
+      commands?: readonly string[];
+    },
+    Nothing,
+  ];
   'Log.enable': [Nothing, Nothing];
   'Inspector.enable': [Nothing, Nothing];
   'Emulation.setDefaultBackgroundColorOverride': [{ color: Rgba }, Nothing];

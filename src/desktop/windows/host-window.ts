@@ -15,6 +15,7 @@ import type { WindowSockets } from '../window-sockets';
 import { createNavigation } from './navigation';
 import type { PageScript } from './page-script';
 import { keepLargeEnough } from './smallest-size';
+import { editText } from './text-edits';
 import { createWindowEvents, subscriptionsOf } from './window-events';
 import { createWindowPage } from './window-page';
 
@@ -99,7 +100,9 @@ export function createHostWindow(
     lose,
   });
 
-  function receive(opened: BrowserPage, { externalLink, message, state: change }: Notice): void {
+  function receive(opened: BrowserPage, notice: Notice): void {
+    const { edit, externalLink, message, state: change } = notice;
+    if (edit) editText(opened.session, edit);
     if (externalLink !== undefined) host.pages.reportExternalLink(externalLink);
     if (message !== undefined) events.message.emit(message);
     if (!change) return;

@@ -2,7 +2,6 @@ import { NgComponentOutlet } from '@angular/common';
 import { Component, type Type, afterNextRender, inject, signal } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
 
-import { IconComponent } from '../kit/icon/icon';
 import { IpcClient } from '../services/ipc-client';
 import { CurrentRoute } from './current-route';
 import { DialogAriaFixer } from './dialog-aria-fixer';
@@ -15,10 +14,13 @@ import { SidebarComponent } from './sidebar/sidebar';
 import { contentBars, windowPieces } from './slots';
 import { loadWindow } from './start-up';
 
-/** The frame of every window. Windows of a single screen go without the sidebar. */
+/**
+ * What every window shows around its screen, below the title bar that the system draws. Windows of a
+ * single screen go without the sidebar.
+ */
 @Component({
   selector: 'qx-root',
-  imports: [IconComponent, NgComponentOutlet, RouterOutlet, SidebarComponent],
+  imports: [NgComponentOutlet, RouterOutlet, SidebarComponent],
   templateUrl: './root.html',
   styleUrl: './root.css',
   host: { '(document:dragover)': 'refuseFiles($event)' },
