@@ -5,4 +5,6 @@ export const knowledgeService = standIn('The knowledge base', () => ({
   version: 0,
   /** The best pieces for a question as Markdown, or the empty text when nothing fits. */
   contextFor: async (_query: string, _count = 5): Promise<string> => '',
+  /** Keeps what worked, unless it is known. Never fails. */
+  captureLesson(_text: string, _tags: readonly string[]): void {},
 }));

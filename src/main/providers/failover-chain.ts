@@ -20,11 +20,21 @@ export function resolveFailoverChain(preferredId?: string | null): ResolvedProvi
 
 /**
  * The same chain with one entry for each model that the user classified for the purpose. Before the
- * first model was classified, purposes rule nothing out.
+ * first model was classified, purposes rule nothing out. A preferred provider can be given a model.
  */
 export function resolveForPurpose(
   purpose: AgentPurpose,
   preferredId?: string | null,
+  model?: string | null,
+): ResolvedProvider[] {
+  const chain = classifiedChain(purpose, preferredId);
+  if (!preferredId || !model) return chain;
+  return chain.map((provider) => (provider.id === preferredId ? { ...provider, model } : provider));
+}
+
+function classifiedChain(
+  purpose: AgentPurpose,
+  preferredId: string | null | undefined,
 ): ResolvedProvider[] {
   const providers = listProviders();
   const chain = chainOf(providers, preferredId);

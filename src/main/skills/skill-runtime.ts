@@ -6,7 +6,11 @@ const NO_SKILLS = { ok: false, error: 'No skills are available in this session.'
 
 export const { createSkillRuntime } = standIn('Skills', () => ({
   /** The skills that an agent can use in a folder. */
-  createSkillRuntime: (_options: { readonly workspaceRoot: string }): SkillRuntime => ({
+  createSkillRuntime: (_options: {
+    readonly workspaceRoot: string;
+    /** The names of skills that the user has started already. */
+    readonly preActivated?: readonly string[];
+  }): SkillRuntime => ({
     catalog: [],
     catalogSection: () => '',
     autoLoad: () => ({ names: [], text: '' }),

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { endLeftProcesses } from '#node/processes/left-processes';
 
 import { desktop } from '../../desktop/desktop';
+import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
 import { backupService } from '../backup/backup-service';
 import { seedDefaults } from '../bootstrap/seed-defaults';
 import { createLogger, initLogger } from '../core/logger';
@@ -161,6 +162,7 @@ const warn = (message: string) => (error: unknown) => logger.warn(message, { err
 export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | Promise<void>])[] = [
   ['look of the next start', () => rememberLook(getSettings())],
   ['task queue', () => taskQueue.stop()],
+  ['chat coding', () => vibeAgenticService.stop()],
   ['metrics', stopSummaryTick],
   ['log event batching', stopLogForwarding],
   ['native theme listener', unfollowNativeTheme],

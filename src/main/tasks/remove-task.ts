@@ -1,3 +1,4 @@
+import { cancelVibeSession } from '../agents/chat/vibe-agentic-service';
 import { recordAudit } from '../audit/audit';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskQueue } from '../workflow/task-queue';
@@ -8,6 +9,7 @@ export function removeTask(id: string): void {
   const task = taskRepo.get(id);
   if (!task) return;
   if (isActive(task)) taskQueue.cancel(id);
+  cancelVibeSession(id);
   taskRepo.remove(id);
   recordAudit({ action: 'Task Deleted', newValue: { id, name: task.name } });
 }

@@ -34,7 +34,11 @@ export function summarizeRun(
   };
 }
 
-export const inSingleBlanks = (text: string): string => text.replace(/\s+/g, ' ').trim();
+/** Whether two requests or titles differ at most in blanks and letter case. */
+export const isSameText = (one: string, other: string): boolean =>
+  inSingleBlanks(one).toLowerCase() === inSingleBlanks(other).toLowerCase();
+
+const inSingleBlanks = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 const earlierRequest = (lines: readonly string[]): string =>
   lines

@@ -4,7 +4,7 @@ import { taskRepo } from '../database/repos/task-repo';
 import { vibeRepo } from '../database/repos/vibe-repo';
 import { vibeMemoryService } from './vibe-memory-service';
 
-const MAX_MESSAGE_CHARS = 8000;
+export const MAX_MESSAGE_CHARS = 8000;
 
 /** The chat about a task's workspace, and what the project remembers of it. */
 export const taskChat = {

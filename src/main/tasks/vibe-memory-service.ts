@@ -5,7 +5,7 @@ import { withinBudget } from '#shared/text/within-budget';
 import { sha256 } from '../core/crypto';
 import { canonicalPathKey } from '../core/paths';
 import { vibeMemoryRepo } from '../database/repos/vibe-memory-repo';
-import { inSingleBlanks, summarizeRun } from './run-summary';
+import { isSameText, summarizeRun } from './run-summary';
 import { effectiveWorkspaceDir } from './task-workspace';
 
 const KEY_LENGTH = 24;
@@ -85,9 +85,6 @@ function assertBelongs(id: string, projectKey: string): void {
     throw new Error('This memory does not belong to the current project.');
   }
 }
-
-const isSameText = (one: string, other: string): boolean =>
-  inSingleBlanks(one).toLowerCase() === inSingleBlanks(other).toLowerCase();
 
 function formatNote({ pinned, source, kind, title, content }: VibeMemory): string {
   const origin = pinned ? 'Pinned' : source === 'auto' ? 'Learned' : 'User note';

@@ -27,7 +27,7 @@ export const formatAgentLogLine = ({ kind, title, detail }: AgentLogLine): strin
 /** Reads such a line back, or undefined when somebody else wrote it. */
 export function parseAgentLogLine(line: string): AgentLogLine | undefined {
   const [, label, title = '', detail] =
-    /^\[agent:(\w+)\] ([^\n]*?)(?:\s+--\s+([^]*))?$/.exec(line) ?? [];
+    /^\[agent:(\w+)\] ([^]*?)(?:\s+--\s+([^]*))?$/.exec(line) ?? [];
   const kind = AGENT_LOG_KINDS.find((known) => known === label);
   return kind && { kind, title, ...(detail && { detail }) };
 }

@@ -13,17 +13,14 @@ test.each<[AgentLogLine, line: string]>([
     '[agent:tool] Reading file -- a -- b\nc',
   ],
   [{ kind: 'status', title: 'Ready' }, '[agent:status] Ready'],
+  [{ kind: 'thought', title: 'First\nthen' }, '[agent:thought] First\nthen'],
 ])('writes and reads %j', (said, line) => {
   expect(formatAgentLogLine(said)).toBe(line);
   expect(parseAgentLogLine(line)).toEqual(said);
 });
 
 test('leaves the lines of others alone', () => {
-  expect(['npm test', '[agent:other] x', '[agent:tool] a\nb'].map(parseAgentLogLine)).toEqual([
-    undefined,
-    undefined,
-    undefined,
-  ]);
+  expect(['npm test', '[agent:other] x'].map(parseAgentLogLine)).toEqual([undefined, undefined]);
 });
 
 test('describes an action by what it has', () => {

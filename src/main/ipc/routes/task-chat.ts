@@ -1,8 +1,9 @@
 import * as channels from '#shared/channels/task-chat';
 
-import { refineService } from '../../tasks/refine-service';
+import { refineService } from '../../agents/chat/refine-service';
+import { cancelVibeSession, vibeAgenticService } from '../../agents/chat/vibe-agentic-service';
 import { taskService } from '../../tasks/task-service';
-import { cancelVibeSession, vibeAgenticService } from '../../tasks/vibe-agentic-service';
+
 import { routesFor } from '../handle';
 
 export const taskChatRoutes = routesFor(channels, {

@@ -1,4 +1,3 @@
-import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import type { Task } from '#shared/records/task';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
@@ -37,7 +36,7 @@ export async function prepareRun(
   trace: RunTrace,
 ): Promise<PreparedRun> {
   const { task } = run;
-  const providers = taskProviders(task);
+  const providers = providerService.resolveForPurpose('automation', task.providerId, task.model);
   const [first] = providers;
   trace.setAgent(first?.providerName ?? task.providerId, first?.model ?? task.model);
   const attachments = await bringAttachments(task, workspaceDir, first, live);
@@ -100,13 +99,6 @@ const RUN_SETTINGS: StepContext['settings'] = {
   buildSandboxMemory: null,
   buildSandboxCpus: null,
 };
-
-/** The agents for automation, with the task's own choice first. */
-function taskProviders({ providerId, model }: Task): ResolvedProvider[] {
-  const chain = providerService.resolveForPurpose('automation', providerId);
-  if (!providerId || !model) return chain;
-  return chain.map((provider) => (provider.id === providerId ? { ...provider, model } : provider));
-}
 
 function initialBag(
   task: Task,

@@ -1,0 +1,253 @@
+import { mkdir } from 'node:fs/promises';
+import { basename } from 'node:path';
+
+import type { Task } from '#shared/records/task';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { recordAudit } from '../../audit/audit';
+import { taskRepo } from '../../database/repos/task-repo';
+import {
+  markWorkspaceChangedSince,
+  verifiedWorkspaceSnapshot,
+} from '../../projects/workspace-verification';
+import { getSettings } from '../../settings/settings';
+import { createSkillRuntime } from '../../skills/skill-runtime';
+import { isActive } from '../../tasks/live-task';
+import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
+import {
+  lockOwner,
+  WorkspaceLockedError,
+  workspaceLockService,
+} from '../../tasks/workspace-lock-service';
+import { gitService } from '../../workspaces/git/git-service';
+import { agentPermissionPolicy } from '../guard/run-policy';
+import { runAgenticCodingWithContinuation } from '../session/continuation';
+import { buildStandaloneGoal } from './goal';
+import type { Emit } from './progress-stream';
+import {
+  type AgentInstruction,
+  chosenModel,
+  requestContext,
+  type RequestProviders,
+  requestProviders,
+  RequestRefusal,
+} from './request';
+import { bringRequestFiles } from './request-files';
+import {
+  invokedSkillSection,
+  resolveSkillInvocation,
+  type SkillInvocation,
+} from './skill-invocation';
+import { doneEnding, type Ending, failedEnding, VibeContinuationLimitError } from './vibe-ending';
+import type { VibeStream } from './vibe-stream';
+
+const MAX_TURNS_PER_SESSION = 40;
+const MAX_SESSIONS_PER_REQUEST = 8;
+
+const WORKFLOW = {
+  id: 'standalone-vibe-agentic',
+  name: 'Standalone Vibe Agentic Coding',
+  description: 'Code-window Vibe session that runs only the Agentic Coding loop.',
+};
+
+/**
+ * Lets the coding agent work on one request in the folder of a task, and answers how it ended. It
+ * never fails, and whatever the agent has written stays.
+ */
+export async function runVibeSession(
+  taskId: string,
+  request: AgentInstruction,
+  stream: VibeStream,
+  controller: AbortController,
+): Promise<Ending> {
+  let unlock = () => {};
+  try {
+    const task = admit(taskId, request);
+    const workspaceDir = effectiveWorkspaceDir(taskId);
+    unlock = lock(workspaceDir, taskId);
+    await mkdir(workspaceDir, { recursive: true });
+    const { context, goal } = await prepare(task, workspaceDir, request, stream, controller);
+    // Nobody needs a way back from work that does not begin.
+    if (context.isCancelled()) throw new WorkflowCancelledError();
+    await takeSnapshot(taskId, stream.emit);
+    return doneEnding(await code(context, goal, request, stream.emit));
+  } catch (error) {
+    return failedEnding(error, taskId, controller.signal.aborted);
+  } finally {
+    unlock();
+  }
+}
+
+function admit(taskId: string, { instruction, attachments = [] }: AgentInstruction): Task {
+  const task = taskRepo.get(taskId);
+  if (!task) throw new RequestRefusal(`Task not found: ${taskId}`);
+  if (isActive(task)) {
+    throw new RequestRefusal(
+      'Wait for the current workflow run to finish before vibing on this task.',
+      'Waiting',
+    );
+  }
+  if (instruction.trim() || attachments.length > 0) return task;
+  throw new RequestRefusal('Describe what you want changed or attach a file.');
+}
+
+function lock(workspaceDir: string, taskId: string): () => void {
+  try {
+    return workspaceLockService.acquire(workspaceDir, lockOwner.vibe(taskId));
+  } catch (error) {
+    if (!(error instanceof WorkspaceLockedError)) throw error;
+    throw error.owner.startsWith(lockOwner.project(''))
+      ? new RequestRefusal(
+          'Orvane is building this project.',
+          'Busy',
+          'Vibe is available again when the build pauses or finishes. Pause the build to make changes now.',
+        )
+      : new RequestRefusal(
+          'Another workflow or agent session is already using this workspace.',
+          'Busy',
+          error.message,
+        );
+  }
+}
+
+/** Gathers what the agent works with. */
+async function prepare(
+  task: Task,
+  workspaceDir: string,
+  request: AgentInstruction,
+  { emit, logger }: VibeStream,
+  controller: AbortController,
+): Promise<{ context: StepContext; goal: string }> {
+  const instruction = request.instruction.trim();
+  const invocation = resolveSkillInvocation(instruction, workspaceDir);
+  let providers = requestProviders('project_build', task, request);
+  if (invocation) {
+    if (!chosenModel(task, request)) providers = preferSkillModel(providers, invocation, emit);
+    const { skill, args } = invocation;
+    emit('running', `Using skill /${skill.name}`, 'tool', args ? `arguments: ${args}` : null, {
+      currentPhase: 'Starting',
+    });
+  }
+  recordAudit({ action: 'Task Vibe Agentic Run', newValue: { taskId: task.id, instruction } });
+  emit('running', 'Preparing standalone coding session.', 'status', basename(workspaceDir), {
+    currentPhase: 'Preparing',
+    progress: 5,
+  });
+
+  const { attachments, attachmentSummary, records, files, image } = await bringRequestFiles({
+    taskId: task.id,
+    workspaceDir,
+    instruction,
+    sent: request.attachments ?? [],
+    provider: providers[0],
+    emit,
+    signal: controller.signal,
+  });
+  const { maxRepairAttempts, maxContextTokens } = getSettings();
+  const context = requestContext('vibe', WORKFLOW, controller, {
+    task,
+    workspaceDir,
+    providers,
+    settings: { maxRepairAttempts, maxContextTokens },
+    log: logger,
+    skills: createSkillRuntime({
+      workspaceRoot: workspaceDir,
+      preActivated: invocation ? [invocation.skill.name] : [],
+    }),
+    bag: {
+      input: {
+        message: instruction,
+        files,
+        image,
+        attachments: records,
+        attachmentSummary,
+        params: {},
+      },
+      prompt: instruction,
+      attachments,
+      attachmentSummary,
+      results: {},
+      ...(task.repositoryUrl && { repositoryUrl: task.repositoryUrl }),
+    },
+  });
+  const section = invocation ? invokedSkillSection(invocation) : '';
+  return {
+    context,
+    goal: buildStandaloneGoal(task, wishOf(instruction, invocation), files, section),
+  };
+}
+
+function wishOf(instruction: string, invocation: SkillInvocation | null): string {
+  if (!invocation) return instruction || 'Use the attached files to improve the project.';
+  return invocation.args || `Apply the skill "${invocation.skill.name}" to this workspace.`;
+}
+
+/** Puts the agent first that has the model which the skill was written for. */
+function preferSkillModel(
+  providers: RequestProviders,
+  { skill: { model } }: SkillInvocation,
+  emit: Emit,
+): RequestProviders {
+  if (!model) return providers;
+  const fitting = providers.find((each) => each.model === model || each.models.includes(model));
+  if (fitting) return [{ ...fitting, model }, ...providers.filter((each) => each !== fitting)];
+  const title = `The skill prefers ${model}, which no configured agent offers; using the selected agent.`;
+  emit('running', title, 'warning', null, { currentPhase: 'Starting' });
+  return providers;
+}
+
+/** Commits what the user has, as a way back from all that the agent will do. */
+async function takeSnapshot(taskId: string, emit: Emit): Promise<void> {
+  const { commit } = await gitService.gitSnapshot(taskId);
+  if (!commit) return;
+  const detail = `Git commit ${commit} — revert to this point to undo all agent changes.`;
+  emit('running', 'Workspace snapshot created.', 'tool', detail, {
+    currentPhase: 'Snapshot',
+    progress: 17,
+  });
+}
+
+/** Answers what the agent says it has done. */
+async function code(
+  ctx: StepContext,
+  goal: string,
+  { approvalMode }: AgentInstruction,
+  emit: Emit,
+): Promise<string> {
+  const { workspaceDir } = ctx;
+  const policy = agentPermissionPolicy({ providerId: ctx.providers[0]?.id, approvalMode });
+  emit(
+    'running',
+    'Standalone agent ready.',
+    'status',
+    'Running only the Agentic Coding loop; no workflow steps are queued.',
+    { currentPhase: 'Coding', progress: 18 },
+  );
+  const verified = await verifiedWorkspaceSnapshot(workspaceDir);
+  try {
+    const { result } = await runAgenticCodingWithContinuation({
+      ctx,
+      goal,
+      policy,
+      workspaceRoot: workspaceDir,
+      maxTurnsPerSession: MAX_TURNS_PER_SESSION,
+      maxSessions: MAX_SESSIONS_PER_REQUEST,
+      isCancelled: ctx.isCancelled,
+      onSessionLimit: ({ sessions, durableChanges }) =>
+        new VibeContinuationLimitError(sessions, durableChanges),
+      onContinue({ session, maxSessions, durableChanges }) {
+        emit(
+          'running',
+          `Still working — continuing in session ${session} of ${maxSessions}`,
+          'status',
+          `${durableChanges} file change(s) from the last session were kept. The agent is carrying on from them rather than starting over.`,
+          { currentPhase: 'Coding', progress: Math.min(90, 18 + 8 * session) },
+        );
+      },
+    });
+    return result.summary;
+  } finally {
+    await markWorkspaceChangedSince(workspaceDir, verified).catch(() => undefined);
+  }
+}

@@ -1,0 +1,56 @@
+import type { TaskRefineState } from '#shared/records/chat-coding';
+import type { StepLogger } from '#shared/workflow/step-context';
+
+import { createProgressStream, type Emit, parseLogMessage } from './progress-stream';
+
+type Status = TaskRefineState['status'];
+
+const SHOWN_ENTRIES = 100;
+
+export interface VibeStream {
+  readonly emit: Emit;
+  /** Shows what the agent logs. */
+  readonly logger: StepLogger;
+}
+
+/** The progress of one request in a chat. `onEnd` runs before the windows hear of the end. */
+export function createVibeStream(
+  taskId: string,
+  onEnd?: (state: TaskRefineState) => void,
+): VibeStream {
+  const emit = createProgressStream(taskId, {
+    shown: SHOWN_ENTRIES,
+    standing: (kind, status, count) => ({
+      currentPhase: phaseFor(kind, status),
+      progress: progressFor(count, status),
+    }),
+    onEnd,
+  });
+  const logAs = (fallbackKind: string) => (message: string) =>
+    void emit('running', ...parseLogMessage(message, fallbackKind));
+  return {
+    emit,
+    logger: {
+      info: logAs('status'),
+      warn: logAs('warning'),
+      error: logAs('error'),
+      setActiveStep() {},
+    },
+  };
+}
+
+const PHASES: Readonly<Record<string, string>> = {
+  edit: 'Editing',
+  command: 'Running commands',
+  tool: 'Inspecting',
+  thought: 'Thinking',
+  model: 'Thinking',
+};
+
+export function phaseFor(kind: string, status: Status): string {
+  if (status === 'running') return PHASES[kind] ?? 'Coding';
+  return status === 'done' ? 'Complete' : 'Failed';
+}
+
+export const progressFor = (count: number, status: Status): number =>
+  status === 'running' ? Math.min(94, 18 + 3 * count) : 100;
