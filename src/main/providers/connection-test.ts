@@ -1,3 +1,4 @@
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { ProviderTestResult } from '#shared/records/provider';
 import { WORKER_OPS } from '#shared/worker-protocol';
@@ -5,7 +6,8 @@ import { WORKER_OPS } from '#shared/worker-protocol';
 import { createLogger } from '../core/logger';
 import { workerPool } from '../workers/worker-pool';
 import { persistTestModels } from './provider-models';
-import { resolveProvider } from './resolve-provider';
+import { resolveDraft, resolveProvider } from './resolve-provider';
+import type { ProviderInput } from './save-provider';
 
 const TEST_TIMEOUT_MS = 20_000;
 
@@ -14,7 +16,15 @@ const log = createLogger('provider-service');
 /** Tries a provider out. It never fails: what went wrong is in the result. */
 export async function testProvider(id: string): Promise<ProviderTestResult> {
   const provider = resolveProvider(id);
-  if (!provider) return { ok: false, message: 'Provider not found' };
+  return provider ? tryOut(provider) : { ok: false, message: 'Provider not found' };
+}
+
+/** The same for what the user has entered so far. Nothing of it is stored. */
+export async function testDraft(draft: ProviderInput): Promise<ProviderTestResult> {
+  return tryOut(resolveDraft(draft));
+}
+
+async function tryOut(provider: ResolvedProvider): Promise<ProviderTestResult> {
   try {
     const result = await workerPool.call(
       'ai',
@@ -22,7 +32,7 @@ export async function testProvider(id: string): Promise<ProviderTestResult> {
       { provider },
       { timeoutMs: TEST_TIMEOUT_MS },
     );
-    log.info('provider test', { id, ok: result.ok });
+    log.info('provider test', { id: provider.id, ok: result.ok });
     return result;
   } catch (error) {
     return { ok: false, message: messageOf(error) };

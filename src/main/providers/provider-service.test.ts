@@ -172,6 +172,19 @@ it('tells why a test could not run', async () => {
   });
 });
 
+it('tries out what is entered with the stored key, and stores nothing of it', async () => {
+  save({ apiKey: 'k', baseUrl: 'https://ai.test/v1', models: ['o3'] });
+  const before = listed();
+  answer = { ok: true, models: ['o4'] };
+  vi.mocked(workerPool.call).mockClear();
+  const draft = { id: 'a', providerName: 'OPENAI', baseUrl: 'https://other.test/v1' } as const;
+  expect(await providerService.testDraft({ ...draft, models: ['o4'], model: 'o4' })).toBe(answer);
+  expect(vi.mocked(workerPool.call).mock.lastCall?.[2]).toMatchObject({
+    provider: { baseUrl: draft.baseUrl, model: 'o4', apiKey: 'k', chatPath: '/chat/completions' },
+  });
+  expect(listed()).toEqual(before);
+});
+
 it('drops a model that a call proved dead, with what it was approved for', () => {
   save({ models: ['o3', 'o4'], modelClassifications: { o3: ['coding'], o4: ['vision'] } });
   providerService.markModelUnavailable('a', 'gpt-1', 'gone');

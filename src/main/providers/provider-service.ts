@@ -4,7 +4,7 @@ import { recordAudit } from '../audit/audit';
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
 import { policyService } from '../policy/policy-service';
-import { testAndRefresh, testProvider } from './connection-test';
+import { testAndRefresh, testDraft, testProvider } from './connection-test';
 import { resolveActive, resolveFailoverChain, resolveForPurpose } from './failover-chain';
 import { clearRateLimitState } from './gateway/provider-throttle';
 import { listProviders } from './list-providers';
@@ -99,6 +99,7 @@ export const providerService = {
   resolveFailoverChain,
   resolveForPurpose,
   test: testProvider,
+  testDraft,
 };
 
 function findListed(id: string): ProviderConfig | undefined {

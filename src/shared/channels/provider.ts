@@ -31,6 +31,7 @@ export const events = eventGroup({
 export const commands = commandGroup('provider', {
   list: {},
   test: { slowAfter: 15 * SECOND },
+  testDraft: { slowAfter: 15 * SECOND },
   activate: {},
   update: {},
   remove: {},
@@ -41,10 +42,10 @@ export const commands = commandGroup('provider', {
 const capabilitiesSchema = () => z.array(z.enum(MODEL_CAPABILITIES)).max(5);
 
 /** An agent as its form sends it. What is left out keeps its stored value, the key above all. */
-function agentSchema() {
+function draftSchema() {
   const limit = z.int().min(0).nullish();
   const answerPath = z.string().max(500).nullish();
-  const agent = z.object({
+  return z.object({
     id: z.string().optional(),
     providerName: z.enum(PROVIDER_NAMES),
     apiProtocol: z.enum(PROVIDER_API_PROTOCOLS).optional(),
@@ -71,7 +72,10 @@ function agentSchema() {
     modelClassifications: z.record(z.string().min(1).max(200), capabilitiesSchema()).optional(),
     agenticPolicy: agenticPolicySchema().optional(),
   });
-  return agent.superRefine(({ models, model, modelClassifications = {} }, { addIssue }) => {
+}
+
+function agentSchema() {
+  return draftSchema().superRefine(({ models, model, modelClassifications = {} }, { addIssue }) => {
     const named = (models ?? [model?.trim() ?? '']).filter((name) => name.trim());
     if (named.length === 0) {
       addIssue({
@@ -95,6 +99,8 @@ export const contracts = () => ({
   list: answers<readonly ProviderConfig[]>(),
   /** Also stores the models that it found. */
   test: takes(idSchema).answers<ProviderTestResult>(),
+  /** Tries out what the form holds, before it is saved. Nothing is stored. */
+  testDraft: takes(draftSchema).answers<ProviderTestResult>(),
   /** Makes it the user's default agent. */
   activate: takes(idSchema).answers<readonly ProviderConfig[]>(),
   /** Without an id it adds an agent. */

@@ -8,6 +8,10 @@ import { routesFor } from '../handle';
 export const providerRoutes = routesFor(channels, {
   list: () => providerService.list(),
   test: ({ id }) => providerService.testAndRefresh(id),
+  testDraft: (draft) => {
+    refuseIfOrganizationManaged();
+    return providerService.testDraft(draft);
+  },
   activate: ({ id }) => {
     refuseIfOrganizationManaged();
     return providerService.activate(id);
