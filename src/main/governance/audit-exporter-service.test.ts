@@ -4,7 +4,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 import type { AuditExportDraft } from '#shared/governance/audit-export';
 
-import { trustLocalServers } from '../../../tests/peers/localhost-certificate';
+import { trustLocalServers } from '../../../tests/peers/trust-local-servers';
 import { recordAudit } from '../audit/audit';
 import { closeDatabase, initDatabase } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';

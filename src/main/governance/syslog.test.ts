@@ -3,7 +3,8 @@ import { createServer, type TLSSocket } from 'node:tls';
 
 import { describe, expect, onTestFinished, test } from 'vitest';
 
-import { certificate, trustLocalServers } from '../../../tests/peers/localhost-certificate';
+import { certificate } from '../../../tests/peers/localhost-certificate';
+import { trustLocalServers } from '../../../tests/peers/trust-local-servers';
 import { sendSyslogTls, toRfc5424 } from './syslog';
 
 const event = {

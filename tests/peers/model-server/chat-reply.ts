@@ -1,7 +1,14 @@
+import { once } from 'node:events';
 import type { ServerResponse } from 'node:http';
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { frame, type ChatRequest, type Usage, type WireFormat } from './wire-formats';
+import {
+  frame,
+  type ChatRequest,
+  type StopReason,
+  type Usage,
+  type WireFormat,
+} from './wire-formats';
 
 /** What the server answers to one chat. */
 export interface ChatReply {
@@ -17,8 +24,15 @@ export interface ChatReply {
   readonly retryAfter?: string;
   /** The message of a refusal or of an error inside the answer. */
   readonly error?: string;
-  /** What follows the text in place of a good end: an error object, a lost connection, nothing. */
-  readonly ending?: 'error' | 'break' | 'silence';
+  /** The length of the message of a refusal, if it is to be longer. */
+  readonly errorBytes?: number;
+  /** Sends whoever asks to this address. */
+  readonly redirectTo?: string;
+  /**
+   * What follows the text in place of a good end: an error object, a lost connection, nothing, an
+   * answer that ends in the middle, or another reason to stop.
+   */
+  readonly ending?: 'error' | 'break' | 'silence' | 'half' | Exclude<StopReason, 'stop'>;
 }
 
 /** Time for the client to see the last piece before it sees the connection go. */
@@ -34,9 +48,14 @@ export async function sendChatReply(
   const pieces = typeof text === 'string' ? [text] : text;
   const usage = reply.usage === undefined ? countTokens(chat, pieces) : reply.usage;
 
-  if (reply.status) {
+  const reason = ending === 'limit' || ending === 'refusal' ? ending : 'stop';
+
+  if (reply.redirectTo) {
+    response.writeHead(reply.status ?? 307, { location: reply.redirectTo }).end();
+  } else if (reply.status) {
     if (reply.retryAfter) response.setHeader('retry-after', reply.retryAfter);
-    sendJson(response, format.error(error, reply.status), reply.status);
+    if (reply.errorBytes) await sendFlood(response, reply.status, reply.errorBytes);
+    else sendJson(response, format.error(error, reply.status), reply.status);
   } else if (chat.streamed) {
     const send = (events: readonly unknown[]) =>
       events.forEach((event) => response.write(frame(event, format)));
@@ -48,14 +67,27 @@ export async function sendChatReply(
     }
     if (ending === 'break') await breakOff(response);
     if (ending === 'error') send([format.error(error, 'overloaded')]);
-    if (!ending) send(format.closing(usage));
+    if (!ending || reason !== 'stop') send(format.closing(usage, reason));
     if (ending !== 'silence') response.end();
   } else {
     await delay(pauseMs * pieces.length);
     if (ending === 'break') await breakOff(response);
     if (ending === 'error') sendJson(response, format.error(error, 'overloaded'));
-    if (!ending) sendJson(response, format.reply(pieces.join(''), usage, chat.model));
+    const whole = JSON.stringify(format.reply(pieces.join(''), usage, chat.model, reason));
+    if (ending === 'half') response.end(whole.slice(0, whole.length / 2));
+    if (!ending || reason !== 'stop') response.end(whole);
   }
+}
+
+/** As fast as the client reads. */
+async function sendFlood(response: ServerResponse, status: number, bytes: number): Promise<void> {
+  response.writeHead(status);
+  const piece = Buffer.alloc(1_000_000, 'x');
+  for (let sent = 0; sent < bytes && !response.destroyed; sent += piece.length) {
+    if (!response.write(piece))
+      await Promise.race([once(response, 'drain'), once(response, 'close')]);
+  }
+  response.end();
 }
 
 export function sendJson(response: ServerResponse, value: unknown, status = 200): void {

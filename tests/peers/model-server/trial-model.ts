@@ -45,6 +45,11 @@ const RULES: readonly Rule[] = [
   [/simulate an error/, () => ({ text: ['Half an', ' answer'], ending: 'error' })],
   [/simulate a break/, () => ({ text: ['Half an', ' answer'], ending: 'break' })],
   [/simulate silence/, () => ({ ending: 'silence' })],
+  [/simulate half an answer/, () => ({ text: ['Half an', ' answer'], ending: 'half' })],
+  [/simulate a limit/, () => ({ text: 'Once upon a', ending: 'limit' })],
+  [/simulate a refusal/, () => ({ ending: 'refusal' })],
+  [/simulate a flood/, () => ({ status: 500, errorBytes: 1_500_000_000 })],
+  [/simulate a redirect to (\S+)/, ([redirectTo]) => ({ redirectTo })],
 
   // What a model must get right to count as one for chats, reasoning and builds.
   [

@@ -20,14 +20,17 @@ export interface ChatRequest {
   readonly streamed: boolean;
 }
 
+/** Why a model stopped: it was done, its answer was too long, or it would not answer. */
+export type StopReason = 'stop' | 'limit' | 'refusal';
+
 /** How one kind of provider takes a chat and answers it. An event is one JSON value of a stream. */
 export interface WireFormat {
   readonly streamType: 'text/event-stream' | 'application/x-ndjson';
   readChat(body: unknown, url: URL): ChatRequest;
-  reply(text: string, usage: Usage | null, model: string): unknown;
+  reply(text: string, usage: Usage | null, model: string, reason: StopReason): unknown;
   opening?(usage: Usage | null): readonly unknown[];
   piece(text: string): unknown;
-  closing(usage: Usage | null): readonly unknown[];
+  closing(usage: Usage | null, reason: StopReason): readonly unknown[];
   /** The same inside a stream and as the body of a refusal. */
   error(message: string, code: string | number): unknown;
 }
@@ -54,9 +57,13 @@ const ollama: WireFormat = {
       })),
     };
   },
-  reply: (text, usage, model) => ({ model, ...ollamaTurn(text), ...ollamaEnd(usage) }),
+  reply: (text, usage, model, reason) => ({
+    model,
+    ...ollamaTurn(text),
+    ...ollamaEnd(usage, reason),
+  }),
   piece: (text) => ({ ...ollamaTurn(text), done: false }),
-  closing: (usage) => [{ ...ollamaTurn(''), ...ollamaEnd(usage) }],
+  closing: (usage, reason) => [{ ...ollamaTurn(''), ...ollamaEnd(usage, reason) }],
   error: (error) => ({ error }),
 };
 
@@ -72,10 +79,11 @@ interface OllamaChat {
 
 const ollamaTurn = (content: string) => ({ message: { role: 'assistant', content } });
 
-function ollamaEnd(usage: Usage | null) {
+/** It knows no refusal. */
+function ollamaEnd(usage: Usage | null, reason: StopReason) {
   return {
     done: true,
-    done_reason: 'stop',
+    done_reason: reason === 'limit' ? 'length' : 'stop',
     ...(usage && { prompt_eval_count: usage.input, eval_count: usage.output }),
   };
 }
@@ -86,23 +94,31 @@ const openAi: WireFormat = {
     const { model, messages, stream = false }: OpenAiChat = Object(body);
     return { model, streamed: stream, messages: messages.map(messageOf) };
   },
-  reply: (content, usage, model) => ({
+  reply: (content, usage, model, reason) => ({
     object: 'chat.completion',
     model,
-    choices: [{ index: 0, message: { role: 'assistant', content }, finish_reason: 'stop' }],
+    choices: [
+      {
+        index: 0,
+        message: { role: 'assistant', content },
+        finish_reason: OPENAI_REASONS[reason],
+      },
+    ],
     ...openAiUsage(usage),
   }),
   piece: (content) => ({
     object: 'chat.completion.chunk',
     choices: [{ index: 0, delta: { content }, finish_reason: null }],
   }),
-  closing: (usage) => [
-    { choices: [{ index: 0, delta: {}, finish_reason: 'stop' }] },
+  closing: (usage, reason) => [
+    { choices: [{ index: 0, delta: {}, finish_reason: OPENAI_REASONS[reason] }] },
     ...(usage ? [{ choices: [], ...openAiUsage(usage) }] : []),
     '[DONE]',
   ],
   error: (message, code) => ({ error: { message, type: 'server_error', param: null, code } }),
 };
+
+const OPENAI_REASONS = { stop: 'stop', limit: 'length', refusal: 'content_filter' } as const;
 
 interface OpenAiChat {
   readonly model: string;
@@ -121,12 +137,12 @@ const anthropic: WireFormat = {
     const first = system ? [{ role: 'system', content: system }] : [];
     return { model, streamed: stream, messages: [...first, ...messages].map(messageOf) };
   },
-  reply: (text, usage, model) => ({
+  reply: (text, usage, model, reason) => ({
     type: 'message',
     role: 'assistant',
     model,
     content: [{ type: 'text', text }],
-    stop_reason: 'end_turn',
+    stop_reason: ANTHROPIC_REASONS[reason],
     ...(usage && { usage: { input_tokens: usage.input, output_tokens: usage.output } }),
   }),
   opening: (usage) => [
@@ -142,17 +158,19 @@ const anthropic: WireFormat = {
     index: 0,
     delta: { type: 'text_delta', text },
   }),
-  closing: (usage) => [
+  closing: (usage, reason) => [
     { type: 'content_block_stop', index: 0 },
     {
       type: 'message_delta',
-      delta: { stop_reason: 'end_turn' },
+      delta: { stop_reason: ANTHROPIC_REASONS[reason] },
       ...(usage && { usage: { output_tokens: usage.output } }),
     },
     { type: 'message_stop' },
   ],
   error: (message, code) => ({ type: 'error', error: { type: String(code), message } }),
 };
+
+const ANTHROPIC_REASONS = { stop: 'end_turn', limit: 'max_tokens', refusal: 'refusal' } as const;
 
 interface AnthropicChat extends OpenAiChat {
   readonly system?: string;
@@ -173,14 +191,20 @@ const gemini: WireFormat = {
       messages: turns.map(({ role, parts }) => messageOf({ role, content: parts })),
     };
   },
-  reply: (text, usage) => ({
-    candidates: [{ content: { role: 'model', parts: [{ text }] }, finishReason: 'STOP' }],
+  reply: (text, usage, _model, reason) => ({
+    candidates: [
+      { content: { role: 'model', parts: [{ text }] }, finishReason: GEMINI_REASONS[reason] },
+    ],
     ...geminiUsage(usage),
   }),
   piece: (text) => ({ candidates: [{ content: { role: 'model', parts: [{ text }] } }] }),
-  closing: (usage) => [{ candidates: [{ finishReason: 'STOP' }], ...geminiUsage(usage) }],
+  closing: (usage, reason) => [
+    { candidates: [{ finishReason: GEMINI_REASONS[reason] }], ...geminiUsage(usage) },
+  ],
   error: (message, code) => ({ error: { code, message, status: 'UNAVAILABLE' } }),
 };
+
+const GEMINI_REASONS = { stop: 'STOP', limit: 'MAX_TOKENS', refusal: 'SAFETY' } as const;
 
 interface GeminiChat {
   readonly systemInstruction?: { readonly parts: readonly { readonly text?: string }[] };

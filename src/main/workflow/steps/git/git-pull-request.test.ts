@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { type GitHost, startGitHost } from '../../../../../tests/peers/git-host';
-import { trustLocalServers } from '../../../../../tests/peers/localhost-certificate';
+import { trustLocalServers } from '../../../../../tests/peers/trust-local-servers';
 import { useTemporaryDatabase } from '../../../database/database.fixture';
 import { useGitRun } from './git-steps.fixture';
 import { createGitlabMr, parseRemoteUrl, resolveToken } from './pull-request-host';
