@@ -84,6 +84,16 @@ test('the key file is replaced as a whole, never overwritten', async () => {
   expect(readFileSync(oldFile)).toEqual(contents);
 });
 
+test('a lost key is not replaced by reading, only by entering a secret anew', async () => {
+  const token = (await start(false)).encryptSecret('abc');
+  rmSync(keyFile);
+  const { decryptSecret, encryptSecret } = await start(false);
+  expect(() => decryptSecret(token)).toThrow(`Put ${keyFile} back from a backup`);
+  expect(readdirSync(config)).toEqual([]);
+  expect(decryptSecret(encryptSecret('new'))).toBe('new');
+  expect(() => decryptSecret(token)).toThrow('can no longer be read');
+});
+
 test.each([
   ['an unknown mark', Buffer.from('ABC'), 'The Orvane master key file is invalid or corrupted.'],
   [

@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 import { messageOf } from '#shared/errors';
 
@@ -25,19 +25,23 @@ let masterKey: Buffer | undefined;
  * secure storage wraps it; where that is missing, only the file's permissions protect it.
  */
 export function loadMasterKey(): Buffer {
-  if (masterKey) return masterKey;
-  const { config } = getAppPaths();
-  const path = join(config, 'master.key');
-  mkdirSync(config, { recursive: true });
-  masterKey = existsSync(path) ? readMasterKey(path) : createMasterKey(path);
+  return existingMasterKey() ?? createMasterKey(keyFile());
+}
+
+function existingMasterKey(): Buffer | undefined {
+  if (!masterKey && existsSync(keyFile())) masterKey = readMasterKey(keyFile());
   return masterKey;
 }
 
+const keyFile = () => join(getAppPaths().config, 'master.key');
+
 function createMasterKey(path: string): Buffer {
+  mkdirSync(dirname(path), { recursive: true });
   const key = randomBytes(KEY_LENGTH);
   const storage = secureStorage();
   if (!storage) warnPlaintextKey('stored in');
   writeKeyFile(path, storage ? wrapKey(key, storage) : Buffer.concat([PLAIN, key]));
+  masterKey = key;
   return key;
 }
 
@@ -124,7 +128,13 @@ export function encryptSecret(plaintext: string): string {
 
 /** The text of a token. Fails when the token was altered or made under another master key. */
 export function decryptSecret(token: string): string {
-  const key = loadMasterKey();
+  const key = existingMasterKey();
+  // A new one could not read the token either, and would stand where the old one is to be put back.
+  if (!key) {
+    throw new Error(
+      `The key to all stored secrets is missing. Put ${keyFile()} back from a backup and start Orvane again, or enter the secret anew.`,
+    );
+  }
   const bytes = Buffer.from(token, 'base64');
   const iv = bytes.subarray(0, IV_LENGTH);
   const tag = bytes.subarray(IV_LENGTH, IV_LENGTH + TAG_LENGTH);

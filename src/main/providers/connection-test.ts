@@ -5,6 +5,7 @@ import { WORKER_OPS } from '#shared/worker-protocol';
 
 import { createLogger } from '../core/logger';
 import { workerPool } from '../workers/worker-pool';
+import { refusalOf } from './gateway/refusal';
 import { persistTestModels } from './provider-models';
 import { resolveDraft, resolveProvider } from './resolve-provider';
 import type { ProviderInput } from './save-provider';
@@ -25,6 +26,8 @@ export async function testDraft(draft: ProviderInput): Promise<ProviderTestResul
 }
 
 async function tryOut(provider: ResolvedProvider): Promise<ProviderTestResult> {
+  const refusal = refusalOf(provider);
+  if (refusal) return { ok: false, message: `${refusal} The connection was not tested.` };
   try {
     const result = await workerPool.call(
       'ai',

@@ -6,6 +6,7 @@ import type { ProviderTestResult, StoredProvider } from '#shared/records/provide
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
+import { notificationService } from '../notifications/notification-service';
 import { withDefaults } from './provider-defaults';
 import { saveProvider } from './save-provider';
 
@@ -14,25 +15,25 @@ import { saveProvider } from './save-provider';
 const log = createLogger('provider-service');
 
 /**
- * Keeps the models that answered a test. When none did, only those go that the test ruled out: the
- * others may answer the next time. A test chats, which tells nothing of models for embeddings.
+ * Follows a test: the models that the provider says it does not have go, but for the default one,
+ * which is the user's to change. Others may answer the next time, and a test chats, which tells
+ * nothing of models for embeddings. New models are the user's to add, since each has to be
+ * classified; only a provider without any gets those that answered.
  */
 export function persistTestModels(id: string, result: ProviderTestResult): void {
   const provider = findStored(id);
   if (!provider) return;
-  const namesOf = (models: readonly string[] = []) =>
-    normalizeProviderModels(provider.providerName, models);
-  const unavailable = namesOf(result.unavailableModels);
-  const available = (model: string) => !unavailable.includes(model);
-  const answered = namesOf(result.models).filter(available);
-  if (answered.length === 0 && unavailable.length === 0) return;
-  const stays = (model: string) =>
-    modelHasClassification(provider.modelClassifications, model, 'embedding') ||
-    (answered.length === 0 && available(model));
-  const models = [...new Set([...answered, ...provider.models.filter(stays)])];
-  const removed = provider.models.filter((model) => !models.includes(model)).length;
-  log.info('Model list refreshed', { id, models: models.length, removed });
-  storeModels(provider, models);
+  const { providerName, model: chosen, models, modelClassifications } = provider;
+  const gone = normalizeProviderModels(providerName, result.unavailableModels ?? []).filter(
+    (model) =>
+      models.includes(model) &&
+      model !== chosen &&
+      !modelHasClassification(modelClassifications, model, 'embedding'),
+  );
+  const found = models.length > 0 ? [] : normalizeProviderModels(providerName, result.models ?? []);
+  if (gone.length === 0 && found.length === 0) return;
+  log.info('Model list refreshed', { id, found: found.length, removed: gone.length });
+  changeModels(provider, gone, found);
 }
 
 /** Takes a model away that a call proved to be gone. */
@@ -42,15 +43,35 @@ export function markModelUnavailable(id: string, model: string, reason: string):
   const { providerName, models } = provider;
   const gone = normalizeProviderModel(providerName, model);
   if (!models.includes(gone)) return;
-  const remaining = models.filter((name) => name !== gone);
   log.warn('Removed unavailable model from provider', {
     id,
     providerName,
     model: gone,
     reason,
-    remaining: remaining.length,
+    remaining: models.length - 1,
   });
-  storeModels(provider, remaining);
+  changeModels(provider, [gone]);
+}
+
+/** The user always learns what went, whatever window is open. */
+function changeModels(
+  provider: StoredProvider,
+  gone: readonly string[],
+  found: readonly string[] = [],
+): void {
+  const { providerName, model, models } = provider;
+  const remaining = models.filter((name) => !gone.includes(name));
+  storeModels(provider, [...remaining, ...found]);
+  if (gone.length === 0) return;
+  const [next] = remaining;
+  const whatNow = next
+    ? `${next} is the default model of this Agent now.`
+    : 'Open this Agent and choose another model.';
+  void notificationService.dispatch(['toast', 'desktop'], {
+    title: `${providerName} no longer has ${gone.join(', ')}`,
+    body: `It was removed from the Agent. ${model && gone.includes(model) ? whatNow : ''}`.trim(),
+    level: 'warning',
+  });
 }
 
 /** Follows a pull or a delete on a local runtime, for every provider that uses it. */

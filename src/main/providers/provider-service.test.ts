@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 
 import { IPC_EVENTS } from '#shared/channels';
 import type { ProviderTestResult } from '#shared/records/provider';
@@ -114,7 +114,7 @@ it('takes the names of Gemini models as its calls want them', () => {
   });
 });
 
-it('keeps the key until there is another, and reads the models again for every key', async () => {
+it('keeps the key until there is another, and tries the models again for every key', async () => {
   save({ apiKey: 'sk-1234', models: ['o3'] });
   expect(workerPool.call).toHaveBeenCalledTimes(1);
   expect(save({ apiKey: '' }).hasApiKey).toBe(true);
@@ -123,7 +123,7 @@ it('keeps the key until there is another, and reads the models again for every k
   expect(providerService.resolve('a')?.apiKey).toBe('sk-1234');
 
   answer = { ok: true, models: ['gpt-5'] };
-  save({ apiKey: 'sk-1234' });
+  save({ apiKey: 'sk-1234', models: [] });
   expect(workerPool.call).toHaveBeenCalledTimes(2);
   await vi.waitFor(() => expect(updates).toEqual(['a']));
   expect(listed()).toMatchObject({ models: ['gpt-5'], model: 'gpt-5' });
@@ -131,14 +131,20 @@ it('keeps the key until there is another, and reads the models again for every k
 
   getRawDb().exec(`UPDATE providers SET encrypted_api_key = 'damaged'`);
   expect(providerService.resolve('a')).toMatchObject({ apiKey: null, model: 'gpt-5' });
+  expect(await providerService.test('a')).toEqual({
+    ok: false,
+    message: expect.stringMatching(
+      /^The stored API key of OPENAI cannot be read\. .* enter its key again\. The connection was not/,
+    ),
+  });
+  expect(workerPool.call).toHaveBeenCalledTimes(2);
 });
 
 it.each<[what: string, result: ProviderTestResult, models: string[]]>([
-  ['keeps the models that answered', { ok: true, models: ['c', 'b'] }, ['b', 'c']],
+  ['adds no model for the user to classify', { ok: true, models: ['c', 'b'] }, ['b', 'a', 'd']],
   ['learns nothing from a test that reached nothing', { ok: false, models: [] }, ['b', 'a', 'd']],
-  ['drops a dead model only', { ok: false, models: [], unavailableModels: ['b'] }, ['a', 'd']],
-  ['does so without a list', { ok: false, unavailableModels: ['a'] }, ['b', 'd']],
-  ['may end without any', { ok: false, models: [], unavailableModels: ['d', 'b', 'a'] }, []],
+  ['drops a dead model only', { ok: false, unavailableModels: ['a'] }, ['b', 'd']],
+  ['never drops the default one', { ok: true, unavailableModels: ['d', 'b', 'a'] }, ['b']],
 ])('after a test it %s', async (_, result, models) => {
   const named = (names: readonly string[] = []) => names.map((name) => `model-${name}`);
   save({ models: named(['a', 'b', 'd']), model: 'model-b' });
@@ -154,10 +160,10 @@ it.each<[what: string, result: ProviderTestResult, models: string[]]>([
 it('keeps models for embeddings, which no chat can test', async () => {
   const embedders = ['nomic-embed-text', 'vectors-1'];
   save({ models: ['gpt-1', ...embedders], modelClassifications: { 'vectors-1': ['embedding'] } });
-  answer = { ok: true, models: ['gpt-2'], unavailableModels: ['gpt-1', 'vectors-1'] };
+  answer = { ok: true, models: ['gpt-2'], unavailableModels: ['vectors-1'] };
   await providerService.testAndRefresh('a');
   expect(listed()).toMatchObject({
-    models: ['gpt-2', ...embedders],
+    models: ['gpt-1', ...embedders],
     modelClassifications: { 'vectors-1': ['embedding'] },
   });
 });
@@ -185,7 +191,11 @@ it('tries out what is entered with the stored key, and stores nothing of it', as
   expect(listed()).toEqual(before);
 });
 
-it('drops a model that a call proved dead, with what it was approved for', () => {
+it('drops a model that a call proved dead, and says so', () => {
+  const told: string[] = [];
+  onTestFinished(
+    eventBus.on(IPC_EVENTS.notification, ({ payload }) => told.push(payload.title, payload.body)),
+  );
   save({ models: ['o3', 'o4'], modelClassifications: { o3: ['coding'], o4: ['vision'] } });
   providerService.markModelUnavailable('a', 'gpt-1', 'gone');
   providerService.markModelUnavailable('b', 'o3', 'gone');
@@ -197,6 +207,10 @@ it('drops a model that a call proved dead, with what it was approved for', () =>
     modelClassifications: { o4: ['vision'] },
   });
   expect(updates).toEqual(['a']);
+  expect(told).toEqual([
+    'OPENAI no longer has o3',
+    'It was removed from the Agent. o4 is the default model of this Agent now.',
+  ]);
 });
 
 it('follows the models of a local runtime in every provider that uses it', () => {
@@ -236,7 +250,7 @@ it('records what one model was approved for, and nothing else', () => {
   expect(listed()).toMatchObject({ modelClassifications: { o3: ['coding'] }, hasApiKey: true });
 });
 
-it('has one default provider, which the policy must allow', () => {
+it('has one default provider, which the policy must allow, as it must every test', async () => {
   for (const id of ['a', 'b', 'c']) save({ id, models: ['o3'] });
   const active = () => providerService.list().flatMap(({ id, active: on }) => (on ? id : []));
   providerService.activate('b');
@@ -249,6 +263,11 @@ it('has one default provider, which the policy must allow', () => {
     governancePolicy: { ...governancePolicy, mode: 'enforce', allowedProviderIds: ['b'] },
   });
   expect(() => providerService.activate('a')).toThrow('Policy denied provider.use');
+  vi.mocked(workerPool.call).mockClear();
+  expect((await providerService.test('a')).message).toMatch(
+    /^Provider blocked by policy: .* The connection was not tested\.$/,
+  );
+  expect(workerPool.call).not.toHaveBeenCalled();
   providerService.remove('c');
   expect(active()).toEqual(['a']);
   providerService.remove('a');

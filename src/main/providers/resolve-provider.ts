@@ -1,4 +1,5 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { messageOf } from '#shared/errors';
 import type { StoredProvider } from '#shared/records/provider';
 
 import { decryptSecret } from '../core/crypto';
@@ -17,7 +18,7 @@ export function resolveProvider(id: string): ResolvedProvider | null {
   const row = providerRepo.get(id);
   if (!row) return null;
   const { hasApiKey: _, active: __, ...provider } = withDefaults(toStoredProvider(row));
-  return { ...provider, apiKey: readKey(row) };
+  return { ...provider, ...readKey(row) };
 }
 
 /** What is neither entered nor stored yet. */
@@ -52,15 +53,23 @@ export function resolveDraft(draft: ProviderInput): ResolvedProvider {
   const complete = withDefaults({ ...OPEN, ...settings });
   const { hasApiKey: _has, active: _active, ...provider } = complete;
   const stored = draft.id && !apiKey ? resolveProvider(draft.id) : null;
-  return { ...provider, apiKey: apiKey || stored?.apiKey || null };
+  return { ...provider, apiKey: apiKey || stored?.apiKey || null, keyFault: stored?.keyFault };
 }
 
-function readKey({ id, encryptedApiKey }: ProviderRow): string | null {
-  if (!encryptedApiKey) return null;
+function readKey({
+  id,
+  providerName,
+  encryptedApiKey,
+}: ProviderRow): Pick<ResolvedProvider, 'apiKey' | 'keyFault'> {
+  if (!encryptedApiKey) return { apiKey: null };
   try {
-    return decryptSecret(encryptedApiKey);
-  } catch {
-    log.warn('Failed to decrypt API key for provider; treating as missing', { id });
-    return null;
+    return { apiKey: decryptSecret(encryptedApiKey) };
+  } catch (error) {
+    log.warn('The API key of a provider cannot be read', { id, error });
+    const reason = messageOf(error).replace(/\.?$/, '.');
+    return {
+      apiKey: null,
+      keyFault: `The stored API key of ${providerName} cannot be read. ${reason} Open this Agent and enter its key again.`,
+    };
   }
 }

@@ -9,6 +9,9 @@ export type AiContentPart =
   /** The address is a data URL: "data:image/png;base64,…". */
   | { readonly type: 'image_url'; readonly image_url: { readonly url: string } };
 
+/** Ends a text that the model could not finish, for the person or the model that reads it. */
+export const ANSWER_CUT = '\n\n[The answer ends here, because the model reached its length limit.]';
+
 /** The tokens of one call, each null when the provider did not count them. */
 export interface TokenUsage {
   readonly inputTokens: number | null;
@@ -20,7 +23,7 @@ export const NO_USAGE: TokenUsage = { inputTokens: null, outputTokens: null };
 /** What a chat call tells while the answer arrives, as the JSON text of a progress message. */
 export interface ChunkProgress {
   readonly kind: 'ai:chunk';
-  /** The length of the answer so far, this chunk included. */
+  /** The length of the answer so far, this chunk included. It begins anew with another answer. */
   readonly chars: number;
   readonly chunk: string;
 }

@@ -26,8 +26,11 @@ it.each([
 it.each([
   ['', 'Add a request body template.'],
   ['{"a": "{{temperature}}"}', `Unknown placeholder "{{temperature}}" in the request template. `],
-  ['{"a": "use {{model}}"}', `Unknown placeholder "{{model}}" in the request template. `],
-  ['{"a": {{messages}}}', `Unknown placeholder "{{messages}}" in the request template. `],
+  [
+    '{"a": "use {{model}}"}',
+    'The placeholder {{model}} must be a whole value with quotes around it: "{{model}}".',
+  ],
+  ['{"a": {{ messages }}}', 'The placeholder {{messages}} must be a whole value with quotes'],
   ['{"a": "{{MODEL}}"}', `Unknown placeholder "{{MODEL}}" in the request template. `],
   ['{"a": "{{model}}",}', 'The request template is not valid JSON once filled in: '],
 ])('finds the problem of %j', (requestTemplate, problem) => {

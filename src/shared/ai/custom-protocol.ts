@@ -74,7 +74,14 @@ export function buildCustomRequestBody(
 ): unknown {
   const unknown = ANY_PLACEHOLDER.exec(template.replace(FILLED_PLACEHOLDER, 'null'))?.[1];
   if (unknown) {
-    const available = CUSTOM_PROTOCOL_PLACEHOLDERS.map(({ token }) => token).join(', ');
+    const tokens = CUSTOM_PROTOCOL_PLACEHOLDERS.map(({ token }) => token);
+    const known = tokens.find((token) => token === `{{${unknown}}}`);
+    if (known) {
+      throw new CustomProtocolError(
+        `The placeholder ${known} must be a whole value with quotes around it: "${known}".`,
+      );
+    }
+    const available = tokens.join(', ');
     throw new CustomProtocolError(
       `Unknown placeholder "{{${unknown}}}" in the request template. Available: ${available}.`,
     );

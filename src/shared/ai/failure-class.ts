@@ -4,27 +4,42 @@
  */
 
 const PERMANENT =
-  /reduce the length|context[_ ]?length|max(?:imum)? context|too many tokens|message.*too (?:long|large)|cost governance blocked this ai call|invalid_request_error|model .* not found|404:.*model|model.*(?:no longer available|deprecated|retired|decommissioned)|\berror 40[0134]:/i;
+  /reduce the length|context[_ ]?length|max(?:imum)? context|too many tokens|message.*too (?:long|large)|cost governance blocked this ai call|invalid_request_error|model .* not found|404:.*model|model.*(?:no longer available|deprecated|retired|decommissioned)|\berror 4(?:0[0134]|22):|reached its length limit|refused to answer|may not target|has moved to|invalid url/i;
 
 /** Repeating the call can never help. */
 export function isPermanentProviderError(message: string): boolean {
   return PERMANENT.test(inOneLine(message));
 }
 
-const MODEL_GONE =
-  /model .* not found|model.*(?:no longer available|deprecated|retired|decommissioned|does not exist)|unknown model|invalid model/i;
+/** Stands for the model's name in the patterns below. */
+const NAME = '\u0001';
 
-/** Of a permanent failure: the provider does not have the model any more. */
-export function isModelUnavailableError(message: string): boolean {
-  return MODEL_GONE.test(inOneLine(message));
-}
+/** What providers write when they do not have a model, or not any more. Quotes are left out. */
+const MODEL_GONE = new RegExp(
+  [
+    `${NAME}(?::\\S+)? (?:is |was )?not found\\b`,
+    `${NAME} (?:does not|doesn't) exist\\b`,
+    `${NAME} (?:is|has been) (?:deprecated|retired|decommissioned|removed|shut down)\\b`,
+    `${NAME} is no longer (?:available|supported)\\b`,
+    `${NAME} is not a valid model\\b`,
+    `\\b(?:unknown|invalid) model(?: name)?:? ${NAME}`,
+    `\\bnot_found_error\\b.*\\bmodel: ${NAME}`,
+    '\\bmodel not exist\\b',
+  ].join('|'),
+  'i',
+);
 
-const MODEL_UNUSABLE =
-  /model.*(?:not found|no longer available|deprecated|retired|decommissioned|does not exist|does not support|not compatible)|not (?:supported|compatible).*model|unknown model|invalid model/i;
-
-/** Of a trial call: the model is gone, or is not one to chat with. */
-export function isModelUnavailableText(message: string): boolean {
-  return MODEL_UNUSABLE.test(inOneLine(message));
+/**
+ * Whether the provider itself says that it does not have the model. Errors about anything else may
+ * name the model as well, so only its name with these words right beside it counts.
+ */
+export function saysModelIsGone(message: string, model: string): boolean {
+  const [told, status = '404'] = /\berror(?: (\d{3}):|\b)/.exec(message) ?? [];
+  if (!told || !['400', '404', '410'].includes(status)) return false;
+  const text = inOneLine(message)
+    .replace(/["'`\\]/g, '')
+    .replaceAll(model, NAME);
+  return MODEL_GONE.test(text);
 }
 
 const UNREACHABLE_CODE =

@@ -3,24 +3,26 @@ import { describe, expect, it } from 'vitest';
 import {
   isConnectivityError,
   isHostUnreachableError,
-  isModelUnavailableError,
-  isModelUnavailableText,
   isPermanentProviderError,
   isRateLimitError,
   isWorkerTimeoutError,
   parseRetryAfterMs,
+  saysModelIsGone,
 } from './failure-class';
 import {
+  describeBrokenAnswer,
+  describeCutAnswer,
   describeFetchError,
   describeProviderError,
   describeProviderNetworkFailure,
+  describeRefusal,
   describeReportedError,
 } from './provider-failure';
 
 /** The classes in the order in which the gateway asks for them. */
 function classOf(message: string): string {
   if (isPermanentProviderError(message)) {
-    return isModelUnavailableError(message) ? 'model gone' : 'permanent';
+    return saysModelIsGone(message, 'm-1') ? 'model gone' : 'permanent';
   }
   if (isRateLimitError(message)) return 'rate limit';
   if (isHostUnreachableError(message)) return 'host unreachable';
@@ -34,7 +36,7 @@ const failed = (code: string, message: string) =>
 describe('a text is made once and read back', () => {
   it.each([
     [401, 'Bad key', 'permanent', 'OPENAI error 401: Bad key'],
-    [404, 'The model "x" does not exist', 'model gone', undefined],
+    [404, 'The model "m-1" does not exist', 'model gone', undefined],
     [429, 'Slow down', 'rate limit', undefined],
     [500, 'Oops', 'transient', undefined],
     [500, 'model runner has unexpectedly stopped', 'connectivity', undefined],
@@ -53,7 +55,7 @@ describe('a text is made once and read back', () => {
   });
 
   it.each([
-    [{ error: 'model "x" not found' }, 'model gone', 'OLLAMA error: model "x" not found'],
+    [{ error: 'model "m-1" not found' }, 'model gone', 'OLLAMA error: model "m-1" not found'],
     [{ error: { code: 429, message: 'Later' } }, 'rate limit', 'OLLAMA error 429: Later'],
     [
       { type: 'error', error: { type: 'overloaded_error', message: 'Busy' } },
@@ -139,10 +141,32 @@ it.each([
   expect(parseRetryAfterMs(message)).toBe(wait);
 });
 
+it('asks the same model again only for an answer that broke off', () => {
+  const messages = [
+    describeBrokenAnswer,
+    describeCutAnswer,
+    (name: string) => describeRefusal(name, ''),
+  ];
+  expect(messages.map((describe) => classOf(describe('OPENAI')))).toEqual([
+    'transient',
+    'permanent',
+    'permanent',
+  ]);
+});
+
 it.each([
-  ['The model was not found', true],
-  ['This is not supported by the model', true],
-  ['Invalid API key', false],
-])('"%s" rules a model out: %s', (message, unavailable) => {
-  expect(isModelUnavailableText(message)).toBe(unavailable);
+  [404, 'The model `m-1` does not exist or you do not have access to it.', true],
+  [404, '{"type":"error","error":{"type":"not_found_error","message":"model: m-1"}}', true],
+  [404, 'models/m-1 is not found for API version v1beta', true],
+  [404, `{"error":"model 'm-1:latest' not found"}`, true],
+  [400, 'The model `m-1` has been decommissioned and is no longer supported.', true],
+  [400, 'Invalid model: m-1', true],
+  [400, 'm-1: `temperature` is deprecated for this model.', false],
+  [400, 'The model m-1 does not support images. File not found.', false],
+  [404, 'Route not found. Is the model m-1 served elsewhere?', false],
+  [500, "model 'm-1' not found in memory, could not load it", false],
+  [503, 'The model m-1 is no longer available until it has been loaded.', false],
+])('HTTP %i "%s" rules the model out: %s', (status, body, gone) => {
+  const message = describeProviderError('OPENAI', { status, body });
+  expect(saysModelIsGone(message, 'm-1')).toBe(gone);
 });

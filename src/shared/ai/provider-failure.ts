@@ -32,6 +32,21 @@ export function describeReportedError(name: string, answer: unknown): string | n
   return `${name} error${withoutSecrets(told.slice(0, BODY_LIMIT))}`;
 }
 
+/** The model wrote as much as it could, and what it wrote is of no use without its end. */
+export function describeCutAnswer(name: string): string {
+  return `${name} reached its length limit before its answer was complete. Ask for less at once, or choose a model that writes longer answers.`;
+}
+
+export function describeRefusal(name: string, reason: string): string {
+  const told = reason && ` (${withoutSecrets(reason.slice(0, BODY_LIMIT))})`;
+  return `${name} refused to answer this request${told}. Word it differently, or choose another Agent.`;
+}
+
+/** The answer stopped without the mark that ends it. */
+export function describeBrokenAnswer(name: string): string {
+  return `${name} broke off in the middle of its answer.`;
+}
+
 export function describeMissingModel(providerName: string): string {
   return `${providerName} has no verified model configured. Test or refresh this provider, then choose a working model.`;
 }

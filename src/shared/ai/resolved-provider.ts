@@ -9,4 +9,6 @@ export interface ResolvedProvider extends Omit<StoredProvider, 'hasApiKey' | 'ac
   readonly apiProtocol: ProviderApiProtocol;
   readonly allowInsecureTls: boolean;
   readonly apiKey: string | null;
+  /** Why its stored key cannot be read. It is not called then. */
+  readonly keyFault?: string;
 }

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 
+import { ANSWER_CUT } from '#shared/ai/chat';
+
 import { extractJson } from './extract-json';
 
 it.each([
@@ -10,13 +12,23 @@ it.each([
   ['{ wrapped: [{"a": 1}] }', [{ a: 1 }]],
   ['{"a": "}", "b": "\\"]", "c": "\\\\"}', { a: '}', b: '"]', c: '\\' }],
   ['It is 5" wide: {"a": "{"}', { a: '{' }],
-  ['[[1], [2]', [1]],
+  ['["a" and {"a": 1}', { a: 1 }],
 ])('finds the JSON in %s', (text, value) => {
   expect(extractJson(text)).toEqual(value);
 });
 
 it.each(['', 'no brackets', '{"a": 1', '{[}]', "{'a': 1}"])('finds none in "%s"', (text) => {
   expect(() => extractJson(text)).toThrow('AI response did not contain valid JSON.');
+});
+
+it.each([
+  '[[1], [2]',
+  '[{"id": 1}, {"id": 2}, {"na',
+  '[{"id": 1}, {"id": tr',
+  '```json\n{"a": {"b": 1}, "c": "it says \\"',
+  `[{"id": 1},${ANSWER_CUT}`,
+])('takes no part of an answer that was cut off for the whole: %s', (text) => {
+  expect(() => extractJson(text)).toThrow('It was cut off before its end.');
 });
 
 it('reads a long answer of any kind at once', () => {

@@ -1,3 +1,4 @@
+import { ANSWER_CUT } from '#shared/ai/chat';
 import { findJsonEnds } from '#shared/templates/documents/json-document';
 
 /** Brackets behind which JSON can go on. Most of those in program code and prose are none. */
@@ -8,14 +9,18 @@ const REFERENCE = /^\[\d+\]$/;
 
 /**
  * The first JSON object or list in a model's answer, which may stand between prose, in a code fence
- * or after stray brackets. No answer takes long, whatever it is made of.
+ * or after stray brackets. One that was cut off has none: what is whole inside it is not what was
+ * asked for. No answer takes long, whatever it is made of.
  */
-export function extractJson(text: string): unknown {
+export function extractJson(answer: string): unknown {
+  const text = answer.endsWith(ANSWER_CUT) ? answer.slice(0, -ANSWER_CUT.length) : answer;
   // An object that breaks off leaves the ends of those inside it, so nothing is read twice.
   const ends = new Map<number, number | undefined>();
   let reference: unknown;
   for (const { index: start } of text.matchAll(OPENINGS)) {
-    if (!ends.has(start)) findJsonEnds(text, start, ends);
+    if (!ends.has(start) && !findJsonEnds(text, start, ends)) {
+      throw new Error('AI response did not contain valid JSON. It was cut off before its end.');
+    }
     const end = ends.get(start);
     if (end === undefined) continue;
     const candidate = text.slice(start, end);

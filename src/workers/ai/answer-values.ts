@@ -14,19 +14,21 @@ export function listAt(answer: unknown, path: string): readonly unknown[] {
   return Array.isArray(list) ? list : [];
 }
 
-/** The texts in a list of content blocks. */
+/** The texts in a list of content blocks, without what the model thought before it answered. */
 export function blockTextsAt(answer: unknown, path: string): string[] {
   return listAt(answer, path)
+    .filter((block) => readByPath(block, 'thought') !== true)
     .map((block) => textAt(block, 'text'))
     .filter(Boolean);
+}
+
+/** A content that is either a text or a list of blocks. */
+export function contentAt(answer: unknown, path: string): string {
+  return textAt(answer, path) || blockTextsAt(answer, path).join('');
 }
 
 /** Null when the provider did not count them. */
 export function tokensAt(answer: unknown, path: string): number | null {
   const count = readByPath(answer, path);
   return typeof count === 'number' ? count : null;
-}
-
-export function isVector(value: unknown): value is number[] {
-  return Array.isArray(value) && value.every(Number.isFinite);
 }

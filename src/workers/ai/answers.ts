@@ -1,14 +1,13 @@
 import { onlySpeakerOf } from '#shared/ai/provider-defaults';
-import {
-  describeProviderError,
-  describeProviderNetworkFailure,
-  describeReportedError,
-} from '#shared/ai/provider-failure';
+import { describeProviderError, describeReportedError } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { parseJson } from '#shared/workflow/json-value';
 
-const nameOf = ({ apiProtocol, providerName }: ResolvedProvider) =>
+import { readLines, readStart, readText, withinLimit } from './answer-text';
+
+/** What failures call the provider. */
+export const nameOf = ({ apiProtocol, providerName }: ResolvedProvider) =>
   onlySpeakerOf(apiProtocol) ?? providerName;
 
 /** Some providers repeat the key that they refuse. */
@@ -16,37 +15,49 @@ export function withoutKey({ apiKey }: ResolvedProvider, text: string): string {
   return redactSensitiveData(text, { api_key: apiKey });
 }
 
-/** The failure of an answer whose status is not 2xx. */
-export async function providerError(
-  provider: ResolvedProvider,
-  response: Response,
-): Promise<Error> {
-  const text = await response.text().catch(() => '<no body>');
-  const answer = {
-    status: response.status,
-    body: withoutKey(provider, text),
-    retryAfter: response.headers.get('retry-after'),
-  };
-  return new Error(describeProviderError(nameOf(provider), answer));
+const REASON_LENGTH = 20_000;
+
+/** The provider answered with another status than 2xx. */
+export class ProviderError extends Error {
+  override readonly name = 'ProviderError';
+
+  private constructor(
+    message: string,
+    readonly status: number,
+    readonly statusText: string,
+    /** The provider's own words, or their beginning. */
+    readonly reason: string,
+  ) {
+    super(message);
+  }
+
+  static async read(provider: ResolvedProvider, response: Response): Promise<ProviderError> {
+    const { status, statusText } = response;
+    const reason = withoutKey(provider, await readStart(response, REASON_LENGTH));
+    const retryAfter = response.headers.get('retry-after');
+    const answer = { status, body: reason || '<no body>', retryAfter };
+    return new ProviderError(
+      describeProviderError(nameOf(provider), answer),
+      status,
+      statusText,
+      reason,
+    );
+  }
 }
 
 /** Reads a whole answer. One that reports an error fails, although it began well. */
 export async function readJson(provider: ResolvedProvider, response: Response): Promise<unknown> {
-  const answer: unknown = JSON.parse(await readText(response));
+  const answer = parseJson(await readText(response));
+  if (answer === undefined) throw unreadable(provider);
   assertNoError(provider, answer);
   return answer;
 }
 
-export async function readText(response: Response): Promise<string> {
-  try {
-    return await response.text();
-  } catch (error) {
-    throw lostConnection(response, error);
-  }
-}
-
 /** How the JSON objects of a stream follow each other: as server-sent events or one a line. */
 export type StreamFormat = 'sse' | 'ndjson';
+
+/** Says in some streams, in place of an object, that all has been sent. */
+export const STREAM_DONE = '[DONE]';
 
 /**
  * Reads the JSON objects of a stream as they arrive, and skips what is none. Fails when the stream
@@ -60,52 +71,28 @@ export async function* readStream(
 ): AsyncGenerator<unknown> {
   let isEmpty = true;
   for await (const text of format === 'sse' ? readEventData(response) : readLines(response)) {
-    const event = parseJson(text);
+    const event = text === STREAM_DONE ? text : parseJson(text);
     if (!event) continue;
     assertNoError(provider, event);
     isEmpty = false;
     yield event;
   }
-  if (isEmpty) {
-    throw new Error(
-      `${nameOf(provider)} sent no answer that Orvane can read. Check the base URL and the protocol of this Agent.`,
-    );
-  }
+  if (isEmpty) throw unreadable(provider);
 }
 
 /** The data of server-sent events. A blank line ends each. */
 async function* readEventData(response: Response): AsyncGenerator<string> {
-  let data: string[] = [];
+  let data = '';
   for await (const line of readLines(response)) {
-    if (line.startsWith('data:')) data.push(line.slice('data:'.length).trimStart());
+    if (line.startsWith('data:')) {
+      const more = line.slice('data:'.length).trimStart();
+      data = withinLimit(data ? `${data}\n${more}` : more);
+    }
     if (line) continue;
-    yield data.join('\n');
-    data = [];
+    yield data;
+    data = '';
   }
-  yield data.join('\n');
-}
-
-async function* readLines(response: Response): AsyncGenerator<string> {
-  let rest = '';
-  for await (const text of readPieces(response)) {
-    rest += text;
-    // A line can be very long, so it is searched only once it has an end.
-    if (!text.includes('\n')) continue;
-    const lines = rest.split(/\r?\n/);
-    rest = lines.pop() ?? '';
-    yield* lines;
-  }
-  yield rest;
-}
-
-async function* readPieces(response: Response): AsyncGenerator<string> {
-  const decoder = new TextDecoder();
-  try {
-    for await (const bytes of response.body ?? []) yield decoder.decode(bytes, { stream: true });
-  } catch (error) {
-    throw lostConnection(response, error);
-  }
-  yield decoder.decode();
+  yield data;
 }
 
 function assertNoError(provider: ResolvedProvider, answer: unknown): void {
@@ -113,6 +100,8 @@ function assertNoError(provider: ResolvedProvider, answer: unknown): void {
   if (error) throw new Error(withoutKey(provider, error));
 }
 
-function lostConnection({ url }: Response, error: unknown): Error {
-  return new Error(describeProviderNetworkFailure(url, error));
+function unreadable(provider: ResolvedProvider): Error {
+  return new Error(
+    `${nameOf(provider)} sent no answer that Orvane can read. Check the base URL and the protocol of this Agent.`,
+  );
 }

@@ -1,5 +1,7 @@
 import { afterAll, beforeEach, describe, expect, it } from 'vitest';
 
+import { ANSWER_CUT } from '#shared/ai/chat';
+
 import { startModelServer } from '../../../tests/peers/model-server/model-server';
 import { providerAt } from '../../../tests/peers/model-server/provider';
 import { chat } from './chat';
@@ -68,15 +70,52 @@ describe.each(PROTOCOLS)('%s', (protocol) => {
     await expect(chat(refused, conversation)).rejects.toThrow('Too much for [REDACTED_API_KEY]');
   });
 
-  it.each(['error', 'break'] as const)('never passes half an answer off: %s', async (ending) => {
+  it.each(['error', 'break', 'half'] as const)(
+    'never passes half an answer off: %s',
+    async (ending) => {
+      const chunks: string[] = [];
+      server.script.push({ text: 'Half', ending }, { text: 'Half', ending });
+      const streamed = chat(provider, conversation, { onChunk: (text) => void chunks.push(text) });
+      const reason = {
+        error: /error.*: The model is overloaded$/,
+        break: /\[127\.0\.0\.1:\d+\]/,
+        half: /^\w+ (?:broke off in the middle of its|sent no answer)/,
+      }[ending];
+      await expect(streamed).rejects.toThrow(reason);
+      await expect(chat(provider, conversation)).rejects.toThrow(reason);
+      expect(chunks).toEqual(['Half']);
+    },
+  );
+
+  const growsOnRequest = protocol !== 'GEMINI';
+
+  it.runIf(growsOnRequest)('asks for a longer answer when one does not fit', async () => {
+    const usage = { input: 5, output: 3 };
+    server.script.push({ text: 'Half', ending: 'limit', usage }, { text: 'The whole', usage });
     const chunks: string[] = [];
-    server.script.push({ text: 'Half', ending }, { text: 'Half', ending });
-    const streamed = chat(provider, conversation, { onChunk: (text) => void chunks.push(text) });
-    const reason =
-      ending === 'error' ? /error.*: The model is overloaded$/ : /\[127\.0\.0\.1:\d+\]/;
-    await expect(streamed).rejects.toThrow(reason);
-    await expect(chat(provider, conversation)).rejects.toThrow(reason);
-    expect(chunks).toEqual(['Half']);
+    const reply = await chat(provider, conversation, {
+      onChunk: (text) => void chunks.push(text),
+      onRestart: () => void chunks.push('again'),
+    });
+    expect(reply).toEqual({ text: 'The whole', usage: { inputTokens: 10, outputTokens: 6 } });
+    expect(chunks).toEqual(['Half', 'again', 'The whole']);
+    expect(JSON.stringify(lastBody())).toMatch(/"(?:max_tokens|num_ctx)":3\d{4}\b/);
+  });
+
+  it('says that a text was cut, and fails with JSON that was', async () => {
+    const text = '[{"id":1},{"id":';
+    server.script.push({ text: 'Half', ending: 'limit' }, { text: 'Half', ending: 'limit' });
+    expect((await chat(provider, conversation)).text).toBe(`Half${ANSWER_CUT}`);
+    server.script.length = 0;
+    server.script.push({ text, ending: 'limit' }, { text, ending: 'limit' });
+    await expect(chat(provider, conversation)).rejects.toThrow('reached its length limit before');
+  });
+
+  it.runIf(protocol !== 'OLLAMA_NATIVE')('tells a refusal as one', async () => {
+    server.script.push({ text: 'I', ending: 'refusal' }, { ending: 'refusal' });
+    const refused = expect(chat(provider, conversation, { onChunk: () => {} })).rejects;
+    await refused.toThrow(`${name} refused to answer this request`);
+    await expect(chat(provider, conversation)).rejects.toThrow('refused to answer');
   });
 
   it.each([['Half'], []])(

@@ -10,7 +10,7 @@ import { protocols } from './protocols/protocols';
 /** An answer is streamed when `onChunk` wants its pieces. JSON without a schema is one agent action. */
 export interface ChatOptions extends Pick<
   ChatCall,
-  'signal' | 'onChunk' | 'jsonMode' | 'jsonSchema'
+  'signal' | 'onChunk' | 'onRestart' | 'jsonMode' | 'jsonSchema'
 > {
   /** Images among them go with the last message of the user, if the model can see them. */
   readonly attachments?: readonly AiAttachment[];

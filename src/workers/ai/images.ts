@@ -18,7 +18,8 @@ export function withNativeImageParts(
   const last = messages.findLastIndex(({ role }) => role === 'user');
   const message = messages[last];
   if (images.length === 0 || !message || !providerSupportsVision(provider, model)) return messages;
-  return messages.with(last, { ...message, content: [...partsOf(message), ...images] });
+  const parts = partsOf(message).filter((part) => part.type !== 'text' || part.text.trim());
+  return messages.with(last, { ...message, content: [...parts, ...images] });
 }
 
 export function partsOf({ content }: AiChatMessage): readonly AiContentPart[] {

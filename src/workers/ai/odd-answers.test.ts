@@ -19,8 +19,8 @@ const requests: { readonly path?: string; readonly body: unknown }[] = [];
 const server = createServer(async (request, response) => {
   const body = JSON.parse(await readText(request));
   requests.push({ path: request.url, body });
-  const param = refused.find((field) => field in body);
-  if (param) response.writeHead(400).end(JSON.stringify({ error: { message: 'No', param } }));
+  const field = refused.find((name) => name in body);
+  if (field) response.writeHead(400).end(`{"detail":"\`${field}\` is deprecated for this model"}`);
   else response.end(answer);
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -81,11 +81,18 @@ it('sends nothing to an endpoint that is described by half', async () => {
   expect(requests).toHaveLength(before);
 });
 
-it('asks again without a temperature that the model refuses, but not without the model', async () => {
+it('leaves out what a model refuses, from then on at once, but not the model', async () => {
   const openAi = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE' } as const;
-  answer = '{"choices":[{"message":{"content":"Hello"}}]}';
+  answer = '{"choices":[{"message":{"content":[{"type":"text","text":"Hello"}]}}]}';
   refused = ['temperature'];
+  const before = requests.length;
   expect(await chat(openAi, [])).toMatchObject({ text: 'Hello' });
+  expect(await chat(openAi, [])).toMatchObject({ text: 'Hello' });
+  expect(requests.slice(before).map(({ body }) => 'temperature' in Object(body))).toEqual([
+    true,
+    false,
+    false,
+  ]);
   refused = ['model'];
   await expect(chat(openAi, [])).rejects.toThrow('CUSTOM error 400: ');
   refused = [];

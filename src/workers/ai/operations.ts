@@ -5,7 +5,7 @@ import { extractJson } from '#shared/text/extract-json';
 import { WORKER_OPS } from '#shared/worker-protocol';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 
-import type { WorkerHandlers } from '../runtime/run-worker';
+import type { CallContext, WorkerHandlers } from '../runtime/run-worker';
 import { chat, type ChatOptions } from './chat';
 import { testConnection } from './connection-test/test-connection';
 import { embed } from './embed';
@@ -23,42 +23,38 @@ import { CLARIFY_PROMPT, WORKFLOW_PROMPT } from './prompts/workflow';
 
 /** Everything that the main process asks of models. Whoever asks decides about failures. */
 export const aiOperations = {
-  [WORKER_OPS.ai.analyzePrompt]: async (call, { signal }) => {
-    const { provider, prompt, context, attachments } = call;
+  [WORKER_OPS.ai.analyzePrompt]: async (payload, call) => {
+    const { provider, prompt, context, attachments } = payload;
     const content = ANALYSIS_PROMPT(prompt, context);
-    const { text, __usage } = await ask(provider, content, { signal, attachments });
+    const { text, __usage } = await ask(provider, content, call, { attachments });
     return { analysis: text, __usage };
   },
-  [WORKER_OPS.ai.generatePlan]: async ({ provider, context }, { signal }) => {
-    const { text, __usage } = await ask(provider, PLANNING_PROMPT(context), { signal });
+  [WORKER_OPS.ai.generatePlan]: async ({ provider, context }, call) => {
+    const { text, __usage } = await ask(provider, PLANNING_PROMPT(context), call);
     return { plan: text, __usage };
   },
-  [WORKER_OPS.ai.generateTasks]: async ({ provider, context }, { signal }) => {
-    const { value, __usage } = await askForJson(provider, TASK_PROMPT(context), { signal });
+  [WORKER_OPS.ai.generateTasks]: async ({ provider, context }, call) => {
+    const { value, __usage } = await askForJson(provider, TASK_PROMPT(context), call);
     return { tasks: Array.isArray(value) ? value : [], __usage };
   },
-  [WORKER_OPS.ai.executeTask]: (call, { signal }) => {
-    const { provider, taskDescription, context, attachments } = call;
-    const content = CODING_PROMPT(taskDescription, context);
-    return askForFields(provider, content, { signal, attachments });
+  [WORKER_OPS.ai.executeTask]: (payload, call) => {
+    const { provider, taskDescription, context, attachments } = payload;
+    return askForFields(provider, CODING_PROMPT(taskDescription, context), call, { attachments });
   },
-  [WORKER_OPS.ai.fixBuildErrors]: ({ provider, errors, context }, { signal }) =>
-    askForFields(provider, FIX_PROMPT(errors, context), { signal }),
-  [WORKER_OPS.ai.fixDependencyConflict]: (call, { signal }) => {
-    const { provider, errors, context, manifest } = call;
-    return askForFields(provider, DEPENDENCY_FIX_PROMPT(errors, context, manifest), { signal });
-  },
-  [WORKER_OPS.ai.summarize]: async ({ provider, context }, { signal }) => {
-    const { text, __usage } = await ask(provider, SUMMARY_PROMPT(context), { signal });
+  [WORKER_OPS.ai.fixBuildErrors]: ({ provider, errors, context }, call) =>
+    askForFields(provider, FIX_PROMPT(errors, context), call),
+  [WORKER_OPS.ai.fixDependencyConflict]: ({ provider, errors, context, manifest }, call) =>
+    askForFields(provider, DEPENDENCY_FIX_PROMPT(errors, context, manifest), call),
+  [WORKER_OPS.ai.summarize]: async ({ provider, context }, call) => {
+    const { text, __usage } = await ask(provider, SUMMARY_PROMPT(context), call);
     return { summary: text, __usage };
   },
-  [WORKER_OPS.ai.clarifyWorkflow]: async ({ provider, prompt }, { signal }) => {
-    const { value, __usage } = await askForJson(provider, CLARIFY_PROMPT(prompt), { signal });
+  [WORKER_OPS.ai.clarifyWorkflow]: async ({ provider, prompt }, call) => {
+    const { value, __usage } = await askForJson(provider, CLARIFY_PROMPT(prompt), call);
     return { clarification: value, __usage };
   },
-  [WORKER_OPS.ai.generateWorkflow]: async ({ provider, prompt, details }, { signal }) => {
-    const { value, __usage } = await askForJson(provider, WORKFLOW_PROMPT(prompt, details), {
-      signal,
+  [WORKER_OPS.ai.generateWorkflow]: async ({ provider, prompt, details }, call) => {
+    const { value, __usage } = await askForJson(provider, WORKFLOW_PROMPT(prompt, details), call, {
       jsonMode: true,
       jsonSchema: WORKFLOW_DEFINITION_JSON_SCHEMA,
     });
@@ -71,7 +67,11 @@ export const aiOperations = {
       const tell: ChunkProgress = { kind: 'ai:chunk', chars, chunk };
       progress(JSON.stringify(tell));
     };
-    const { text, usage } = await chat(provider, given, { ...options, signal, onChunk });
+    const onRestart = () => {
+      chars = 0;
+      progress(ASKING_AGAIN);
+    };
+    const { text, usage } = await chat(provider, given, { ...options, signal, onChunk, onRestart });
     return { text, __usage: usage };
   },
   [WORKER_OPS.ai.embed]: async ({ provider, model, input }, { signal }) => {
@@ -81,21 +81,32 @@ export const aiOperations = {
   [WORKER_OPS.ai.testConnection]: ({ provider }, { signal }) => testConnection(provider, signal),
 } satisfies Required<WorkerHandlers<'ai'>>;
 
-async function ask(provider: ResolvedProvider, content: string, options: ChatOptions) {
-  const { text, usage } = await chat(provider, messages(content), options);
+/** Also gives the call its whole time again. */
+const ASKING_AGAIN = 'The answer did not fit. Asking for a longer one.';
+
+async function ask(
+  provider: ResolvedProvider,
+  content: string,
+  { signal, progress }: CallContext,
+  options: ChatOptions = {},
+) {
+  const onRestart = () => progress(ASKING_AGAIN);
+  const { text, usage } = await chat(provider, messages(content), {
+    ...options,
+    signal,
+    onRestart,
+  });
   return { text, __usage: usage };
 }
 
-async function askForJson(provider: ResolvedProvider, content: string, options: ChatOptions) {
-  const { text, __usage } = await ask(provider, content, options);
+async function askForJson(...request: Parameters<typeof ask>) {
+  const { text, __usage } = await ask(...request);
   return { value: extractJson(text), __usage };
 }
 
 async function askForFields(
-  provider: ResolvedProvider,
-  content: string,
-  options: ChatOptions,
+  ...request: Parameters<typeof ask>
 ): Promise<JsonRecord & { __usage: TokenUsage }> {
-  const { value, __usage } = await askForJson(provider, content, options);
+  const { value, __usage } = await askForJson(...request);
   return { ...(isRecord(value) && value), __usage };
 }

@@ -86,14 +86,16 @@ it('sends nothing but a plain conversation to an OpenAI-compatible server', asyn
   });
 });
 
-it('gives Anthropic the first system message apart', async () => {
+it('gives Anthropic what the system says apart, and no text without a letter', async () => {
   const provider = providerAt(server, 'ANTHROPIC', {
     model: 'claude-1',
     apiKeyHeader: 'x-api-key',
   });
   const messages = [
     { role: 'system', content: 'One' },
-    { role: 'system', content: 'Two' },
+    { role: 'system', content: [{ type: 'text', text: 'Two' }] },
+    text(' '),
+    { role: 'assistant', content: 'Yes?' },
     text('Hi'),
   ] as const;
   const call = await requestOf({ ...provider, apiKey: 'k' }, messages, { attachments: [image] });
@@ -102,8 +104,10 @@ it('gives Anthropic the first system message apart', async () => {
     model: 'claude-1',
     max_tokens: 4096,
     temperature: 0.2,
-    system: 'One',
+    system: 'One\n\nTwo',
     messages: [
+      { role: 'user', content: [{ type: 'text', text: '(Earlier messages are left out.)' }] },
+      { role: 'assistant', content: [{ type: 'text', text: 'Yes?' }] },
       {
         role: 'user',
         content: [
@@ -113,8 +117,6 @@ it('gives Anthropic the first system message apart', async () => {
       },
     ],
   });
-  const parts = [{ role: 'system', content: [{ type: 'text', text: 'One' }] }, text('Hi')] as const;
-  expect((await requestOf(provider, parts)).body).not.toHaveProperty('system');
 });
 
 it('gives Gemini its key in the address, unless there is a header for it', async () => {

@@ -1,63 +1,80 @@
 import { outboundFetch } from '#node/network/outbound-fetch';
+import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import { describeProviderNetworkFailure } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
-import { parseJson } from '#shared/workflow/json-value';
 
-import { textAt } from './answer-values';
-import { providerError } from './answers';
+import { ProviderError } from './answers';
+import { fieldsRefusedBy, knownRefusals, withoutFields } from './refused-fields';
 
-/** Sends one request to a provider and answers any status. Only its signal ends it early. */
+/**
+ * Sends one request to a provider and answers any status. Only its signal ends it early. The key and
+ * the headers of the provider follow no redirect to another origin.
+ */
 export async function providerFetch(
-  { allowInsecureTls }: ResolvedProvider,
+  { allowInsecureTls, apiKeyHeader, extraHeaders }: ResolvedProvider,
   url: string,
   init: RequestInit,
 ): Promise<Response> {
-  try {
-    return await outboundFetch(url, init, { allowInsecureTls });
-  } catch (error) {
-    throw new Error(describeProviderNetworkFailure(url, error));
+  if (!URL.canParse(url)) {
+    const address = url.replace(/\?.*/s, '');
+    throw new Error(`Invalid URL: ${address}. A base URL begins with https:// or http://.`);
   }
+  const own = [apiKeyHeader, ...extraHeaders.map(({ key }) => key)].map((name) =>
+    name?.trim().toLowerCase(),
+  );
+  return safeOutboundFetch(url, init, {
+    label: 'The base URL of this Agent',
+    isSensitiveHeader: (name) => own.includes(name.toLowerCase()),
+    async fetchImpl(target, request) {
+      if (init.method && init.method !== request.method) {
+        throw new Error(
+          `This provider has moved to ${target.origin}${target.pathname}. Change the base URL of this Agent.`,
+        );
+      }
+      try {
+        return await outboundFetch(target, request, { allowInsecureTls });
+      } catch (error) {
+        throw new Error(describeProviderNetworkFailure(target.href, error));
+      }
+    },
+  });
 }
 
 export interface JsonRequest {
   readonly url: string;
   readonly headers?: Readonly<Record<string, string>>;
-  readonly body: unknown;
-  /** Fields of the body without which a provider is asked again when its model refuses them. */
+  readonly body: object;
+  /**
+   * Paths of fields without which the provider is asked again when its model refuses them. From then
+   * on the model is asked without them at once.
+   */
   readonly optional?: readonly string[];
   readonly signal?: AbortSignal;
 }
 
-/** Sends JSON to a provider. Fails when the status of the answer is not 2xx. */
+/** Sends JSON to a provider. Fails with a `ProviderError` when the status of the answer is not 2xx. */
 export async function post(provider: ResolvedProvider, request: JsonRequest): Promise<Response> {
-  const response = await send(provider, request);
-  if (!response.ok) throw await providerError(provider, response);
-  return response;
-}
-
-/** Sends JSON to a provider and answers any status. */
-export async function send(provider: ResolvedProvider, request: JsonRequest): Promise<Response> {
   const { url, headers, body, optional = [], signal } = request;
-  const response = await providerFetch(provider, url, {
-    method: 'POST',
-    headers: withProviderHeaders(provider, { 'Content-Type': 'application/json', ...headers }),
-    body: JSON.stringify(body),
-    signal,
-  });
-  if (response.status !== 400 || optional.length === 0) return response;
-
-  const failure = await response
-    .clone()
-    .text()
-    .catch(() => '');
-  const refused = textAt(parseJson(failure), 'error.param');
-  if (!optional.includes(refused)) return response;
-  await response.body?.cancel();
-  return send(provider, {
-    ...request,
-    body: { ...Object(body), [refused]: undefined },
-    optional: optional.filter((field) => field !== refused),
-  });
+  const known = knownRefusals(request);
+  let left = optional.filter((field) => !known.has(field));
+  const dropped = optional.filter((field) => known.has(field));
+  for (;;) {
+    const response = await providerFetch(provider, url, {
+      method: 'POST',
+      headers: withProviderHeaders(provider, { 'Content-Type': 'application/json', ...headers }),
+      body: JSON.stringify(withoutFields(body, dropped)),
+      signal,
+    });
+    if (response.ok) {
+      for (const field of dropped) known.add(field);
+      return response;
+    }
+    const error = await ProviderError.read(provider, response);
+    const refused = fieldsRefusedBy(error, left);
+    if (refused.length === 0) throw error;
+    dropped.push(...refused);
+    left = left.filter((field) => !refused.includes(field));
+  }
 }
 
 /** The headers of a request with those of the provider, the one with its key last. */

@@ -49,8 +49,8 @@ async function requestsDuring(run: () => Promise<unknown>): Promise<string[]> {
 
 it('finds the models that a new key opens', async () => {
   const listed = () => providerService.list()[0]?.models;
-  providerService.upsert({ ...first, models: ['old-model'], model: undefined, apiKey: 'sk-1' });
-  expect(listed()).toEqual(['old-model']);
+  providerService.upsert({ ...first, models: [], model: undefined, apiKey: 'sk-1' });
+  expect(listed()).toEqual([]);
   await expect.poll(listed, { timeout: 10_000 }).toContain('claude-sonnet-4');
   expect(server.calls.at(-1)?.headers.authorization).toBe('Bearer sk-1');
 });

@@ -5,7 +5,7 @@ import { WORKER_CALL_CANCELLED, WORKER_OPS, type ResultOf } from '#shared/worker
 import { createLogger } from '../../core/logger';
 import { workerPool } from '../../workers/worker-pool';
 import { cancellationOf, type AiGatewayOptions } from './failover';
-import { policyRefusalOf } from './policy-refusal';
+import { refusalOf } from './refusal';
 
 const OP = WORKER_OPS.ai.embed;
 /** A local model may have to be loaded first. */
@@ -28,7 +28,7 @@ export async function embed(
   for (const provider of chain) {
     const { providerName } = provider;
     try {
-      const refusal = policyRefusalOf({ ...provider, model }, taskId);
+      const refusal = refusalOf({ ...provider, model }, taskId);
       if (refusal) throw new Error(refusal);
       return await workerPool.call(
         'ai',

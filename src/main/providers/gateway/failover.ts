@@ -11,7 +11,6 @@ import { createLogger } from '../../core/logger';
 import { countRateLimit } from './ai-metrics';
 import { chainFailure, classifyFailure, type ProviderAttemptFailure } from './attempt-failure';
 import { pause } from './pause';
-import { policyRefusalOf } from './policy-refusal';
 import { callProvider, type AiOperation, type AiRequest, type AnswerOf } from './provider-call';
 import { recordProviderError } from './provider-error-log';
 import {
@@ -20,6 +19,7 @@ import {
   RATE_LIMIT_SHORT_WAIT_MS,
   rateLimitedUntil,
 } from './rate-limit';
+import { refusalOf } from './refusal';
 
 const log = createLogger('ai-gateway');
 
@@ -108,7 +108,7 @@ async function askModel(
   const { op } = request;
   const { providerName, model } = provider;
   const refusal =
-    policyRefusalOf(provider, options.taskId) ??
+    refusalOf(provider, options.taskId) ??
     (model?.trim() ? undefined : describeMissingModel(providerName));
   if (refusal) {
     const failure = noteFailure(provider, op, 'permanent', refusal);

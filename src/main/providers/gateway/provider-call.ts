@@ -1,4 +1,4 @@
-import { isModelUnavailableError, isPermanentProviderError } from '#shared/ai/failure-class';
+import { saysModelIsGone } from '#shared/ai/failure-class';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { OperationOf, PayloadOf, ResultOf } from '#shared/worker-protocol';
@@ -76,7 +76,7 @@ export async function callProvider(
 /** Takes a model away from its provider that said itself that the model is gone. */
 function dropDeadModel({ id, model }: ResolvedProvider, error: unknown): void {
   const reason = messageOf(error);
-  if (!model || !isPermanentProviderError(reason) || !isModelUnavailableError(reason)) return;
+  if (!model || !saysModelIsGone(reason, model)) return;
   try {
     providerService.markModelUnavailable(id, model, reason);
   } catch (failure) {

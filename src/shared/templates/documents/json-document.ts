@@ -49,24 +49,30 @@ export function findJsonFault(text: string): ParseError {
 
 /**
  * Reads the object or list that a text may hold at an offset, and notes in `ends` where each object
- * and list on the way ends. Those that it did not get through are noted as undefined.
+ * and list on the way ends. Those that it did not get through are noted as undefined. Answers false
+ * when the text itself ends in the middle.
  */
 export function findJsonEnds(
   text: string,
   offset: number,
   ends: Map<number, number | undefined>,
-): void {
+): boolean {
+  const reader = new JsonReader(text, offset, ends);
   try {
-    new JsonReader(text, offset, ends).readValue();
+    reader.readValue();
   } catch (error) {
     if (!(error instanceof ParseError)) throw error;
+    return !reader.isCutOff;
   }
+  return true;
 }
 
 const MAX_DEPTH = 1000;
 
 const SPACE = /\s*/y;
 const STRING = /"[^"\\\n]*(?:\\[^][^"\\\n]*)*"/y;
+/** A text that ends in a string, a word or a number, or before the next one begins. */
+const CUT = /\s*(?:"(?:[^"\\\n]|\\[^])*\\?|[\w.+-]*)$/y;
 const LITERAL = /true|false|null|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/y;
 
 /** A little more lenient than JSON: it only looks for faults that it can name. */
@@ -77,6 +83,12 @@ class JsonReader extends TextReader {
     private readonly ends = new Map<number, number | undefined>(),
   ) {
     super(text, offset);
+  }
+
+  /** Whether the text ended where it could not be read any further. */
+  get isCutOff(): boolean {
+    CUT.lastIndex = this.at;
+    return CUT.test(this.text);
   }
 
   readDocument(): void {

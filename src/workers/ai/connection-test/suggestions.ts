@@ -34,7 +34,7 @@ const CONNECTION: readonly Rule[] = [
     'The connection timed out. Check that this machine has network access to the host, and that no firewall/proxy is silently dropping the request.',
   ],
   [
-    /fetch failed|failed to parse url|invalid url/,
+    /fetch failed|invalid url/,
     'Check that the base URL is correct and reachable from this machine, including scheme and port.',
   ],
 ];
@@ -42,7 +42,14 @@ const CONNECTION: readonly Rule[] = [
 const ANY_PROBE = /^(?:Models probe|Failure|Chat probe \()/;
 
 /** What the user can do next, in sentences. */
-export function suggestionsFor(
+export function suggestionsFor(provider: ResolvedProvider, result: ProviderTestResult): string[] {
+  const { model } = provider;
+  return model && result.unavailableModels?.includes(model)
+    ? [`The provider does not have ${model}. Choose another default model for this Agent.`]
+    : suggestionsForConnection(provider, result);
+}
+
+function suggestionsForConnection(
   provider: ResolvedProvider,
   { ok, message = '', models = [], diagnostics = [] }: ProviderTestResult,
 ): string[] {

@@ -61,13 +61,30 @@ it.each([
 });
 
 it('names the models that the provider no longer has', async () => {
-  const result = await test('OPENAI_COMPATIBLE', { model: 'gpt-1' }, { models: ['embedder'] });
+  const models = ['gpt-1', 'gpt-2'];
+  const result = await test('ANTHROPIC', { model: 'gpt-1' }, { models: ['embedder'] });
   expect(result).toMatchObject({
     ok: false,
-    message: 'No callable chat model found. Removed unavailable model: gpt-1.',
+    message: 'No callable Anthropic model found.',
     models: [],
     unavailableModels: ['gpt-1'],
+    suggestions: ['The provider does not have gpt-1. Choose another default model for this Agent.'],
   });
+  server.stop();
+  server = await startModelServer({
+    answer: ({ model }) => ({ status: 404, error: `The model \`${model}\` does not exist` }),
+    models,
+  });
+  const provider = providerAt(server, 'OPENAI_COMPATIBLE', { model: 'gpt-1', models });
+  expect((await testConnection(provider)).message).toBe(
+    'No callable chat model found. Removed unavailable model: gpt-2.',
+  );
+});
+
+it('rules no model out for a fault of another kind', async () => {
+  const refusal = { status: 400, error: 'claude-1: `top_k` is deprecated for this model' };
+  const result = await test('ANTHROPIC', { model: 'claude-1' }, { answer: () => refusal });
+  expect(result).toMatchObject({ ok: false, unavailableModels: [] });
 });
 
 it('finds nothing to call among models that do not chat', async () => {
@@ -103,7 +120,7 @@ it('says why nothing answers, and shows no key', async () => {
   });
   const unusable = await testConnection({ ...provider, baseUrl: 'ai.test/v1' });
   expect(unusable.message).toBe(
-    'Failed to parse URL from ai.test/v1/models: Invalid URL (ERR_INVALID_URL)',
+    'Invalid URL: ai.test/v1/models. A base URL begins with https:// or http://.',
   );
   expect(JSON.stringify([refused, unusable])).not.toContain('secret');
 });

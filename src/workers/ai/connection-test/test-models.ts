@@ -1,10 +1,10 @@
-import { isModelUnavailableText } from '#shared/ai/failure-class';
+import { saysModelIsGone } from '#shared/ai/failure-class';
 import { describeFetchError } from '#shared/ai/provider-failure';
 import type { ProviderTestResult } from '#shared/records/provider';
 
-import { providerError, readJson } from '../answers';
+import { ProviderError, readJson } from '../answers';
 import type { Trial } from '../protocols/protocol';
-import { providerFetch, send, withProviderHeaders } from '../transport';
+import { post, providerFetch, withProviderHeaders } from '../transport';
 import type { Diagnostic } from './diagnostics';
 import { rankModels, type ModelRules } from './model-rules';
 
@@ -69,13 +69,18 @@ async function testListed(
   const found = { models, unavailableModels, latencyMs: trial.latencyMs() };
   if (models.length > 0) return { ok: true, message: `Connected to ${name}`, ...found };
 
+  // The model that the user chose stays until the user chooses another one.
+  const removed = unavailableModels.filter(
+    (model) => model !== chosen && provider.models.includes(model),
+  );
   const { noneCallable } = rules;
-  const removed = unavailableModels.length > 1 ? 'models' : 'model';
   const message =
     probes.find(({ status }) => status === 'error')?.failure ??
-    (unavailableModels.length > 0
-      ? `${noneCallable}. Removed unavailable ${removed}: ${unavailableModels.join(', ')}.`
-      : `${noneCallable} from the ${source} model list.`);
+    (removed.length > 0
+      ? `${noneCallable}. Removed unavailable ${removed.length > 1 ? 'models' : 'model'}: ${removed.join(', ')}.`
+      : unavailableModels.length > 0
+        ? `${noneCallable}.`
+        : `${noneCallable} from the ${source} model list.`);
   return { ok: false, message, ...found };
 }
 
@@ -97,7 +102,7 @@ async function testChatAlone(
 
 interface Probe {
   readonly model: string;
-  /** "warn" when the provider says that it has no such model to chat with. */
+  /** "warn" when the provider says that it has no such model. */
   readonly status: 'ok' | 'warn' | 'error';
   readonly value: string;
   readonly failure?: string;
@@ -109,25 +114,26 @@ async function probeModel(
   model: string,
 ): Promise<Probe> {
   const timeout = AbortSignal.timeout(MODEL_PROBE_TIMEOUT_MS);
-  const response = await send(provider, {
-    ...question(provider, model),
-    signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
-  });
-  const value = statusOf(response);
-  if (response.ok) {
+  try {
+    const response = await post(provider, {
+      ...question(provider, model),
+      signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
+    });
     // It may still hold an error, or the page of some other server.
     await readJson(provider, response);
-    return { model, status: 'ok', value };
+    return { model, status: 'ok', value: statusOf(response) };
+  } catch (error) {
+    if (!(error instanceof ProviderError)) throw error;
+    const { message } = error;
+    const status = saysModelIsGone(message, model) ? 'warn' : 'error';
+    return { model, status, value: `${statusOf(error)}: ${message}`, failure: message };
   }
-  const { message } = await providerError(provider, response);
-  const status = isModelUnavailableText(message) ? 'warn' : 'error';
-  return { model, status, value: `${value}: ${message}`, failure: message };
 }
 
 function probeLine({ model, value, status }: Probe): Diagnostic {
   return { label: `Chat probe (${model})`, value, status };
 }
 
-function statusOf({ status, statusText }: Response): string {
+function statusOf({ status, statusText }: Pick<Response, 'status' | 'statusText'>): string {
   return `${status} ${statusText}`.trim();
 }

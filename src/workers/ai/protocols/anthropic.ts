@@ -8,42 +8,51 @@ import {
   type ModelRules,
   type Points,
 } from '../connection-test/model-rules';
-import { partsOf, readDataUrl } from '../images';
+import { readDataUrl } from '../images';
 import { joinUrl } from '../transport';
+import { toTurns } from '../turns';
 import { listedModels } from './openai-compatible';
-import { standardProtocol, type ChatRules } from './standard-protocol';
+import { standardProtocol, type AnswerEnd, type ChatRules } from './standard-protocol';
 
 const HEADERS = { 'anthropic-version': '2023-06-01' };
 
 const MAX_TOKENS = 4096;
 
+/** Why a model stopped. All other reasons mean a good end. */
+const ENDS = new Map<string, AnswerEnd>([
+  ['max_tokens', 'limit'],
+  ['model_context_window_exceeded', 'limit'],
+  ['refusal', 'refusal'],
+]);
+
+const endOf = (reason: string): AnswerEnd | undefined =>
+  reason ? (ENDS.get(reason) ?? 'complete') : undefined;
+
 const chat: ChatRules = {
-  request: ({ provider, model, messages, onChunk }) => {
-    const system = messages.find(({ role }) => role === 'system')?.content;
+  request: ({ provider, model, messages, onChunk }, room = MAX_TOKENS) => {
+    const { system, turns } = toTurns(messages);
     return {
       url: joinUrl(provider.baseUrl, provider.chatPath, '/messages'),
       headers: HEADERS,
       body: {
         model,
-        max_tokens: MAX_TOKENS,
+        max_tokens: room,
         temperature: 0.2,
         ...(onChunk && { stream: true }),
-        ...(typeof system === 'string' && { system }),
-        messages: messages
-          .filter(({ role }) => role !== 'system')
-          .map((message) => ({
-            role: message.role,
-            content: partsOf(message).map(toContentBlock),
-          })),
+        ...(system && { system }),
+        messages: turns.map(({ role, parts }) => ({ role, content: parts.map(toContentBlock) })),
       },
+      optional: ['temperature'],
     };
   },
+  moreRoom: 32_000,
   readReply: (reply) => ({
     text: blockTextsAt(reply, 'content').join('\n'),
     usage: {
       inputTokens: tokensAt(reply, 'usage.input_tokens'),
       outputTokens: tokensAt(reply, 'usage.output_tokens'),
     },
+    end: endOf(textAt(reply, 'stop_reason')),
   }),
   stream: 'sse',
   readEvent: (event) => {
@@ -53,7 +62,12 @@ const chat: ChatRules = {
       case 'message_start':
         return { usage: { inputTokens: tokensAt(event, 'message.usage.input_tokens') } };
       case 'message_delta':
-        return { usage: { outputTokens: tokensAt(event, 'usage.output_tokens') } };
+        return {
+          usage: { outputTokens: tokensAt(event, 'usage.output_tokens') },
+          end: endOf(textAt(event, 'delta.stop_reason')),
+        };
+      case 'message_stop':
+        return { end: 'complete' };
       default:
         return {};
     }
@@ -85,6 +99,7 @@ const models: ModelRules = {
     url: joinUrl(baseUrl, chatPath, '/messages'),
     headers: HEADERS,
     body: { model, max_tokens: ANSWER_TOKENS, temperature: 0, messages: QUESTION_MESSAGES },
+    optional: ['temperature'],
   }),
   noneCallable: 'No callable Anthropic model found',
 };

@@ -10,7 +10,8 @@ import { messageOf } from '#shared/errors';
 import type { ProviderTestResult } from '#shared/records/provider';
 import { parseJson } from '#shared/workflow/json-value';
 
-import { readText, withoutKey } from '../answers';
+import { readText } from '../answer-text';
+import { withoutKey } from '../answers';
 import { partsOf } from '../images';
 import { joinUrl, post, withoutSlash } from '../transport';
 import type { AiProtocol, ChatCall, ChatReply, Trial } from './protocol';
@@ -30,7 +31,7 @@ async function chat(call: ChatCall): Promise<ChatReply> {
   const { providerName, baseUrl, chatPath } = provider;
   const response = await post(provider, {
     url: chatPath?.trim() ? joinUrl(baseUrl, chatPath, '') : withoutSlash(baseUrl),
-    body: buildCustomRequestBody(config.requestTemplate, { model, messages: texts }),
+    body: Object(buildCustomRequestBody(config.requestTemplate, { model, messages: texts })),
     signal,
   });
   const body = await readText(response);

@@ -1,4 +1,4 @@
-import type { AiChatMessage } from '#shared/ai/chat';
+import type { AiContentPart } from '#shared/ai/chat';
 import { readByPath } from '#shared/ai/custom-protocol';
 import { isLikelyGeminiGenerationModel, normalizeProviderModel } from '#shared/ai/model-names';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
@@ -11,36 +11,52 @@ import {
   type ModelRules,
   type Points,
 } from '../connection-test/model-rules';
-import { partsOf, readDataUrl } from '../images';
+import { readDataUrl } from '../images';
 import { joinUrl, withoutSlash } from '../transport';
-import { standardProtocol, type ChatRules } from './standard-protocol';
+import { toTurns } from '../turns';
+import { standardProtocol, type AnswerPart, type ChatRules } from './standard-protocol';
+
+const REFUSABLE = ['generationConfig.temperature'];
 
 const chat: ChatRules = {
   request: ({ provider, model, messages, onChunk }) => {
-    const system = messages.find(({ role }) => role === 'system');
+    const { system, turns } = toTurns(messages);
     return {
       url: onChunk
         ? modelUrl(provider, model, 'streamGenerateContent', { alt: 'sse' })
         : modelUrl(provider, model, 'generateContent'),
       body: {
-        ...(system && { systemInstruction: { parts: toGeminiParts(system) } }),
-        contents: messages
-          .filter(({ role }) => role !== 'system')
-          .map((message) => ({
-            role: message.role === 'assistant' ? 'model' : 'user',
-            parts: toGeminiParts(message),
-          })),
+        ...(system && { systemInstruction: { parts: [{ text: system }] } }),
+        contents: turns.map(({ role, parts }) => ({
+          role: role === 'assistant' ? 'model' : 'user',
+          parts: parts.map(toGeminiPart),
+        })),
         generationConfig: { temperature: 0.2 },
       },
+      optional: REFUSABLE,
     };
   },
-  readReply: (reply) => ({ text: partTexts(reply).join('\n'), usage: usageOf(reply) }),
+  readReply: (reply) => ({
+    text: partTexts(reply).join('\n'),
+    usage: usageOf(reply),
+    ...endOf(reply),
+  }),
   stream: 'sse',
   readEvent: (event) => ({
     text: partTexts(event).join(''),
     ...(readByPath(event, 'usageMetadata') != null && { usage: usageOf(event) }),
+    ...endOf(event),
   }),
 };
+
+/** Whatever else than a good end or the limit keeps the model from its answer has a name. */
+function endOf(reply: unknown): Pick<AnswerPart, 'end' | 'refusal'> {
+  const blocked = textAt(reply, 'promptFeedback.blockReason');
+  const reason = blocked || textAt(reply, 'candidates.0.finishReason');
+  if (!reason || reason === 'FINISH_REASON_UNSPECIFIED') return {};
+  if (reason === 'STOP') return { end: 'complete' };
+  return reason === 'MAX_TOKENS' ? { end: 'limit' } : { end: 'refusal', refusal: reason };
+}
 
 /** The address of one method of a model. */
 function modelUrl(
@@ -73,10 +89,10 @@ function usageOf(reply: unknown) {
 
 const partTexts = (reply: unknown) => blockTextsAt(reply, 'candidates.0.content.parts');
 
-function toGeminiParts(message: AiChatMessage) {
-  return partsOf(message).map((part) =>
-    part.type === 'text' ? { text: part.text } : { inlineData: readDataUrl(part.image_url.url) },
-  );
+function toGeminiPart(part: AiContentPart) {
+  return part.type === 'text'
+    ? { text: part.text }
+    : { inlineData: readDataUrl(part.image_url.url) };
 }
 
 const POINTS: Points = [
@@ -107,6 +123,7 @@ const models: ModelRules = {
       contents: [{ role: 'user', parts: [{ text: QUESTION }] }],
       generationConfig: { temperature: 0, maxOutputTokens: ANSWER_TOKENS },
     },
+    optional: REFUSABLE,
   }),
   noneCallable: 'No callable Gemini model found',
 };

@@ -2,13 +2,15 @@ import { AGENT_ACTION_JSON_SCHEMA } from '#shared/agent/actions';
 import type { AiChatMessage } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
-import { isVector, listAt, textAt, tokensAt } from '../answer-values';
+import { readByPath } from '#shared/ai/custom-protocol';
+import { listAt, textAt, tokensAt } from '../answer-values';
 import { readJson } from '../answers';
 import { ANSWER_TOKENS, QUESTION_MESSAGES, type ModelRules } from '../connection-test/model-rules';
 import { partsOf } from '../images';
 import { joinUrl, post, withoutSlash } from '../transport';
+import { oneVectorEach } from '../vectors';
 import type { EmbeddingReply, EmbeddingRequest } from './protocol';
-import { standardProtocol, type ChatRules } from './standard-protocol';
+import { standardProtocol, type AnswerEnd, type ChatRules } from './standard-protocol';
 
 const KEEP_ALIVE = '30m';
 
@@ -19,25 +21,36 @@ const REPLY_TOKENS = 2048;
 const CHARS_PER_TOKEN = 4;
 
 const chat: ChatRules = {
-  request: ({ provider, model, messages, onChunk, jsonMode, jsonSchema }) => ({
+  request: ({ provider, model, messages, onChunk, jsonMode, jsonSchema }, room) => ({
     url: joinUrl(provider.baseUrl, provider.chatPath, '/api/chat'),
     body: {
       model,
       messages: messages.map(toOllamaMessage),
       stream: Boolean(onChunk),
       keep_alive: KEEP_ALIVE,
-      options: { num_ctx: contextFor(messages), ...(jsonMode && { temperature: 0 }) },
+      options: { num_ctx: contextFor(messages, room), ...(jsonMode && { temperature: 0 }) },
       ...(jsonMode && { format: jsonSchema ?? AGENT_ACTION_JSON_SCHEMA }),
     },
   }),
-  readReply: (reply) => ({ text: textAt(reply, 'message.content'), usage: usageOf(reply) }),
+  moreRoom: LARGEST_CONTEXT,
+  readReply: (reply) => ({
+    text: textAt(reply, 'message.content'),
+    usage: usageOf(reply),
+    end: endOf(reply),
+  }),
   stream: 'ndjson',
   readEvent: (event) => {
     const usage = usageOf(event);
     const counted = usage.inputTokens !== null || usage.outputTokens !== null;
-    return { text: textAt(event, 'message.content'), ...(counted && { usage }) };
+    const text = textAt(event, 'message.content');
+    return { text, ...(counted && { usage }), end: endOf(event) };
   },
 };
+
+function endOf(reply: unknown): AnswerEnd | undefined {
+  if (textAt(reply, 'done_reason') === 'length') return 'limit';
+  return readByPath(reply, 'done') === true ? 'complete' : undefined;
+}
 
 function usageOf(reply: unknown) {
   return {
@@ -57,10 +70,10 @@ function toOllamaMessage(message: AiChatMessage) {
   };
 }
 
-function contextFor(messages: readonly AiChatMessage[]): number {
+function contextFor(messages: readonly AiChatMessage[], room = REPLY_TOKENS): number {
   const texts = messages.flatMap(partsOf).map((part) => (part.type === 'text' ? part.text : ''));
   const chars = texts.reduce((sum, text) => sum + text.length, 0);
-  const needed = Math.ceil(chars / CHARS_PER_TOKEN) + REPLY_TOKENS;
+  const needed = Math.ceil(chars / CHARS_PER_TOKEN) + room;
   return CONTEXT_BUCKETS.find((size) => size >= needed) ?? LARGEST_CONTEXT;
 }
 
@@ -90,7 +103,7 @@ async function embed(
   const response = await post(provider, { url, body: { model, input }, signal });
   const reply = await readJson(provider, response);
   return {
-    embeddings: listAt(reply, 'embeddings').filter(isVector),
+    embeddings: oneVectorEach(provider, input, listAt(reply, 'embeddings')),
     usage: { inputTokens: tokensAt(reply, 'prompt_eval_count'), outputTokens: null },
   };
 }

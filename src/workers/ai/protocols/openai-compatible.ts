@@ -1,8 +1,8 @@
 import { readByPath } from '#shared/ai/custom-protocol';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
-import { isVector, listAt, textAt, tokensAt } from '../answer-values';
-import { readJson } from '../answers';
+import { contentAt, listAt, textAt, tokensAt } from '../answer-values';
+import { readJson, STREAM_DONE } from '../answers';
 import {
   ANSWER_TOKENS,
   pointsOf,
@@ -11,33 +11,56 @@ import {
   type Points,
 } from '../connection-test/model-rules';
 import { joinUrl, post, withoutSlash } from '../transport';
+import { oneVectorEach } from '../vectors';
 import type { EmbeddingReply, EmbeddingRequest } from './protocol';
-import { standardProtocol, type ChatRules } from './standard-protocol';
+import { standardProtocol, type AnswerEnd, type ChatRules } from './standard-protocol';
 
-/** Models that reason first know only a temperature of their own, and another name for the limit. */
-const REFUSABLE = ['temperature', 'max_tokens'];
+/**
+ * Models that reason first know only a temperature of their own, and another name for the limit.
+ * Strict servers refuse options that they do not know.
+ */
+const REFUSABLE = ['temperature', 'stream_options'];
+
+/** Why a model stopped, in the words of many servers. All others mean a good end. */
+const ENDS = new Map<string, AnswerEnd>([
+  ['length', 'limit'],
+  ['model_length', 'limit'],
+  ['max_tokens', 'limit'],
+  ['content_filter', 'refusal'],
+  ['error', 'fault'],
+]);
+
+const endOf = (reply: unknown): AnswerEnd | undefined => {
+  const reason = textAt(reply, 'choices.0.finish_reason');
+  return reason ? (ENDS.get(reason) ?? 'complete') : undefined;
+};
 
 const chat: ChatRules = {
-  request: ({ provider, model, messages, onChunk }) => ({
+  request: ({ provider, model, messages, onChunk }, room) => ({
     url: joinUrl(provider.baseUrl, provider.chatPath, '/chat/completions'),
     body: {
       model,
       messages,
       temperature: 0.2,
+      ...(room && { max_tokens: room }),
       stream: Boolean(onChunk),
-      // Servers that do not know it ignore it.
       ...(onChunk && { stream_options: { include_usage: true } }),
     },
     optional: REFUSABLE,
   }),
+  moreRoom: 32_768,
   readReply: (reply) => ({
-    text: textAt(reply, 'choices.0.message.content'),
+    text: contentAt(reply, 'choices.0.message.content'),
     usage: usageOf(reply),
+    end: endOf(reply),
+    refusal: textAt(reply, 'choices.0.message.refusal'),
   }),
   stream: 'sse',
   readEvent: (event) => ({
-    text: textAt(event, 'choices.0.delta.content') || textAt(event, 'choices.0.text'),
+    text: contentAt(event, 'choices.0.delta.content') || textAt(event, 'choices.0.text'),
     ...(readByPath(event, 'usage') != null && { usage: usageOf(event) }),
+    end: event === STREAM_DONE ? 'complete' : endOf(event),
+    refusal: textAt(event, 'choices.0.delta.refusal'),
   }),
 };
 
@@ -87,7 +110,7 @@ const models: ModelRules = {
       max_tokens: ANSWER_TOKENS,
       stream: false,
     },
-    optional: REFUSABLE,
+    optional: [...REFUSABLE, 'max_tokens'],
   }),
   noneCallable: 'No callable chat model found',
 };
@@ -96,23 +119,19 @@ async function embed(
   provider: ResolvedProvider,
   { model, input, signal }: EmbeddingRequest,
 ): Promise<EmbeddingReply> {
-  const { providerName, baseUrl } = provider;
-  const url = `${withoutSlash(baseUrl)}/embeddings`;
+  const url = `${withoutSlash(provider.baseUrl)}/embeddings`;
   const body = { model, input, encoding_format: 'float' };
   const reply = await readJson(provider, await post(provider, { url, body, signal }));
   const position = (row: unknown) => Number(readByPath(row, 'index') ?? 0);
-  const embeddings = listAt(reply, 'data')
+  const rows = listAt(reply, 'data')
     .toSorted((one, other) => position(one) - position(other))
-    .map((row) => readByPath(row, 'embedding'))
-    .filter(isVector);
-  if (embeddings.length !== input.length) {
-    throw new Error(
-      `${providerName} returned ${embeddings.length} valid embedding vectors for ${input.length} inputs.`,
-    );
-  }
+    .map((row) => readByPath(row, 'embedding'));
   const inputTokens =
     tokensAt(reply, 'usage.prompt_tokens') ?? tokensAt(reply, 'usage.total_tokens');
-  return { embeddings, usage: { inputTokens, outputTokens: null } };
+  return {
+    embeddings: oneVectorEach(provider, input, rows),
+    usage: { inputTokens, outputTokens: null },
+  };
 }
 
 export const openAiCompatible = standardProtocol({ chat, models, embed });

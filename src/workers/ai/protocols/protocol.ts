@@ -22,6 +22,8 @@ export interface ChatCall {
   readonly signal?: AbortSignal;
   /** Gets each piece of the answer's text as it arrives, never an empty one. */
   readonly onChunk?: (text: string) => void;
+  /** Hears that the answer did not fit, and that a longer one now begins anew. */
+  readonly onRestart?: () => void;
   /** Holds the model to JSON, where the protocol can. */
   readonly jsonMode?: boolean;
   readonly jsonSchema?: object;

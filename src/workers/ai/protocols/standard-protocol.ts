@@ -1,21 +1,40 @@
-import { NO_USAGE, type TokenUsage } from '#shared/ai/chat';
+import { ANSWER_CUT, NO_USAGE, type TokenUsage } from '#shared/ai/chat';
+import {
+  describeBrokenAnswer,
+  describeCutAnswer,
+  describeRefusal,
+} from '#shared/ai/provider-failure';
 
-import { readJson, readStream, type StreamFormat } from '../answers';
+import { withinLimit } from '../answer-text';
+import { nameOf, ProviderError, readJson, readStream, type StreamFormat } from '../answers';
 import { testModels } from '../connection-test/test-models';
 import type { ModelRules } from '../connection-test/model-rules';
 import { post, type JsonRequest } from '../transport';
 import type { AiProtocol, ChatCall, ChatReply } from './protocol';
 
-/** What a provider is asked, and where its answers hold the text and the tokens. */
+/** Why a model stopped. A `limit` is the one for the length of its answer. */
+export type AnswerEnd = 'complete' | 'limit' | 'refusal' | 'fault';
+
+/** What a whole answer tells, or one event of its stream. */
+export interface AnswerPart {
+  readonly text?: string;
+  /** Later numbers count. */
+  readonly usage?: Partial<TokenUsage>;
+  /** Nothing while there is more to come. */
+  readonly end?: AnswerEnd;
+  /** Why the model refuses to answer, in its own words. */
+  readonly refusal?: string;
+}
+
+/** What a provider is asked, and how its answers are read. */
 export interface ChatRules {
-  request(call: ChatCall): Omit<JsonRequest, 'signal'>;
-  readReply(reply: unknown): ChatReply;
+  /** With `room` the model may write that many tokens. */
+  request(call: ChatCall, room?: number): Omit<JsonRequest, 'signal'>;
+  /** The room to ask for when an answer did not fit, where a provider grants more on request. */
+  readonly moreRoom?: number;
+  readReply(reply: unknown): AnswerPart;
   readonly stream: StreamFormat;
-  /** The text that an event adds, and the tokens that it counts. Later numbers count. */
-  readEvent(event: unknown): {
-    readonly text?: string;
-    readonly usage?: Partial<TokenUsage>;
-  };
+  readEvent(event: unknown): AnswerPart;
 }
 
 interface ProtocolRules extends Pick<AiProtocol, 'embed' | 'localRuntime'> {
@@ -37,19 +56,100 @@ export function standardProtocol(rules: ProtocolRules): StandardProtocol {
   };
 }
 
-async function converse(rules: ChatRules, call: ChatCall): Promise<ChatReply> {
-  const { provider, signal, onChunk } = call;
-  const response = await post(provider, { ...rules.request(call), signal });
-  if (!onChunk) return rules.readReply(await readJson(provider, response));
+interface Answer extends ChatReply {
+  readonly isCut: boolean;
+}
 
-  let answer = '';
-  let usage: TokenUsage = NO_USAGE;
-  for await (const event of readStream(provider, response, rules.stream)) {
-    const { text, usage: counted } = rules.readEvent(event);
-    usage = { ...usage, ...counted };
-    if (!text) continue;
-    answer += text;
-    onChunk(text);
+async function converse(rules: ChatRules, call: ChatCall): Promise<ChatReply> {
+  const { provider, signal, onChunk, onRestart, jsonMode } = call;
+  const request = rules.request(call);
+  let answer = await readAnswer(rules, call, await post(provider, { ...request, signal }));
+  if (answer.isCut) {
+    const longer = await askForMore(rules, call, request, answer);
+    if (longer) {
+      onRestart?.();
+      const spent = answer.usage;
+      answer = await readAnswer(rules, call, longer);
+      answer = { ...answer, usage: sumOf(spent, answer.usage) };
+    }
   }
-  return { text: answer, usage };
+  const { text, usage, isCut } = answer;
+  if (!isCut) return { text, usage };
+  // Half a document is of no use to whoever reads it, and may even look whole.
+  if (jsonMode || /^\s*(?:$|```json|\{\s*"|\[\s*\{)/.test(text))
+    throw new Error(describeCutAnswer(nameOf(provider)));
+  onChunk?.(ANSWER_CUT);
+  return { text: text + ANSWER_CUT, usage };
+}
+
+/** Asks again with more room for the answer. Nothing when the model has no more. */
+async function askForMore(
+  rules: ChatRules,
+  call: ChatCall,
+  before: JsonRequest,
+  { usage }: Answer,
+): Promise<Response | undefined> {
+  const { provider, signal } = call;
+  let room = rules.moreRoom ?? 0;
+  while (room > (usage.outputTokens ?? 0)) {
+    const request = rules.request(call, room);
+    if (JSON.stringify(request.body) === JSON.stringify(before.body)) return undefined;
+    try {
+      return await post(provider, { ...request, signal });
+    } catch (error) {
+      if (!(error instanceof ProviderError) || (error.status !== 400 && error.status !== 422)) {
+        throw error;
+      }
+      room = roomNamedIn(error.reason, room);
+    }
+  }
+  return undefined;
+}
+
+/** Whoever refuses so much room says how much there is. */
+function roomNamedIn(reason: string, refused: number): number {
+  const numbers = reason.match(/\b\d{3,7}\b/g) ?? [];
+  return Math.max(0, ...numbers.map(Number).filter((number) => number < refused));
+}
+
+/** Fails when the model refused, or when its answer has no end. */
+async function readAnswer(
+  rules: ChatRules,
+  { provider, onChunk }: ChatCall,
+  response: Response,
+): Promise<Answer> {
+  const name = nameOf(provider);
+  let text = '';
+  let refusal = '';
+  let usage: TokenUsage = NO_USAGE;
+  let end: AnswerEnd | undefined;
+  const take = (part: AnswerPart) => {
+    usage = { ...usage, ...part.usage };
+    refusal += part.refusal ?? '';
+    // Some say with every event that all is well so far.
+    if (part.end && (!end || end === 'complete')) end = part.end;
+    if (part.text) text = withinLimit(text + part.text);
+  };
+  if (onChunk) {
+    for await (const event of readStream(provider, response, rules.stream)) {
+      const part = rules.readEvent(event);
+      take(part);
+      if (part.text) onChunk(part.text);
+    }
+    end ??= 'fault';
+  } else {
+    take(rules.readReply(await readJson(provider, response)));
+  }
+  if (end === 'refusal' || refusal) throw new Error(describeRefusal(name, refusal));
+  if (end === 'fault') throw new Error(describeBrokenAnswer(name));
+  return { text, usage, isCut: end === 'limit' };
+}
+
+function sumOf(one: TokenUsage, other: TokenUsage): TokenUsage {
+  const add = (a: number | null, b: number | null) =>
+    a === null && b === null ? null : (a ?? 0) + (b ?? 0);
+  return {
+    inputTokens: add(one.inputTokens, other.inputTokens),
+    outputTokens: add(one.outputTokens, other.outputTokens),
+  };
 }

@@ -2,14 +2,14 @@ import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
 import { policyService } from '../../policy/policy-service';
 
-/** Why the governance policy keeps the provider with its model from being used, if it does. */
-export function policyRefusalOf(
-  { id: providerId, providerName, model }: ResolvedProvider,
+/** Why the provider must not be asked with this model, if so: the policy denies it, or its key is lost. */
+export function refusalOf(
+  { id: providerId, providerName, model, keyFault }: ResolvedProvider,
   taskId?: string,
 ): string | undefined {
   const { outcome, reason } = policyService.evaluate({
     action: 'provider.use',
     context: { providerId, providerName, model: model ?? undefined, taskId },
   });
-  return outcome === 'deny' ? `Provider blocked by policy: ${reason}` : undefined;
+  return outcome === 'deny' ? `Provider blocked by policy: ${reason}` : keyFault;
 }
