@@ -1,6 +1,6 @@
 // Runs the application: builds what is stale, then hands this process over to the main program.
 import { enableCompileCache } from 'node:module';
-import { join, resolve } from 'node:path';
+import { delimiter, join, resolve } from 'node:path';
 
 import { findOrInstallBrowser } from './browser.mjs';
 import { buildStale } from './build.mjs';
@@ -21,4 +21,8 @@ const isFolder = (argument) => !argument.startsWith('-') && !argument.includes('
 process.argv = process.argv.map((argument, position) =>
   position > 1 && isFolder(argument) ? resolve(argument) : argument,
 );
+// npm puts Orvane's own tools before those of the machine, and the user's projects would use them.
+const isOfNpm = (folder) => /node_modules[\\/]\.bin$|node-gyp-bin$/.test(folder);
+const folders = (process.env.PATH ?? '').split(delimiter);
+process.env.PATH = folders.filter((folder) => !isOfNpm(folder)).join(delimiter);
 await import('../dist/app/main.js');
