@@ -23,6 +23,7 @@ import {
   text,
   wholeNumber,
 } from '#shared/settings/stored-fields';
+import { SANDBOX_ENGINES, SANDBOX_MODES } from '#shared/toolchains/sandbox';
 
 /** A choice that an empty text does not replace. A name that only a later version knows survives. */
 const look = <Choice extends string>(choices: readonly Choice[], fallback: Choice) => ({
@@ -56,8 +57,8 @@ export const SETTING_FIELDS = {
   /** Whether missing toolchains are installed without a question. */
   toolchainAutoProvision: choice(['ask', 'always', 'never'], 'ask'),
   embeddingModel: { ...optionalText, write: (model: string | null) => model?.trim() ?? '' },
-  buildSandboxMode: choice(['auto', 'container', 'native'], 'auto'),
-  buildSandboxEngine: choice(['auto', 'docker', 'podman'], 'auto'),
+  buildSandboxMode: choice(SANDBOX_MODES, 'auto'),
+  buildSandboxEngine: choice(SANDBOX_ENGINES, 'auto'),
   buildSandboxImage: optionalText,
   buildSandboxMemory: optionalText,
   buildSandboxCpus: optionalText,

@@ -1,3 +1,4 @@
+import { SANDBOX_ENGINES, SANDBOX_MODES } from '#shared/toolchains/sandbox';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord, type JsonRecord, parseJson, plainText } from '#shared/workflow/json-value';
 
@@ -74,8 +75,8 @@ export function executionEnvironmentIssues(
   includeRepairAttempts = false,
 ): StepInputIssue[] {
   return [
-    ...optionIssue(step, 'sandboxMode', ['auto', 'container', 'native'], label),
-    ...optionIssue(step, 'sandboxEngine', ['auto', 'docker', 'podman'], label),
+    ...optionIssue(step, 'sandboxMode', SANDBOX_MODES, label),
+    ...optionIssue(step, 'sandboxEngine', SANDBOX_ENGINES, label),
     ...(includeRepairAttempts ? numberIssue(step, 'maxRepairAttempts', 0, 20, label) : []),
   ];
 }

@@ -1,5 +1,5 @@
 import { messageOf } from '#shared/errors';
-import { oneOf } from '#shared/one-of';
+import { normaliseSandboxEngine, normaliseSandboxMode } from '#shared/toolchains/sandbox';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
 import type { StepContext, StepHandler } from '#shared/workflow/step-context';
@@ -21,8 +21,6 @@ const DEFAULT_CONTEXT_TOKENS = 100_000;
 const MIN_CONTEXT_TOKENS = 1000;
 const MAX_CONTEXT_TOKENS = 2_000_000;
 const SHOWN_GOAL_CHARS = 120;
-const SANDBOX_MODES = ['auto', 'container', 'native'] as const;
-const SANDBOX_ENGINES = ['auto', 'docker', 'podman'] as const;
 
 /** Lets the coding agent work on the run's repository until its goal is reached. */
 export const handler: StepHandler = {
@@ -102,8 +100,8 @@ function contextForAgent(
     settings: {
       ...context.settings,
       maxContextTokens: clamp(tokens, MIN_CONTEXT_TOKENS, MAX_CONTEXT_TOKENS),
-      buildSandboxMode: oneOf(given.sandboxMode, SANDBOX_MODES, 'auto'),
-      buildSandboxEngine: oneOf(given.sandboxEngine, SANDBOX_ENGINES, 'auto'),
+      buildSandboxMode: normaliseSandboxMode(given.sandboxMode),
+      buildSandboxEngine: normaliseSandboxEngine(given.sandboxEngine),
       buildSandboxImage: inputs.text('sandboxImage') || null,
       buildSandboxMemory: inputs.text('sandboxMemory') || null,
       buildSandboxCpus: inputs.text('sandboxCpus') || null,
