@@ -16,6 +16,7 @@ import { createNavigation } from './navigation';
 import type { PageScript } from './page-script';
 import { keepLargeEnough } from './smallest-size';
 import { editText } from './text-edits';
+import type { WindowFrame } from './window-frame';
 import { createWindowEvents, subscriptionsOf } from './window-events';
 import { createWindowPage } from './window-page';
 
@@ -24,6 +25,7 @@ export interface WindowHost {
   readonly pages: Pages;
   readonly sockets: WindowSockets;
   readonly pageScript: PageScript;
+  readonly frame: WindowFrame;
   /** Opens a window of the browser, or takes over that of the splash. */
   openPage(options: HostWindowOptions, address: string): Promise<BrowserPage>;
   onState(state: PageState): void;
@@ -73,7 +75,7 @@ export function createHostWindow(
         sender: () => ({ window, url: navigation.address }),
       })
     : undefined;
-  const checkSize = keepLargeEnough(options);
+  const checkSize = keepLargeEnough(options, host.frame);
 
   const startScript = (): string =>
     host.pageScript({
@@ -109,11 +111,12 @@ export function createHostWindow(
     if (change.focused && !state.focused) events.focus.emit();
     state.focused = change.focused;
     host.onState(change);
-    readState(opened).catch(() => {});
+    readState(opened, change.workArea).catch(() => {});
   }
 
-  async function readState(opened: BrowserPage): Promise<void> {
+  async function readState(opened: BrowserPage, area: WorkArea): Promise<void> {
     const place = await opened.readPlace();
+    host.frame.learn(place, area);
     state.minimized = place.windowState === 'minimized';
     state.maximized = place.windowState === 'maximized';
     checkSize(opened, place);

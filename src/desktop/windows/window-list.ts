@@ -6,6 +6,7 @@ import type { WindowBounds } from '../browser/protocol';
 import type { DesktopWindow, DesktopWindows, Subscribe } from '../desktop';
 import { createEventSource } from '../system/event-source';
 import type { WindowDressing } from '../x11/window-dressing';
+import { createWindowFrame } from './window-frame';
 import {
   createHostWindow,
   type HostWindow,
@@ -29,8 +30,9 @@ interface Origin {
 
 export function createWindowList(
   { browser, dressing }: Origin,
-  host: Omit<WindowHost, 'openPage'>,
+  host: Omit<WindowHost, 'openPage' | 'frame'>,
 ): WindowList {
+  const frame = createWindowFrame();
   let windows: readonly HostWindow[] = [];
   let workArea: WorkArea | undefined;
   const allClosed = createEventSource();
@@ -41,7 +43,7 @@ export function createWindowList(
    * browser: nothing moves or flickers, and no second window has to open.
    */
   async function openPage(
-    { over, splash, width, height, background }: HostWindowOptions,
+    { over, panel, splash, width, height, background }: HostWindowOptions,
     address: string,
   ): Promise<BrowserPage> {
     // At once, because the splash may be closed in the next moment.
@@ -51,7 +53,9 @@ export function createWindowList(
       return given;
     }
     const area = (await over?.readPlace()) ?? workArea;
-    const bounds = area ? centreIn(area, { width, height }) : { width, height };
+    // A panel is as large as its content.
+    const size = { width, height: height + (panel ? frame.height : 0) };
+    const bounds = area ? frame.inner(centreIn(area, size)) : { width, height };
     const opening = browser.openPage(bounds, splash ? address : undefined);
     dressing?.dressNext(background);
     const page = await opening;
@@ -62,6 +66,7 @@ export function createWindowList(
   const create = (options: HostWindowOptions): HostWindow =>
     createHostWindow(++lastId, options, {
       ...host,
+      frame,
       openPage,
       onState(state) {
         workArea = state.workArea;
@@ -92,7 +97,7 @@ export function createWindowList(
 function centreIn(
   area: WorkArea,
   { width, height }: { readonly width: number; readonly height: number },
-): WindowBounds {
+): Required<WindowBounds> {
   return {
     left: Math.max(area.left, Math.round(area.left + (area.width - width) / 2)),
     top: Math.max(area.top, Math.round(area.top + (area.height - height) / 2)),

@@ -8,7 +8,14 @@ import { buildSync } from 'esbuild';
 import { afterEach, expect, test } from 'vitest';
 
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
-import { closeDatabase, getDb, getRawDb, initDatabase, withTransaction } from './client';
+import {
+  closeDatabase,
+  damagedDatabase,
+  getDb,
+  getRawDb,
+  initDatabase,
+  withTransaction,
+} from './client';
 import { Connection } from './connection';
 import { quarantineCorruptDatabase } from './quarantine';
 import { settings } from './schema/settings';
@@ -89,6 +96,7 @@ test('a corrupt file is set aside, and a new database takes its place', () => {
     expect.stringMatching(/^orvane\.db\.corrupt-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z$/),
   ]);
   expect(readFileSync(join(folder, `${copies}`), 'utf8')).toMatch(/^These are not/);
+  expect(damagedDatabase()).toBe(join(folder, `${copies}`));
 });
 
 test('the companions that exist are set aside with the file', () => {

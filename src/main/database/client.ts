@@ -14,6 +14,10 @@ const log = createLogger('database');
 
 let rawDb: Connection | null = null;
 let dbInstance: Records | null = null;
+let setAside: string | undefined;
+
+/** Where the database of the user lies that could not be read, when this start had to replace it. */
+export const damagedDatabase = (): string | undefined => setAside;
 
 /**
  * Opens the profile's database, creating the file and its folder when they are missing. A corrupt
@@ -37,7 +41,7 @@ function openOrReplace(filePath: string): Connection {
       filePath,
       error,
     });
-    quarantineCorruptDatabase(filePath);
+    setAside = quarantineCorruptDatabase(filePath);
     return openDatabaseFile(filePath);
   }
 }

@@ -17,8 +17,11 @@ export function isCorruptionError(error: unknown): boolean {
   );
 }
 
-/** Renames the file and its companions, so that a fresh database can take their place. */
-export function quarantineCorruptDatabase(filePath: string): void {
+/**
+ * Renames the file and its companions, so that a fresh database can take their place. Answers where
+ * the file is now.
+ */
+export function quarantineCorruptDatabase(filePath: string): string {
   const stamp = now().replace(/[:.]/g, '-');
   for (const suffix of ['', '-wal', '-shm']) {
     const src = filePath + suffix;
@@ -28,4 +31,5 @@ export function quarantineCorruptDatabase(filePath: string): void {
       log.error('Failed to quarantine corrupt database file', { src, error });
     }
   }
+  return `${filePath}.corrupt-${stamp}`;
 }

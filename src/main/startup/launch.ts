@@ -28,6 +28,7 @@ import { applySplashTheme, closeSplashWindow, splashShown } from '../window/spla
 import { registerStandaloneWindowOpener } from '../window/standalone-window';
 import { openWaitingWorkspaces, openWorkspaceWindowFromPath } from '../window/workspace-window';
 import { automation } from './automation';
+import { tellOfDamagedDatabase } from './damaged-database';
 import { createQuitCoordinator } from './quit-wiring';
 import { attachToDesktop, bootstrap, startBackgroundServices } from './services';
 import { confirmScreensWork } from './smoke-check';
@@ -105,6 +106,9 @@ async function completeLaunch(window: DesktopWindow, network: Promise<unknown>):
   // is not waited for.
   await Promise.race([network, delay(NETWORK_PATIENCE_MS, undefined, { ref: false })]);
   if (quitCoordinator()?.isShuttingDown) return;
+  tellOfDamagedDatabase().catch((error: unknown) =>
+    logger.warn('Could not tell of a damaged database', { error }),
+  );
   startBackgroundServices();
   logger.info('Orvane started', { startupMs: Math.round(process.uptime() * 1000) });
   shellIntegration.register(app.executable);

@@ -54,6 +54,7 @@ it('loads a crashed main window again, but not one that keeps crashing', () => {
     return window?.loads.length;
   };
   expect([31, 10, 10, 10, 31].map(crashAfter)).toEqual([2, 3, 4, 4, 5]);
+  expect(fake.dialogs.shown).toHaveLength(1); // The user hears why it stays closed.
   vi.useRealTimers();
 });
 
