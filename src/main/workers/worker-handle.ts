@@ -14,6 +14,7 @@ const logger = createLogger('worker-pool');
 export class WorkerHandle {
   readonly name: WorkerName;
   #process: WorkerProcess | undefined;
+  readonly #alone = new Set<WorkerProcess>();
   #healthy = true;
   #heartbeatTimer: NodeJS.Timeout | undefined;
   #crashCount = 0;
@@ -43,6 +44,22 @@ export class WorkerHandle {
     return worker.call(type, payload, options);
   }
 
+  /** The same in a process that has no other call, and whose crash counts for nobody else. */
+  async executeAlone(
+    type: WorkerOperation,
+    payload: unknown,
+    options: WorkerCallOptions,
+  ): Promise<unknown> {
+    const worker = new WorkerProcess(this.name, () => this.#alone.delete(worker));
+    this.#alone.add(worker);
+    try {
+      await worker.ready;
+      return await worker.call(type, payload, options);
+    } finally {
+      worker.dismiss(new Error('The call has ended.'));
+    }
+  }
+
   /** The running process; callers that arrive while it starts share the start. */
   async ensureReady(): Promise<WorkerProcess> {
     const worker = this.#process?.connected ? this.#process : this.#start();
@@ -51,7 +68,9 @@ export class WorkerHandle {
   }
 
   dispose(): void {
-    this.#process?.dismiss(new Error('Worker pool shutting down'));
+    const reason = new Error('Worker pool shutting down');
+    this.#process?.dismiss(reason);
+    for (const worker of this.#alone) worker.dismiss(reason);
   }
 
   #start(): WorkerProcess {

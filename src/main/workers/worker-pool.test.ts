@@ -130,6 +130,14 @@ test('a worker that keeps crashing is held back for five minutes', async () => {
   await pool.call('pdf', extract, file());
 });
 
+test('a call that kills its worker takes no other call with it for good', async () => {
+  await pool.handle('pdf').ensureReady();
+  const calls = ['one', 'two'].map((name) => pool.call('pdf', extract, file(name)));
+  await expect(pool.call('pdf', exit, file())).rejects.toThrow('Worker pdf exited with code 7');
+  expect((await Promise.all(calls)).map(({ text }) => text)).toEqual(['one', 'two']);
+  await expect.poll(trackedProcessTrees, { timeout: 5000 }).toEqual([]);
+});
+
 test('a worker that was told to end has not crashed', async () => {
   await pool.handle('pdf').ensureReady();
   const call = pool.call('pdf', render, pages(0));

@@ -23,7 +23,8 @@ export class WorkerPool {
 
   /**
    * Runs an operation in a worker and answers its result. When the worker dies under the call, a
-   * new one gets it once more; `isWorkerCrash` tells whether that died too.
+   * new one gets it once more; `isWorkerCrash` tells whether that died too. Calls that died together
+   * get a worker each, so that the one that is to blame takes no other with it again.
    */
   call<Worker extends WorkerName, Operation extends OperationOf<Worker>>(
     worker: Worker,
@@ -37,17 +38,22 @@ export class WorkerPool {
     payload: unknown,
     options: WorkerCallOptions = {},
   ): Promise<unknown> {
+    let wasShared: boolean;
     try {
       return await this.handle(worker).executeCall(type, payload, options);
     } catch (error) {
       if (!isWorkerCrash(error)) throw error;
+      ({ wasShared } = error);
       logger.warn(
         `Worker "${worker}" crashed during call — retrying once on a fresh worker process`,
         { error },
       );
     }
     await delay(CRASH_RETRY_DELAY_MS);
-    return this.handle(worker).executeCall(type, payload, options);
+    const handle = this.handle(worker);
+    return wasShared
+      ? handle.executeAlone(type, payload, options)
+      : handle.executeCall(type, payload, options);
   }
 
   handle(name: WorkerName): WorkerHandle {

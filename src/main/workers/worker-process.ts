@@ -19,7 +19,7 @@ import {
 import { desktopIfAny } from '../../desktop/desktop';
 import { generateWorkerCallId } from '../core/ids';
 import { createLogger } from '../core/logger';
-import { WorkerCrash } from './worker-crash';
+import { isWorkerCrash, WorkerCrash } from './worker-crash';
 
 const READY_TIMEOUT_MS = 30_000;
 const DEFAULT_CALL_TIMEOUT_MS = 300_000;
@@ -207,6 +207,7 @@ export class WorkerProcess {
   #end(error: Error, crashed: boolean): void {
     clearTimeout(this.#readyTimer);
     this.#ready.reject(error);
+    if (isWorkerCrash(error)) error.wasShared = this.#pending.size > 1;
     for (const call of this.#pending.values()) call.fail(error);
     if (this.#ended) return;
     this.#ended = true;
