@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
@@ -31,8 +32,8 @@ function started(replacements: Replacements): AuditExporterService {
   return exporter;
 }
 
-function restart(exporter: AuditExporterService, replacements: Replacements): AuditExporterService {
-  exporter.stop();
+async function restart(exporter: AuditExporterService, replacements: Replacements) {
+  await exporter.stop();
   closeDatabase();
   initDatabase({ filePath: join(folder, 'orvane.db') });
   return started(replacements);
@@ -69,7 +70,7 @@ describe('audit events reach a syslog collector over TLS, and again after a rest
     const arrived = () => expect(collector.messages()).toEqual(events.map(toRfc5424));
     await vi.waitFor(arrived, 5000);
 
-    restart(exporter, replacements);
+    await restart(exporter, replacements);
     events.push(recordAudit({ action: 'Task Moved' }), recordAudit({ action: 'Task Removed' }));
     await vi.waitFor(arrived, 5000);
   }
@@ -133,15 +134,34 @@ test('when too many events wait the oldest are lost, even while they are being s
   await vi.waitFor(() => expect(exporter.status().queued).toBe(901));
   void exporter.flush();
   expect(bodies.map(([oldest]) => oldest?.action)).toEqual(['0', '100']);
+  exporter.updateConfiguration({ ...datadog, enabled: false });
+  answers[1]?.(new Response());
 });
 
-test('a stored key survives a restart and a change without a key, until syslog replaces Datadog', () => {
+test('what still waits when the application quits is sent first, the last event too', async () => {
+  const sent: string[] = [];
+  const exporter = started({
+    fetch: async (_url, { body }) => {
+      sent.push(...JSON.parse(String(body)).map(({ action }: { action: string }) => action));
+      await delay(10);
+      return new Response();
+    },
+  });
+  exporter.updateConfiguration({ ...datadog, batchSize: 2, flushIntervalSeconds: 300 });
+  for (const action of ['A', 'B', 'C', 'D', 'E']) recordAudit({ action });
+  const stopped = exporter.stop();
+  recordAudit({ action: 'Quit' });
+  await stopped;
+  expect(sent).toEqual(['A', 'B', 'C', 'D', 'E', 'Quit']);
+});
+
+test('a stored key survives a restart and a change without a key, until syslog replaces Datadog', async () => {
   const exporter = started({});
   const { apiKey, ...withoutKey } = datadog;
   expect(() => exporter.updateConfiguration(withoutKey)).toThrow('A Datadog API key is required.');
   exporter.updateConfiguration(datadog);
 
-  const next = restart(exporter, {});
+  const next = await restart(exporter, {});
   const status = next.updateConfiguration({ ...withoutKey, batchSize: 10 });
   expect(status.configuration).toMatchObject({ enabled: true, hasApiKey: true, batchSize: 10 });
   expect(JSON.stringify([status, settingsRepo.all()])).not.toContain(apiKey);

@@ -1,3 +1,5 @@
+import { setImmediate } from 'node:timers/promises';
+
 import { assertSafeResolvedHost } from '#node/network/destination-guard';
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import type { AuditEvent } from '#shared/audit-event';
@@ -33,7 +35,8 @@ export class AuditExporterService {
   #queue: AuditEvent[] = [];
   #timer: NodeJS.Timeout | undefined;
   #unsubscribe: (() => void) | undefined;
-  #flushing = false;
+  /** The batch that is under way. */
+  #delivery: Promise<boolean> | undefined;
   #dropped = 0;
   #lastSuccessAt: string | null = null;
   #lastError: string | null = null;
@@ -48,11 +51,15 @@ export class AuditExporterService {
     this.#schedule();
   }
 
-  /** What waits stays in memory. */
-  stop(): void {
+  /** Sends what still waits, until the collector refuses. */
+  async stop(): Promise<void> {
+    // Whatever stops in the same moment may still record an event.
+    await setImmediate();
     this.#unsubscribe?.();
     this.#unsubscribe = undefined;
     clearTimeout(this.#timer);
+    await this.#delivery;
+    while (await this.flush());
   }
 
   status(): AuditExportStatus {
@@ -88,14 +95,24 @@ export class AuditExporterService {
     else this.#schedule();
   }
 
-  /** Sends one batch. A failure is kept for the status, and the events for the next attempt. */
-  async flush(): Promise<void> {
+  /**
+   * Sends one batch, and answers whether it arrived. A failure is kept for the status, and the events
+   * for the next attempt.
+   */
+  async flush(): Promise<boolean> {
     const configuration = this.#current();
-    if (this.#flushing || !configuration.enabled) return;
+    if (this.#delivery || !configuration.enabled) return false;
     const batch = this.#queue.slice(0, configuration.batchSize);
-    if (batch.length === 0) return;
+    if (batch.length === 0) return false;
     clearTimeout(this.#timer);
-    this.#flushing = true;
+    this.#delivery = this.#send(batch, configuration);
+    return this.#delivery.finally(() => {
+      this.#delivery = undefined;
+      this.#schedule();
+    });
+  }
+
+  async #send(batch: readonly AuditEvent[], configuration: AuditExport): Promise<boolean> {
     try {
       await this.#deliver(batch, configuration);
       // Some may have been dropped meanwhile.
@@ -103,6 +120,7 @@ export class AuditExporterService {
       this.#queue = this.#queue.filter((event) => !delivered.has(event));
       this.#lastSuccessAt = new Date().toISOString();
       this.#lastError = null;
+      return true;
     } catch (error) {
       const reason = messageOf(error);
       this.#lastError = cleanText(reason, 500);
@@ -110,9 +128,7 @@ export class AuditExporterService {
         error,
         queued: this.#queue.length,
       });
-    } finally {
-      this.#flushing = false;
-      this.#schedule();
+      return false;
     }
   }
 
