@@ -4,9 +4,9 @@ import { join } from 'node:path';
 
 import { findOnPath, nativeEnvironment } from '#node/toolchains/toolchain-path';
 import { prerequisiteForTool } from '#shared/toolchains/prerequisites';
-import type { PrerequisiteBlock } from '#shared/worker-calls/build';
+import type { BuildVerifyRequest, PrerequisiteBlock } from '#shared/worker-calls/build';
 
-import { execCommand, type NativeCommand } from './native-command';
+import { execCommand } from './native-command';
 
 const TIMEOUT_MS = 120_000;
 
@@ -19,8 +19,8 @@ const PROBE = `python -c "import os, sys, sysconfig; sys.exit(sys.prefix == sys.
  * folder of its programs, or nothing where builds do without.
  */
 export async function preparePython(
-  storageDir: string,
-  { cwd, env, toolchainPaths, signal }: Omit<NativeCommand, 'command' | 'timeoutMs'>,
+  { workspaceDir: cwd, storageDir, env, toolchainPaths }: BuildVerifyRequest,
+  signal: AbortSignal,
 ): Promise<{ readonly folder?: string; readonly blocked?: PrerequisiteBlock }> {
   if (process.platform === 'win32') return {};
   const environment = nativeEnvironment(env, toolchainPaths);
@@ -38,7 +38,7 @@ export async function preparePython(
   if (existsSync(join(folder, 'pip')) && existsSync(join(folder, 'python'))) return { folder };
   const made = await run(`python3 -m venv --clear --system-site-packages ${quote(virtual)}`);
   if (made.ok) return { folder };
-  signal?.throwIfAborted();
+  signal.throwIfAborted();
   return { blocked: withoutVenv(made.output) };
 }
 

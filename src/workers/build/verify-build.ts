@@ -57,14 +57,11 @@ export async function verifyBuild(
   if (sandbox.mode === 'native') {
     const node = findOnPath('node', nativeEnvironment(request.env, toolchainPaths));
     progress(`Toolchain: node ${node ? `resolved at ${node}` : 'NOT found on resolved PATH'}`);
-    if (
-      adapter.name === 'Python' ||
-      steps.some(({ command }) => PYTHON.test(commandTool(command)))
-    ) {
-      const { workspaceDir: cwd, storageDir, env } = request;
-      const python = await preparePython(storageDir, { cwd, env, toolchainPaths, signal });
-      if (python.blocked) return stop(renderPrerequisite(python.blocked), python.blocked);
-      if (python.folder) toolchainPaths = [python.folder, ...toolchainPaths];
+    const isPython = steps.some(({ command }) => PYTHON.test(commandTool(command)));
+    if (isPython || adapter.name === 'Python') {
+      const { folder, blocked: withoutPip } = await preparePython(request, signal);
+      if (withoutPip) return stop(renderPrerequisite(withoutPip), withoutPip);
+      if (folder) toolchainPaths = [folder, ...toolchainPaths];
     }
   }
   if (custom.length > 0) {
