@@ -2,7 +2,6 @@ import { mkdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 
 import type { Task } from '#shared/records/task';
-import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { recordAudit } from '../../audit/audit';
@@ -20,6 +19,7 @@ import {
   WorkspaceLockedError,
   workspaceLockService,
 } from '../../tasks/workspace-lock-service';
+import { failIfStopped } from '../../workflow/steps/support/run-turn';
 import { gitService } from '../../workspaces/git/git-service';
 import { agentPermissionPolicy } from '../guard/run-policy';
 import { runAgenticCodingWithContinuation } from '../session/continuation';
@@ -68,9 +68,9 @@ export async function runVibeSession(
     unlock = lock(workspaceDir, taskId);
     await mkdir(workspaceDir, { recursive: true });
     const { context, goal } = await prepare(task, workspaceDir, request, stream, controller);
-    // Nobody needs a way back from work that does not begin.
-    if (context.isCancelled()) throw new WorkflowCancelledError();
+    failIfStopped(context);
     await takeSnapshot(taskId, stream.emit);
+    failIfStopped(context);
     return doneEnding(await code(context, goal, request, stream.emit));
   } catch (error) {
     return failedEnding(error, taskId, controller.signal.aborted);

@@ -51,6 +51,7 @@ export async function runAgenticCoding(
   policy: AgentPermissionPolicy = toPermissionPolicy(),
   options: SessionOptions = {},
 ): Promise<AgenticCodingResult> {
+  failIfStopped(context);
   const setup = await setUpSession(context, goal, options);
   const session = new CodingSession(setup, goal, maxIterations, policy, options);
   for (let turn = 1; turn <= maxIterations; turn++) {
