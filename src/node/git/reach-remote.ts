@@ -53,14 +53,15 @@ export async function reachAddress<Result>(
   }
 }
 
-/** The same for a remote repository by its name, such as "origin", or for the one of an address. */
+/** The same for a remote repository by its name, such as "origin". */
 export async function reachRemote<Result>(
   remote: string,
   call: RemoteCall & { readonly pushes?: boolean },
   command: (git: SimpleGit) => Promise<Result>,
 ): Promise<Result> {
   const address = await remoteAddress(openRepository(call.folder), remote, call.pushes);
-  return reachAddress(address ?? remote, call, command);
+  if (address) return reachAddress(address, call, (git) => command(git));
+  throw new Error(`The repository knows no remote "${withoutLogin(remote)}".`);
 }
 
 /** Where a remote repository lies, by its name. With the login that stands in the address. */

@@ -31,7 +31,8 @@ afterAll(() => {
 
 const run = async (payload: Partial<PayloadOf<'git:clone'>>, signal = AbortSignal.any([])) => {
   const lines: string[] = [];
-  const progress = (line: string) => void lines.push(line);
+  // On a busy machine git has the time to tell how far it is.
+  const progress = (line: string) => void (line.includes('%') || lines.push(line));
   const repositoryUrl = server.repository;
   const { repoDir } = await clone(
     { workspaceDir, repositoryUrl, credentials, ...payload },
@@ -77,6 +78,10 @@ test('the workspace itself is cloned into while it is empty, and pulled afterwar
     'Repository already exists in task root; pulling latest changes...',
   ]);
   expect(files(workspaceDir)).toEqual(['.git', 'README.md', 'new.txt']);
+  const heads = execFileSync('git', ['-C', workspaceDir, 'rev-parse', 'HEAD', 'origin/main'], {
+    encoding: 'utf8',
+  });
+  expect(new Set(heads.trim().split('\n')).size).toBe(1);
 
   rmSync(join(workspaceDir, '.git'), { recursive: true });
   await expect(run(intoRoot)).rejects.toThrow('Cannot clone into task root');

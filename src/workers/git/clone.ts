@@ -59,7 +59,7 @@ export async function clone(
 function atIntervals(progress: CallContext['progress']): (line: string) => void {
   let next = Date.now() + PROGRESS_INTERVAL_MS;
   return (line) => {
-    if (Date.now() < next) return;
+    if (Date.now() < next || !line.includes('%')) return;
     next = Date.now() + PROGRESS_INTERVAL_MS;
     progress(line.slice(0, 200));
   };
@@ -71,10 +71,16 @@ async function failIfFilled(folder: string, isRoot: boolean): Promise<void> {
     throw error;
   });
   if (entries.length === 0) return;
+  if (isRoot) {
+    throw new Error(
+      'Cannot clone into task root because the workspace is not empty. Use the default repo/ checkout folder or start with an empty task workspace.',
+    );
+  }
+  const wayOut = holdsRepository(folder)
+    ? 'Set workspaceMode to "reuse-or-clone" to work with it as it is, or move it away.'
+    : 'Move it away first.';
   throw new Error(
-    isRoot
-      ? 'Cannot clone into task root because the workspace is not empty. Use the default repo/ checkout folder or start with an empty task workspace.'
-      : `Cannot clone into ${folder}: that folder is there already, and Orvane does not delete what it did not make. Move it away, or set workspaceMode to "reuse-or-clone" to work with it as it is.`,
+    `Cannot clone into ${folder}: that folder is there already, and Orvane does not delete what it did not make. ${wayOut}`,
   );
 }
 

@@ -6,29 +6,19 @@ import type { StepContext, StepHandler } from '#shared/workflow/step-context';
 import { reachKnownRemote } from '../../../workspaces/git/kept-login';
 import { stepResultKey } from '../support/result-keys';
 import { failIfCancelled } from '../support/run-turn';
-import { StepInputs } from '../support/step-inputs';
-import {
-  isSetTo,
-  requireWorkflowRepoDir,
-  resolveGitCredentials,
-  workflowGit,
-} from './workflow-git';
+import { isSetTo, openWorkflowRepository } from './workflow-git';
 
 /** Creates a branch, or selects one that exists, and pushes it if it should. */
 export const handler: StepHandler = {
   type: 'GIT_BRANCH',
   async execute(step, context) {
-    const { bag, log, signal } = context;
-    const inputs = new StepInputs(step.inputs, context);
-    const folder = requireWorkflowRepoDir(context, 'Create branch');
-    const git = workflowGit(folder, context);
+    const { bag, log } = context;
+    const { inputs, git, remote, call } = openWorkflowRepository(step, context, 'Create branch');
     const name = asOperand(inputs.text('branch'));
     if (!name) throw new Error('Create branch requires a branch name.');
     const baseBranch = asOperand(inputs.text('baseBranch'));
-    const remote = asOperand(inputs.text('remote') || 'origin');
     const checkedOut = !isSetTo(step, 'checkout', 'false');
     const pushed = isSetTo(step, 'push', 'true');
-    const call = { folder, signal, credentials: resolveGitCredentials(inputs) };
 
     if (baseBranch) {
       log.info(`Checking out base branch "${baseBranch}"...`);

@@ -6,14 +6,8 @@ import type { StepHandler } from '#shared/workflow/step-context';
 
 import { stepOutputKey } from '../support/result-keys';
 import { failIfCancelled } from '../support/run-turn';
-import { StepInputs } from '../support/step-inputs';
 import { LOG_FORMAT, parseInspectionBlame, parseInspectionLog } from './inspection-output';
-import {
-  pathInRepository,
-  repoRelative,
-  requireWorkflowRepoDir,
-  workflowGit,
-} from './workflow-git';
+import { openWorkflowRepository, pathInRepository, repoRelative } from './workflow-git';
 
 /** The lines of code that a blame quotes can be of any length. */
 const MAX_BLAME_CHARACTERS = 2_000_000;
@@ -36,8 +30,7 @@ export const handler: StepHandler = {
   type: 'GIT_INSPECT',
   async execute(step, context) {
     const { bag, log, signal, workspaceDir } = context;
-    const inputs = new StepInputs(step.inputs, context);
-    const folder = requireWorkflowRepoDir(context, 'Inspect Repository');
+    const { inputs, folder, git } = openWorkflowRepository(step, context, 'Inspect Repository');
     const operation = inputs.text('operation').toLowerCase() || 'status';
     const inspect = OPERATIONS.get(operation);
     if (!inspect) {
@@ -45,7 +38,7 @@ export const handler: StepHandler = {
     }
     const path = inputs.text('path');
     const inspection: Inspection = {
-      git: workflowGit(folder, context),
+      git,
       folder,
       workspaceDir,
       signal,

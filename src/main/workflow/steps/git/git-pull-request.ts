@@ -1,13 +1,12 @@
 import { remoteAddress } from '#node/git/reach-remote';
 import { withoutLogin } from '#node/git/remote-address';
-import { asOperand, currentBranch } from '#node/git/repository';
+import { currentBranch } from '#node/git/repository';
 import type { StepHandler } from '#shared/workflow/step-context';
 
 import { stepResultKey } from '../support/result-keys';
 import { failIfCancelled } from '../support/run-turn';
-import { StepInputs } from '../support/step-inputs';
 import { createGithubPr, createGitlabMr, parseRemoteUrl, resolveToken } from './pull-request-host';
-import { isSetTo, requireWorkflowRepoDir, workflowGit } from './workflow-git';
+import { isSetTo, openWorkflowRepository } from './workflow-git';
 
 const PLATFORMS = {
   github: { name: 'GitHub', variable: 'GITHUB_TOKEN', what: 'pull request', open: createGithubPr },
@@ -19,9 +18,7 @@ export const handler: StepHandler = {
   type: 'GIT_PULL_REQUEST',
   async execute(step, context) {
     const { bag, log, signal } = context;
-    const inputs = new StepInputs(step.inputs, context);
-    const git = workflowGit(requireWorkflowRepoDir(context, 'Create pull request'), context);
-    const remote = asOperand(inputs.text('remote') || 'origin');
+    const { inputs, git, remote } = openWorkflowRepository(step, context, 'Create pull request');
     const address = await remoteAddress(git, remote, true);
     if (!address) throw new Error(`Create pull request could not find remote "${remote}".`);
     const reference = parseRemoteUrl(address);

@@ -5,25 +5,15 @@ import type { StepHandler } from '#shared/workflow/step-context';
 import { reachKnownRemote } from '../../../workspaces/git/kept-login';
 import { stepResultKey } from '../support/result-keys';
 import { failIfCancelled } from '../support/run-turn';
-import { StepInputs } from '../support/step-inputs';
-import {
-  applyGitAuthor,
-  isSetTo,
-  requireWorkflowRepoDir,
-  resolveGitCredentials,
-  workflowGit,
-} from './workflow-git';
+import { applyGitAuthor, isSetTo, openWorkflowRepository } from './workflow-git';
 
 /** Brings the latest commits of a remote into the branch that is checked out. */
 export const handler: StepHandler = {
   type: 'GIT_PULL',
   async execute(step, context) {
-    const { bag, log, signal } = context;
-    const inputs = new StepInputs(step.inputs, context);
-    const folder = requireWorkflowRepoDir(context, 'Git pull');
-    const git = workflowGit(folder, context);
+    const { bag, log } = context;
+    const { inputs, git, remote, call } = openWorkflowRepository(step, context, 'Git pull');
     await applyGitAuthor(git, inputs);
-    const remote = asOperand(inputs.text('remote') || 'origin');
     const current = await currentBranch(git);
     const branch = asOperand(inputs.text('branch') || current || inputs.text('defaultBranch'));
     const rebases = isSetTo(step, 'rebase', 'true');
@@ -33,7 +23,6 @@ export const handler: StepHandler = {
       `Pulling ${remote}/${branch || '(current branch)'}${rebases ? ' with rebase' : ''}...`,
     );
     const before = await headCommit(git).catch(() => EMPTY_TREE);
-    const call = { folder, signal, credentials: resolveGitCredentials(inputs) };
     await reachKnownRemote(remote, call, async (there) => {
       if (branch !== current && (await isShallow(there))) {
         // Where two branches met lies further back than such a clone knows.

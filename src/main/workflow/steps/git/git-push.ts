@@ -6,15 +6,12 @@ import type { StepHandler } from '#shared/workflow/step-context';
 import { reachKnownRemote } from '../../../workspaces/git/kept-login';
 import { stepResultKey } from '../support/result-keys';
 import { failIfCancelled } from '../support/run-turn';
-import { StepInputs } from '../support/step-inputs';
 import {
   applyGitAuthor,
   isSetTo,
+  openWorkflowRepository,
   pathInRepository,
-  requireWorkflowRepoDir,
-  resolveGitCredentials,
   WORKFLOW_GIT_TIMEOUT_MS,
-  workflowGit,
 } from './workflow-git';
 
 /**
@@ -24,11 +21,13 @@ import {
 export const handler: StepHandler = {
   type: 'GIT_PUSH',
   async execute(step, context) {
-    const { bag, log, signal, task } = context;
-    const inputs = new StepInputs(step.inputs, context);
-    const folder = requireWorkflowRepoDir(context, 'Git push');
-    const git = workflowGit(folder, context, WORKFLOW_GIT_TIMEOUT_MS);
-    const remote = asOperand(inputs.text('remote') || 'origin');
+    const { bag, log, task } = context;
+    const { inputs, folder, git, remote, call } = openWorkflowRepository(
+      step,
+      context,
+      'Git push',
+      WORKFLOW_GIT_TIMEOUT_MS,
+    );
     const sourceBranch = (await currentBranch(git)) || inputs.text('defaultBranch');
     const branch = asOperand(inputs.text('branch') || sourceBranch);
     if (!branch) {
@@ -68,14 +67,7 @@ export const handler: StepHandler = {
     const commit = await headCommit(git);
     log.info(`Pushing commit ${commit} to ${remote}/${branch}...`);
     failIfCancelled(context);
-    const call = {
-      folder,
-      signal,
-      pushes: true,
-      credentials: resolveGitCredentials(inputs),
-      blockTimeoutMs: WORKFLOW_GIT_TIMEOUT_MS,
-    };
-    await reachKnownRemote(remote, call, (there) =>
+    await reachKnownRemote(remote, { ...call, pushes: true }, (there) =>
       there.raw('push', '--progress', remote, `HEAD:refs/heads/${branch}`),
     );
     // A clone of one branch does not note by itself what it pushed to another.

@@ -4,7 +4,10 @@ import { dirname, join } from 'node:path';
 
 import { expect, onTestFinished, test, vi } from 'vitest';
 
+import { WORKER_OPS } from '#shared/worker-protocol';
+
 import { useTemporaryDatabase } from '../../../database/database.fixture';
+import { workerPool } from '../../../workers/worker-pool';
 import { useWorkerPrograms } from '../../../workers/worker-programs.fixture';
 import { LOGIN, useGitRun } from './git-steps.fixture';
 
@@ -205,4 +208,22 @@ test('reads status, history, changes and the origin of lines', async () => {
   for (const revision of ['--output=x', 'HEAD;rm']) {
     await expect(inspect({ revision })).rejects.toThrow(`invalid revision "${revision}"`);
   }
+});
+
+test('the worker commits and tells what changed in the usual checkout', async () => {
+  const { workspaceDir } = run.context;
+  await run.clone({ repositories: [{ url: run.server.repository, name: 'repo' }] });
+  run.write('repo/README.md', 'Changed');
+  run.write('repo/new.txt', '');
+  const { status, commit } = WORKER_OPS.git;
+  expect(await workerPool.call('git', status, { workspaceDir })).toEqual({
+    current: 'main',
+    modified: ['README.md'],
+    created: [],
+  });
+  const author = { authorName: 'Ada', authorEmail: 'ada@example.org' };
+  const made = await workerPool.call('git', commit, { workspaceDir, message: 'Both', ...author });
+  expect(run.shell(join(workspaceDir, 'repo'), 'git log -1 --format="%H %an %s"')).toBe(
+    `${made.commit} Ada Both\n`,
+  );
 });

@@ -16,7 +16,6 @@ import type { StepContext, StepHandler } from '#shared/workflow/step-context';
 import { keptLogin } from '../../../workspaces/git/kept-login';
 import { stepResultKey } from '../support/result-keys';
 import { failIfCancelled } from '../support/run-turn';
-import { StepInputs } from '../support/step-inputs';
 import {
   copyDir,
   emptyDeploymentDir,
@@ -25,13 +24,7 @@ import {
   plainDomain,
   resolvePublishDir,
 } from './pages-site';
-import {
-  applyGitAuthor,
-  repoRelative,
-  requireWorkflowRepoDir,
-  resolveGitCredentials,
-  workflowGit,
-} from './workflow-git';
+import { applyGitAuthor, openWorkflowRepository, repoRelative } from './workflow-git';
 
 const BUILD_TIMEOUT_MS = 900_000;
 const MAX_BUILD_OUTPUT = 16 * 1024 * 1024;
@@ -42,11 +35,9 @@ export const handler: StepHandler = {
   type: 'GITHUB_PAGES_DEPLOY',
   async execute(step, context) {
     const { bag, log, signal, task, workspaceDir } = context;
-    const inputs = new StepInputs(step.inputs, context);
-    const repoDir = requireWorkflowRepoDir(context, 'Publish GitHub Pages');
-    const repository = workflowGit(repoDir, context);
+    const opened = openWorkflowRepository(step, context, 'Publish GitHub Pages');
+    const { inputs, folder: repoDir, git: repository, remote } = opened;
     await applyGitAuthor(repository, inputs);
-    const remote = asOperand(inputs.text('remote') || 'origin');
     const targetBranch = asOperand(inputs.text('targetBranch') || 'gh-pages');
     const customDomain = inputs.text('customDomain');
     const isOn = (name: string) => step.inputs[name] == null || inputs.isOn(name);
@@ -74,7 +65,7 @@ export const handler: StepHandler = {
       await git.raw('init');
       await git.raw('remote', 'add', 'origin', splitLogin(remoteUrl).address);
       await applyGitAuthor(git, inputs);
-      const credentials = resolveGitCredentials(inputs) ?? (await keptLogin(repoDir, remote, true));
+      const credentials = opened.call.credentials ?? (await keptLogin(repoDir, remote, true));
       const reach = (run: (there: SimpleGit) => Promise<unknown>) =>
         reachAddress(remoteUrl, { folder: deployDir, signal, credentials }, run);
 

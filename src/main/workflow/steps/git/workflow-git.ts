@@ -2,7 +2,7 @@ import { isAbsolute, relative, sep } from 'node:path';
 
 import type { SimpleGit } from 'simple-git';
 
-import { holdsRepository, openRepository, setAuthor } from '#node/git/repository';
+import { asOperand, holdsRepository, openRepository, setAuthor } from '#node/git/repository';
 import type { GitCredentials } from '#shared/worker-calls/git';
 import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
 import type { WorkflowStep } from '#shared/workflow/definition';
@@ -11,15 +11,35 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { resolveInWorkspace } from '../../../security/path-guard';
 import { resolveWorkflowRepoDir } from '../support/run-repository';
-import type { StepInputs } from '../support/step-inputs';
+import { StepInputs } from '../support/step-inputs';
 
 /** What the steps that work with git have in common. */
+
+/** What such a step starts from. `operation` names it in the failure when there is no repository. */
+export function openWorkflowRepository(
+  { inputs: configured }: WorkflowStep,
+  context: StepContext,
+  operation: string,
+  blockTimeoutMs?: number,
+) {
+  const { signal } = context;
+  const inputs = new StepInputs(configured, context);
+  const folder = requireWorkflowRepoDir(context, operation);
+  return {
+    inputs,
+    folder,
+    git: workflowGit(folder, context, blockTimeoutMs),
+    remote: asOperand(inputs.text('remote') || 'origin'),
+    /** For the commands that talk to the remote. */
+    call: { folder, signal, blockTimeoutMs, credentials: resolveGitCredentials(inputs) },
+  };
+}
 
 /** How long a push and what belongs to it may be silent. */
 export const WORKFLOW_GIT_TIMEOUT_MS = 90_000;
 
 /** The run's repository. `operation` names the step in the failure when there is none. */
-export function requireWorkflowRepoDir(context: StepContext, operation: string): string {
+function requireWorkflowRepoDir(context: StepContext, operation: string): string {
   const folder = resolveWorkflowRepoDir(context);
   // Without a workspace, the folder would be that of the application itself.
   if (isAbsolute(folder) && holdsRepository(folder)) return folder;
@@ -29,11 +49,7 @@ export function requireWorkflowRepoDir(context: StepContext, operation: string):
 }
 
 /** Git in the run's repository. Paths are names there, never patterns. */
-export const workflowGit = (
-  folder: string,
-  { signal }: StepContext,
-  blockTimeoutMs?: number,
-): SimpleGit =>
+const workflowGit = (folder: string, { signal }: StepContext, blockTimeoutMs?: number): SimpleGit =>
   openRepository(folder, blockTimeoutMs, { signal, env: { GIT_LITERAL_PATHSPECS: '1' } });
 
 export function resolveGitCredentials(inputs: StepInputs): GitCredentials | undefined {
