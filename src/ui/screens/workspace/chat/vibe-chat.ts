@@ -1,0 +1,39 @@
+import type { Attachment } from '#shared/records/attachment';
+import type { TaskRefineEvent, VibeMemory } from '#shared/records/chat-coding';
+
+import type { ApprovalMode } from '../../../kit/agent/approval-modes';
+
+/** What the composer hands over to be done. */
+export interface VibePrompt {
+  readonly text: string;
+  readonly attachments: readonly Attachment[];
+  readonly providerId: string | null;
+  readonly model: string | null;
+  /** Null leaves it to the agent's own policy. */
+  readonly approvalMode?: ApprovalMode | null;
+}
+
+/** A prompt that waits until the agent is free. */
+export interface QueuedPrompt extends VibePrompt {
+  readonly id: string;
+  /** Milliseconds since the epoch. */
+  readonly queuedAt: number;
+}
+
+export type QueuePause = 'cancelled' | 'failed' | 'project_build';
+
+export interface VibeChatMessage {
+  readonly id: number;
+  readonly role: 'user' | 'assistant';
+  readonly text: string;
+  readonly status?: 'running' | 'done' | 'error';
+  readonly events?: readonly TaskRefineEvent[];
+  readonly collapsed?: boolean;
+  readonly attachments?: readonly Attachment[];
+  /** Milliseconds since the epoch, while the agent is at work. */
+  readonly startedAt?: number;
+}
+
+/** A note that is to be kept; one with an id replaces the note that has it. */
+export type MemoryDraft = Pick<VibeMemory, 'title' | 'content'> &
+  Partial<Pick<VibeMemory, 'id' | 'kind' | 'pinned'>>;
