@@ -1,1 +1,97 @@
-export { ComingScreenComponent as default } from '../coming-screen';
+import { Component, type Signal, computed, effect, inject, input, viewChild } from '@angular/core';
+
+import { IconComponent } from '../../kit/icon/icon';
+import { formatShortcutLabel } from '../../kit/keyboard/platform';
+import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { PageHeaderComponent } from '../../kit/page/page-header';
+import { PageStateComponent } from '../../kit/page/page-state';
+import { SkeletonComponent } from '../../kit/page/skeleton';
+import { AgentActions } from './agent-actions';
+import { AgentDialogs } from './agent-dialogs';
+import { AgentListComponent } from './agent-list';
+import { counted, formatTokens } from './agent-texts';
+import { AgentView } from './agent-view';
+import { AgentDraft } from './editor/agent-draft';
+import { AgentEditor } from './editor/agent-editor';
+import { DraftModels } from './editor/draft-models';
+import { DraftTest } from './editor/draft-test';
+import { StoredClassification } from './models/stored-classification';
+
+interface Tile {
+  readonly label: string;
+  readonly value: string;
+  readonly tone?: string;
+}
+
+/** The AI agents: what they did, whether they answer, and how they are set up. */
+@Component({
+  selector: 'qx-agents',
+  imports: [
+    AgentListComponent,
+    IconComponent,
+    PageHeaderComponent,
+    PageStateComponent,
+    SkeletonComponent,
+  ],
+  providers: [
+    AgentActions,
+    AgentDialogs,
+    AgentDraft,
+    AgentEditor,
+    AgentView,
+    DraftModels,
+    DraftTest,
+    StoredClassification,
+  ],
+  templateUrl: './agents.html',
+  styleUrl: './agents.css',
+})
+export default class AgentsComponent {
+  protected readonly view = inject(AgentView);
+  protected readonly actions = inject(AgentActions);
+  protected readonly dialogs = inject(AgentDialogs);
+  protected readonly editor = inject(AgentEditor);
+  private readonly list = viewChild(AgentListComponent);
+
+  /** From the address: the agent to open in the editor, once. */
+  readonly edit = input<string>();
+  private requestedEditHandled = false;
+
+  protected readonly counted = counted;
+  protected readonly addKeys = formatShortcutLabel('mod+N');
+  protected readonly tiles: Signal<readonly Tile[]> = computed(() => {
+    const { runs, tokensTotal, errors, rateLimits } = this.view.totals();
+    return [
+      { label: 'Total Runs', value: runs.toLocaleString() },
+      { label: 'Tokens Used', value: formatTokens(tokensTotal) },
+      {
+        label: 'Total Errors',
+        value: errors.toLocaleString(),
+        ...(errors > 0 && { tone: 'danger' }),
+      },
+      {
+        label: 'Rate Limits',
+        value: rateLimits.toLocaleString(),
+        ...(rateLimits > 0 && { tone: 'warning' }),
+      },
+    ];
+  });
+
+  constructor() {
+    useScreenKeys({ 'mod+n': () => this.editor.openCreate() });
+    void this.view.refresh().then(() => this.openRequestedEdit());
+    // What was added or changed is where the user goes on.
+    effect(() => {
+      const id = this.editor.savedId();
+      if (id) this.list()?.show(id);
+    });
+  }
+
+  private openRequestedEdit(): void {
+    const id = this.edit();
+    if (!id || this.requestedEditHandled) return;
+    this.requestedEditHandled = true;
+    const agent = this.view.agents().find((each) => each.id === id);
+    if (agent) this.editor.edit(agent);
+  }
+}

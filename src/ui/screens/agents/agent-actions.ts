@@ -1,0 +1,165 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Injectable, computed, inject, signal } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+
+import { ConfirmService } from '../../kit/confirm/confirm';
+import { failureText } from '../../services/failure-text';
+import { IpcClient } from '../../services/ipc-client';
+import { ProviderStore } from '../../services/provider-store';
+import { ToastService } from '../../services/toast';
+import { type Agent, agentLabel, counted } from './agent-texts';
+import { AgentView } from './agent-view';
+import type { AgentErrorHistoryData } from './errors/agent-error-history-dialog';
+
+/** What the user does with agents that are set up. */
+@Injectable()
+export class AgentActions {
+  private readonly store = inject(ProviderStore);
+  private readonly view = inject(AgentView);
+  private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
+  private readonly confirmService = inject(ConfirmService);
+  private readonly dialog = inject(Dialog);
+
+  /** The agent that is being tested, made the active one, or removed. */
+  readonly testing = signal<string | null>(null);
+  readonly activating = signal<string | null>(null);
+  readonly deleting = signal<string | null>(null);
+  readonly bulkDeleting = signal(false);
+  readonly clearingErrors = signal(false);
+
+  readonly isBusy = computed(
+    () =>
+      this.testing() !== null ||
+      this.activating() !== null ||
+      this.deleting() !== null ||
+      this.bulkDeleting(),
+  );
+
+  async test(id: string): Promise<void> {
+    if (this.isBusy()) return;
+    this.testing.set(id);
+    try {
+      const result = await this.store.test(id);
+      this.keepResult(id, result);
+      if (result.ok) this.toasts.success('Agent connection verified');
+    } catch (error) {
+      const message = failureText(error, 'Could not test this agent connection.');
+      this.keepResult(id, { ok: false, message });
+      this.toasts.error('Agent Test Failed', message);
+    } finally {
+      this.testing.set(null);
+    }
+  }
+
+  async activate({ id, providerName }: Agent): Promise<void> {
+    if (this.isBusy()) return;
+    this.activating.set(id);
+    try {
+      await this.store.activate(id);
+      this.toasts.success(`${providerName} is now the active agent`);
+    } catch (error) {
+      const reason = failureText(error, 'Could not activate this agent.');
+      this.toasts.error('Agent Not Activated', reason);
+    } finally {
+      this.activating.set(null);
+    }
+  }
+
+  async confirmDelete({ id, providerName }: Agent): Promise<void> {
+    if (this.isBusy()) return;
+    const agreed = await this.confirmService.confirm({
+      title: 'Remove provider?',
+      message: `"${providerName}" will be removed from the failover chain. You can add it again later.`,
+      confirmText: 'Remove',
+      danger: true,
+    });
+    if (!agreed || this.isBusy()) return;
+    this.deleting.set(id);
+    try {
+      await this.store.remove(id);
+      this.view.reconcileProviderState();
+      void this.view.refreshStats();
+      this.toasts.success('Agent removed');
+    } catch (error) {
+      this.toasts.error('Agent Not Removed', failureText(error, 'Could not remove this agent.'));
+    } finally {
+      this.deleting.set(null);
+    }
+  }
+
+  async confirmRemoveSelected(): Promise<void> {
+    const ids = [...this.view.selectedIds()];
+    if (ids.length === 0 || this.isBusy()) return;
+    const agents = counted(ids.length, 'agent');
+    const agreed = await this.confirmService.confirm({
+      title: 'Remove selected agents?',
+      message: `${agents} will be removed from the failover chain. You can add them again later.`,
+      confirmText: 'Remove',
+      danger: true,
+    });
+    if (!agreed || this.isBusy()) return;
+    this.bulkDeleting.set(true);
+    try {
+      await this.store.removeMany(ids);
+      this.view.selectedIds.set(new Set());
+      void this.view.refreshStats();
+      this.toasts.success(`${agents} removed`);
+    } catch (error) {
+      const reason = failureText(error, 'Refresh and try again.');
+      this.toasts.error('Some Agents Were Not Removed', reason);
+    } finally {
+      this.view.reconcileProviderState();
+      this.bulkDeleting.set(false);
+    }
+  }
+
+  async openErrorHistory(agent: Agent): Promise<void> {
+    const { AgentErrorHistoryDialogComponent } =
+      await import('./errors/agent-error-history-dialog');
+    const label = agentLabel(agent);
+    const data: AgentErrorHistoryData = {
+      provider: agent,
+      agentLabel: label,
+      stats: this.view.statsFor(agent.id),
+      onClearErrors: () => this.clearErrors(),
+    };
+    this.dialog.open(AgentErrorHistoryDialogComponent, {
+      ariaLabel: `Error history for ${label}`,
+      disableClose: false,
+      data,
+    });
+  }
+
+  async clearErrorHistory(): Promise<void> {
+    if (this.clearingErrors()) return;
+    const agreed = await this.confirmService.confirm({
+      title: 'Clear recorded agent errors?',
+      message:
+        'Forgets the error count and any descriptions Orvane kept. Nothing about your agents changes, and new failures are recorded as they happen.',
+      confirmText: 'Clear',
+      icon: 'trash',
+    });
+    if (!agreed || this.clearingErrors()) return;
+    this.clearingErrors.set(true);
+    try {
+      await this.clearErrors();
+      this.toasts.success('Cleared', 'Agent error history was reset.');
+    } catch (error) {
+      this.toasts.error('Could not clear the error history', failureText(error, 'Try again.'));
+    } finally {
+      this.clearingErrors.set(false);
+    }
+  }
+
+  private async clearErrors(): Promise<void> {
+    await this.ipc.invoke(IPC.metrics.clearAgentErrors);
+    await this.view.refreshStats();
+  }
+
+  private keepResult(id: string, result: Awaited<ReturnType<ProviderStore['test']>>): void {
+    this.view.testResults.update((results) => ({ ...results, [id]: result }));
+    this.view.reconcileProviderState();
+  }
+}

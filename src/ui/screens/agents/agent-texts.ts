@@ -1,0 +1,46 @@
+import { defaultProtocol } from '#shared/ai/provider-defaults';
+import type { ProviderConfig, ProviderStats } from '#shared/records/provider';
+
+import { presetOf } from './editor/provider-presets';
+
+/** An agent as lists show it. Those of an organization say so. */
+export type Agent = ProviderConfig & {
+  readonly managedByOrganization?: boolean;
+  readonly organizationName?: string | null;
+};
+
+/** The service that the agent uses. A server of the user's own goes by its address. */
+export function agentLabel(agent: Pick<Agent, 'providerName' | 'baseUrl'>): string {
+  if (agent.providerName === 'OLLAMA') return 'Ollama';
+  const preset = presetOf(agent);
+  if (preset && preset.id !== 'openai-compatible') return preset.label;
+  return URL.parse(agent.baseUrl)?.host || 'Custom agent';
+}
+
+export function protocolOf({ apiProtocol, providerName }: Agent): string {
+  return apiProtocol ?? defaultProtocol(providerName);
+}
+
+/** How the agent's key travels, in a few words. */
+export function authText(agent: Agent): string {
+  if (protocolOf(agent) === 'GEMINI' && !agent.apiKeyHeader) return 'key in the address';
+  return [agent.apiKeyHeader, agent.apiKeyPrefix].filter(Boolean).join(' ') || 'none';
+}
+
+const compact = new Intl.NumberFormat(undefined, {
+  notation: 'compact',
+  maximumFractionDigits: 1,
+});
+
+/** 1234567 is "1.2M". */
+export const formatTokens = (tokens: number): string => compact.format(tokens);
+
+/** The share of calls that failed. Runs are those that did not. */
+export function errorRate({ runs, errors }: Pick<ProviderStats, 'runs' | 'errors'>): string {
+  const share = errors === 0 ? 0 : errors / (runs + errors);
+  return share.toLocaleString(undefined, { style: 'percent', maximumFractionDigits: 1 });
+}
+
+/** "1 agent", "2 agents" */
+export const counted = (count: number, noun: string): string =>
+  `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`;

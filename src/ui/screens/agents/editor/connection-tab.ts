@@ -1,0 +1,70 @@
+import { Component, computed, inject } from '@angular/core';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { SelectComponent } from '../../../kit/select/select';
+import type { SelectOption } from '../../../kit/select/select-option';
+import { FieldErrorComponent } from '../../../kit/small/field-error';
+import { ProviderStore } from '../../../services/provider-store';
+import type { ProviderApiProtocol } from '#shared/providers';
+import { TestResultComponent } from '../test-result';
+import { AgentDraft } from './agent-draft';
+import { CustomProtocolComponent } from './custom-protocol';
+import { DraftModels } from './draft-models';
+import { DraftTest } from './draft-test';
+import { ProviderPresets } from './provider-presets';
+
+const PRESETS: readonly SelectOption<string>[] = ProviderPresets.map(({ id, label }) => ({
+  value: id,
+  label,
+}));
+
+const PROTOCOLS: readonly SelectOption<ProviderApiProtocol>[] = [
+  { value: 'OLLAMA_NATIVE', label: 'Ollama Native' },
+  { value: 'OPENAI_COMPATIBLE', label: 'OpenAI Compatible' },
+  { value: 'ANTHROPIC', label: 'Anthropic' },
+  { value: 'GEMINI', label: 'Gemini' },
+  { value: 'CUSTOM_JSON', label: 'Custom (describe it yourself)' },
+];
+
+/** Which service the agent uses, and how it is reached. */
+@Component({
+  selector: 'qx-connection-tab',
+  imports: [
+    CustomProtocolComponent,
+    FieldErrorComponent,
+    IconComponent,
+    SelectComponent,
+    TestResultComponent,
+  ],
+  templateUrl: './connection-tab.html',
+  styleUrl: './editor-tab.css',
+})
+export class ConnectionTabComponent {
+  protected readonly draft = inject(AgentDraft);
+  protected readonly models = inject(DraftModels);
+  protected readonly test = inject(DraftTest);
+  private readonly store = inject(ProviderStore);
+
+  protected readonly presets = PRESETS;
+  protected readonly protocols = PROTOCOLS;
+  protected readonly isCustomProtocol = computed(
+    () => this.draft.form().apiProtocol === 'CUSTOM_JSON',
+  );
+  protected readonly description = computed(
+    () => ProviderPresets.find(({ id }) => id === this.draft.providerPreset())?.description,
+  );
+  protected readonly takesKey = computed(() => {
+    const { apiKeyHeader, apiProtocol } = this.draft.form();
+    return apiKeyHeader.trim() !== '' || apiProtocol === 'GEMINI';
+  });
+  protected readonly keyPlaceholder = computed(() => {
+    const { id } = this.draft.form();
+    const hasKey = this.store.providers().some((agent) => agent.id === id && agent.hasApiKey);
+    if (!this.takesKey()) return 'This service needs no key';
+    return hasKey ? 'Stored. Enter another to replace it' : 'Paste the key of your account';
+  });
+  protected readonly unclassified = computed(() => {
+    const { models, modelClassifications } = this.draft.form();
+    return models.some((model) => !modelClassifications[model]?.length);
+  });
+}
