@@ -48,13 +48,73 @@ test.each([
   expect(redactSensitiveData(text)).toBe(masked);
 });
 
+const key = 'a1B2c3D4e5'.repeat(12);
+const hex = '0a1b2c3d4e5f6789'.repeat(4);
+
 test.each([
-  'sk-short, pk_customer_identifier, ghp_short',
-  'http://127.0.0.1:4873/@scope/package http://localhost:80?mail=ada@b.test',
-  '{"url":"http://a.test","mail":"ada@b.test"}',
-  keyBlock('CERTIFICATE'),
-])('leaves %s as it is', (text) => {
-  expect(redactSensitiveData(text)).toBe(text);
+  // Keys in the forms of their services
+  [`sk-${hex.slice(32)}`, `sk-ant-api03-${key}-AA`, `gsk_${key.slice(68)}`, `hf_${key.slice(86)}`],
+  [
+    `glpat-${key.slice(100)}`,
+    `npm_${key.slice(84)}`,
+    `AKIA${'ABCDEFGH'.repeat(2)}`,
+    `dop_v1_${hex}`,
+  ],
+  [`whsec_${key.slice(88)}`, `SG.${key.slice(98)}.${key.slice(77)}`, `key-${hex.slice(32)}`],
+  // Addresses
+  ['postgres://ada:hunter2@db.test:5432/app', 'redis://:hunter2@cache:6379/0'],
+  [`https://hooks.slack.com/services/T0/B0/${key.slice(96)}`, `https://a.test/b?sv=1&sig=${key}`],
+  // Headers and commands
+  ['Authorization: Basic YWRhOmh1bnRlcjI=', `x-api-key: ${key}`, `Cookie: session=${key}; a=b`],
+  ['curl -sS -u ada:hunter2 https://a.test', 'login --password hunter2', 'run --token=hunter2'],
+  // Files
+  ['DB_PASSWORD=hunter2', `export SECRET_KEY='hunter2 and more'`, 'api_key = "hunter2"'],
+  [`aws_secret_access_key = ${key.slice(80)}`, 'password: hunter2', 'User=sa;Password=hunter2;'],
+  ['{"password":"hunter2"}', '"{\\"clientSecret\\":\\"hunter2\\"}"', '{"password":"a\\"hunter2"}'],
+])('masks %s and its like', (...texts) => {
+  for (const text of texts) {
+    expect(redactSensitiveData(text)).toMatch(/\[REDACTED/);
+    expect(redactSensitiveData(text)).not.toMatch(/hunter2|e5a1B2c3|6789|ABCDEF|YWRh/);
+  }
+});
+
+test.each([
+  // Words that begin like a key
+  ['sk-short, pk_customer_identifier, ghp_short', 'sk-learn-pipeline-2024-version-final'],
+  [
+    'npm_config_cache',
+    'hf_hub_download(repo_id)',
+    'SG.Options.First',
+    'eyJ',
+    'a-task-skeleton-1234',
+  ],
+  ['disk-usage-report-2024-01-02-abcdef0123456789', hex, 'key=value', 'PWD=/home/ada'],
+  // Sentences about secrets
+  [
+    'The bearer of this letter',
+    'a bearer token-based login',
+    'Password: required',
+    'token 1 of 40960',
+  ],
+  [
+    'basic authorization',
+    'Cookie: a small cake',
+    '--password is asked for',
+    'token expired in 2024',
+  ],
+  // Settings and programs
+  ['"password": null', 'PASSWORD_MIN_LENGTH=8', 'MAX_TOKENS=4096', '{"token":"the"}', 'PASSWORD='],
+  ['const token = readToken2(input);', 'password = request.form["p1"]', 'API_KEY=${KEY_1}'],
+  ['"nextPageToken": "CAUQAA1234567890"', 'API_KEY=<your key>', 'password: ********'],
+  // Addresses without a password
+  [
+    'http://127.0.0.1:4873/@scope/package http://localhost:80?mail=ada@b.test',
+    'git@a.test:b/c.git',
+  ],
+  ['{"url":"http://a.test","mail":"ada@b.test"}', 'docker run -u 1000:1000 node'],
+  [keyBlock('CERTIFICATE')],
+])('leaves %s and its like as they are', (...texts) => {
+  for (const text of texts) expect(redactSensitiveData(text)).toBe(text);
 });
 
 test('masks named secrets, a longer one before one that begins it', () => {
@@ -73,10 +133,16 @@ test('a hostile text takes no longer than any other', () => {
     'sk-',
     'Bearer  ',
     'a.',
+    'password=',
+    '"password":"',
+    'token: ',
+    '--',
+    'curl -u ',
+    'Authorization: Bearer ',
   ];
-  const started = performance.now();
+  const before = process.threadCpuUsage();
   for (const piece of pieces) redactSensitiveData(piece.repeat(1_000_000 / piece.length));
-  expect(performance.now() - started).toBeLessThan(3000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(3_000_000);
 });
 
 test('the contents of a large file are one long word', () => {
@@ -90,7 +156,7 @@ test('masks sensitive fields whatever they hold, and credentials in all texts', 
     client_secret: { value: 'x' },
     'API-Key': null,
     token: 'kept',
-    notes: ['Bearer abc', true, undefined],
+    notes: ['Bearer abc1', true, undefined],
   };
   expect(sanitizeSnapshotObject(record)).toEqual({
     id: 7,

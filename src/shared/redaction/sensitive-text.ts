@@ -1,12 +1,5 @@
-/** The forms of well-known API keys. */
-const API_KEYS = [
-  '(?:sk|pk|rk)-[\\w-]{8,}', // AI services
-  '(?:sk|pk|rk)_(?:live|test)_\\w{8,}', // payments
-  'gh[pousr]_\\w{8,}', // code hosting
-  'github_pat_\\w{8,}',
-  '(?:xox[bp]|xapp)-[\\w-]{8,}', // team chat
-  'AIzaSy[\\w-]{8,}', // cloud services
-];
+import { API_KEYS } from './api-keys';
+import { NAMED_SECRETS } from './named-secrets';
 
 const PRIVATE_KEY = '[A-Z ]*PRIVATE KEY(?: BLOCK)?-----';
 /** Whole keys; from the first beginning without an end, everything. */
@@ -26,13 +19,32 @@ const MASKED_KEY = '[REDACTED_PRIVATE_KEY]';
  * come from anywhere: each pattern takes time in line with their length.
  */
 const CREDENTIALS: readonly (readonly [pattern: RegExp, replacement: string])[] = [
-  [/\bBearer\s+[\w.~+/-]+=*/gi, 'Bearer [REDACTED_TOKEN]'],
-  [new RegExp(`\\b(?:${API_KEYS.join('|')})\\b`, 'g'), '[REDACTED_API_KEY]'],
+  // In a sentence, "bearer" is followed by a word.
+  [
+    /\bBearer\s+(?:(?<=\bAuthorization\W{1,5}Bearer\s+)|(?=[\w.~+/-]*\d|[\w.~+/-]{24}))[\w.~+/-]+=*/gi,
+    'Bearer [REDACTED_TOKEN]',
+  ],
+  [/(\bAuthorization\W{1,5}(?:Basic|Digest|Token|ApiKey)\s+)[^\s"'\\]+/gi, '$1[REDACTED_TOKEN]'],
+  [API_KEYS, '[REDACTED_API_KEY]'],
   // JSON Web Tokens. Of a run of characters only the first possible beginning is tried.
   [/\beyJ(?<!\beyJ[\w-]*?eyJ)[\w-]+\.[\w-]+\.[\w-]+\b/g, '[REDACTED_JWT]'],
-  // Passwords in web addresses, which may hold an "@". A number alone is a port.
-  [/\b(https?:\/\/[^\s:/"]+):(?!\d+[/?#])[^\s@"]{1,1024}@(?:[^\s/"]*@)?/g, '$1:[REDACTED_AUTH]@'],
-  [/([?&](?:api_?key|access_?token|token|key|secret|password|auth)=)[^\s&#"]+/gi, '$1[REDACTED]'],
+  // Passwords in addresses, which may hold an "@". A number alone is a port.
+  [
+    /\b([a-z][a-z\d+.-]{1,20}:\/\/[^\s:/"]*):(?!\d+[/?#])[^\s@"]{1,1024}@(?:[^\s/"]*@)?/gi,
+    '$1:[REDACTED_AUTH]@',
+  ],
+  // Whoever knows such an address can write to the chat.
+  [
+    /(\bhooks\.slack\.com\/(?:services|workflows|triggers)\/|\bdiscord(?:app)?\.com\/api\/webhooks\/)[\w/-]+/g,
+    '$1[REDACTED]',
+  ],
+  [
+    /([?&](?:api_?key|access_?token|refresh_?token|client_?secret|token|key|secret|password|auth|sig|x-amz-signature)=)[^\s&#"]+/gi,
+    '$1[REDACTED]',
+  ],
+  [/(\b(?:Set-)?Cookie["']?:\s*["']?)(?=[\w.-]+=)[^\r\n"']+/gi, '$1[REDACTED]'],
+  [/(\bcurl\b[^\n|;]{0,200}?\s(?:-u|--user)[ =]["']?[^\s:"']+:)[^\s"']+/g, '$1[REDACTED]'],
+  ...NAMED_SECRETS.map((pattern) => [pattern, '$1[REDACTED]'] as const),
 ];
 
 const SHORTEST_SECRET = 3;
