@@ -4,10 +4,7 @@ import { RouterLink } from '@angular/router';
 
 import { IPC } from '#shared/channels';
 import type { McpElicitation } from '#shared/records/mcp-server';
-import type { ProviderStats } from '#shared/records/provider';
-import type { Task } from '#shared/records/task';
 
-import { statusText } from '../../kit/badge/status-text';
 import { IconComponent } from '../../kit/icon/icon';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
@@ -21,9 +18,7 @@ import { CARDS, SECTIONS } from './categories';
 import { InboxEntryComponent } from './inbox-entry';
 import { InboxSectionComponent } from './inbox-section';
 import { InboxView } from './inbox-view';
-
-const counted = (count: number, what: string): string =>
-  `${count} ${what}${count === 1 ? '' : 's'}`;
+import { agentEntry, credentialEntry, failureEntry } from './issue-entries';
 
 /** Everything that waits for the user or went wrong, in one place. */
 @Component({
@@ -51,12 +46,20 @@ export default class InboxComponent {
 
   protected readonly cards = CARDS;
   protected readonly sections = SECTIONS;
-  protected readonly statusText = statusText;
   protected readonly unread = this.lifecycle.unreadCount;
   protected readonly state = computed(() => {
     if (this.view.loading()) return 'loading';
     return this.view.counts().all === 0 ? 'empty' : 'content';
   });
+
+  protected readonly issues = computed(
+    () =>
+      [
+        { category: 'failures', entries: this.view.failures().map(failureEntry) },
+        { category: 'agents', entries: this.view.agentIssues().map(agentEntry) },
+        { category: 'credentials', entries: this.view.credentialIssues().map(credentialEntry) },
+      ] as const,
+  );
 
   constructor() {
     // What the window knows already shows at once.
@@ -80,16 +83,5 @@ export default class InboxComponent {
     } catch (error) {
       this.toasts.error('Request Not Answered', failureText(error, 'Try again.'));
     }
-  }
-
-  protected failureOf({ status, errorMessage }: Task): string {
-    if (errorMessage) return errorMessage;
-    return status === 'BLOCKED'
-      ? 'Task is blocked and needs review.'
-      : 'Task failed without a recorded error message.';
-  }
-
-  protected troubleOf({ errors, rateLimits }: ProviderStats): string {
-    return `${counted(errors, 'error')} and ${counted(rateLimits, 'rate limit')}.`;
   }
 }

@@ -11,7 +11,11 @@ import { IconComponent } from '../../icon/icon';
   template: `
     <p class="description">{{ request().description }}</p>
     @if (request().command; as command) {
-      <pre tabindex="0" aria-label="Command"><span aria-hidden="true">$ </span>{{ command }}</pre>
+      <pre
+        class="qx-output"
+        tabindex="0"
+        aria-label="Command"
+      ><span aria-hidden="true">$ </span>{{ command }}</pre>
     } @else if (request().path) {
       <p class="path"><qx-icon name="file" [size]="14" />{{ request().path }}</p>
     }
@@ -25,26 +29,15 @@ import { IconComponent } from '../../icon/icon';
         <qx-icon name="cancel" [size]="14" />
         Reject
       </button>
-      @if (request().alwaysLabel; as label) {
+      @for (answer of wideAnswers(); track answer.decision) {
         <button
           type="button"
           class="qx-button"
-          [title]="'Add ' + label + ' to this agent\\'s allowed commands'"
+          [title]="answer.meaning"
           [attr.aria-disabled]="disabled()"
-          (click)="decide('approve_always')"
+          (click)="decide(answer.decision)"
         >
-          Always allow
-        </button>
-      }
-      @if (request().similarLabel; as label) {
-        <button
-          type="button"
-          class="qx-button"
-          [title]="'Approve ' + label + ' until this run ends'"
-          [attr.aria-disabled]="disabled()"
-          (click)="decide('approve_similar')"
-        >
-          Allow for this run
+          {{ answer.label }}
         </button>
       }
       <button
@@ -76,6 +69,21 @@ export class ApprovalAnswerComponent {
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly decided = output<ApprovalDecision>();
 
+  /** Those that allow more than this one action. */
+  protected readonly wideAnswers = computed(() => {
+    const { alwaysLabel, similarLabel } = this.request();
+    const always = {
+      decision: 'approve_always',
+      label: 'Always allow',
+      meaning: `Add ${alwaysLabel} to this agent's allowed commands`,
+    } as const;
+    const similar = {
+      decision: 'approve_similar',
+      label: 'Allow for this run',
+      meaning: `Approve ${similarLabel} until this run ends`,
+    } as const;
+    return [...(alwaysLabel ? [always] : []), ...(similarLabel ? [similar] : [])];
+  });
   /** What the widest of the offered answers means. Every second part is code. */
   protected readonly hint = computed(() => {
     const { alwaysLabel, similarLabel } = this.request();

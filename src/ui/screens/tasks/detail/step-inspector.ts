@@ -49,7 +49,7 @@ const TABS = [
       }
     </div>
     @if (text()) {
-      <pre tabindex="0" [attr.aria-label]="current().label">{{ text() }}</pre>
+      <pre class="qx-output" tabindex="0" [attr.aria-label]="current().label">{{ text() }}</pre>
     } @else {
       <p class="empty">No {{ current().id }} captured for this step.</p>
     }

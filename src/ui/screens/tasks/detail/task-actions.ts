@@ -6,8 +6,21 @@ import type { Task } from '#shared/records/task';
 import { TaskSteering } from '../../../kit/activity/task-steering';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
+import type { IconName } from '../../../kit/icon/icons';
 import { isLive } from '../../../services/task-list';
 import { TaskCommands } from './task-commands';
+
+interface TaskAction {
+  readonly label: string;
+  readonly icon: IconName;
+  readonly link?: readonly string[];
+  readonly run?: () => void;
+  /** Holds, ends or goes on with the run. */
+  readonly steers?: boolean;
+  readonly danger?: boolean;
+  readonly busy?: boolean;
+  readonly shown?: boolean;
+}
 
 /** What can be done with a task, at the head of its page. */
 @Component({
@@ -20,14 +33,67 @@ import { TaskCommands } from './task-commands';
 export class TaskActionsComponent {
   readonly task = input.required<Task>();
 
-  protected readonly commands = inject(TaskCommands);
-  protected readonly steering = inject(TaskSteering);
+  private readonly commands = inject(TaskCommands);
+  private readonly steering = inject(TaskSteering);
   private readonly confirmations = inject(ConfirmService);
 
-  protected readonly isActive = computed(() => isLive(this.task()));
-  protected readonly isPaused = computed(() => this.task().status === 'PAUSED');
+  protected readonly actions = computed(() =>
+    this.allActions().filter(({ shown }) => shown ?? true),
+  );
 
-  protected async confirmForceStop({ id, name }: Task): Promise<void> {
+  private allActions(): readonly TaskAction[] {
+    const { commands, steering } = this;
+    const task = this.task();
+    const { id } = task;
+    const isActive = isLive(task);
+    const isPaused = task.status === 'PAUSED';
+    return [
+      { label: 'Back', icon: 'arrow-left', link: ['/tasks'] },
+      { label: 'Open Folder', icon: 'folder-open', run: () => commands.openFolder(id) },
+      { label: 'History', icon: 'history', link: ['/tasks', id, 'history'] },
+      { label: 'Export Report', icon: 'download', run: () => commands.exportReport(task) },
+      { label: 'Open Workspace', icon: 'code', link: ['/tasks', id, 'workspace'] },
+      { label: 'Edit', icon: 'edit', run: () => commands.edit(task) },
+      {
+        label: 'Recover',
+        icon: 'retry',
+        busy: commands.recoveryBusy(),
+        run: () => commands.recover(task),
+      },
+      {
+        label: 'Pause',
+        icon: 'pause',
+        steers: true,
+        shown: isActive && !isPaused,
+        run: () => steering.pause(id),
+      },
+      {
+        label: 'Cancel',
+        icon: 'cancel',
+        steers: true,
+        shown: isActive,
+        run: () => steering.cancel(id),
+      },
+      {
+        label: 'Force Stop',
+        icon: 'power',
+        steers: true,
+        danger: true,
+        shown: isActive,
+        run: () => this.confirmForceStop(task),
+      },
+      {
+        label: 'Resume',
+        icon: 'play',
+        steers: true,
+        shown: isPaused,
+        run: () => steering.resume(id),
+      },
+      { label: 'Delete', icon: 'trash', danger: true, run: () => commands.confirmDelete(task) },
+    ];
+  }
+
+  private async confirmForceStop({ id, name }: Task): Promise<void> {
     const isSure = await this.confirmations.confirm({
       title: 'Force stop task?',
       message: `"${name}" will be stopped immediately and active worker calls will be terminated. Use this when graceful cancel is not responding.`,

@@ -8,6 +8,13 @@ import { TaskStore } from '../../../services/task-store';
 import { AgentEvidenceComponent } from './agent-evidence';
 import { TaskCommands } from './task-commands';
 
+/** Each with the fact of the recovery plan that makes it possible. */
+const WAYS = [
+  { mode: 'resume', label: 'Resume failed run', needs: 'canResume' },
+  { mode: 'restart-original', label: 'Restart original', needs: 'hasOriginalSnapshot' },
+  { mode: 'restart-latest', label: 'Restart latest', needs: 'latestWorkflowAvailable' },
+] as const;
+
 /** Why a task failed or waits, and the ways to go on. */
 @Component({
   selector: 'qx-task-failure',
@@ -22,6 +29,7 @@ export class TaskFailureComponent {
 
   private readonly store = inject(TaskStore);
   protected readonly commands = inject(TaskCommands);
+  protected readonly ways = WAYS;
   protected readonly recoveryPlan = signal<RecoveryPlan | null>(null);
   protected readonly showEvidence = signal(false);
   protected readonly showTrace = signal(false);
