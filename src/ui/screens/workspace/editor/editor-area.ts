@@ -19,6 +19,8 @@ export class IdeEditorAreaComponent {
   readonly activeDiffModified = input('');
   readonly diffLines = input<readonly GitDiffLine[]>([]);
   readonly diffLoading = input(false);
+  /** Why there are no changes to show. */
+  readonly diffError = input('');
   /** From 1: the line that the active file is to show. */
   readonly focusLine = input<number | null>(null);
 
