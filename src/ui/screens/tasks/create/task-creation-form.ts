@@ -1,7 +1,8 @@
 import {
   Component,
   DestroyRef,
-  type ElementRef,
+  ElementRef,
+  Injector,
   afterNextRender,
   computed,
   inject,
@@ -50,6 +51,8 @@ import { workflowOptions } from './workflow-options';
 export class TaskCreationFormComponent {
   protected readonly creation = inject(TaskCreation);
   private readonly workflows = inject(WorkflowStore);
+  private readonly injector = inject(Injector);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   /** The key of what was created. */
   readonly created = output<string>();
@@ -87,5 +90,10 @@ export class TaskCreationFormComponent {
     event.preventDefault();
     const key = await this.creation.create(() => this.composer().expandedValue());
     if (key) this.created.emit(key);
+    else afterNextRender(() => this.showFirstError(), { injector: this.injector });
+  }
+
+  private showFirstError(): void {
+    this.element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
   }
 }

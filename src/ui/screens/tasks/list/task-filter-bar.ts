@@ -69,11 +69,11 @@ import { TaskListView } from './task-list-view';
     }
 
     qx-select {
-      flex: 0 1 7.75rem;
+      flex: 0 1 7.375rem;
     }
 
     qx-date-picker {
-      flex: 0 1 7.5rem;
+      flex: 0 1 7.25rem;
     }
 
     /* Keeps its place, so that the list stays where it is. */

@@ -1,7 +1,6 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 
 import { PageStateComponent } from '../../../kit/page/page-state';
-import { ToastService } from '../../../services/toast';
 
 export const TRIGGER_FILTERS = ['all', 'webhook', 'email'] as const;
 export type TriggerFilter = (typeof TRIGGER_FILTERS)[number];
@@ -27,9 +26,9 @@ export type TriggerFilter = (typeof TRIGGER_FILTERS)[number];
   `,
 })
 export class TriggersPanelComponent {
-  private readonly toasts = inject(ToastService);
-
   readonly filter = signal<TriggerFilter>('all');
+  /** Whether there is a way to add one. */
+  readonly canAdd = signal(false);
   /** Whether triggers can be reached from outside. */
   readonly isPublic = signal(false);
 
@@ -37,7 +36,5 @@ export class TriggersPanelComponent {
     this.filter.set(filter);
   }
 
-  add(): void {
-    this.toasts.info('Not Yet', 'Triggers are not part of this version of Orvane yet.');
-  }
+  add(): void {}
 }
