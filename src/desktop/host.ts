@@ -148,7 +148,7 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
       async alert(message, detail) {
         if (!(await answers(browser))) return showSystemAlert(message, detail);
         const box = { kind: 'error', title: 'Orvane', message, detail, buttons: ['OK'] } as const;
-        await (await dialogs()).message(box);
+        await (await dialogs()).message(box, windows.all()[0]);
       },
     },
     system: createDesktopSystem(context),

@@ -42,8 +42,10 @@ const alerts: Partial<Record<NodeJS.Platform, Alert>> = {
 const freedesktop: Alert = (title, text) => [
   { program: 'zenity', args: ['--error', '--no-markup', '--title', title, '--text', text] },
   { program: 'kdialog', args: ['--title', title, '--error', escaped(text)] },
-  { program: 'xmessage', args: ['-center', '-title', title, text] },
+  { program: 'xmessage', args: ['-center', '-title', title, inShortLines(text)] },
 ];
+
+const inShortLines = (text: string): string => text.replace(/(.{60}\S*) /g, '$1\n');
 
 /** A text of PowerShell in which nothing is special: it knows several characters as quotes. */
 const quoted = (text: string): string => `'${text.replaceAll(/['‘’‚‛]/g, '$&$&')}'`;

@@ -47,7 +47,8 @@ export function createWindowList(
     address: string,
   ): Promise<BrowserPage> {
     // At once, because the splash may be closed in the next moment.
-    const given = splash ? undefined : windows.find(({ isSplash }) => isSplash)?.giveUpPage();
+    const given =
+      splash || panel ? undefined : windows.find(({ isSplash }) => isSplash)?.giveUpPage();
     if (given) {
       (await given).session.release();
       return given;

@@ -5,6 +5,7 @@ import { APP_ID } from '#shared/app-id';
 
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
+import { CLOUD_ADDRESS } from '../network/cloud-address';
 import { configureNetworkEnvironment } from '../network/network-environment';
 import { isProductionRuntime } from '../network/runtime';
 import { declareQuitWithoutPrompt, quitCoordinator, registerQuitCoordinator } from '../quit/quit';
@@ -36,8 +37,6 @@ import { reportStartFailure } from './start-failure';
 
 const logger = createLogger('main');
 
-/** What the network set-up asks the system about: the way to the cloud service. */
-const CLOUD_ADDRESS = process.env['ORVANE_API_BASE_URL'] || 'https://api.orvane.app';
 const NETWORK_PATIENCE_MS = 500;
 
 /** Opens Orvane on a desktop that is ready. */
@@ -62,6 +61,8 @@ export async function launch(): Promise<void> {
   try {
     await start();
   } catch (error) {
+    // The message comes in a window of our own, if one can open at all.
+    await splashShown().catch(() => {});
     await reportStartFailure(error);
     process.exitCode = 1;
     quitWithoutPrompt('startup-failure');
@@ -79,6 +80,7 @@ async function start(): Promise<void> {
   const settings = getSettings();
   void applySplashTheme(settings);
   rememberLook(settings);
+  // The system is asked for the way to the cloud service.
   const network = configureNetworkEnvironment(CLOUD_ADDRESS).catch((error: unknown) =>
     logger.warn('Network environment setup failed', { error }),
   );

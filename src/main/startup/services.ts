@@ -69,6 +69,7 @@ const logger = createLogger('main');
 let updateService: UpdateService | undefined;
 let stopServingWorkspaceFiles = () => {};
 let stopSkillsWatcher = () => {};
+let keepLook = () => {};
 
 /** What the desktop and every page rely on, the splash too. */
 export function attachToDesktop(): void {
@@ -98,6 +99,7 @@ export function bootstrap(): void {
   createPrivateFile(filePath);
   initDatabase({ filePath });
   logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
+  keepLook = () => rememberLook(getSettings());
   seedDefaults();
   reconcileIndexStateForProfile();
   autoSyncService.start();
@@ -160,7 +162,7 @@ const warn = (message: string) => (error: unknown) => logger.warn(message, { err
 
 /** Each stops on its own, whatever became of those before it. A promise is waited for at the end. */
 export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | Promise<void>])[] = [
-  ['look of the next start', () => rememberLook(getSettings())],
+  ['look of the next start', () => keepLook()],
   ['task queue', () => taskQueue.stop()],
   ['chat coding', () => vibeAgenticService.stop()],
   ['metrics', stopSummaryTick],

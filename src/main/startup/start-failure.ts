@@ -9,7 +9,9 @@ import { automation } from './automation';
  * most people start it from an icon.
  */
 export async function reportStartFailure(error: unknown): Promise<void> {
-  const message = messageOf(error);
+  // What the system says of a file is no sentence yet.
+  const isOfSystem = error instanceof Error && 'syscall' in error;
+  const message = `${isOfSystem ? 'Orvane cannot use a file that it needs. ' : ''}${messageOf(error)}`;
   terminal.error('Fatal initialization error:', message);
   if (automation.sharesMachine) return; // Nobody is there to read it.
   await desktop()

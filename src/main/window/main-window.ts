@@ -68,7 +68,7 @@ function recoverFromCrash(window: DesktopWindow, reason: string): void {
     logger.error('[renderer] repeated crashes — not auto-reloading further', { count: crashes });
     void desktop().dialogs.alert(
       'The main window keeps crashing.',
-      'Your work is saved. Close Orvane and start it again; if that does not help, update or reinstall the browser that draws its windows.',
+      'Your work is saved. Start Orvane again. If that does not help, update the browser that draws its windows.',
     );
   } else if (!window.closed) {
     loadRenderer(window);
