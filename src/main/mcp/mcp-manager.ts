@@ -13,6 +13,7 @@ export interface ConnectedTool {
 export const mcpManager = standIn('Connecting MCP servers', (missing) => ({
   async connectEnabled(): Promise<void> {},
   async disconnectAll(): Promise<void> {},
+  connectedCount: (): number => 0,
   /** The tools of every connected server. */
   tools: (): readonly ConnectedTool[] => [],
   /** Calls a tool of a connected server. The answer is a text or anything else that JSON can hold. */

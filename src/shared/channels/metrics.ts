@@ -1,10 +1,58 @@
-import { SECOND, carries, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import {
+  SECOND,
+  answers,
+  carries,
+  commandGroup,
+  eventGroup,
+  notYet,
+} from '#shared/commands/declare';
+
+export type HealthState = 'up' | 'degraded' | 'down';
+
+/** How each part of the application is. What nobody set up yet is "up": it is no fault. */
+export type SystemHealth = Readonly<
+  Record<'database' | 'scheduler' | 'providers' | 'workers' | 'mcpServers', HealthState>
+>;
+
+/** What the workspace holds. */
+export interface DashboardMetrics {
+  readonly activeTasks: number;
+  readonly queuedTasks: number;
+  readonly completedTasks: number;
+  readonly failedTasks: number;
+  readonly workflowCount: number;
+  readonly scheduleCount: number;
+  readonly enabledScheduleCount: number;
+  readonly projectCount: number;
+  readonly appCount: number;
+  readonly knowledgeCount: number;
+  /** Those that can be used: a built-in one without its credential is not counted. */
+  readonly connectorCount: number;
+}
+
+/** What was done, as far back as samples are kept. */
+export interface SystemMetrics {
+  readonly tasksExecuted: number;
+  readonly tasksFailed: number;
+  /** From 0 to 1. */
+  readonly buildSuccessRate: number;
+  readonly averageExecutionTimeMs: number;
+  /** Answered AI calls, by the name of their samples. */
+  readonly providerUsage: Readonly<Record<string, number>>;
+  readonly tokenUsage: {
+    readonly input: number;
+    readonly output: number;
+    readonly total: number;
+    readonly byProvider: Readonly<Record<string, number>>;
+  };
+  readonly queueSize: number;
+}
 
 export const events = eventGroup({
-  /** The periodic metrics snapshot. */
-  metricsUpdated: notYet(),
-  /** The periodic health snapshot. */
-  healthChanged: notYet(),
+  /** What the workspace holds, every few seconds while a window can be seen. */
+  metricsUpdated: carries<DashboardMetrics>(),
+  /** How the application is, at the same times. */
+  healthChanged: carries<SystemHealth>(),
   /** Network reachability changed. */
   networkStatusChanged: carries<{ readonly online: boolean }>(),
 });
@@ -20,10 +68,12 @@ export const commands = commandGroup('metrics', {
 });
 
 export const contracts = () => ({
-  clearAgentErrors: notYet('This measurement'),
-  dashboard: notYet('This measurement'),
-  system: notYet('This measurement'),
-  health: notYet('This measurement'),
+  /** Forgets the errors of all agents: their number and their descriptions. */
+  clearAgentErrors: answers<{ readonly cleared: number }>(),
+  dashboard: answers<DashboardMetrics>(),
+  system: answers<SystemMetrics>(),
+  health: answers<SystemHealth>(),
   hardware: notYet('This measurement'),
-  checkConnectivity: notYet('This measurement'),
+  /** Whether anything outside of this computer can be reached. */
+  checkConnectivity: answers<boolean>(),
 });

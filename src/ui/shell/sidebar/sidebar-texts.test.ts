@@ -1,8 +1,8 @@
+import type { SystemHealth } from '#shared/channels/metrics';
 import type { UpdateState } from '#shared/records/update-state';
 
 import type { CommandCenterEntry } from '../../kit/navigation/command-entry';
 import { PRIMARY_NAV_ITEMS } from '../../kit/navigation/navigation-catalog';
-import type { SystemHealth } from '../status/metrics-store';
 import { menuWithout, pinnedPages } from './menu';
 import { describeHealth, describeVersion } from './status-texts';
 

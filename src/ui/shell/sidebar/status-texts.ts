@@ -1,6 +1,5 @@
+import type { SystemHealth } from '#shared/channels/metrics';
 import type { UpdateState } from '#shared/records/update-state';
-
-import type { SystemHealth } from '../status/metrics-store';
 
 interface Health {
   readonly label: string;

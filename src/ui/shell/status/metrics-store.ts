@@ -1,14 +1,9 @@
 import { Service, inject, signal } from '@angular/core';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
+import type { SystemHealth } from '#shared/channels/metrics';
 
 import { IpcClient } from '../../services/ipc-client';
-
-export type HealthState = 'up' | 'degraded' | 'down';
-
-export type SystemHealth = Readonly<
-  Record<'database' | 'scheduler' | 'providers' | 'workers' | 'mcpServers', HealthState>
->;
 
 /** How the parts of the application are. The main process reports it every few seconds. */
 @Service()
@@ -23,7 +18,7 @@ export class MetricsStore {
   constructor() {
     this.ipc.on(IPC_EVENTS.healthChanged, (health) => {
       this.reports++;
-      this.known.set(Object(health));
+      this.known.set(health);
     });
   }
 
@@ -31,6 +26,6 @@ export class MetricsStore {
   async load(): Promise<void> {
     const { reports } = this;
     const health = await this.ipc.invoke(IPC.metrics.health);
-    if (reports === this.reports) this.known.set(Object(health));
+    if (reports === this.reports) this.known.set(health);
   }
 }
