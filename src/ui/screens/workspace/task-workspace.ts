@@ -1,0 +1,235 @@
+import {
+  Component,
+  type OnInit,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+
+import { TaskStore } from '../../services/task-store';
+import { ToastService } from '../../services/toast';
+import { VibeSessionService } from './chat/vibe-session';
+import { IdeEditorAreaComponent } from './editor/editor-area';
+import { IdeActivityBarComponent, type WorkspaceTab } from './ide/activity-bar';
+import { IdeFilePanelComponent } from './ide/explorer/file-panel';
+import type { FilePlace } from './ide/file-place';
+import { IdeSourceControlComponent } from './ide/git/source-control';
+import { IdeWorkspaceService } from './ide/ide-workspace';
+import { IdeCommandPaletteComponent, type PaletteAction } from './ide/palette/command-palette';
+import { IdeSearchPanelComponent } from './ide/search/search-panel';
+import { withRecentFile } from './recent-files';
+import { IdeTerminalPanelComponent } from './terminal/terminal-panel';
+import type { TerminalCommand } from './terminal/terminal-tab';
+import { VibeColumnComponent } from './vibe-column';
+import { useWorkspaceKeys } from './workspace-keys';
+import { WorkspaceSizes } from './workspace-sizes';
+import { WorkspaceTask } from './workspace-task';
+
+/** After the agent has changed files, in milliseconds. */
+const AFTER_EDITS = 300;
+
+/** The files of a task with all that works on them: editor, terminal, search, git and the agent. */
+@Component({
+  selector: 'qx-task-workspace',
+  imports: [
+    IdeActivityBarComponent,
+    IdeCommandPaletteComponent,
+    IdeEditorAreaComponent,
+    IdeFilePanelComponent,
+    IdeSearchPanelComponent,
+    IdeSourceControlComponent,
+    IdeTerminalPanelComponent,
+    VibeColumnComponent,
+  ],
+  providers: [IdeWorkspaceService, VibeSessionService, WorkspaceSizes, WorkspaceTask],
+  templateUrl: './task-workspace.html',
+  styleUrl: './task-workspace.css',
+  host: { '[style.--side]': 'sizes.sidebar()', '[style.--vibe]': 'sizes.vibe()' },
+})
+export class TaskWorkspaceComponent implements OnInit {
+  readonly taskId = input.required<string>();
+
+  protected readonly ide = inject(IdeWorkspaceService);
+  protected readonly sizes = inject(WorkspaceSizes);
+  protected readonly task = inject(WorkspaceTask);
+  private readonly chat = inject(VibeSessionService);
+  private readonly tasks = inject(TaskStore);
+  private readonly toasts = inject(ToastService);
+  private readonly listenToKeys = useWorkspaceKeys();
+
+  private readonly editor = viewChild.required(IdeEditorAreaComponent);
+  private readonly vibe = viewChild.required(VibeColumnComponent);
+  private readonly sourceControl = viewChild.required(IdeSourceControlComponent);
+  private readonly searchPanel = viewChild.required(IdeSearchPanelComponent);
+  private readonly terminal = viewChild(IdeTerminalPanelComponent);
+
+  protected readonly activeTab = signal<WorkspaceTab>('files');
+  /** The shells go on while they are hidden. */
+  protected readonly terminalStarted = signal(false);
+  protected readonly terminalOpen = signal(false);
+  protected readonly queuedTerminalCommand = signal<TerminalCommand | null>(null);
+  protected readonly showPalette = signal(false);
+  protected readonly paletteQuery = signal('');
+  protected readonly recentFiles = signal<readonly string[]>([]);
+
+  constructor() {
+    const onRequest = (count: () => number, answer: () => void) =>
+      effect(() => {
+        if (count() > 0) untracked(answer);
+      });
+    onRequest(this.chat.editRefreshRequest, () => {
+      void this.sourceControl().refresh();
+      this.ide.scheduleTreeReload(AFTER_EDITS);
+    });
+    onRequest(this.chat.treeReloadRequest, () => void this.ide.reloadTree());
+    onRequest(this.ide.gitRefreshRequest, () => void this.sourceControl().refresh());
+    onRequest(this.ide.reloadEditorRequest, () => void this.editor().reloadOpenFiles());
+  }
+
+  ngOnInit(): void {
+    const taskId = this.taskId();
+    if (taskId) void this.start(taskId);
+    else {
+      this.toasts.error(
+        'Workspace Error',
+        'Task workspace could not start because no task id was provided.',
+      );
+    }
+  }
+
+  private async start(taskId: string): Promise<void> {
+    this.task.follow(taskId, () => this.ide.scheduleTreeReload());
+    this.chat.init(taskId);
+    this.ide.init(taskId);
+    this.listenToKeys({
+      openFolder: () => this.openFolder(),
+      closePalette: () => this.closePalette(),
+      togglePalette: () => this.closePalette() || this.openPalette(''),
+      showCommands: () => this.openPalette('>'),
+      showSearch: () => this.openSearch(),
+      showSourceControl: () => this.openSourceControl(),
+      format: () => void this.editor().formatActiveFile(),
+      save: () => void this.editor().saveActiveFile(),
+      toggleTerminal: () => this.toggleTerminal(),
+      reloadTree: () => void this.ide.reloadTree(),
+      closeFile: () => void this.editor().closeActiveFile(),
+      insertFile: () => this.vibe().insertActiveFile(),
+      clearChat: () => {
+        if (this.chat.messages().length > 0 && !this.chat.busy()) void this.chat.clearChat();
+      },
+    });
+
+    // The files are there first: a long conversation may take its time.
+    const tree = this.ide.reloadTree();
+    const [task] = await Promise.allSettled([this.task.load(taskId), this.chat.load()]);
+    if (task.status === 'rejected') {
+      this.toasts.error(
+        'Workspace Error',
+        'Could not load task. Try closing and reopening this workspace.',
+      );
+    }
+    await tree;
+    // A run that has just begun may not have written its files yet.
+    if (this.ide.tree().length === 0 && this.task.isRunning()) this.ide.scheduleTreeReload();
+  }
+
+  protected openFile(path: string, preview = false, line?: number): void {
+    this.ide.clearDiff();
+    if (line !== undefined) this.ide.focusLine.set(line);
+    void this.editor().openFile(path, { preview });
+    this.remember(path);
+  }
+
+  protected openPlace({ path, line }: FilePlace): void {
+    this.openFile(path, true, line);
+  }
+
+  protected openFromPalette(path: string): void {
+    this.openFile(path, true);
+    this.closePalette();
+  }
+
+  protected onActivePathChange(path: string | null): void {
+    this.ide.onEditorActivePathChange(path);
+    if (path) this.remember(path);
+  }
+
+  private remember(path: string): void {
+    this.recentFiles.update((paths) => withRecentFile(paths, path));
+  }
+
+  /** Shows what the agent has changed in the file. */
+  protected openAgentChanges(path: string): void {
+    void this.sourceControl().refresh();
+    void this.ide.openDiff(path);
+  }
+
+  protected addToChat(path: string): void {
+    void this.vibe().addFile(path);
+  }
+
+  protected closeDiff(): void {
+    this.ide.closeDiff(this.editor().firstOpenFilePath());
+  }
+
+  protected selectTab(tab: WorkspaceTab): void {
+    this.activeTab.set(tab);
+    if (tab === 'git') void this.sourceControl().refresh();
+  }
+
+  private openSearch(): void {
+    this.closePalette();
+    this.selectTab('search');
+    this.searchPanel().focusInput();
+  }
+
+  private openSourceControl(): void {
+    this.closePalette();
+    this.selectTab('git');
+  }
+
+  protected toggleTerminal(): void {
+    this.terminalStarted.set(true);
+    this.terminalOpen.update((open) => !open);
+    if (this.terminalOpen()) setTimeout(() => this.terminal()?.focus());
+  }
+
+  protected runInTerminal(command: string): void {
+    this.terminalStarted.set(true);
+    this.terminalOpen.set(true);
+    this.queuedTerminalCommand.update((last) => ({ id: (last?.id ?? 0) + 1, command }));
+  }
+
+  private openPalette(query: string): void {
+    this.paletteQuery.set(query);
+    this.showPalette.set(true);
+  }
+
+  /** Answers whether it was open. */
+  protected closePalette(): boolean {
+    const wasOpen = this.showPalette();
+    this.showPalette.set(false);
+    this.paletteQuery.set('');
+    return wasOpen;
+  }
+
+  protected onPaletteAction(action: PaletteAction): void {
+    const actions: Record<PaletteAction, () => unknown> = {
+      reload: () => this.ide.reloadTree(),
+      openFolder: () => this.openFolder(),
+      clearVibe: () => this.chat.clearChat(),
+      toggleTerminal: () => this.toggleTerminal(),
+      formatDocument: () => this.editor().formatActiveFile(),
+      insertFile: () => this.vibe().insertActiveFile(),
+    };
+    actions[action]();
+    this.closePalette();
+  }
+
+  private openFolder(): void {
+    this.tasks.openWorkspace(this.taskId()).catch(() => undefined);
+  }
+}

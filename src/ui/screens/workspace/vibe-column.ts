@@ -1,0 +1,94 @@
+import {
+  Component,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+
+import { IconComponent } from '../../kit/icon/icon';
+import { failureText } from '../../services/failure-text';
+import { TaskStore } from '../../services/task-store';
+import { ToastService } from '../../services/toast';
+import { ProjectBuildStripComponent } from './chat/project-build-strip';
+import { VibeComposerComponent } from './chat/vibe-composer';
+import { VibeSessionService } from './chat/vibe-session';
+import { IdeWorkspaceService } from './ide/ide-workspace';
+import { WorkspaceTask } from './workspace-task';
+
+/** The agent beside the code: the chat, and the build of the project that the workspace belongs to. */
+@Component({
+  selector: 'qx-vibe-column',
+  imports: [IconComponent, ProjectBuildStripComponent, VibeComposerComponent],
+  templateUrl: './vibe-column.html',
+  styleUrl: './vibe-column.css',
+})
+export class VibeColumnComponent {
+  readonly taskId = input.required<string>();
+  readonly openFile = output<string>();
+  readonly openChanges = output<string>();
+  /** A command for the terminal. */
+  readonly runCommand = output<string>();
+
+  protected readonly ide = inject(IdeWorkspaceService);
+  protected readonly chat = inject(VibeSessionService);
+  protected readonly task = inject(WorkspaceTask);
+  private readonly tasks = inject(TaskStore);
+  private readonly toasts = inject(ToastService);
+  private readonly composer = viewChild.required(VibeComposerComponent);
+
+  protected readonly projectBuilding = signal(false);
+
+  constructor() {
+    effect(() => {
+      if (this.chat.scrollRequest() > 0) untracked(() => this.composer().scrollVibe());
+    });
+    effect(() => {
+      const isRunning = this.task.isRunning();
+      untracked(() => this.chat.holdForWorkflowRun(isRunning));
+    });
+  }
+
+  /** Answers false when no file is open. */
+  insertActiveFile(): boolean {
+    if (this.ide.activePath() === null) return false;
+    this.composer().insertActiveFileContext();
+    return true;
+  }
+
+  /** Puts the text of a file into the field for the next prompt. */
+  async addFile(path: string): Promise<void> {
+    try {
+      const { encoding, kind, content } = await this.tasks.readFile(this.taskId(), path);
+      if (!encoding) {
+        this.toasts.error(
+          'File Reference',
+          `${path} is a ${kind} file — only text files can be added to the chat.`,
+        );
+        return;
+      }
+      const text = `Please review this file \`${path}\`:\n\`\`\`\n${content}\n\`\`\`\n`;
+      this.composer().draft.update((draft) => (draft ? `${draft}\n${text}` : text));
+      this.composer().focusInput();
+    } catch (error) {
+      this.toasts.error('File Reference Failed', failureText(error, `Could not read ${path}.`));
+    }
+  }
+
+  protected retry(text: string): void {
+    void this.chat.submit({ text, attachments: [], providerId: null, model: null });
+  }
+
+  /** Stops whoever is at work: the agent of the chat, or else the run of the task. */
+  protected stop(): void {
+    if (this.chat.busy() || !this.task.isRunning()) void this.chat.cancel();
+    else void this.tasks.cancel(this.taskId());
+  }
+
+  protected rollBack(commit: string): void {
+    if (/^[0-9a-f]+$/i.test(commit)) this.runCommand.emit(`git reset --hard ${commit}`);
+  }
+}
