@@ -14,6 +14,10 @@ export interface ActionMenuItem {
   /** Marks an action that destroys something. */
   readonly danger?: boolean;
   readonly disabled?: boolean;
+  /** Begins a new group: a line stands above it. */
+  readonly startsGroup?: boolean;
+  /** What exactly will happen, as its tooltip. */
+  readonly hint?: string;
 }
 
 /** The entries of an open menu. */
@@ -28,6 +32,9 @@ export interface ActionMenuItem {
   },
   template: `
     @for (item of items(); track item.id) {
+      @if (item.startsGroup && !$first) {
+        <hr />
+      }
       <button
         type="button"
         class="qx-popover-item"
@@ -35,6 +42,7 @@ export interface ActionMenuItem {
         tabindex="-1"
         [class.is-danger]="item.danger"
         [disabled]="item.disabled"
+        [attr.title]="item.hint"
         (click)="pick.emit(item)"
       >
         @if (item.icon) {
@@ -54,6 +62,12 @@ export interface ActionMenuItem {
 
     .qx-popover-item {
       outline-offset: -2px;
+    }
+
+    hr {
+      margin: var(--qx-space-1) 0;
+      border: 0;
+      border-top: 1px solid var(--qx-border);
     }
 
     kbd {
