@@ -19,8 +19,9 @@ import { AgentEditor } from './editor/agent-editor';
 import { StoredClassification } from './models/stored-classification';
 import { TestResultComponent } from './test-result';
 
-/** How many models a card shows before the user asks for all. */
+/** How many models a card shows before the user asks for all. A local runtime soon has many. */
 const FIRST_MODELS = 3;
+const FIRST_LOCAL_MODELS = 1;
 
 const GRANT_TEXTS = {
   verified: { tone: 'qx-tone-success', text: 'passed the checks' },
@@ -76,10 +77,17 @@ export class AgentCardComponent {
   protected readonly isOllama = computed(() => this.agent().providerName === 'OLLAMA');
   protected readonly expanded = computed(() => this.view.expandedModels().has(this.agent().id));
   protected readonly models = computed(() => providerModelsDefaultFirst(this.agent()));
+  private readonly first = computed(() => (this.isOllama() ? FIRST_LOCAL_MODELS : FIRST_MODELS));
   protected readonly shownModels = computed(() =>
-    this.expanded() ? this.models() : this.models().slice(0, FIRST_MODELS),
+    this.expanded() ? this.models() : this.models().slice(0, this.first()),
   );
-  protected readonly hasMore = computed(() => this.models().length > FIRST_MODELS);
+  protected readonly hasMore = computed(() => this.models().length > this.first());
+  /** Models out of view that nobody said anything about. */
+  protected readonly hiddenOpen = computed(() => {
+    const { modelClassifications } = this.agent();
+    const hidden = this.models().slice(this.shownModels().length);
+    return hidden.filter((model) => !modelClassifications[model]?.length).length;
+  });
 
   protected isMeasured(model: string): boolean {
     const key = this.classification.modelKey(this.agent().id, model);

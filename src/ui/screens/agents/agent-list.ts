@@ -100,14 +100,7 @@ export class AgentListComponent {
 
   /** Leads to an agent once it is drawn. */
   show(id: string): void {
-    afterNextRender(
-      () => {
-        const card = this.cardOf(id);
-        card?.focus({ preventScroll: true });
-        card?.scrollIntoView({ block: 'nearest' });
-      },
-      { injector: this.injector },
-    );
+    afterNextRender(() => this.cardOf(id)?.focus(), { injector: this.injector });
   }
 
   protected onKey(event: KeyboardEvent, agent: Agent): void {

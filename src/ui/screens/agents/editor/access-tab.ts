@@ -20,10 +20,9 @@ export class AccessTabComponent {
 
   /** The header as the service will see it, without the key itself. */
   protected readonly authPreview = computed(() => {
-    const { apiKeyHeader, apiKeyPrefix, apiProtocol } = this.draft.form();
+    const { apiKeyHeader, apiKeyPrefix } = this.draft.form();
     const header = apiKeyHeader.trim();
-    if (header) return `${header}: ${[apiKeyPrefix.trim(), '<key>'].filter(Boolean).join(' ')}`;
-    return apiProtocol === 'GEMINI' ? 'The key goes into the address' : 'No key is sent';
+    return header && `${header}: ${[apiKeyPrefix.trim(), '<key>'].filter(Boolean).join(' ')}`;
   });
 
   protected addExtraHeader(): void {

@@ -1,3 +1,4 @@
+import { DialogRef } from '@angular/cdk/dialog';
 import {
   Component,
   ElementRef,
@@ -63,9 +64,6 @@ const NEXT = '.first-step';
     role: 'dialog',
     '[attr.aria-label]': 'label()',
     '[class.choosing]': 'isChoosing()',
-    '(keydown.escape)': 'editor.leave()',
-    '(keydown.control.enter)': 'saveByKey($event)',
-    '(keydown.meta.enter)': 'saveByKey($event)',
   },
   templateUrl: './agent-editor-dialog.html',
   styleUrl: './agent-editor-dialog.css',
@@ -89,6 +87,8 @@ export class AgentEditorDialogComponent {
   });
 
   constructor() {
+    // Wherever the focus is in the dialog, also on its bare ground.
+    inject(DialogRef).keydownEvents.subscribe((event) => this.onKey(event));
     const afterwards = (lead: () => void) => afterNextRender(lead, { injector: this.injector });
     effect(() => {
       this.draft.creationStage();
@@ -109,16 +109,20 @@ export class AgentEditorDialogComponent {
     return tab === 'purpose' && Boolean(modelClassification);
   }
 
-  protected saveByKey(event: Event): void {
-    event.preventDefault();
-    if (!this.isChoosing()) void this.editor.save();
+  private onKey(event: KeyboardEvent): void {
+    if (event.defaultPrevented || event.isComposing) return;
+    if (event.key === 'Escape') void this.editor.leave();
+    const isSave = event.key === 'Enter' && (event.ctrlKey || event.metaKey);
+    if (isSave && !this.isChoosing()) void this.editor.save();
   }
 
   /** Where a control went with the focus, the next step gets it. */
   private catchFocus(): void {
-    if (this.host.contains(document.activeElement)) return;
+    const { activeElement } = document;
+    const isLost = activeElement !== this.host && activeElement?.contains(this.host);
+    if (!isLost) return;
     const isReady = Object.keys(problemsOf(this.draft.form(), this.draft.agentType())).length === 0;
-    const wasInside = document.activeElement === document.body;
+    const wasInside = activeElement === document.body;
     if (wasInside && isReady && !this.isChoosing()) this.focusFirst('.save');
     else this.focusFirst(NEXT);
   }

@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, afterNextRender, computed, inject, viewChild } from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { SelectComponent } from '../../../kit/select/select';
@@ -67,4 +67,13 @@ export class ConnectionTabComponent {
     const { models, modelClassifications } = this.draft.form();
     return models.some((model) => !modelClassifications[model]?.length);
   });
+  private readonly services = viewChild.required<SelectComponent<string>>('services');
+
+  constructor() {
+    // A new agent begins with its service.
+    afterNextRender(() => {
+      const isUntouched = this.draft.isNew() && !this.draft.hasChanges();
+      if (isUntouched && this.draft.agentType() === 'remote') this.services().openPanel();
+    });
+  }
 }

@@ -37,7 +37,6 @@ const MODEL_CAPABILITY_HELP: Readonly<Record<ModelCapability, string>> = {
     role: 'dialog',
     'aria-labelledby': 'classification-title',
     'aria-describedby': 'classification-instruction',
-    '(keydown.enter)': 'saveByKey($event)',
   },
   templateUrl: './model-classification-dialog.html',
   styleUrl: './model-classification-dialog.css',
@@ -55,6 +54,10 @@ export class ModelClassificationDialogComponent {
     this.allowed(this.data.current.length > 0 ? this.data.current : this.data.suggested),
   );
   protected readonly chosenCount = computed(() => this.selected().size);
+
+  constructor() {
+    this.dialog.keydownEvents.subscribe((event) => this.onKey(event));
+  }
 
   protected isDisabled(capability: ModelCapability): boolean {
     return this.data.disabledCapabilities?.includes(capability) ?? false;
@@ -76,8 +79,8 @@ export class ModelClassificationDialogComponent {
   }
 
   /** Enter does the likely thing, unless it presses a button. */
-  protected saveByKey(event: Event): void {
-    if (event.target instanceof HTMLButtonElement) return;
+  private onKey(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || event.target instanceof HTMLButtonElement) return;
     event.preventDefault();
     this.save();
   }

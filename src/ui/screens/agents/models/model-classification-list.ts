@@ -18,7 +18,7 @@ import type { IconName } from '../../../kit/icon/icons';
           <div>
             <code>{{ row.model }}</code>
             @if ($first) {
-              <span class="qx-badge qx-tone-primary">Default</span>
+              <span class="default">default</span>
             }
             <p>
               @for (label of row.labels; track label) {
@@ -91,6 +91,11 @@ import type { IconName } from '../../../kit/icon/icons';
       margin-inline-end: var(--qx-space-1);
       font-weight: 600;
       overflow-wrap: anywhere;
+    }
+
+    .default {
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-small);
     }
 
     p {
