@@ -145,7 +145,9 @@ describe('qx-tasks-workspace', () => {
     submit();
     await settle();
     expect(text()).toContain('Workflow not found: x');
-    expect(document.querySelector<HTMLInputElement>('#task-name')?.value).toBe('Say hello');
+    expect(document.querySelector<HTMLInputElement>('qx-name-field input')?.value).toBe(
+      'Say hello',
+    );
   });
 
   it('needs a workflow and a prompt for a schedule', async () => {

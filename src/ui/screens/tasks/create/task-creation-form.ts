@@ -11,13 +11,14 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import { PromptComposerComponent } from '../../../kit/composer/prompt-composer';
 import { IconComponent } from '../../../kit/icon/icon';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
 import { SelectComponent } from '../../../kit/select/select';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
 import { WorkflowStore } from '../../../services/workflow-store';
+import { NameFieldComponent } from '../fields/name-field';
+import { PromptFieldComponent } from '../fields/prompt-field';
 import { ProjectFolderComponent } from '../folders/project-folder';
 import { ScheduleTimesComponent } from '../schedules/schedule-times';
 import { ProjectsToProcessComponent } from './projects-to-process';
@@ -30,9 +31,10 @@ import { workflowOptions } from './workflow-options';
   imports: [
     FieldErrorComponent,
     IconComponent,
+    NameFieldComponent,
     ProjectFolderComponent,
     ProjectsToProcessComponent,
-    PromptComposerComponent,
+    PromptFieldComponent,
     RouterLink,
     ScheduleTimesComponent,
     SelectComponent,
@@ -57,8 +59,8 @@ export class TaskCreationFormComponent {
   /** The key of what was created. */
   readonly created = output<string>();
 
-  private readonly nameField = viewChild.required<ElementRef<HTMLInputElement>>('name');
-  private readonly composer = viewChild.required(PromptComposerComponent);
+  private readonly nameField = viewChild.required(NameFieldComponent);
+  private readonly prompt = viewChild.required(PromptFieldComponent);
 
   protected readonly values = this.creation.values;
   protected readonly errors = this.creation.fieldErrors;
@@ -80,15 +82,14 @@ export class TaskCreationFormComponent {
       if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     });
     afterNextRender(() => {
-      const { nativeElement } = this.nameField();
-      nativeElement.focus({ preventScroll: true });
-      nativeElement.closest('main')?.scrollTo({ top: 0 });
+      this.nameField().focus();
+      this.element.closest('main')?.scrollTo({ top: 0 });
     });
   }
 
   protected async submit(event: Event): Promise<void> {
     event.preventDefault();
-    const key = await this.creation.create(() => this.composer().expandedValue());
+    const key = await this.creation.create(() => this.prompt().expandedPrompt());
     if (key) this.created.emit(key);
     else afterNextRender(() => this.showFirstError(), { injector: this.injector });
   }

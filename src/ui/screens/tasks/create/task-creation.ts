@@ -1,15 +1,14 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 
-import type { Attachment } from '#shared/records/attachment';
 import type { Project } from '#shared/records/project';
 import type { RecentFolder } from '#shared/records/workspace';
 
-import type { ApprovalMode } from '../../../kit/agent/approval-modes';
 import { AiAvailabilityService } from '../../../services/ai-availability';
 import { failureText } from '../../../services/failure-text';
 import { ProviderStore } from '../../../services/provider-store';
 import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
+import type { PromptParts } from '../fields/prompt-field';
 import { RecentFolders } from '../folders/recent-folders';
 import { rowKey } from '../list/task-row';
 import { type ScheduleTimes, defaultTimes, storedTimes } from '../schedules/schedule-rules';
@@ -19,19 +18,12 @@ import { type FieldErrors, scheduleErrors, withoutErrorsOf } from '../schedules/
 export type ProjectToProcess = Pick<Project, 'id' | 'name' | 'workspaceRoot'>;
 
 /** What the user wants done, and with what. */
-export interface CreationForm extends ScheduleTimes {
+export interface CreationForm extends ScheduleTimes, PromptParts {
   readonly name: string;
   /** Empty: a task runs the prompt itself. */
   readonly workflowId: string;
-  readonly prompt: string;
-  /** Null leaves the choice to Orvane, here and for the model. */
-  readonly providerId: string | null;
-  readonly model: string | null;
-  readonly attachments: readonly Attachment[];
   readonly workspaceRoot: string;
   readonly selectedProjects: readonly ProjectToProcess[];
-  /** Null leaves it to the policy of each agent. */
-  readonly approvalMode: ApprovalMode | null;
 }
 
 /** The form that makes tasks and schedules. What was typed stays until it became one. */
@@ -101,7 +93,7 @@ export class TaskCreation {
       if (this.requiresAiAgent() && !(await this.availability.ensureConfigured())) {
         return undefined;
       }
-      const prompt = (await expandedPrompt()).trim();
+      const prompt = await expandedPrompt();
       const key =
         this.createType() === 'scheduled'
           ? await this.createSchedule(prompt)

@@ -4,19 +4,19 @@ import { Component, inject, signal, viewChild } from '@angular/core';
 import type { Attachment } from '#shared/records/attachment';
 import type { Task } from '#shared/records/task';
 
-import { PromptComposerComponent } from '../../../kit/composer/prompt-composer';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
-import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
+import { NameFieldComponent } from '../fields/name-field';
+import { PromptFieldComponent } from '../fields/prompt-field';
 
 type ContinueErrors = Partial<Record<'name' | 'prompt', string>>;
 
 /** Gives a task that has ended its next instruction. It closes with "continued" once that runs. */
 @Component({
   selector: 'qx-task-continue-dialog',
-  imports: [FieldErrorComponent, IconButtonComponent, IconComponent, PromptComposerComponent],
+  imports: [IconButtonComponent, IconComponent, NameFieldComponent, PromptFieldComponent],
   host: {
     class: 'qx-dialog',
     '(keydown.control.enter)': 'continue()',
@@ -33,41 +33,24 @@ type ContinueErrors = Partial<Record<'name' | 'prompt', string>>;
       <button qxIconButton="cancel" label="Close" (click)="cancel()"></button>
     </header>
     <div class="qx-dialog-body form">
-      <div class="qx-field">
-        <label class="qx-label" for="continue-name">Name</label>
-        <input
-          #name
-          id="continue-name"
-          class="qx-input"
-          autocomplete="off"
-          placeholder="Task name"
-          [value]="form().name"
-          [attr.aria-invalid]="!!fieldErrors().name"
-          (input)="set({ name: name.value })"
-        />
-        <qx-field-error [message]="fieldErrors().name ?? ''" />
-      </div>
-      <div class="qx-field">
-        <label class="qx-label" for="continue-prompt">Next instruction</label>
-        <qx-prompt-composer
-          fieldId="continue-prompt"
-          placeholder="Describe the next change to apply in this same workspace..."
-          [rows]="5"
-          [value]="form().prompt"
-          [providerId]="form().providerId"
-          [model]="form().model"
-          [invalid]="!!fieldErrors().prompt"
-          (valueChange)="set({ prompt: $event })"
-          (attachmentsChange)="set({ attachments: $event })"
-          (providerIdChange)="set({ providerId: $event })"
-          (modelChange)="set({ model: $event })"
-        />
-        <qx-field-error [message]="fieldErrors().prompt ?? ''" />
+      <qx-name-field
+        [name]="form().name"
+        [error]="fieldErrors().name"
+        (nameChange)="set({ name: $event })"
+      />
+      <qx-prompt-field
+        label="Next instruction"
+        placeholder="Describe the next change to apply in this same workspace..."
+        [rows]="5"
+        [parts]="form()"
+        [error]="fieldErrors().prompt"
+        (changed)="set($event)"
+      >
         <p class="qx-hint">
           Runs the same workflow again and keeps the current workspace, files, repositories, and
           history.
         </p>
-      </div>
+      </qx-prompt-field>
     </div>
     <footer class="qx-dialog-footer">
       @if (error()) {
@@ -91,7 +74,7 @@ export class TaskContinueDialogComponent {
   protected readonly task = inject<Task>(DIALOG_DATA);
   private readonly dialog = inject<DialogRef<'continued' | null>>(DialogRef);
   private readonly store = inject(TaskStore);
-  private readonly composer = viewChild.required(PromptComposerComponent);
+  private readonly prompt = viewChild.required(PromptFieldComponent);
 
   protected readonly form = signal({
     name: this.task.name,
@@ -130,7 +113,7 @@ export class TaskContinueDialogComponent {
     try {
       await this.store.continueTask(this.task.id, {
         name: name.trim(),
-        prompt: (await this.composer().expandedValue()).trim(),
+        prompt: await this.prompt().expandedPrompt(),
         providerId,
         model,
         attachments: [...attachments],

@@ -40,9 +40,12 @@ async function open(component: Type<unknown>) {
   return {
     closed,
     text: () => document.querySelector('.qx-dialog')?.textContent ?? '',
-    async type(field: string, text: string) {
-      const element = document.querySelector<HTMLInputElement>(field);
-      if (!element) throw new Error(`There is no ${field}.`);
+    async type(label: string, text: string) {
+      const labels = [...document.querySelectorAll<HTMLLabelElement>('.qx-dialog label')];
+      const element = labels.find(({ textContent }) => textContent === label)?.control;
+      if (!(element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)) {
+        throw new Error(`There is no field "${label}".`);
+      }
       element.value = text;
       element.dispatchEvent(new Event('input', { bubbles: true }));
       await settle();
@@ -57,11 +60,11 @@ async function open(component: Type<unknown>) {
 
 it('continues a task with the next instruction', async () => {
   const { closed, text, type, click } = await open(TaskContinueDialogComponent);
-  await type('#continue-name', '  ');
+  await type('Name', '  ');
   await click('Continue in Workspace');
   expect(text()).toMatch(/Enter a task name\..*Enter the next instruction\./s);
-  await type('#continue-name', ' Report 2 ');
-  await type('#continue-prompt', ' Add a chart ');
+  await type('Name', ' Report 2 ');
+  await type('Next instruction', ' Add a chart ');
   bridge.answer('task:continue', () => Promise.reject(new Error('It runs already.')));
   await click('Continue in Workspace');
   expect(text()).toContain('It runs already.');
@@ -80,7 +83,7 @@ it('continues a task with the next instruction', async () => {
 
 it('saves a task, and runs it again when asked to', async () => {
   const { closed, text, type, click } = await open(TaskEditDialogComponent);
-  await type('#edit-prompt', ' ');
+  await type('Requirement / Prompt', ' ');
   bridge.answer('task:update', () => task);
   bridge.answer('task:retry', () => Promise.reject(new Error('It runs already.')));
   await click('Save & Retry');

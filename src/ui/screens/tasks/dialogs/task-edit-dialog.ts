@@ -3,7 +3,6 @@ import { Component, computed, inject, signal, viewChild } from '@angular/core';
 
 import type { Task } from '#shared/records/task';
 
-import { PromptComposerComponent } from '../../../kit/composer/prompt-composer';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
@@ -11,6 +10,8 @@ import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
+import { NameFieldComponent } from '../fields/name-field';
+import { PromptFieldComponent } from '../fields/prompt-field';
 
 type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
 
@@ -21,7 +22,8 @@ type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
     FieldErrorComponent,
     IconButtonComponent,
     IconComponent,
-    PromptComposerComponent,
+    NameFieldComponent,
+    PromptFieldComponent,
     SelectComponent,
   ],
   host: { class: 'qx-dialog', '(keydown.escape)': 'form() === untouched && cancel()' },
@@ -34,20 +36,11 @@ type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
       <button qxIconButton="cancel" label="Close dialog" (click)="cancel()"></button>
     </header>
     <div class="qx-dialog-body form">
-      <div class="qx-field">
-        <label class="qx-label" for="edit-name">Name</label>
-        <input
-          #name
-          id="edit-name"
-          class="qx-input"
-          autocomplete="off"
-          placeholder="Task name"
-          [value]="form().name"
-          [attr.aria-invalid]="!!fieldErrors().name"
-          (input)="set({ name: name.value })"
-        />
-        <qx-field-error [message]="fieldErrors().name ?? ''" />
-      </div>
+      <qx-name-field
+        [name]="form().name"
+        [error]="fieldErrors().name"
+        (nameChange)="set({ name: $event })"
+      />
       <div class="qx-field">
         <span class="qx-label">Workflow</span>
         <qx-select
@@ -60,19 +53,12 @@ type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
         />
         <qx-field-error [message]="fieldErrors().workflowId ?? ''" />
       </div>
-      <div class="qx-field">
-        <label class="qx-label" for="edit-prompt">Requirement / Prompt</label>
-        <qx-prompt-composer
-          fieldId="edit-prompt"
-          placeholder="Describe what should be implemented…"
-          [value]="form().prompt"
-          [providerId]="form().providerId"
-          [model]="form().model"
-          (valueChange)="set({ prompt: $event })"
-          (providerIdChange)="set({ providerId: $event })"
-          (modelChange)="set({ model: $event })"
-        />
-      </div>
+      <qx-prompt-field
+        label="Requirement / Prompt"
+        placeholder="Describe what should be implemented…"
+        [parts]="form()"
+        (changed)="set($event)"
+      />
     </div>
     <footer class="qx-dialog-footer">
       @if (error()) {
@@ -105,7 +91,7 @@ export class TaskEditDialogComponent {
   private readonly dialog = inject<DialogRef<'saved' | 'retried' | null>>(DialogRef);
   private readonly store = inject(TaskStore);
   private readonly workflows = inject(WorkflowStore);
-  private readonly composer = viewChild.required(PromptComposerComponent);
+  private readonly prompt = viewChild.required(PromptFieldComponent);
 
   protected readonly form = signal({
     name: this.task.name,
@@ -149,7 +135,7 @@ export class TaskEditDialogComponent {
     this.busy.set(retry ? 'retry' : 'save');
     this.error.set('');
     try {
-      const prompt = (await this.composer().expandedValue()).trim() || null;
+      const prompt = (await this.prompt().expandedPrompt()) || null;
       const patch = { name: name.trim(), workflowId, prompt, providerId, model };
       if (retry) await this.store.updateAndRetry(this.task.id, patch);
       else await this.store.update(this.task.id, patch);

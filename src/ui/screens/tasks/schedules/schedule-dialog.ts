@@ -1,11 +1,8 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, computed, inject, signal, viewChild } from '@angular/core';
 
-import type { Attachment } from '#shared/records/attachment';
 import type { Schedule } from '#shared/records/schedule';
 
-import type { ApprovalMode } from '../../../kit/agent/approval-modes';
-import { PromptComposerComponent } from '../../../kit/composer/prompt-composer';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
@@ -14,21 +11,18 @@ import { failureText } from '../../../services/failure-text';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { TaskCreation } from '../create/task-creation';
 import { workflowOptions } from '../create/workflow-options';
+import { NameFieldComponent } from '../fields/name-field';
+import { PromptFieldComponent, type PromptParts } from '../fields/prompt-field';
 import { ProjectFolderComponent } from '../folders/project-folder';
 import { type FieldErrors, scheduleErrors, withoutErrorsOf } from './schedule-errors';
 import { type ScheduleTimes, describe, storedTimes, timesOf } from './schedule-rules';
 import { ScheduleStore } from './schedule-store';
 import { ScheduleTimesComponent } from './schedule-times';
 
-interface ScheduleForm extends ScheduleTimes {
+interface ScheduleForm extends ScheduleTimes, PromptParts {
   readonly name: string;
   readonly workflowId: string;
   readonly workspaceRoot: string;
-  readonly prompt: string;
-  readonly providerId: string | null;
-  readonly model: string | null;
-  readonly approvalMode: ApprovalMode | null;
-  readonly attachments: readonly Attachment[];
 }
 
 /** Changes a schedule, or makes another one like it. */
@@ -38,8 +32,9 @@ interface ScheduleForm extends ScheduleTimes {
     FieldErrorComponent,
     IconButtonComponent,
     IconComponent,
+    NameFieldComponent,
     ProjectFolderComponent,
-    PromptComposerComponent,
+    PromptFieldComponent,
     ScheduleTimesComponent,
     SelectComponent,
   ],
@@ -56,7 +51,7 @@ export class ScheduleDialogComponent {
   private readonly store = inject(ScheduleStore);
   private readonly workflows = inject(WorkflowStore);
   protected readonly creation = inject(TaskCreation);
-  private readonly composer = viewChild.required(PromptComposerComponent);
+  private readonly prompt = viewChild.required(PromptFieldComponent);
 
   protected readonly isEdit = this.data.mode === 'edit';
   protected readonly source = this.data.schedule;
@@ -81,7 +76,7 @@ export class ScheduleDialogComponent {
     if (Object.keys(this.fieldErrors()).length > 0) return;
     this.submitting.set(true);
     try {
-      await this.save((await this.composer().expandedValue()).trim());
+      await this.save(await this.prompt().expandedPrompt());
       this.closeScheduleDialog();
     } catch (error) {
       this.error.set(failureText(error, 'The schedule could not be saved. Try again.'));
