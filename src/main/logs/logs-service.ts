@@ -1,7 +1,8 @@
 import { stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 
-import type { LogCalls } from '#shared/logs/log-calls';
+import type { LogCalls, SupportFacts } from '#shared/logs/log-calls';
 import type { LogQuery } from '#shared/logs/log-query';
 
 import { desktop } from '../../desktop/desktop';
@@ -24,6 +25,19 @@ export const logsService = {
   /** Writes what matches to a file in the exports folder, newest first, with credentials masked. */
   export: (query: LogQuery = {}) =>
     thread.call('export', { ...source(), query, exportsFolder: exportsFolder() }),
+
+  /** Writes the facts with the latest warnings and errors, without anything private in them. */
+  exportSupportBundle: (facts: SupportFacts) =>
+    thread.call('supportBundle', {
+      ...source(),
+      exportsFolder: exportsFolder(),
+      facts,
+      // The data folder may stand inside the home folder.
+      folders: [
+        [getAppPaths().root, '<userData>'],
+        [homedir(), '<home>'],
+      ],
+    }),
 
   /** Opens an export with the application that the system has for it, or shows it in its folder. */
   async openExport(path: string, mode: 'open' | 'reveal'): Promise<{ readonly ok: true }> {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { carries, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import type { LogEntry } from '#shared/log-entry';
 import type { LogExportContents } from '#shared/logs/log-query';
 import type { ExportedFile } from '#shared/records/exported-file';
@@ -49,5 +49,6 @@ export const contracts = () => ({
   readExport: takes(() =>
     z.strictObject({ path: pathSchema(), limit: z.int().min(1).max(2000).optional() }),
   ).answers<LogExportContents>(),
-  exportSupportBundle: notYet('Exporting a support bundle'),
+  /** Writes a report about Orvane and its recent errors, without anything private. */
+  exportSupportBundle: answers<ExportedFile>(),
 });

@@ -1,11 +1,4 @@
-import {
-  SECOND,
-  answers,
-  carries,
-  commandGroup,
-  eventGroup,
-  notYet,
-} from '#shared/commands/declare';
+import { SECOND, answers, carries, commandGroup, eventGroup } from '#shared/commands/declare';
 
 export type HealthState = 'up' | 'degraded' | 'down';
 
@@ -48,6 +41,23 @@ export interface SystemMetrics {
   readonly queueSize: number;
 }
 
+/** What this computer has: it decides which local models fit. */
+export interface HardwareSummary {
+  readonly cpuCount: number;
+  readonly totalMemoryBytes: number;
+  readonly freeMemoryBytes: number;
+  /** In whole gigabytes; null when it cannot be told. */
+  readonly gpuVramGb: number | null;
+  readonly disk: DiskSpace | null;
+}
+
+/** The volume that holds Orvane's data. */
+export interface DiskSpace {
+  readonly totalBytes: number;
+  readonly freeBytes: number;
+  readonly low: boolean;
+}
+
 export const events = eventGroup({
   /** What the workspace holds, every few seconds while a window can be seen. */
   metricsUpdated: carries<DashboardMetrics>(),
@@ -73,7 +83,7 @@ export const contracts = () => ({
   dashboard: answers<DashboardMetrics>(),
   system: answers<SystemMetrics>(),
   health: answers<SystemHealth>(),
-  hardware: notYet('This measurement'),
+  hardware: answers<HardwareSummary>(),
   /** Whether anything outside of this computer can be reached. */
   checkConnectivity: answers<boolean>(),
 });

@@ -1,6 +1,7 @@
 import * as channels from '#shared/channels/metrics';
 
 import { recordAudit } from '../../audit/audit';
+import { diagnosticsService } from '../../diagnostics/diagnostics-service';
 import { checkExternalConnectivity } from '../../metrics/connectivity';
 import { metricsService } from '../../metrics/metrics-service';
 import { CLOUD_ADDRESS } from '../../network/cloud-address';
@@ -15,5 +16,6 @@ export const metricsRoutes = routesFor(channels, {
   dashboard: () => metricsService.dashboard(),
   system: () => metricsService.system(),
   health: () => metricsService.health(),
+  hardware: () => diagnosticsService.getHardware(),
   checkConnectivity: () => checkExternalConnectivity(undefined, undefined, CLOUD_ADDRESS),
 });
