@@ -51,6 +51,14 @@ declare module 'x11' {
       answer: Answer<void>,
     ): void;
     UngrabKey(window: number, key: number, modifiers: number): void;
+    /** Presses keys in place of the user, for tests. */
+    require(extension: 'xtest', answer: Answer<XTest>): void;
+  }
+
+  interface XTest {
+    readonly KeyPress: number;
+    readonly KeyRelease: number;
+    FakeInput(type: number, key: number, time: 0, window: 0, x: 0, y: 0): void;
   }
 
   export interface XDisplay {

@@ -1,0 +1,46 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+
+import { expect, it, onTestFinished, vi } from 'vitest';
+
+const hasDisplayServer = spawnSync('Xvfb', ['-help']).error === undefined;
+
+/** What another program has to say of the same display: every module of ours is loaded anew. */
+async function anotherProgram() {
+  vi.resetModules();
+  const { createGlobalShortcuts } = await import('./global-shortcuts');
+  const { openXSession } = await import('./x-session');
+  return { shortcuts: createGlobalShortcuts(), session: await openXSession() };
+}
+
+it.skipIf(!hasDisplayServer)(
+  'hears its keys whatever is locked, and shares them with nobody',
+  async () => {
+    const server = spawn('Xvfb', ['-noreset', '-displayfd', '1'], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    onTestFinished(() => void server.kill());
+    const [number] = await once(server.stdout, 'data');
+    vi.stubEnv('DISPLAY', `:${String(number).trim()}`);
+    onTestFinished(() => void vi.unstubAllEnvs());
+
+    const keys = 'CommandOrControl+Shift+Space';
+    const run = vi.fn<() => void>();
+    const { shortcuts } = await anotherProgram();
+    expect(await shortcuts.register(keys, run)).toBe(true);
+
+    const other = await anotherProgram();
+    expect(await other.shortcuts.register(keys, run)).toBe(false);
+    const [control, shift, capsLock, space] = [37, 50, 66, 65];
+    const press = await new Promise<(down: boolean, key: number) => void>((resolve) =>
+      other.session.client.require('xtest', (_error, { FakeInput, KeyPress, KeyRelease }) =>
+        resolve((down, key) => FakeInput(down ? KeyPress : KeyRelease, key, 0, 0, 0, 0)),
+      ),
+    );
+    for (const key of [control, shift, space]) press(true, key);
+    for (const key of [space, shift, control, capsLock]) press(key === capsLock, key);
+    press(false, capsLock);
+    for (const key of [control, shift, space]) press(true, key);
+    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2));
+  },
+);
