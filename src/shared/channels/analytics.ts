@@ -1,4 +1,7 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { ANALYTICS_EVENT_TYPES, type AnalyticsSummary } from '#shared/records/analytics';
 
 export const events = eventGroup({});
 
@@ -9,6 +12,17 @@ export const commands = commandGroup('analytics', {
 });
 
 export const contracts = () => ({
-  track: notYet('The usage summary'),
-  summary: notYet('The usage summary'),
+  /** Keeps the event in memory, unless the user turned that off. */
+  track: takes(() =>
+    z.object({
+      event: z.enum(ANALYTICS_EVENT_TYPES),
+      timestamp: z.string(),
+      durationMs: z.number().optional(),
+      feature: z.string().optional(),
+      success: z.boolean().optional(),
+      metadata: z.record(z.string(), z.union([z.string(), z.number(), z.boolean()])).optional(),
+      errorCategory: z.string().optional(),
+    }),
+  ).answers<{ readonly ok: true }>(),
+  summary: answers<AnalyticsSummary>(),
 });

@@ -1,4 +1,7 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { ROLES, type OnboardingState } from '#shared/records/onboarding';
 
 export const events = eventGroup({});
 
@@ -11,10 +14,20 @@ export const commands = commandGroup('onboarding', {
   reset: {},
 });
 
+const onboardingRoleSchema = () => z.enum(ROLES);
+
 export const contracts = () => ({
-  status: notYet('Onboarding'),
-  saveRole: notYet('Onboarding'),
-  complete: notYet('Onboarding'),
-  skip: notYet('Onboarding'),
-  reset: notYet('Onboarding'),
+  status: answers<OnboardingState>(),
+  saveRole: takes(() => z.object({ role: onboardingRoleSchema() })).answers<OnboardingState>(),
+  /** Adds the sample documents first, when they are wanted. */
+  complete: takes(() =>
+    z.object({
+      role: onboardingRoleSchema(),
+      installSampleData: z.boolean(),
+      downloadDefaultModelApproved: z.boolean().optional(),
+    }),
+  ).answers<OnboardingState>(),
+  skip: answers<OnboardingState>(),
+  /** Begins anew; for development only. */
+  reset: answers<OnboardingState>(),
 });
