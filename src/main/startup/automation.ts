@@ -7,6 +7,7 @@ const endToEnd = isOn('ORVANE_E2E_TEST');
 export const automation = {
   /** Opens the main window, reports that it works, and quits. */
   smoke,
+  endToEnd,
   /** Several scripted launches may run side by side. */
   sharesMachine: smoke || endToEnd,
   skipsQuitPrompt: smoke || (endToEnd && !isOn('ORVANE_E2E_QUIT_PROMPT')),

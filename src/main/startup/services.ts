@@ -6,6 +6,7 @@ import { desktop } from '../../desktop/desktop';
 import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
 import { backupService } from '../backup/backup-service';
 import { seedDefaults } from '../bootstrap/seed-defaults';
+import { accountIdentity } from '../core/account';
 import { createLogger, initLogger } from '../core/logger';
 import { ensureAppDirectories, getAppPaths } from '../core/paths';
 import { createPrivateFile } from '../core/private-files';
@@ -60,6 +61,7 @@ import { workspaceWatcher } from '../workspaces/workspace-watcher';
 import { startLogForwarding, stopLogForwarding } from './log-forwarding';
 import { followNativeTheme, unfollowNativeTheme } from './native-theme';
 import { applyPendingRestore } from './pending-restore';
+import { switchProfile } from './profile-switch';
 import { startSummaryTick, stopSummaryTick } from './summary-tick';
 
 // Everything that Orvane starts and stops, in order: read it from top to bottom.
@@ -99,6 +101,7 @@ export function bootstrap(): void {
   createPrivateFile(filePath);
   initDatabase({ filePath });
   logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
+  accountIdentity.whenChanged(switchProfile);
   keepLook = () => rememberLook(getSettings());
   seedDefaults();
   reconcileIndexStateForProfile();
