@@ -24,3 +24,10 @@ export function isLikelyGeminiGenerationModel(model: string): boolean {
   const name = model.toLowerCase();
   return /^(?:gemini|gemma)-/.test(name) && !NOT_FOR_TEXT.test(name);
 }
+
+/** A tag of a local model with its version: "phi4" and "phi4:latest" name the same one. */
+export function canonicalOllamaTag(tag: string): string {
+  const name = tag.trim();
+  // A colon further left belongs to the port of a registry.
+  return name.slice(name.lastIndexOf('/') + 1).includes(':') ? name : `${name}:latest`;
+}
