@@ -7,7 +7,7 @@ import { IpcClient } from './ipc-client';
 import { EMPTY_RUN, type LiveAgentRun, withActivity } from './live-agent-run';
 
 /** Agents can tell more than a hundred things a second. Nobody sees more than this. */
-const REDRAW_MS = 50;
+const REDRAW_MS = 100;
 
 /**
  * What agents do at this moment, by scope: a task, a spec or a message to the assistant. A window
