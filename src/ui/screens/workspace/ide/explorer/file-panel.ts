@@ -1,21 +1,27 @@
-import { Component, input, output } from '@angular/core';
+import { Component, effect, inject, input, output, untracked, viewChild } from '@angular/core';
 
 import type { GitFileStatus } from '#shared/records/git';
 import type { WorkspaceTreeNode } from '#shared/records/workspace';
 
+import { IconComponent } from '../../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../../kit/icon/icon-button';
+import { LoaderComponent } from '../../../../kit/small/loader';
+import { EntryActions } from './entry-actions';
+import { ExplorerTree } from './explorer-tree';
+import { IdeFileTreeComponent } from './file-tree';
+
+/** The explorer beside the editor: the tree, and what to do while there is none. */
 @Component({
   selector: 'qx-ide-file-panel',
-  template: `
-    @for (node of tree(); track node.path) {
-      <button type="button" class="qx-popover-item" (click)="nodeClicked.emit(node)">
-        {{ node.name }}
-      </button>
-    }
-  `,
+  imports: [IconButtonComponent, IconComponent, IdeFileTreeComponent, LoaderComponent],
+  providers: [EntryActions, ExplorerTree],
+  templateUrl: './file-panel.html',
+  styleUrls: ['../panel.css', './file-panel.css'],
 })
 export class IdeFilePanelComponent {
   readonly tree = input.required<readonly WorkspaceTreeNode[]>();
   readonly treeLoading = input(false);
+  /** The folder holds more than is shown. */
   readonly treeTruncated = input(false);
   readonly activePath = input<string | null>(null);
   readonly gitChanges = input<readonly GitFileStatus[]>([]);
@@ -29,4 +35,20 @@ export class IdeFilePanelComponent {
   readonly openChanges = output<WorkspaceTreeNode>();
   readonly addFileToChat = output<WorkspaceTreeNode>();
   readonly reloadTree = output();
+
+  protected readonly explorer = inject(ExplorerTree);
+  protected readonly actions = inject(EntryActions);
+  private readonly fileTree = viewChild.required(IdeFileTreeComponent);
+
+  constructor() {
+    effect(() => {
+      const taskId = this.taskId();
+      const tree = this.tree();
+      if (taskId) untracked(() => this.explorer.show(taskId, tree));
+    });
+  }
+
+  focus(): void {
+    this.fileTree().focus();
+  }
 }
