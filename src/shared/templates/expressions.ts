@@ -1,16 +1,11 @@
-import { readPath } from '#shared/templates/paths';
+import { type TemplateFrame, inFrame } from '#shared/templates/frames';
+import { readerOf } from '#shared/templates/paths';
+import { SECRETS_TEXT, SecretsView } from '#shared/templates/secrets-view';
 import { isTruthy, readNumber, textForm } from '#shared/templates/values';
-import type { JsonRecord } from '#shared/workflow/json-value';
+
+export type { TemplateFrame };
 
 /** What stands between the braces: words, paths and comparisons. */
-
-/** One scope of a render. */
-export interface TemplateFrame {
-  /** The current item, at the top the root. */
-  readonly value: unknown;
-  readonly parent?: TemplateFrame;
-  readonly root: JsonRecord;
-}
 
 /** Cuts an expression at its blanks, but not inside quotes or parentheses. Both stay on. */
 export function splitArguments(text: string): string[] {
@@ -23,7 +18,7 @@ export function splitArguments(text: string): string[] {
     if ((character === '"' || character === "'") && text[at - 1] !== '\\') {
       if (!quote) quote = character;
       else if (quote === character) quote = '';
-    } else if (at === text.length || (!quote && depth === 0 && /\s/.test(character))) {
+    } else if (at === text.length || (!quote && depth === 0 && isBlank(character))) {
       if (at > start) words.push(text.slice(start, at));
       start = at + 1;
     } else if (!quote) {
@@ -34,27 +29,63 @@ export function splitArguments(text: string): string[] {
   return words;
 }
 
+/** Asks about the seldom ones only when it must: an expression can be very long. */
+const isBlank = (character: string) =>
+  character === ' ' || ((character < '!' || character > '~') && /\s/.test(character));
+
 /** The value of a path or comparison in a frame; undefined when there is none. */
 export function resolveTemplatePath(expression: string, frame: TemplateFrame): unknown {
+  const value = compileExpression(expression)(frame);
+  // Copies of the secrets would be empty.
+  if (value instanceof SecretsView) return SECRETS_TEXT;
+  const { root } = frame;
+  return value === root && root.secrets instanceof SecretsView
+    ? { ...root, secrets: SECRETS_TEXT }
+    : value;
+}
+
+/** Finds the value of an expression in a frame. */
+export type Resolve = (frame: TemplateFrame) => unknown;
+
+/** "not (not (not …" */
+const MAX_DEPTH = 20;
+
+/** Prepares a path or comparison once for many frames. */
+export function compileExpression(expression: string, depth = 0): Resolve {
+  if (depth > MAX_DEPTH) {
+    throw new Error(`A condition in this template is nested more than ${MAX_DEPTH} levels deep.`);
+  }
   let path = expression.trim();
   if (path.startsWith('(') && path.endsWith(')')) path = path.slice(1, -1).trim();
-  if (path === '') return undefined;
-  if (path === 'this' || path === '.') return frame.value;
-  if (path === '@root' || path === 'root') return frame.root;
-  if (path.startsWith('@root.')) return readPath(frame.root, path.slice(6));
-
-  const [operator = '', ...operands] = splitArguments(path);
-  if (operands.length > 0 && COMPARISONS.has(operator)) return compare(operator, operands, frame);
-
-  let scope: TemplateFrame | undefined = frame;
-  while (path.startsWith('../')) {
-    scope = scope?.parent;
-    path = path.slice(3);
+  if (path === '') return () => undefined;
+  if (path === 'this' || path === '.') return ({ value }) => value;
+  if (path === '@root' || path === 'root') return ({ root }) => root;
+  if (path.startsWith('@root.')) {
+    const read = readerOf(path.slice('@root.'.length));
+    return ({ root }) => read(root);
   }
-  if (!scope) return undefined;
-  path = path.replace(/^(?:this\.|\.\/)/, '');
-  const value = readPath(scope.value, path);
-  return value === undefined ? readPath(frame.root, path) : value;
+  const [operator = '', ...operands] = splitArguments(path);
+  return operands.length > 0 && COMPARISONS.has(operator)
+    ? compileComparison(operator, operands, depth)
+    : compilePath(path);
+}
+
+/** In the scope that the path names, and else at the root. */
+function compilePath(written: string): Resolve {
+  const [outwards = ''] = /^(?:\.\.\/)*/.exec(written) ?? [];
+  const path = written.slice(outwards.length).replace(/^(?:this\.|\.\/)/, '');
+  const read = readerOf(path);
+  const readFrame = inFrame(path, read);
+  const find = (scope: TemplateFrame) => {
+    const value = readFrame(scope);
+    return value === undefined ? read(scope.root) : value;
+  };
+  if (!outwards) return find;
+  return (frame) => {
+    let scope: TemplateFrame | undefined = frame;
+    for (let left = outwards.length; left > 0; left -= '../'.length) scope = scope?.parent;
+    return scope && find(scope);
+  };
 }
 
 /** Whether a comparison holds, by how the left side stands to the right: -1, 0 or 1. */
@@ -67,35 +98,46 @@ const ORDERINGS = new Map<string, (order: number) => boolean>([
 
 const COMPARISONS = new Set([...ORDERINGS.keys(), 'eq', 'neq', 'and', 'or', 'not']);
 
-export function compare(
+export function compileComparison(
   operator: string,
   operands: readonly string[],
-  frame: TemplateFrame,
-): boolean {
-  const holds = (expression: string) => isTruthy(resolveTemplatePath(expression, frame));
-  if (operator === 'and') return operands.every(holds);
-  if (operator === 'or') return operands.some(holds);
-  if (operator === 'not') return !holds(operands.join(' '));
+  depth = 0,
+): (frame: TemplateFrame) => boolean {
+  const compile = (expression: string) => compileExpression(expression, depth + 1);
+  if (operator === 'not') {
+    // "not not not …" is read at once.
+    const more = Math.max(
+      operands.findIndex((word) => word !== 'not'),
+      0,
+    );
+    const value = compile(operands.slice(more).join(' '));
+    return (frame) => isTruthy(value(frame)) === (more % 2 === 1);
+  }
+  if (operator === 'and' || operator === 'or') {
+    const values = operands.map(compile);
+    return operator === 'and'
+      ? (frame) => values.every((value) => isTruthy(value(frame)))
+      : (frame) => values.some((value) => isTruthy(value(frame)));
+  }
 
   const [path = '', ...words] = operands;
-  const left = resolveTemplatePath(path, frame);
   const literal = words.join(' ');
-  const right = rightSide(literal, frame);
-  const leftText = left === undefined ? 'undefined' : textForm(left);
-  const rightText = textForm(right);
-  if (operator === 'eq') return leftText === rightText;
-  if (operator === 'neq') return leftText !== rightText;
-
-  const [a, b] = [readNumber(left), readNumber(right)];
-  const numeric = left !== '' && literal !== '' && !Number.isNaN(a) && !Number.isNaN(b);
-  const order = numeric ? orderOf(a, b) : orderOf(leftText, rightText);
-  return ORDERINGS.get(operator)?.(order) ?? false;
-}
-
-/** A quoted text, else the value at the path, else the words themselves. */
-function rightSide(literal: string, frame: TemplateFrame): unknown {
+  const leftSide = compile(path);
+  // A quoted text, else the value at the path, else the words themselves.
   const [, , quoted] = /^(["'])([^]*)\1$/.exec(literal) ?? [];
-  return quoted ?? resolveTemplatePath(literal, frame) ?? literal;
+  const rightValue = quoted === undefined ? compile(literal) : () => quoted;
+  const rightSide = (frame: TemplateFrame) => rightValue(frame) ?? literal;
+  const textOf = (left: unknown) => (left === undefined ? 'undefined' : textForm(left));
+  if (operator === 'eq') return (frame) => textOf(leftSide(frame)) === textForm(rightSide(frame));
+  if (operator === 'neq') return (frame) => textOf(leftSide(frame)) !== textForm(rightSide(frame));
+
+  const holds = ORDERINGS.get(operator) ?? (() => false);
+  return (frame) => {
+    const [left, right] = [leftSide(frame), rightSide(frame)];
+    const [a, b] = [readNumber(left), readNumber(right)];
+    const numeric = left !== '' && literal !== '' && !Number.isNaN(a) && !Number.isNaN(b);
+    return holds(numeric ? orderOf(a, b) : orderOf(textOf(left), textForm(right)));
+  };
 }
 
 function orderOf<Side extends number | string>(a: Side, b: Side): number {

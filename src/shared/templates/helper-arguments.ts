@@ -1,16 +1,49 @@
-import { compare, resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
+import { compileComparison, compileExpression, type Resolve } from '#shared/templates/expressions';
+import type { TemplateFrame } from '#shared/templates/frames';
 import { readNumber } from '#shared/templates/values';
 import { plainText } from '#shared/workflow/json-value';
 
+/** The words behind a helper's name. What a helper reads of them is prepared on its first call. */
+export class HelperWords {
+  readonly #prepared = new Map<string | number, Resolve>();
+
+  constructor(readonly words: readonly string[]) {}
+
+  value(index: number): Resolve {
+    return this.#prepare(index, () => compileExpression(this.words[index] ?? ''));
+  }
+
+  whole(): Resolve {
+    return this.#prepare('whole', () => compileExpression(this.words.join(' ')));
+  }
+
+  comparison(operator: string): Resolve {
+    return this.#prepare('comparison', () => compileComparison(operator, this.words));
+  }
+
+  #prepare(what: string | number, compile: () => Resolve): Resolve {
+    let resolve = this.#prepared.get(what);
+    if (!resolve) {
+      resolve = compile();
+      this.#prepared.set(what, resolve);
+    }
+    return resolve;
+  }
+}
+
 /**
- * The words behind a helper's name, and the ways in which helpers read them. Most take a word as a
- * path, quoted or not; a literal is the word itself without its quotes.
+ * The arguments of one call, and the ways in which helpers read them. Most take a word as a path,
+ * quoted or not; a literal is the word itself without its quotes.
  */
 export class HelperArguments {
+  private readonly words: readonly string[];
+
   constructor(
-    private readonly words: readonly string[],
+    private readonly prepared: HelperWords,
     private readonly frame: TemplateFrame,
-  ) {}
+  ) {
+    this.words = prepared.words;
+  }
 
   /** A word as it stands, or undefined. */
   word(index: number): string | undefined {
@@ -18,7 +51,7 @@ export class HelperArguments {
   }
 
   value(index: number): unknown {
-    return resolveTemplatePath(this.words[index] ?? '', this.frame);
+    return this.prepared.value(index)(this.frame);
   }
 
   text(index: number): string {
@@ -27,7 +60,7 @@ export class HelperArguments {
 
   /** All words as one expression, so that a comparison may stand there. */
   whole(): unknown {
-    return resolveTemplatePath(this.words.join(' '), this.frame);
+    return this.prepared.whole()(this.frame);
   }
 
   wholeText(): string {
@@ -36,7 +69,7 @@ export class HelperArguments {
 
   /** Whether a comparison of the words holds. */
   compare(operator: string): boolean {
-    return compare(operator, this.words, this.frame);
+    return this.prepared.comparison(operator)(this.frame) === true;
   }
 
   literal(index: number): string {

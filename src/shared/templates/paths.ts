@@ -17,21 +17,34 @@ export function tokenisePath(path: string): (string | number)[] {
   });
 }
 
+/** Finds a value in the data, or undefined. */
+export type Reader = (source: unknown) => unknown;
+
 /**
- * The value at a path, or undefined. A key that itself holds dots is found before the path is
+ * Prepares a path once for many reads. A key that itself holds dots is found before the path is
  * walked, at the source and right below it.
  */
-export function readPath(source: unknown, path: string): unknown {
-  if (path === '') return source;
-  if (path.split('.').some((part) => unsafeVariableKeys.has(part))) return undefined;
-  if (hasOwn(source, path)) return source[path];
-  const dot = path.indexOf('.');
-  if (dot > 0 && hasOwn(source, path.slice(0, dot))) {
-    const child = source[path.slice(0, dot)];
-    const rest = path.slice(dot + 1);
-    if (hasOwn(child, rest)) return child[rest];
+export function readerOf(path: string): Reader {
+  if (path === '') return (source) => source;
+  if (path.split('.').some((part) => unsafeVariableKeys.has(part))) return () => undefined;
+  const tokens = tokenisePath(path);
+  if (tokens.length === 1 && tokens[0] === path) {
+    // Most paths are one name.
+    return (source) => (hasOwn(source, path) ? source[path] : step(source, path));
   }
-  return tokenisePath(path).reduce(step, source);
+  const dot = path.indexOf('.');
+  const first = path.slice(0, Math.max(dot, 0));
+  const rest = path.slice(dot + 1);
+  return (source) => {
+    if (hasOwn(source, path)) return source[path];
+    if (first && hasOwn(source, first)) {
+      const child = source[first];
+      if (hasOwn(child, rest)) return child[rest];
+    }
+    let value = source;
+    for (const token of tokens) value = step(value, token);
+    return value;
+  };
 }
 
 function step(value: unknown, token: string | number): unknown {

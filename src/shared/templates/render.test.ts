@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 
+import { resolveTemplatePath } from '#shared/templates/expressions';
 import { renderBlock } from '#shared/templates/render';
 import { SecretsView } from '#shared/templates/secrets-view';
 
@@ -122,6 +123,43 @@ describe('comparisons', () => {
   ])('takes %j as %s', (value, expected) => {
     expect(render('{{#if this}}yes{{else}}no{{/if}}', value)).toBe(expected);
   });
+});
+
+it('limits the depth of conditions', () => {
+  expect(render(`{{#if ${'not '.repeat(100_000)}name}}yes{{/if}}`)).toBe('yes');
+  expect(render(`{{#if ${'not '.repeat(99_999)}name}}yes{{/if}}`)).toBe('');
+  expect(() => render(`{{#if ${'not (and '.repeat(9999)}name${')'.repeat(9999)}}}{{/if}}`)).toThrow(
+    'A condition in this template is nested more than 20 levels deep.',
+  );
+});
+
+it('ends loops that take too long, or write too much', () => {
+  const rows = Array.from({ length: 6000 }, (_, id) => ({
+    id,
+    name: `Row ${id}`,
+    note: 'x'.repeat(99),
+  }));
+  const before = process.threadCpuUsage();
+  const render = (template: string) => renderBlock(template, { value: { rows }, root: { rows } });
+  expect(() => render('{{#each rows}}{{ toJSON rows }}{{/each}}')).toThrow(
+    'This template gives more than 20 million characters.',
+  );
+  const nested = '{{#each rows}}{{#each ../rows}}{{#each ../../rows}}{{#if no}}x{{/if}}';
+  expect(() => render(`${nested}{{/each}}{{/each}}{{/each}}`)).toThrow(
+    'This template takes too long.',
+  );
+  expect(process.threadCpuUsage(before).user).toBeLessThan(5_000_000);
+});
+
+it('gives secrets as their text, also where a value is wanted', () => {
+  const frame = { value: root, root };
+  expect(resolveTemplatePath('secrets', frame)).toBe('[secrets]');
+  expect(
+    structuredClone(resolveTemplatePath('@root', { value: 1, root: { secrets: root.secrets } })),
+  ).toEqual({
+    secrets: '[secrets]',
+  });
+  expect(resolveTemplatePath('secrets.TOKEN', frame)).toBe('s3cret');
 });
 
 it('takes templates with many broken tags without delay', () => {

@@ -1,10 +1,8 @@
-import {
-  resolveTemplatePath,
-  splitArguments,
-  type TemplateFrame,
-} from '#shared/templates/expressions';
-import { type Helper, HelperArguments } from '#shared/templates/helper-arguments';
+import { compileExpression, splitArguments } from '#shared/templates/expressions';
+import { itemFrame, type TemplateFrame } from '#shared/templates/frames';
+import { type Helper, HelperArguments, HelperWords } from '#shared/templates/helper-arguments';
 import type { TemplateHelperName } from '#shared/templates/helper-names';
+import { RenderLimits } from '#shared/templates/render-limits';
 import { isAtlassianDocument, richTextToMarkdown } from '#shared/templates/rich-text';
 import { SECRETS_TEXT, SecretsView } from '#shared/templates/secrets-view';
 import { findSections, findTopLevelElse, type Section } from '#shared/templates/sections';
@@ -15,60 +13,94 @@ import { isRecord, plainText } from '#shared/workflow/json-value';
 
 /**
  * The one engine behind all `{{ … }}` templates. What an expression gives is written as it is: it is
- * neither escaped nor read as a template again.
+ * neither escaped nor read as a template again. A template is read once, however often it is used.
  */
 
 const MAX_NESTING = 20;
 
-/**
- * Renders a template in a frame. `depth` counts the sections around it, and the links of an else-if
- * chain before it. A template that `usesPatterns` must run where it can be stopped.
- */
-export function renderBlock(template: string, frame: TemplateFrame, depth = 0): string {
+/** Writes a part of a template out. */
+type Part = (frame: TemplateFrame, limits: RenderLimits) => string;
+
+/** Renders a template in a frame. One that `usesPatterns` must run where it can be stopped. */
+export function renderBlock(template: string, frame: TemplateFrame): string {
+  return compiled(template)(frame, new RenderLimits());
+}
+
+/** Tables render the same short templates for each of their rows. */
+const known = new Map<string, Part>();
+const MAX_KNOWN = 200;
+const MAX_KNOWN_LENGTH = 10_000;
+
+function compiled(template: string): Part {
+  const block = known.get(template) ?? compileBlock(template, 0);
+  if (template.length > MAX_KNOWN_LENGTH || known.has(template)) return block;
+  if (known.size === MAX_KNOWN) known.clear();
+  known.set(template, block);
+  return block;
+}
+
+/** `depth` counts the sections around the block, and the links of an else-if chain before it. */
+function compileBlock(template: string, depth: number): Part {
   if (depth > MAX_NESTING) {
     throw new Error(`Template nesting limit exceeded (>${MAX_NESTING} levels deep).`);
   }
-  let output = '';
+  const parts: (string | Part)[] = [];
   let cursor = 0;
   for (const section of findSections(template)) {
-    output += renderTemplateTokens(template.slice(cursor, section.start), frame);
-    output +=
+    parts.push(...compileText(template.slice(cursor, section.start)));
+    parts.push(
       section.body === undefined
         ? template.slice(section.start, section.end)
-        : renderSection(section, section.body, frame, depth + 1);
+        : compileSection(section, section.body, depth + 1),
+    );
     cursor = section.end;
   }
-  return output + renderTemplateTokens(template.slice(cursor), frame);
+  parts.push(...compileText(template.slice(cursor)));
+  return (frame, limits) => {
+    let output = '';
+    for (const part of parts) output += typeof part === 'string' ? part : part(frame, limits);
+    limits.checkLength(output);
+    return output;
+  };
 }
 
-function renderSection(
-  { kind, condition }: Section,
-  body: string,
-  frame: TemplateFrame,
-  depth: number,
-): string {
-  const value = resolveTemplatePath(condition, frame);
-  if (kind === 'unless') return isTruthy(value) ? '' : renderBlock(body, frame, depth);
+/** Only what is rendered is read: deep sections that are never reached do no harm. */
+function blockOnDemand(template: string, depth: number): Part {
+  let block: Part | undefined;
+  return (frame, limits) => (block ??= compileBlock(template, depth))(frame, limits);
+}
 
-  const otherwise = findTopLevelElse(body);
-  const main = body.slice(0, otherwise?.index);
-  if (kind === 'each') {
-    const items = itemsOf(value);
-    if (items.length > 0) {
-      return items
-        .map((item, index) => {
-          const value = withPlace(item, index, items.length);
-          return renderBlock(main, { value, parent: frame, root: frame.root }, depth);
-        })
-        .join('');
-    }
-  } else if (isTruthy(value)) {
-    return renderBlock(main, frame, depth);
+const nothing: Part = () => '';
+
+function compileSection({ kind, condition }: Section, body: string, depth: number): Part {
+  const valueOf = compileExpression(condition);
+  if (kind === 'unless') {
+    const block = blockOnDemand(body, depth);
+    return (frame, limits) => (isTruthy(valueOf(frame)) ? '' : block(frame, limits));
   }
-  if (!otherwise) return '';
-  const rest = body.slice(otherwise.tagEnd);
-  const [, next] = /^else(?:if|\s+if)\s+([^]+)$/i.exec(otherwise.tag) ?? [];
-  return renderBlock(next ? `{{#if ${next}}}${rest}{{/if}}` : rest, frame, depth);
+
+  const elseTag = findTopLevelElse(body);
+  const main = blockOnDemand(body.slice(0, elseTag?.index), depth);
+  let otherwise = nothing;
+  if (elseTag) {
+    const rest = body.slice(elseTag.tagEnd);
+    const [, next] = /^else(?:if|\s+if)\s+([^]+)$/i.exec(elseTag.tag) ?? [];
+    otherwise = blockOnDemand(next ? `{{#if ${next}}}${rest}{{/if}}` : rest, depth);
+  }
+  if (kind === 'if') {
+    return (frame, limits) => (isTruthy(valueOf(frame)) ? main : otherwise)(frame, limits);
+  }
+  return (frame, limits) => {
+    const items = itemsOf(valueOf(frame));
+    if (items.length === 0) return otherwise(frame, limits);
+    let output = '';
+    for (let index = 0; index < items.length; index++) {
+      limits.countTurn();
+      output += main(itemFrame(items[index], index, items.length, frame), limits);
+      limits.checkLength(output);
+    }
+    return output;
+  };
 }
 
 /** What a loop goes through: the elements of a list or the fields of an object. */
@@ -83,51 +115,50 @@ function itemsOf(value: unknown): readonly unknown[] {
   }));
 }
 
-/** An object in a loop also tells its place. */
-function withPlace(item: unknown, index: number, total: number): unknown {
-  if (!isRecord(item)) return item;
-  return {
-    ...item,
-    '@index': index,
-    '@indexPlusOne': index + 1,
-    '@first': index === 0,
-    '@last': index === total - 1,
-    '@length': total,
-    '@total': total,
-    index,
-    indexPlusOne: index + 1,
-  };
-}
-
 /**
  * An expression, or the beginning of one without its closing braces: no later one could end there
  * either, and a search from each would take too long.
  */
 const EXPRESSION = /\{\{\{([^}#/{][^}]*)\}\}\}|\{\{([^}#/{][^}]*)(\}\}|)/g;
 
-/** Renders the expressions of a text without sections. */
-function renderTemplateTokens(text: string, frame: TemplateFrame): string {
-  return text.replace(EXPRESSION, (match, inThree?: string, inTwo = '', braces = '') =>
-    inThree || braces ? renderTemplateExpression(inThree ?? inTwo, frame) : match,
-  );
+/** The expressions of a text without sections, with the texts between them. */
+function compileText(text: string): (string | Part)[] {
+  const parts: (string | Part)[] = [];
+  let cursor = 0;
+  for (const match of text.matchAll(EXPRESSION)) {
+    const [written, inThree, inTwo = '', braces = ''] = match;
+    if (!inThree && !braces) continue;
+    if (match.index > cursor) parts.push(text.slice(cursor, match.index));
+    parts.push(compileOutput(inThree ?? inTwo));
+    cursor = match.index + written.length;
+  }
+  if (cursor < text.length) parts.push(text.slice(cursor));
+  return parts;
 }
 
 const HELPERS: Readonly<Record<TemplateHelperName, Helper>> = { ...VALUE_HELPERS, ...TOOL_HELPERS };
 const helpers = new Map(Object.entries(HELPERS));
 
-function renderTemplateExpression(text: string, frame: TemplateFrame): string {
+function compileOutput(text: string): Part {
   const expression = text.trim();
-  if (expression === 'secrets') return SECRETS_TEXT;
+  if (expression === 'secrets') return () => SECRETS_TEXT;
   const [name = '', ...words] = splitArguments(expression);
   const helper = helpers.get(name);
-  return helper
-    ? helper(new HelperArguments(words, frame))
-    : renderedText(resolveTemplatePath(expression, frame));
+  if (!helper) {
+    const valueOf = compileExpression(expression);
+    return (frame) => renderedText(valueOf(frame));
+  }
+  const prepared = new HelperWords(words);
+  return (frame, limits) => {
+    limits.countHelper();
+    return helper(new HelperArguments(prepared, frame));
+  };
 }
 
 function renderedText(value: unknown): string {
-  if (value == null) return '';
   if (typeof value === 'string') return value;
+  if (value == null) return '';
+  if (typeof value === 'number') return Number.isFinite(value) ? String(value) : 'null';
   if (value instanceof SecretsView) return SECRETS_TEXT;
   if (isDiagramObject(value)) {
     return value.included === false ? '' : plainText(value.source ?? value.link ?? value.markdown);

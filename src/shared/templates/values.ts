@@ -22,6 +22,7 @@ export function readNumber(value: unknown): number {
 
 /** Empty values and the word "false" count as no, and so does a diagram that the user left out. */
 export function isTruthy(value: unknown): boolean {
+  if (typeof value === 'boolean') return value;
   if (Array.isArray(value)) return value.length > 0;
   return (
     Boolean(value) && value !== 'false' && !(isDiagramObject(value) && value.included === false)

@@ -5,6 +5,7 @@ import { PATTERN_TIMEOUT_MESSAGE } from '#shared/templates/text-tools/patterns';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { secretsRepo } from '../../database/repos/secrets-repo';
 import { sampleContext } from '../steps/support/step-context.fixture';
+import { StepInputs } from '../steps/support/step-inputs';
 import { lookupTemplateValue, renderTemplate, renderTemplateBlock } from './render-template';
 
 useTemporaryDatabase();
@@ -67,4 +68,18 @@ it('stops a pattern that would take for ever, and goes on', () => {
   expect(process.threadCpuUsage(before).user).toBeLessThan(2_000_000);
   expect(render('{{ regexTest text good }}')).toBe('Match.');
   expect(() => render('{{ regexTest text good }}{{ jsonFormat text }}')).toThrow('Unexpected "a"');
+});
+
+it('gives the secrets as a text where they are a whole input', () => {
+  const run = sampleContext({}, { secretsCache: { KEY: 's3cret' } });
+  expect(new StepInputs({ value: '{{ secrets }}' }, run).value('value')).toBe('[secrets]');
+});
+
+it('blames no pattern for a template that only takes long', () => {
+  const rows = Array.from({ length: 3000 }, (_, id) => ({ id }));
+  const template =
+    '{{#each rows}}{{#each ../rows}}{{ sha256 id }}{{/each}}{{/each}}{{ regexTest a b }}';
+  expect(() => renderTemplateBlock(template, { value: { rows }, root: { rows } })).toThrow(
+    'This template takes too long.',
+  );
 });

@@ -1,5 +1,6 @@
 import { resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
 import { renderBlock } from '#shared/templates/render';
+import { RENDER_TIME_LIMIT_MS } from '#shared/templates/render-limits';
 import { templateRootOf, type TemplateRun } from '#shared/templates/template-root';
 import { PATTERN_TIMEOUT_MESSAGE, usesPatterns } from '#shared/templates/text-tools/patterns';
 import type { JsonRecord } from '#shared/workflow/json-value';
@@ -12,8 +13,8 @@ import { TimeLimitError, withinTimeLimit } from './time-limit';
 
 const log = createLogger('templates');
 
-/** For the whole template, which may try a pattern on each row of a long table. */
-const PATTERN_TIME_LIMIT_MS = 1000;
+/** What is still under way this long after the end of all else is a pattern. */
+const PATTERN_TIME_LIMIT_MS = RENDER_TIME_LIMIT_MS + 500;
 
 export function renderTemplate(template: string, run: TemplateRun): string {
   if (!template.includes('{{')) return template;

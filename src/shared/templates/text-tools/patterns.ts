@@ -2,7 +2,8 @@ import { messageOf } from '#shared/errors';
 
 /**
  * Tries of regular expressions. A pattern can take for ever on a short text, and nothing stops it but
- * the process around it: whoever renders a template that `usesPatterns` sets it a time limit.
+ * the process around it: whoever renders a template that `usesPatterns` sets a time limit from
+ * outside, beside the one that every render has.
  */
 
 export const usesPatterns = (template: string) => /\bregex(?:Test|Match)\b/.test(template);
