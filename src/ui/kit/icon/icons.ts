@@ -81,6 +81,7 @@ const images = {
   logs: lucide.ScrollText,
   maximize: lucide.Maximize2,
   message: lucide.MessageSquare,
+  mic: lucide.Mic,
   minimize: lucide.Minimize2,
   minus: lucide.Minus,
   monitor: lucide.Monitor,
