@@ -1,13 +1,55 @@
-import { Component, input, output } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
 
 import type { GitDiffLine } from '#shared/records/git';
+import { pageAddress } from '#shared/page-address';
+import { WORKSPACE_FILE_SCHEME } from '#shared/workspace-files';
 
+import { PageStateComponent } from '../../../kit/page/page-state';
+import { SkeletonComponent } from '../../../kit/page/skeleton';
 import type { FilePlace } from '../ide/file-place';
+import { type TextPlace, loadEditor } from './code/code-editor';
+import { EditorMemory } from './code/editor-memory';
+import { DiffHeaderComponent } from './diff/diff-header';
+import { DiffEditorComponent } from './diff/diff-editor';
+import { EditorStatusComponent } from './files/editor-status';
+import { EditorTabsComponent } from './files/editor-tabs';
+import { FileHeaderComponent } from './files/file-header';
+import { baseName } from './files/file-look';
+import { gitMarksOf } from './files/git-marks';
+import { NoFileComponent } from './files/no-file';
+import { OpenFiles } from './files/open-files';
+import { IdeFilePreviewComponent } from './media/file-preview';
+import { IdeImageViewerComponent } from './media/image-viewer';
+import { TextViewComponent } from './text/text-view';
 
 /** The open files of a workspace, one tab each, or the changes of one file. */
 @Component({
   selector: 'qx-ide-editor-pane',
-  template: `<p>{{ activeDiffPath() ?? activePath() }}</p>`,
+  imports: [
+    DiffEditorComponent,
+    DiffHeaderComponent,
+    EditorStatusComponent,
+    EditorTabsComponent,
+    FileHeaderComponent,
+    IdeFilePreviewComponent,
+    IdeImageViewerComponent,
+    NoFileComponent,
+    PageStateComponent,
+    SkeletonComponent,
+    TextViewComponent,
+  ],
+  providers: [EditorMemory],
+  templateUrl: './editor-area.html',
+  styleUrl: './editor-area.css',
 })
 export class IdeEditorAreaComponent {
   readonly taskId = input.required<string>();
@@ -29,23 +71,79 @@ export class IdeEditorAreaComponent {
   readonly fileMissing = output<string>();
   readonly definitionRequest = output<FilePlace>();
 
-  async openFile(path: string, _options?: { readonly preview?: boolean }): Promise<void> {
-    this.activePathChange.emit(path);
+  protected readonly files = new OpenFiles({
+    taskId: this.taskId,
+    activePath: this.activePath,
+    activate: (path) => this.activePathChange.emit(path),
+    reportMissing: (path) => this.fileMissing.emit(path),
+  });
+  protected readonly gitChanges = gitMarksOf(this.files, this.hasGit);
+  protected readonly openings = signal(0);
+  /** The file that `focusLine` is about, until the user turns to another one. */
+  private readonly openedPath = signal<string | null>(null);
+  protected readonly lineOf = computed(() =>
+    this.openedPath() === this.activePath() ? this.focusLine() : null,
+  );
+  protected readonly cursorPos = linkedSignal<string | null, TextPlace>({
+    source: this.activePath,
+    computation: () => ({ line: 1, col: 1 }),
+  });
+  protected readonly fileUrl = computed(() => {
+    const parts = [this.taskId(), ...(this.activePath()?.split('/') ?? [])];
+    return pageAddress(
+      `${WORKSPACE_FILE_SCHEME}://files/${parts.map(encodeURIComponent).join('/')}`,
+    );
+  });
+  protected readonly baseName = baseName;
+
+  constructor() {
+    // The first file then opens at once.
+    void loadEditor();
+    let isRestored = false;
+    effect(() => {
+      if (isRestored || !this.taskId()) return;
+      isRestored = true;
+      void untracked(() => this.files.restoreTabs());
+    });
+    effect(() => {
+      const path = this.activePath();
+      if (path === null) return;
+      untracked(() => {
+        this.files.visit(path);
+        if (path !== this.openedPath()) this.openedPath.set(null);
+      });
+    });
   }
 
-  async formatActiveFile(): Promise<void> {}
+  async openFile(path: string, options?: { readonly preview?: boolean }): Promise<void> {
+    this.openedPath.set(path);
+    this.openings.update((count) => count + 1);
+    await this.files.openFile(path, options);
+  }
 
-  async saveActiveFile(): Promise<void> {}
+  async formatActiveFile(): Promise<void> {
+    const file = this.files.activeFile();
+    if (file) await this.files.formatFile(file.path);
+  }
+
+  async saveActiveFile(): Promise<void> {
+    const file = this.files.activeFile();
+    if (file) await this.files.save(file.path);
+  }
 
   /** Answers false when no file is open. */
   closeActiveFile(): boolean {
-    return false;
+    const file = this.files.activeFile();
+    if (file) void this.files.closeFile(file.path);
+    return file !== undefined;
   }
 
   /** Reads again what has changed on disk and has no unsaved changes here. */
-  async reloadOpenFiles(): Promise<void> {}
+  reloadOpenFiles(): Promise<void> {
+    return this.files.reloadOpenFiles();
+  }
 
   firstOpenFilePath(): string | null {
-    return null;
+    return this.files.firstPath();
   }
 }

@@ -1,0 +1,60 @@
+import { getChunks, goToNextChunk, goToPreviousChunk, unifiedMergeView } from '@codemirror/merge';
+import { EditorState, type Extension } from '@codemirror/state';
+import { EditorView, keymap } from '@codemirror/view';
+
+import { readingSetup } from './base-setup';
+import { languageOf } from './languages';
+
+/** Beyond this time the changes inside a line are told less exactly. */
+const DIFF_LIMIT = { scanLimit: 500, timeout: 300 };
+
+const look = EditorView.theme({
+  '&.cm-merge-b .cm-changedLine, .cm-insertedLine': {
+    backgroundColor: 'color-mix(in srgb, var(--qx-success) 10%, transparent)',
+  },
+  '.cm-deletedChunk': {
+    padding: '0 16px 0 8px',
+    backgroundColor: 'color-mix(in srgb, var(--qx-danger) 15%, transparent)',
+  },
+  '&.cm-merge-b .cm-changedText': {
+    borderRadius: '2px',
+    background: 'color-mix(in srgb, var(--qx-success) 28%, transparent)',
+  },
+  '&.cm-merge-b .cm-deletedText': {
+    borderRadius: '2px',
+    background: 'color-mix(in srgb, var(--qx-danger) 28%, transparent)',
+  },
+  '.cm-changeGutter': { width: '4px', paddingLeft: '0' },
+  '&.cm-merge-b .cm-changedLineGutter': { background: 'var(--qx-success)' },
+  '.cm-deletedLineGutter': { background: 'var(--qx-danger)' },
+});
+
+export interface ComparedTexts {
+  readonly path: string;
+  readonly original: string;
+  readonly modified: string;
+}
+
+/** Shows a text with all that has changed in it since the original, beginning at the first change. */
+export async function createDiffView(
+  { path, original, modified }: ComparedTexts,
+  extensions: Extension,
+): Promise<EditorView> {
+  const state = EditorState.create({
+    doc: modified,
+    extensions: [
+      readingSetup,
+      extensions,
+      (await languageOf(path)) ?? [],
+      unifiedMergeView({ original, gutter: true, mergeControls: false, diffConfig: DIFF_LIMIT }),
+      look,
+      keymap.of([{ key: 'F7', run: goToNextChunk, shift: goToPreviousChunk }]),
+      EditorState.readOnly.of(true),
+      EditorView.editable.of(false),
+      EditorView.contentAttributes.of({ tabindex: '0', 'aria-label': `Changes of ${path}` }),
+    ],
+  });
+  const first = getChunks(state)?.chunks[0];
+  const scrollTo = first && EditorView.scrollIntoView(first.fromB, { y: 'center' });
+  return new EditorView({ state, scrollTo });
+}

@@ -1,0 +1,53 @@
+import {
+  Component,
+  ElementRef,
+  EnvironmentInjector,
+  effect,
+  inject,
+  input,
+  untracked,
+} from '@angular/core';
+
+/** Shows what has changed between two texts of a file. Nothing can be written here. */
+@Component({
+  selector: 'qx-diff-editor',
+  template: '',
+  styles: `
+    :host {
+      display: block;
+      min-width: 0;
+      min-height: 0;
+      background: var(--qx-surface);
+    }
+  `,
+})
+export class DiffEditorComponent {
+  readonly original = input('');
+  readonly modified = input('');
+  /** Its extension chooses the language. */
+  readonly path = input('');
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const environment = inject(EnvironmentInjector);
+    effect((onCleanup) => {
+      const texts = {
+        path: this.path(),
+        original: this.original(),
+        modified: this.modified(),
+      };
+      const ended = new AbortController();
+      onCleanup(() => ended.abort());
+      untracked(async () => {
+        const [{ createDiffView }, { findPanel }] = await Promise.all([
+          import('../code/mirror/diff-view'),
+          import('../code/mirror/find-panel'),
+        ]);
+        const view = await createDiffView(texts, findPanel(environment));
+        if (ended.signal.aborted) return view.destroy();
+        ended.signal.addEventListener('abort', () => view.destroy());
+        host.append(view.dom);
+      });
+    });
+  }
+}

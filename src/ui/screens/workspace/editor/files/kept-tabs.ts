@@ -1,0 +1,38 @@
+import { readStored, writeStored } from '../../../../services/stored-value';
+import { type OpenFileRecord, isModified } from './open-file';
+
+const MOST_RESTORED = 10;
+
+const tabsKey = (taskId: string): string => `orvane:workspace:tabs:${taskId}`;
+const draftsKey = (taskId: string): string => `orvane:workspace:drafts:${taskId}`;
+
+export interface KeptTabs {
+  readonly paths: readonly string[];
+  readonly active: string | null;
+}
+
+/** The tabs that a workspace had when it was left. */
+export function readTabs(taskId: string): KeptTabs {
+  const { paths, active }: { paths?: unknown; active?: unknown } = Object(
+    readStored(tabsKey(taskId)),
+  );
+  const listed: unknown[] = Array.isArray(paths) ? paths : [];
+  return {
+    paths: listed.filter((path) => typeof path === 'string').slice(0, MOST_RESTORED),
+    active: typeof active === 'string' ? active : null,
+  };
+}
+
+export function keepTabs(taskId: string, tabs: KeptTabs): void {
+  writeStored(tabsKey(taskId), tabs);
+}
+
+/** What was written and not saved when the workspace was left, or its window ended. */
+export function readDrafts(taskId: string): readonly OpenFileRecord[] {
+  const drafts = readStored(draftsKey(taskId));
+  return Array.isArray(drafts) ? drafts : [];
+}
+
+export function keepDrafts(taskId: string, files: readonly OpenFileRecord[]): void {
+  writeStored(draftsKey(taskId), files.filter(isModified));
+}

@@ -1,0 +1,72 @@
+import { Component, computed, effect, input, output, untracked, viewChild } from '@angular/core';
+
+import { IconComponent } from '../../../../kit/icon/icon';
+import { ResultPreviewComponent } from '../../../../kit/result/result-preview';
+import type { FilePlace } from '../../ide/file-place';
+import { CodeEditorComponent, type TextPlace } from '../code/code-editor';
+import { baseName } from '../files/file-look';
+import { hasPreviewModes, isModified } from '../files/open-file';
+import type { OpenFiles } from '../files/open-files';
+import { type ConflictBlock, parseConflictBlocks, resolveConflictBlock } from './conflict-blocks';
+import { ConflictBarComponent } from './conflict-bar';
+import type { GitLineChanges } from './git-line-changes';
+import { svgPreview } from './svg-preview';
+
+/** A text file: its text, what it looks like, or both side by side. */
+@Component({
+  selector: 'qx-text-view',
+  imports: [CodeEditorComponent, ConflictBarComponent, IconComponent, ResultPreviewComponent],
+  templateUrl: './text-view.html',
+  styleUrl: './text-view.css',
+})
+export class TextViewComponent {
+  readonly files = input.required<OpenFiles>();
+  readonly path = input.required<string>();
+  readonly gitChanges = input<GitLineChanges | null>(null);
+  readonly focusLine = input<number | null>(null);
+  /** Grows whenever somebody opens a file: then the line is shown again. */
+  readonly openings = input(0);
+
+  readonly cursorChange = output<TextPlace>();
+  readonly definitionOpen = output<FilePlace>();
+
+  private readonly editor = viewChild(CodeEditorComponent);
+
+  protected readonly file = computed(() => this.files().get(this.path()));
+  protected readonly text = computed(() => this.file()?.content ?? '');
+  protected readonly name = computed(() => baseName(this.path()));
+  protected readonly viewMode = computed(() => {
+    const file = this.file();
+    return file && hasPreviewModes(file) ? file.viewMode : 'code';
+  });
+  protected readonly conflicts = computed(() => parseConflictBlocks(this.text()));
+  protected readonly svg = computed(() =>
+    this.file()?.kind === 'svg' && this.viewMode() !== 'code' ? svgPreview(this.text()) : null,
+  );
+
+  constructor() {
+    // A text that was read again shows at once, even where the user is about to write.
+    effect(() => {
+      const file = this.file();
+      if (file && !isModified(file)) untracked(() => this.editor()?.showText(file.content));
+    });
+    effect(() => {
+      if (this.openings() === 0) return;
+      const line = this.focusLine();
+      untracked(() => {
+        if (line !== null) this.editor()?.revealLine(line);
+        setTimeout(() => this.editor()?.takeFocus());
+      });
+    });
+  }
+
+  protected showConflict({ startLine }: ConflictBlock): void {
+    this.editor()?.revealLine(startLine + 1);
+  }
+
+  protected acceptConflict(choice: ConflictChoice): void {
+    this.files().onEdit(this.path(), resolveConflictBlock(this.text(), choice.block, choice.side));
+  }
+}
+
+type ConflictChoice = Parameters<ConflictBarComponent['accept']['emit']>[0];
