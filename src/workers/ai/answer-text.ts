@@ -1,4 +1,5 @@
 import { describeProviderNetworkFailure } from '#shared/ai/provider-failure';
+import { linesOf } from '#shared/text/lines-of';
 
 // The text of an answer as it comes in, never more of it than the memory can hold.
 
@@ -26,18 +27,8 @@ export async function readStart(response: Response, length: number): Promise<str
   return text.slice(0, length);
 }
 
-export async function* readLines(response: Response): AsyncGenerator<string> {
-  let rest = '';
-  for await (const text of readPieces(response)) {
-    rest = withinLimit(rest + text);
-    // A line can be very long, so it is searched only once it has an end.
-    if (!text.includes('\n')) continue;
-    const lines = rest.split(/\r?\n/);
-    rest = lines.pop() ?? '';
-    yield* lines;
-  }
-  yield rest;
-}
+export const readLines = (response: Response): AsyncGenerator<string> =>
+  linesOf(readPieces(response), withinLimit);
 
 /** Whoever stops listening closes the connection. */
 async function* readPieces(response: Response): AsyncGenerator<string> {

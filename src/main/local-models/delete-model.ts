@@ -1,0 +1,16 @@
+import { requestRuntime, type RuntimeHeaders } from './runtime-request';
+
+/** Deletes the files of a model. False when the runtime refuses; it may not have the model. */
+export async function deleteModel(
+  tag: string,
+  baseUrl: string,
+  headers: RuntimeHeaders,
+): Promise<boolean> {
+  const response = await requestRuntime(baseUrl, '/api/delete', {
+    method: 'DELETE',
+    headers: { 'content-type': 'application/json', ...headers },
+    body: JSON.stringify({ name: tag }),
+  });
+  await response.body?.cancel();
+  return response.ok;
+}
