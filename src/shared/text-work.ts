@@ -34,7 +34,7 @@ export interface TextSearch {
 export interface TextCalls {
   search: { input: TextSearch; result: WorkspaceSearchHit[] };
   replaceAll: {
-    input: TextSearch & { readonly replacement: string };
+    input: TextSearch & { readonly replacement: string; readonly isTrial?: boolean };
     result: WorkspaceReplaceResult;
   };
   compareLines: {

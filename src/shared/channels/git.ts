@@ -8,6 +8,7 @@ import type {
   GitHistory,
   GitOutcome,
   GitRepository,
+  GitSnapshotOutcome,
   GitStatus,
 } from '#shared/records/git';
 
@@ -58,8 +59,10 @@ export const contracts = () => ({
   stage: takes(fileSchema).answers<GitOutcome>(),
   unstage: takes(fileSchema).answers<GitOutcome>(),
   commit: takes(messageSchema).answers<GitCommitOutcome>(),
-  /** Commits everything, so that what comes next can be undone. */
-  snapshot: takes(repositorySchema).answers<GitCommitOutcome>(),
+  /** Commits everything, so that what comes next can be undone. `files` are those that matter. */
+  snapshot: takes(() =>
+    repositorySchema().extend({ files: z.array(z.string()).optional() }),
+  ).answers<GitSnapshotOutcome>(),
   init: takes(repositorySchema).answers<GitOutcome>(),
   pull: takes(repositorySchema).answers<GitOutcome>(),
   push: takes(repositorySchema).answers<GitOutcome>(),

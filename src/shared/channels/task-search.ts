@@ -27,6 +27,10 @@ const searchSchema = () =>
 export const contracts = () => ({
   search: takes(searchSchema).answers<readonly WorkspaceSearchHit[]>(),
   replaceAll: takes(() =>
-    searchSchema().extend({ replacement: z.string() }),
+    searchSchema().extend({
+      replacement: z.string(),
+      /** Writes nothing, and answers the files that would change. */
+      isTrial: z.boolean().optional(),
+    }),
   ).answers<WorkspaceReplaceResult>(),
 });

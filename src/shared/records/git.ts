@@ -32,6 +32,11 @@ export interface GitCommitOutcome extends GitOutcome {
   readonly skipped?: boolean;
 }
 
+export interface GitSnapshotOutcome extends GitCommitOutcome {
+  /** Of the files that matter, those that git does not keep: it ignores them, say. */
+  readonly missing?: readonly string[];
+}
+
 export interface GitDiffLine {
   readonly type: 'normal' | 'added' | 'deleted';
   readonly content: string;

@@ -6,6 +6,7 @@ import type { InputOf } from '#shared/commands/commands';
 import { IpcClient } from './ipc-client';
 
 type SearchOptions = Omit<InputOf<typeof IPC.task.search>, 'id' | 'query'>;
+type ReplaceOptions = Omit<InputOf<typeof IPC.task.replaceAll>, 'id' | 'query' | 'replacement'>;
 type SaveOptions = Pick<InputOf<typeof IPC.task.writeFile>, 'encoding' | 'isNew'>;
 type MemoryInput = InputOf<typeof IPC.task.vibeMemoryUpdate>['memory'];
 
@@ -69,11 +70,14 @@ export abstract class TaskWorkspaceCommands {
 
   search = (id: string, query: string, options?: SearchOptions) =>
     this.ipc.invoke(IPC.task.search, { id, query, ...options });
-  replaceAll = (id: string, query: string, replacement: string, options?: SearchOptions) =>
+  replaceAll = (id: string, query: string, replacement: string, options?: ReplaceOptions) =>
     this.ipc.invoke(IPC.task.replaceAll, { id, query, replacement, ...options });
 
   gitRepositories = (id: string) => this.ipc.invoke(IPC.git.repositories, { id });
   gitStatus = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.status, { id, repoPath });
+  /** `files` are those that it has to keep; the answer names the ones that it doesn't. */
+  gitSnapshot = (id: string, repoPath?: string, files?: string[]) =>
+    this.ipc.invoke(IPC.git.snapshot, { id, repoPath, files });
   gitInit = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.init, { id, repoPath });
   gitStage = (id: string, path: string, repoPath?: string) =>
     this.ipc.invoke(IPC.git.stage, { id, path, repoPath });

@@ -14,12 +14,14 @@ const STOPPED = 'Replacing took too long and stopped after this file.';
 /**
  * Replaces every match in the text files of a folder. Like a search it looks at one line at a time,
  * so that it changes what a search shows. Files keep their encoding and the ends of their lines.
+ * A trial only finds out which files would change.
  */
 export function replaceAll({
   folder,
   query,
   replacement,
   options,
+  isTrial,
 }: TextCalls['replaceAll']['input']): WorkspaceReplaceResult {
   const pattern = toPattern(query, options);
   const deadline = Date.now() + TIME_LIMIT_MS;
@@ -34,7 +36,7 @@ export function replaceAll({
     const reason =
       text === TOO_SLOW
         ? 'The pattern takes too long on this file.'
-        : writeText(join(folder, path), file, text);
+        : !isTrial && writeText(join(folder, path), file, text);
     if (reason) skippedFiles.push({ path, reason });
     else modifiedFiles.push(path);
   }

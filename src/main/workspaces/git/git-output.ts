@@ -23,13 +23,13 @@ function statusOf(codes: string): GitFileStatus['status'] {
   return codes.includes('D') ? 'deleted' : 'modified';
 }
 
-export const HISTORY = ['-z', '--no-show-signature', '--format=%H%n%aI%n%an%n%s'];
+export const HISTORY = ['-z', '--no-show-signature', '--format=%H%n%aI%n%an%n%B'];
 
 export const readHistory = (output: string): GitHistory['commits'] =>
   output
     .split('\0')
     .filter(Boolean)
     .map((entry) => {
-      const [hash = '', date = '', author_name = '', message = ''] = entry.split('\n');
-      return { hash, date, message, author_name };
+      const [hash = '', date = '', author_name = '', ...message] = entry.split('\n');
+      return { hash, date, message: message.join('\n').trim(), author_name };
     });

@@ -48,7 +48,11 @@ test('a snapshot keeps secrets and what tools made to itself', async () => {
   expect(inShell('git log --format="%an <%ae> %s"')).toMatch(
     /^Orvane Agent <agent@orvane.invalid> snapshot: pre-replace-all \d{4}-\d\d-\d\d \d\d:\d\d:\d\d\n$/,
   );
-  expect(await git.gitSnapshot(task)).toEqual({ success: true, skipped: true });
+  expect(await git.gitSnapshot(task, '', ['a.txt', '.env'])).toEqual({
+    success: true,
+    skipped: true,
+    missing: ['.env'],
+  });
   expect(await git.gitCommit(task, 'Nothing')).toMatchObject({
     success: false,
     error: expect.stringContaining('nothing to commit'),
@@ -99,7 +103,7 @@ test('branches, stashes and the history', async () => {
   expect(await git.gitMerge(task, 'side')).toEqual({ success: true });
   expect(await git.gitBranches(task)).toEqual({ current, branches: [current, 'side'].sort() });
   expect(await git.gitHistory(task, 1)).toMatchObject({
-    commits: [{ message: 'Second', author_name: 'Orvane Agent' }],
+    commits: [{ message: 'Second\n\nwith more', author_name: 'Orvane Agent' }],
     hasMore: true,
   });
   expect(await git.gitHistory(task, 20, 1)).toMatchObject({ commits: [{}], hasMore: false });
@@ -152,6 +156,8 @@ test('works with a remote repository, and tells what went wrong in the words of 
   write('README.md', 'Ours\n');
   await git.gitStage(task, 'README.md');
   expect(await git.gitCommit(task, 'Ours')).toMatchObject({ success: true });
+  expect(await git.gitClone(task, `${server.repository}x`)).toMatchObject({ success: false });
+  expect(inShell('git remote get-url origin')).toBe(`${server.repository}\n`);
   expect(await git.gitSync(task)).toEqual({ success: true });
   expect(inShell(`git -C ${server.folder} log --format=%s main`)).toMatch(/^Ours\n/);
 });

@@ -8,9 +8,9 @@ import { asOperand, currentBranch, holdsRepository, openRepository } from '#node
 import { messageOf } from '#shared/errors';
 import type {
   GitBranches,
-  GitCommitOutcome,
   GitHistory,
   GitOutcome,
+  GitSnapshotOutcome,
   GitStatus,
 } from '#shared/records/git';
 
@@ -63,12 +63,21 @@ export const gitService = {
       await commit(git, message, '--amend');
     }),
 
-  /** Commits everything, so that what comes next can be undone. */
-  gitSnapshot: (taskId: string, repoPath?: string): Promise<GitCommitOutcome> =>
+  /** Commits everything, so that what comes next can be undone, and tells which files it lacks. */
+  gitSnapshot: (
+    taskId: string,
+    repoPath?: string,
+    files: readonly string[] = [],
+  ): Promise<GitSnapshotOutcome> =>
     attempt(taskId, repoPath, async (git, folder) => {
       if (!holdsRepository(folder)) await initRepository(git, folder);
       const made = await commitSnapshot(git);
-      return made ? { commit: made } : { skipped: true };
+      const kept = new Set(files.length > 0 ? (await git.raw('ls-files', '-z')).split('\0') : []);
+      const missing = files.filter((file) => !kept.has(file));
+      return {
+        ...(made ? { commit: made } : { skipped: true }),
+        ...(missing.length > 0 && { missing }),
+      };
     }),
 
   async gitDiff(taskId: string, path: string, repoPath?: string) {

@@ -30,19 +30,42 @@ async function followedRemote(folder: string): Promise<string> {
   return remote.trim() || 'origin';
 }
 
-/** Fetches a remote repository into one that may hold files already. */
+/** The name of a repository's own origin while another address is tried. */
+const FORMER = 'orvane-former-origin';
+
+/**
+ * Fetches a remote repository into one that may hold files already, and makes it the origin. Where
+ * that fails, the origin stays what it was.
+ */
 export async function pullFrom(git: SimpleGit, folder: string, written: string): Promise<void> {
-  const { address } = splitLogin(written);
+  // One that is left from a broken attempt is the true one, and keeps its place.
+  await succeeds(git.raw('remote', 'rename', 'origin', FORMER));
   await succeeds(git.raw('remote', 'remove', 'origin'));
+  try {
+    await pullNewOrigin(git, folder, written);
+    await keepLogin(folder, written);
+  } catch (error) {
+    if (await succeeds(git.raw('remote', 'get-url', FORMER))) {
+      await succeeds(git.raw('remote', 'remove', 'origin'));
+      await succeeds(git.raw('remote', 'rename', FORMER, 'origin'));
+    }
+    throw error;
+  }
+  await succeeds(git.raw('remote', 'remove', FORMER));
+}
+
+async function pullNewOrigin(git: SimpleGit, folder: string, written: string): Promise<void> {
+  const { address, login: credentials } = splitLogin(written);
   await git.raw('remote', 'add', 'origin', address);
-  await keepLogin(folder, written);
   const isNew = !(await succeeds(git.raw('rev-parse', '--verify', '--quiet', 'HEAD')));
   const failures: string[] = [];
   for (const branch of new Set([getSettings().git.defaultBranch, 'main', 'master'])) {
     try {
       // The branch has the same name here, or the first push would make a second one there.
       if (isNew) await git.raw('symbolic-ref', 'HEAD', `refs/heads/${branch}`);
-      await reachKnownRemote('origin', { folder }, (remote) => pull(remote, 'origin', branch));
+      await reachKnownRemote('origin', { folder, credentials }, (remote) =>
+        pull(remote, 'origin', branch),
+      );
       return;
     } catch (error) {
       failures.push(messageOf(error));

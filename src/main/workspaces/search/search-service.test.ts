@@ -72,6 +72,15 @@ it.each<[query: string, options: WorkspaceSearchOptions, lines: string[]]>([
   ).toEqual(lines);
 });
 
+test('a trial tells what would change, and changes nothing', async () => {
+  const trial = { include: 'src/a.ts', isTrial: true };
+  expect(await searchService.replaceAll(TASK, 'foo', 'bar', trial)).toEqual({
+    modifiedFiles: ['src/a.ts'],
+    skippedFiles: [],
+  });
+  expect(read('src/a.ts').toString()).toContain('foo');
+});
+
 test('a replacement changes what was found and no other byte', async () => {
   const { modifiedFiles, skippedFiles } = await searchService.replaceAll(TASK, 'foo', 'bär', {
     caseSensitive: true,

@@ -35,17 +35,17 @@ export const searchService = {
 
   /**
    * Replaces every match, also in files that a search leaves out because git ignores them. Nothing
-   * here can be undone: take a snapshot first.
+   * here can be undone: take a snapshot first. A trial tells which files would change.
    */
   async replaceAll(
     taskId: string,
     query: string,
     replacement: string,
-    options: WorkspaceSearchOptions,
+    { isTrial, ...options }: WorkspaceSearchOptions & { readonly isTrial?: boolean },
   ): Promise<WorkspaceReplaceResult> {
     const folder = effectiveWorkspaceDir(taskId);
     if (!query || !(await exists(folder))) return { modifiedFiles: [], skippedFiles: [] };
-    return workOnTexts('replaceAll', { folder, query, replacement, options });
+    return workOnTexts('replaceAll', { folder, query, replacement, options, isTrial });
   },
 };
 
