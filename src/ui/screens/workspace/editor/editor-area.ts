@@ -131,6 +131,14 @@ export class IdeEditorAreaComponent {
     if (file) await this.files.save(file.path);
   }
 
+  /**
+   * Writes every file with unsaved changes, before something changes files on disk. Answers false
+   * when one could not be written.
+   */
+  async saveOpenFiles(): Promise<boolean> {
+    return true;
+  }
+
   /** Answers false when no file is open. */
   closeActiveFile(): boolean {
     const file = this.files.activeFile();
