@@ -57,7 +57,7 @@ type Toggle = 'caseSensitive' | 'wholeWord' | 'regexp';
           [title]="toggle.label"
           [attr.aria-label]="toggle.label"
           [attr.aria-pressed]="query()[toggle.key]"
-          (click)="change({ [toggle.key]: !query()[toggle.key] })"
+          (click)="flip(toggle.key)"
         >
           {{ toggle.sign }}
         </button>
@@ -158,6 +158,10 @@ export class FindPanelComponent {
     const { search: text, replace, caseSensitive, regexp, wholeWord, literal } = this.query();
     const query = { search: text, replace, caseSensitive, regexp, wholeWord, literal, ...part };
     this.view().dispatch({ effects: setSearchQuery.of(new SearchQuery(query)) });
+  }
+
+  protected flip(toggle: Toggle): void {
+    this.change({ [toggle]: !this.query()[toggle] });
   }
 
   protected find(event: Event): void {
