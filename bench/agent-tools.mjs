@@ -1,5 +1,7 @@
 // What the coding agent adds to a command that changes little in a repository of 5,000 files, and how
 // that grows with the repository and with what changed. Run it with `node bench/agent-tools.mjs`.
+import './own-node.mjs';
+
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

@@ -1,5 +1,7 @@
 // What happens between two answers of a coding agent's model, in a small and a large repository, and
 // what a long session costs. Run it with `node --expose-gc bench/coding-session.mjs`.
+import './own-node.mjs';
+
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

@@ -1,5 +1,7 @@
 // How long a command takes from a window to the main process and back, compared with a bare
 // WebSocket. In the application long texts go one way.
+import './own-node.mjs';
+
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';

@@ -1,6 +1,8 @@
 // What the AI gateway adds to a call: the same chat through the gateway and straight through the
 // worker, with a real worker process and a model server on loopback. Run it with
 // `node bench/gateway.mjs`.
+import './own-node.mjs';
+
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

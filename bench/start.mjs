@@ -1,5 +1,7 @@
 // How long a start takes, from the first process to the first picture of the main window, compared
 // with a bare browser that opens an empty page. Needs a display: `xvfb-run node bench/start.mjs`.
+import './own-node.mjs';
+
 import { spawn } from 'node:child_process';
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

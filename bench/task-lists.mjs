@@ -1,5 +1,7 @@
 // What lists of tasks cost in a database of 10,000 tasks, each with a workflow of 30 KB, and how that
 // grows from 1,000 tasks. Run it with `node bench/task-lists.mjs`.
+import './own-node.mjs';
+
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

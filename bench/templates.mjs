@@ -1,6 +1,8 @@
 // How fast templates are rendered, as ratios: to functions that write the same text, as an engine
 // would make them that reads a template once; and of large templates to small ones. Run it with
 // `node bench/templates.mjs`.
+import './own-node.mjs';
+
 import { build } from 'esbuild';
 
 const { outputFiles } = await build({

@@ -1,5 +1,7 @@
 // What the engine adds to a step, how a loop grows with its rounds, and what a long queue costs.
 // Run it with `node --expose-gc bench/workflow-engine.mjs`.
+import './own-node.mjs';
+
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

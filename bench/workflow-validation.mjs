@@ -1,5 +1,7 @@
 // Checks workflows of 200 and of 2,000 steps and shows how the time grows with the size.
 // Run it with `node bench/workflow-validation.mjs`.
+import './own-node.mjs';
+
 import { build } from 'esbuild';
 
 const { outputFiles } = await build({

@@ -1,5 +1,7 @@
 // Searches and replaces in a workspace of 50,000 files, beside ripgrep alone on the same files.
 // Run it with `node bench/workspace-search.mjs`.
+import './own-node.mjs';
+
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

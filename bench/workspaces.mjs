@@ -1,5 +1,7 @@
 // How long workspaces take to answer, compared with the bare tools: the index of all files with
 // ripgrep's, the output of a terminal with a pseudo-terminal's, and completions in a larger project.
+import './own-node.mjs';
+
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
