@@ -1,6 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** A certificate for this machine with its key, which protects nothing: it was made for tests. */
+/**
+ * A certificate with its key, which protects nothing: it was made for tests. It is for this machine,
+ * and for the publisher of the runtime for local models, whom tests play here.
+ */
 export const certificateFile = join(import.meta.dirname, 'localhost.pem');
 export const certificate = readFileSync(certificateFile, 'utf8');

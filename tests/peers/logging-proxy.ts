@@ -1,5 +1,5 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { connect, type AddressInfo } from 'node:net';
 
 export interface LoggingProxy {
   readonly url: string;
@@ -10,9 +10,12 @@ export interface LoggingProxy {
 
 /**
  * A web proxy on loopback that writes down what passes and lets nothing out: it answers plain
- * requests itself with "through the proxy", and refuses tunnels.
+ * requests itself with "through the proxy", and refuses tunnels. Those to one of the `hosts` lead to
+ * a port of this machine.
  */
-export async function startLoggingProxy(): Promise<LoggingProxy> {
+export async function startLoggingProxy(
+  hosts: Readonly<Record<string, number>> = {},
+): Promise<LoggingProxy> {
   const requests: string[] = [];
   const server = createServer((request, response) => {
     requests.push(`${request.method} ${request.url}`);
@@ -20,7 +23,18 @@ export async function startLoggingProxy(): Promise<LoggingProxy> {
   });
   server.on('connect', (request, socket) => {
     requests.push(`CONNECT ${request.url}`);
-    socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+    const port = hosts[String(request.url)];
+    if (port === undefined) {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      return;
+    }
+    const server = connect(port, '127.0.0.1', () => {
+      socket.write('HTTP/1.1 200 Connection established\r\n\r\n');
+      server.pipe(socket).pipe(server);
+    });
+    // Each side learns of the other's end by its own connection.
+    server.on('error', () => socket.destroy());
+    socket.on('error', () => server.destroy());
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {
