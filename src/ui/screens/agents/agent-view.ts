@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
-import { IPC } from '#shared/channels';
+import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { AnswerOf } from '#shared/commands/commands';
 import type { ProviderStats, ProviderTestResult } from '#shared/records/provider';
 
@@ -11,6 +11,9 @@ import { IpcClient } from '../../services/ipc-client';
 import { LatestRequest } from '../../services/latest-request';
 import { ProviderStore } from '../../services/provider-store';
 import type { Agent } from './agent-texts';
+
+/** Agents at work call their models many times a second: the figures follow at this pace. */
+const STATS_PACE_MS = 1000;
 
 const NO_ACTIVITY = { runs: 0, tokensTotal: 0, errors: 0, rateLimits: 0 };
 
@@ -63,7 +66,17 @@ export class AgentView {
   );
 
   constructor() {
+    let next: ReturnType<typeof setTimeout> | undefined;
+    // It follows every call of a model.
+    const stopListening = this.ipc.on(IPC_EVENTS.costQualityUpdated, () => {
+      next ??= setTimeout(() => {
+        next = undefined;
+        void this.refreshStats();
+      }, STATS_PACE_MS);
+    });
     inject(DestroyRef).onDestroy(() => {
+      stopListening();
+      clearTimeout(next);
       this.configurationRequest.begin();
       this.statsRequest.begin();
     });

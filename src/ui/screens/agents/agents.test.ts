@@ -107,7 +107,7 @@ describe('qx-agents', () => {
     expect(dialog()).toMatch(/Connected to OPENAI.*Also answered:\s*o3/s);
     expect(bridge.payloadsOf('provider:testDraft')).toMatchObject([{ apiKey: 'sk-test' }]);
 
-    await click(/^Next: say what the model is for/);
+    await press('Enter');
     expect(document.activeElement?.ariaLabel).toBe('Use Chat for gpt-4o-mini');
     await click('Use Chat for gpt-4o-mini');
     expect(document.activeElement?.textContent).toContain('Save Agent');

@@ -119,8 +119,9 @@ export class AgentEditorDialogComponent {
   /** Where a control went with the focus, the next step gets it. */
   private catchFocus(): void {
     const { activeElement } = document;
-    const isLost = activeElement !== this.host && activeElement?.contains(this.host);
-    if (!isLost) return;
+    const pane = activeElement?.closest('.cdk-overlay-pane');
+    const isAbove = pane && !pane.contains(this.host);
+    if (isAbove || this.host.contains(activeElement)) return;
     const isReady = Object.keys(problemsOf(this.draft.form(), this.draft.agentType())).length === 0;
     const wasInside = activeElement === document.body;
     if (wasInside && isReady && !this.isChoosing()) this.focusFirst('.save');

@@ -8,6 +8,7 @@ import { ProviderStore } from '../../../services/provider-store';
 import type { ProviderApiProtocol } from '#shared/providers';
 import { TestResultComponent } from '../test-result';
 import { AgentDraft } from './agent-draft';
+import { AgentEditor } from './agent-editor';
 import { CustomProtocolComponent } from './custom-protocol';
 import { DraftModels } from './draft-models';
 import { DraftTest } from './draft-test';
@@ -43,6 +44,7 @@ export class ConnectionTabComponent {
   protected readonly draft = inject(AgentDraft);
   protected readonly models = inject(DraftModels);
   protected readonly test = inject(DraftTest);
+  private readonly editor = inject(AgentEditor);
   private readonly store = inject(ProviderStore);
 
   protected readonly presets = PRESETS;
@@ -75,5 +77,13 @@ export class ConnectionTabComponent {
       const isUntouched = this.draft.isNew() && !this.draft.hasChanges();
       if (isUntouched && this.draft.agentType() === 'remote') this.services().openPanel();
     });
+  }
+
+  /** Enter after the key tests it; once it is right, Enter goes on. */
+  protected goOn(event: Event): void {
+    if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey)) return;
+    if (!this.test.result()?.ok) void this.test.run();
+    else if (this.unclassified()) this.draft.activeTab.set('purpose');
+    else void this.editor.save();
   }
 }

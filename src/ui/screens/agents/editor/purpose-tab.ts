@@ -19,10 +19,10 @@ import { DraftModels } from './draft-models';
   ],
   template: `
     <section>
-      <header>
+      <div class="head">
         <h3>Classify each model</h3>
         <span class="qx-badge">{{ counted(draft.form().models.length, 'model') }}</span>
-      </header>
+      </div>
       <p class="qx-hint">
         Choose every capability that applies. Orvane uses these selections everywhere: Chat models
         in Assistant, Coding models in Orvane IDE and Projects, and Embeddings models in Knowledge.
@@ -60,13 +60,13 @@ import { DraftModels } from './draft-models';
   `,
   styleUrl: './editor-tab.css',
   styles: `
-    header {
+    .head {
       display: flex;
       align-items: center;
       gap: var(--qx-space-2);
     }
 
-    header + .qx-hint {
+    .head + .qx-hint {
       max-width: 75ch;
       margin-top: calc(-1 * var(--qx-space-2));
     }
