@@ -18,7 +18,8 @@ import { IdeFilePanelComponent } from './ide/explorer/file-panel';
 import type { FilePlace } from './ide/file-place';
 import { IdeSourceControlComponent } from './ide/git/source-control';
 import { IdeWorkspaceService } from './ide/ide-workspace';
-import { IdeCommandPaletteComponent, type PaletteAction } from './ide/palette/command-palette';
+import { IdeCommandPaletteComponent } from './ide/palette/command-palette';
+import type { PaletteAction } from './ide/palette/palette-entries';
 import { IdeSearchPanelComponent } from './ide/search/search-panel';
 import { withRecentFile } from './recent-files';
 import { IdeTerminalPanelComponent } from './terminal/terminal-panel';
@@ -146,6 +147,8 @@ export class TaskWorkspaceComponent implements OnInit {
   protected openPlace({ path, line }: FilePlace): void {
     this.openFile(path, true, line);
   }
+
+  protected readonly saveOpenFiles = () => this.editor().saveOpenFiles();
 
   protected openFromPalette(path: string): void {
     this.openFile(path, true);

@@ -11,7 +11,6 @@ import {
   viewChild,
 } from '@angular/core';
 
-import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
 import { TerminalScreenComponent } from './terminal-screen';
@@ -25,13 +24,7 @@ const NEAR_END = 24;
 /** Shells in the folder of a workspace, each in its own tab. */
 @Component({
   selector: 'qx-ide-terminal-panel',
-  imports: [
-    IconButtonComponent,
-    IconComponent,
-    TabDirective,
-    TabsDirective,
-    TerminalScreenComponent,
-  ],
+  imports: [IconButtonComponent, TabDirective, TabsDirective, TerminalScreenComponent],
   providers: [TerminalScreens, TerminalSessions],
   templateUrl: './terminal-panel.html',
   styleUrl: './terminal-panel.css',

@@ -1,13 +1,42 @@
-import { Component, input, output } from '@angular/core';
+import { CdkTrapFocus } from '@angular/cdk/a11y';
+import {
+  Component,
+  type ElementRef,
+  type OnInit,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
 
+import { IconComponent } from '../../../../kit/icon/icon';
+import { MarkedTextComponent } from '../../../../kit/small/marked-text';
+import { TaskStore } from '../../../../services/task-store';
 import type { WorkspaceTab } from '../activity-bar';
+import {
+  type IndexedFile,
+  type PaletteAction,
+  type PaletteEntry,
+  isFileQuery,
+  paletteEntries,
+  paletteIcon,
+  toIndex,
+} from './palette-entries';
 
-export type PaletteAction =
-  'reload' | 'openFolder' | 'clearVibe' | 'toggleTerminal' | 'formatDocument' | 'insertFile';
-
-@Component({ selector: 'qx-ide-command-palette', template: '' })
-export class IdeCommandPaletteComponent {
-  readonly taskId = input.required<string>();
+/** One field for files, commands and places of the workspace. */
+@Component({
+  selector: 'qx-ide-command-palette',
+  imports: [CdkTrapFocus, IconComponent, MarkedTextComponent],
+  host: { '(pointerdown)': 'onBackdrop($event)' },
+  templateUrl: './command-palette.html',
+  styleUrl: './command-palette.css',
+})
+export class IdeCommandPaletteComponent implements OnInit {
+  readonly taskId = input('');
+  /** The latest first. */
   readonly recentFiles = input<readonly string[]>([]);
   readonly initialQuery = input('');
 
@@ -15,4 +44,92 @@ export class IdeCommandPaletteComponent {
   readonly fileOpen = output<string>();
   readonly tabSelect = output<WorkspaceTab>();
   readonly action = output<PaletteAction>();
+
+  private readonly tasks = inject(TaskStore);
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+  private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
+
+  protected readonly query = signal('');
+  protected readonly selectedIndex = signal(0);
+  private readonly fileIndex = signal<readonly IndexedFile[]>([]);
+  private readonly indexReady = signal(false);
+  protected readonly items = computed(() =>
+    paletteEntries(this.query(), this.fileIndex(), this.recentFiles()),
+  );
+  protected readonly isIndexing = computed(() => isFileQuery(this.query()) && !this.indexReady());
+  /** What stands out in the names of files. */
+  protected readonly term = computed(() => (isFileQuery(this.query()) ? this.query() : ''));
+  protected readonly iconOf = paletteIcon;
+
+  constructor() {
+    afterNextRender(() => this.focusInput());
+  }
+
+  ngOnInit(): void {
+    this.query.set(this.initialQuery());
+    void this.loadFileIndex();
+  }
+
+  protected onQueryChange(query: string): void {
+    this.query.set(query);
+    this.selectedIndex.set(0);
+  }
+
+  protected onKeydown(event: KeyboardEvent): void {
+    const count = this.items().length;
+    const selected = this.selectedIndex();
+    const actions: Readonly<Record<string, () => void>> = {
+      Escape: () => this.closed.emit(),
+      ...(count > 0 && {
+        ArrowDown: () => this.select((selected + 1) % count),
+        ArrowUp: () => this.select((selected - 1 + count) % count),
+        Enter: () => this.choose(this.items()[selected]),
+      }),
+    };
+    const run = event.isComposing ? undefined : actions[event.key];
+    if (!run) return;
+    event.preventDefault();
+    run();
+  }
+
+  protected choose(entry: PaletteEntry | undefined): void {
+    if (!entry) return;
+    const { choice } = entry;
+    if ('query' in choice) {
+      this.query.set(choice.query);
+      this.focusInput();
+      return;
+    }
+    if ('file' in choice) this.fileOpen.emit(choice.file);
+    else if ('tab' in choice) this.tabSelect.emit(choice.tab);
+    else this.action.emit(choice.action);
+    this.closed.emit();
+  }
+
+  /** A press beside the panel. */
+  protected onBackdrop({ target, currentTarget }: Event): void {
+    if (target === currentTarget) this.closed.emit();
+  }
+
+  private select(index: number): void {
+    this.selectedIndex.set(index);
+    this.list().nativeElement.children[index]?.scrollIntoView({ block: 'nearest' });
+  }
+
+  private focusInput(): void {
+    setTimeout(() => {
+      const { nativeElement: field } = this.field();
+      field.focus();
+      if (field.value === '>') field.setSelectionRange(1, 1);
+      else field.select();
+    });
+  }
+
+  private async loadFileIndex(): Promise<void> {
+    if (this.taskId()) {
+      const index = await this.tasks.fileIndex(this.taskId()).catch(() => undefined);
+      this.fileIndex.set(toIndex(index?.files ?? []));
+    }
+    this.indexReady.set(true);
+  }
 }

@@ -1,0 +1,61 @@
+import type { WorkspaceSearchHit } from '#shared/records/workspace';
+
+export interface FileHits {
+  readonly path: string;
+  readonly matches: readonly WorkspaceSearchHit[];
+}
+
+/** A line of the results: a file, or one of its matching lines. */
+export interface SearchRow {
+  readonly id: string;
+  readonly file?: FileHits;
+  readonly hit?: WorkspaceSearchHit;
+}
+
+/** The hits of each file, in the order in which the files come first. */
+export function groupHits(hits: readonly WorkspaceSearchHit[]): readonly FileHits[] {
+  return [...Map.groupBy(hits, ({ path }) => path)].map(([path, matches]) => ({ path, matches }));
+}
+
+export function searchRows(
+  files: readonly FileHits[],
+  collapsed: ReadonlySet<string>,
+): readonly SearchRow[] {
+  return files.flatMap((file) => [
+    { id: file.path, file },
+    ...(collapsed.has(file.path)
+      ? []
+      : file.matches.map((hit) => ({ id: `${hit.path}:${hit.line}`, hit }))),
+  ]);
+}
+
+/** "3 results in 2 files" */
+export function resultSummary(files: readonly FileHits[]): string {
+  if (files.length === 0) return '';
+  const lines = files.reduce((sum, { matches }) => sum + matches.length, 0);
+  return `${counted(lines, 'result')} in ${counted(files.length, 'file')}`;
+}
+
+export function counted(count: number, thing: string): string {
+  return `${count} ${thing}${count === 1 ? '' : 's'}`;
+}
+
+/** Characters of a line before its first match, and of a whole line, that have room in the panel. */
+const MOST_BEFORE = 24;
+const MOST_SHOWN = 250;
+
+/** The line around its first match, as texts outside and inside of matches in turn. */
+export function lineParts({ content, matches }: WorkspaceSearchHit): readonly string[] {
+  const indent = content.length - content.trimStart().length;
+  const firstMatch = matches[0]?.start ?? indent;
+  const start = Math.min(firstMatch, Math.max(indent, firstMatch - MOST_BEFORE));
+  const end = start + MOST_SHOWN;
+  const parts: string[] = [];
+  let from = start;
+  for (const match of matches.filter((each) => each.start < end)) {
+    parts.push(content.slice(from, match.start), content.slice(match.start, match.end));
+    from = match.end;
+  }
+  parts.push(content.slice(from, Math.max(from, end)));
+  return start > indent ? [`…${parts[0]}`, ...parts.slice(1)] : parts;
+}
