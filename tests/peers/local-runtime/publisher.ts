@@ -40,6 +40,7 @@ export async function startPublisher(): Promise<Publisher> {
     environment: {
       HTTPS_PROXY: proxy.url,
       https_proxy: proxy.url,
+      NO_PROXY: 'localhost,127.0.0.1',
       NODE_EXTRA_CA_CERTS: certificateFile,
       CURL_CA_BUNDLE: certificateFile,
     },

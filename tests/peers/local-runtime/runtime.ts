@@ -24,7 +24,7 @@ async function serve(): Promise<void> {
     answer: answerAsTrialModel,
     onCall: ({ request }) => console.error(`${new Date().toISOString()} ${request}`),
   });
-  console.error(`Listening on 127.0.0.1:${port} (version 0.12.0)`);
+  console.error(`Listening on 127.0.0.1:${port} (version 0.12.0, pid ${process.pid})`);
 }
 
 function fail(message: string): never {
