@@ -30,11 +30,12 @@ import { markdownPage } from './preview-document';
       display: block;
     }
 
+    /* A screen that has a place for it sets the height. */
     iframe {
       display: block;
       width: 100%;
-      min-height: 38rem;
-      height: min(78vh, 64rem);
+      min-height: var(--preview-height, 38rem);
+      height: var(--preview-height, min(78vh, 64rem));
       border: 0;
       border-radius: var(--qx-radius);
       background: var(--qx-surface-2);
