@@ -4,6 +4,7 @@ import {
   Injector,
   afterNextRender,
   computed,
+  effect,
   inject,
   signal,
   viewChild,
@@ -51,6 +52,7 @@ const STEPS: Readonly<Record<string, 1 | -1>> = {
             [id]="'agent-' + agent.id"
             [attr.aria-label]="agentLabel(agent)"
             [agent]="agent"
+            (focusin)="last = { id: 'agent-' + agent.id, index: $index }"
             (keydown)="onKey($event, agent)"
             (contextmenu)="openMenu($event, agent)"
           />
@@ -98,6 +100,16 @@ export class AgentListComponent {
     ];
   });
 
+  /** The card that the user was at last. */
+  protected last: { readonly id: string; readonly index: number } | undefined;
+
+  constructor() {
+    effect(() => {
+      this.view.agents();
+      afterNextRender(() => this.keepFocus(), { injector: this.injector });
+    });
+  }
+
   /** Leads to an agent once it is drawn. */
   show(id: string): void {
     afterNextRender(() => this.cardOf(id)?.focus(), { injector: this.injector });
@@ -135,6 +147,14 @@ export class AgentListComponent {
     if (action === 'measure') void this.classification.reclassify(agent);
     if (action === 'errors') void this.actions.openErrorHistory(agent);
     if (action === 'remove') void this.actions.confirmDelete(agent);
+  }
+
+  /** The card after a removed one takes its focus over. */
+  private keepFocus(): void {
+    const cards = this.cards();
+    const isGone = this.last && cards.every(({ id }) => id !== this.last?.id);
+    if (!isGone || document.activeElement !== document.body) return;
+    cards[Math.min(this.last?.index ?? 0, cards.length - 1)]?.focus();
   }
 
   private cards(): HTMLElement[] {

@@ -159,6 +159,7 @@ describe('qx-agents', () => {
       suggestions: ['Check the API key.'],
     }));
     const { page, click, find, toasts } = await open();
+    find('Remove OPENAI')?.focus();
     await click('Select OPENAI');
     find('Test')?.closest('ul')?.querySelector<HTMLElement>('.test')?.click();
     await vi.waitFor(() => expect(page.textContent).toContain('Check the API key.'));
@@ -168,6 +169,7 @@ describe('qx-agents', () => {
     await click('Remove OPENAI');
     await click('Remove');
     expect(page.textContent).not.toContain('Check the API key.');
+    expect(document.activeElement?.id).toBe('agent-b');
     expect(find('Remove 1 agent')).toBeUndefined();
   });
 
