@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { EXECUTION_MODES, WORKFLOW_SCHEMA_VERSION } from '#shared/engine-defaults';
 import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
 import { STEP_TYPES } from '#shared/step-types';
+import { WHOLE_NUMBER } from '#shared/workflow/field-faults';
 import { workflowVariablesSchema } from '#shared/workflow/variables';
 
 /**
@@ -49,8 +50,7 @@ const openRecord = () => z.record(z.string(), z.unknown());
 const now = () => new Date().toISOString();
 
 /** zod's own `int()` would keep the rules across steps from running. */
-const wholeNumber = () =>
-  z.number().refine(Number.isInteger, 'Invalid input: expected a whole number');
+const wholeNumber = () => z.number().refine(Number.isInteger, { params: WHOLE_NUMBER });
 
 export const notificationConfigSchema = z.object({
   onStart: z.boolean().default(false),

@@ -90,10 +90,13 @@ export function* dependencyCycles(workflow: WorkflowDefinition): Generator<strin
   for (const cycle of new Set(texts)) yield `Dependency cycle detected: ${cycle}`;
 }
 
+const MAX_ORDERS = 50;
+
 /** Gives the same message for every position that is off. */
 export function* topLevelNumbering({ steps }: WorkflowDefinition): Generator<string> {
   const orders = steps.map((step) => step.order).toSorted((a, b) => a - b);
-  const message = `Top-level step ordering must be sequential starting at 1 (got ${orders.join(', ')})`;
+  const shown = orders.length > MAX_ORDERS ? [...orders.slice(0, MAX_ORDERS), '…'] : orders;
+  const message = `Top-level step ordering must be sequential starting at 1 (got ${shown.join(', ')})`;
   for (const [index, order] of orders.entries()) {
     if (order !== index + 1) yield message;
   }

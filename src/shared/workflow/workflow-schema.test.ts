@@ -48,7 +48,7 @@ test('a document is completed with defaults, trimmed, and freed of unknown field
 });
 
 test.each([
-  ['nothing at all', null, [['', /expected object/]]],
+  ['nothing at all', null, [['', 'The workflow must be an object, not empty.']]],
   ['no steps', { ...minimal, steps: [] }, [['steps', 'A workflow requires at least one step']]],
   [
     'another format version',
@@ -60,7 +60,29 @@ test.each([
     { ...minimal, workflowVersion: '1.2.3-beta' },
     [['workflowVersion', 'workflowVersion must be semantic (Major.Minor.Patch)']],
   ],
-  ['a null', { ...minimal, category: null }, [['category', /expected string/]]],
+  [
+    'a null',
+    { ...minimal, category: null },
+    [['category', 'The category of the workflow must be a text, not empty.']],
+  ],
+  [
+    'an unknown type of step',
+    { ...minimal, steps: [{ ...minimal.steps[0], type: 'HTTP_CALL' }] },
+    [['steps.0.type', 'Step "A" has the unknown type "HTTP_CALL". Did you mean "HTTP_REQUEST"?']],
+  ],
+  [
+    'a step without a name, in a lane',
+    {
+      ...minimal,
+      steps: [
+        {
+          ...minimal.steps[0],
+          branches: [{ id: 'x', steps: [{ id: 'b', order: 1, type: 'DELAY' }] }],
+        },
+      ],
+    },
+    [['steps.0.branches.0.steps.0.name', 'Step "b" has no name.']],
+  ],
   ['a number out of range', { ...minimal, maxRetries: 21 }, [['maxRetries', /20/]]],
   ['a fraction', { ...minimal, timeoutMinutes: 1.5 }, [['timeoutMinutes', /whole number/]]],
   ['a list of variables', { ...minimal, variables: [] }, [['variables', /expected an object/]]],
@@ -97,6 +119,15 @@ test('rules across steps run beside faults of range, form and whole numbers, not
   const { type: _, ...untyped } = step('a', 'DELAY');
   const { errors } = validateWorkflow({ ...sampleWorkflow(twins), steps: [untyped, untyped] });
   expect(errors.map((error) => error.path)).toEqual(['steps.0.type', 'steps.1.type']);
+});
+
+test('a fault that repeats is told twice, and no message is endless', () => {
+  const steps = Array.from({ length: 2000 }, (_, index) =>
+    step(`s${index}`, 'DELAY', {}, { order: 2 }),
+  );
+  const { errors } = validateWorkflow(sampleWorkflow([], { steps }));
+  expect(errors).toHaveLength(2);
+  expect(errors[0]?.message.length).toBeLessThan(300);
 });
 
 test('a document of any depth is answered, never thrown at the caller', () => {

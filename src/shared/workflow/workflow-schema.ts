@@ -6,6 +6,7 @@ import {
   type WorkflowDefinition,
   type WorkflowStep,
 } from '#shared/workflow/definition';
+import { describeFieldFault } from '#shared/workflow/field-faults';
 import { plainText } from '#shared/workflow/json-value';
 import { resultReferences, uniqueResultKeys } from '#shared/workflow/result-rules';
 import { cleanResultKey } from '#shared/workflow/result-key';
@@ -69,15 +70,26 @@ export const workflowSchema = workflowFieldsSchema.superRefine((workflow, contex
   }
 });
 
+/** A rule may find the same fault at every step. Nobody reads it more often than this. */
+const MOST_ALIKE = 2;
+
 /** Takes anything. Every fault is an entry of `errors`, never an exception. */
 export function validateWorkflow(input: unknown): WorkflowValidation {
-  const errors = findIssues(input).map(({ path, message }) => ({ path: path.join('.'), message }));
+  const counts = new Map<string, number>();
+  const errors = findIssues(input)
+    .map(({ path, message }) => ({ path: path.join('.'), message }))
+    .filter(({ message }) => {
+      const count = (counts.get(message) ?? 0) + 1;
+      counts.set(message, count);
+      return count <= MOST_ALIKE;
+    });
   return { valid: errors.length === 0, errors };
 }
 
 function findIssues(input: unknown): readonly Pick<z.core.$ZodIssue, 'path' | 'message'>[] {
   try {
-    return workflowSchema.safeParse(input).error?.issues ?? [];
+    const describe = (fault: z.core.$ZodRawIssue) => describeFieldFault(fault, input);
+    return workflowSchema.safeParse(input, { error: describe }).error?.issues ?? [];
   } catch (error) {
     if (!(error instanceof RangeError)) throw error;
     return [{ path: [], message: 'The workflow is nested too deeply. Use fewer levels of steps.' }];

@@ -1,6 +1,10 @@
 import { messageOf } from '#shared/errors';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
-import { type WorkflowIssue, workflowSchema } from '#shared/workflow/workflow-schema';
+import {
+  validateWorkflow,
+  type WorkflowIssue,
+  workflowSchema,
+} from '#shared/workflow/workflow-schema';
 
 import { workflowRepo } from '../../database/repos/workflow-repo';
 
@@ -43,10 +47,9 @@ type Failure = 'malformed' | 'invalid' | 'incompatible';
 
 function parse(json: string, failures: Readonly<Record<Failure, string>>): WorkflowDefinition {
   const document = attempt(failures.malformed, (): unknown => JSON.parse(json));
-  const { data, error } = attempt(failures.incompatible, () => workflowSchema.safeParse(document));
+  const { data } = attempt(failures.incompatible, () => workflowSchema.safeParse(document));
   if (data) return data;
-  const issues = error.issues.map(({ path, message }) => ({ path: path.join('.'), message }));
-  throw new WorkflowLoadError(failures.invalid, issues);
+  throw new WorkflowLoadError(failures.invalid, validateWorkflow(document).errors);
 }
 
 function attempt<Result>(failure: string, run: () => Result): Result {
