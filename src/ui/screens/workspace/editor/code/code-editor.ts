@@ -80,7 +80,8 @@ export class CodeEditorComponent implements OnDestroy {
   private language: ScriptLanguage | undefined;
   private shownPath = '';
   private usesWindowsLines = false;
-  private waitingLine: number | null = null;
+  /** What was asked of the editor before it was there. */
+  private waiting: ((view: CodeView) => void)[] = [];
 
   constructor() {
     effect(() => {
@@ -135,7 +136,7 @@ export class CodeEditorComponent implements OnDestroy {
       this.events(),
     );
     this.view.set(view);
-    if (this.waitingLine !== null) this.revealLine(this.waitingLine);
+    for (const act of this.waiting.splice(0)) act(view);
     if (this.takesFocus()) this.takeFocus();
   }
 
@@ -184,9 +185,7 @@ export class CodeEditorComponent implements OnDestroy {
 
   /** Selects the line, from 1, in the middle of the editor. */
   revealLine(line: number): void {
-    const view = this.view();
-    this.waitingLine = view ? null : line;
-    view?.revealLine(line);
+    this.whenShown((view) => view.revealLine(line));
   }
 
   focusEditor(): void {
@@ -220,10 +219,16 @@ export class CodeEditorComponent implements OnDestroy {
   }
 
   private operate(make: Parameters<CodeView['operate']>[0]): void {
+    this.whenShown((view) => {
+      view.operate(make);
+      this.reports.reportNow();
+    });
+  }
+
+  private whenShown(act: (view: CodeView) => void): void {
     const view = this.view();
-    if (!view) return;
-    view.operate(make);
-    this.reports.reportNow();
+    if (view) act(view);
+    else this.waiting.push(act);
   }
 }
 
