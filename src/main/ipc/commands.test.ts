@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 
 import { ALL_INVOKE_CHANNELS } from '#shared/all-channels';
 import type { CommandChannel } from '#shared/channels';
@@ -13,6 +13,9 @@ import { useTemporaryDatabase } from '../database/database.fixture';
 import { createUpdateService } from '../updates/update-service';
 import { registerIpcHandlers } from './routes';
 import { describeBuild } from './app-info';
+
+// A saved agent is measured in the background, by a real worker.
+vi.mock('../providers/classification/classification-queue');
 
 useTemporaryDatabase();
 

@@ -3,11 +3,9 @@ import type { ProviderConfig } from '#shared/records/provider';
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
 import { getAgenticPolicyForProvider } from '../agents/stored-policies';
+import { queueClassificationForUnmeasuredAgents } from './classification/classification-queue';
+import { profilesAt } from './classification/profiles';
 import { rateLimitedUntil } from './gateway/rate-limit';
-import {
-  capabilityProfileFor,
-  queueClassificationForUnmeasuredAgents,
-} from './model-classification';
 import { organizationAgentProviders } from './organization-agent-providers';
 import { usableModels, withDefaults } from './provider-defaults';
 import { resolveProvider } from './resolve-provider';
@@ -33,8 +31,9 @@ export function listProviders(): ProviderConfig[] {
 }
 
 function withProfiles(provider: ProviderConfig): ProviderConfig {
+  const profileOf = profilesAt(provider.baseUrl);
   const profiles = provider.models.flatMap((model) => {
-    const profile = capabilityProfileFor(provider.baseUrl, model);
+    const profile = profileOf(model);
     return profile ? [[model, profile] as const] : [];
   });
   const modelCapabilityProfiles = Object.fromEntries(profiles);

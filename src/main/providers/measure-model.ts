@@ -1,7 +1,7 @@
 import { declaredCapabilitiesFromModelName } from '#shared/ai/model-capabilities';
 import type { CapabilityGrant } from '#shared/records/provider';
 
-import { classifyModel } from './model-classification';
+import { classifyModel } from './classification/classify-model';
 import { providerService } from './provider-service';
 
 /** Measures a model of an agent afresh. It approves nothing: that is for the user to do. */

@@ -16,8 +16,8 @@ import { Id } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { providerRepo, toStoredProvider } from '../database/repos/provider-repo';
 import { setAgenticPolicyForProvider } from '../agents/stored-policies';
+import { queueRemoteClassification } from './classification/classification-queue';
 import { clearRateLimitState } from './gateway/provider-throttle';
-import { queueRemoteClassification } from './model-classification';
 import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-defaults';
 import { resolveProvider } from './resolve-provider';
 

@@ -76,6 +76,11 @@ export function declaredCapabilitiesFromModelName(model: string): ModelCapabilit
   return hinted.includes('embedding') ? ['embedding'] : ['general', ...hinted];
 }
 
+/** Such a model has no chat, whatever else is said of it. */
+export function isEmbeddingOnly(declared: readonly ModelCapability[]): boolean {
+  return declared.includes('embedding');
+}
+
 /** What a model of the local catalogue can do. */
 export function capabilitiesFromCatalogCategory(category: string): ModelCapability[] {
   switch (category) {

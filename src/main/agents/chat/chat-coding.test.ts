@@ -26,6 +26,9 @@ import { cancelVibeSession, vibeAgenticService } from './vibe-agentic-service';
 
 // Whole requests: a model server, real files, a real repository.
 
+// Measuring models in the background would take answers from the script.
+vi.mock('../../providers/classification/classification-queue');
+
 const folder = useTemporaryDatabase();
 useWorkerPrograms(folder, { ai: './ai/entry.ts', scan: './scan/entry.ts' });
 

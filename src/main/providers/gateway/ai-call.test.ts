@@ -21,6 +21,8 @@ import { clearRateLimitState } from './provider-throttle';
 // AI calls from end to end: gateway, worker process, provider.
 
 vi.mock('./pause', () => ({ pause: vi.fn(async () => {}) }));
+// Measuring models in the background would take answers from the script.
+vi.mock('../classification/classification-queue');
 vi.setConfig({ testTimeout: 30_000 });
 
 useWorkerPrograms(useTemporaryDatabase(), { ai: './ai/entry.ts' });
