@@ -45,6 +45,7 @@ export class AgentActivityComponent {
 
   private readonly store = inject(AgentActivityStore);
   private readonly list = viewChild<ElementRef<HTMLElement>>('list');
+  private lastTop = 0;
   protected readonly now = tickingClock();
   /** Whether the list stays at its end when more comes. */
   protected readonly follow = signal(true);
@@ -93,8 +94,11 @@ export class AgentActivityComponent {
     this.chosen.set(new Map(this.items().map(({ id }) => [id, open])));
   }
 
+  /** More may have come since the list was at its end: only whoever scrolls back wants to stay. */
   protected onScroll({ scrollHeight, scrollTop, clientHeight }: HTMLElement): void {
-    this.follow.set(scrollHeight - scrollTop - clientHeight < NEAR_END);
+    if (scrollHeight - scrollTop - clientHeight < NEAR_END) this.follow.set(true);
+    else if (scrollTop < this.lastTop) this.follow.set(false);
+    this.lastTop = scrollTop;
   }
 
   protected elapsed(since: number): string {
