@@ -1,14 +1,31 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import {
+  MINUTE,
+  answers,
+  carries,
+  commandGroup,
+  eventGroup,
+  takes,
+} from '#shared/commands/declare';
+import type {
+  CustomTagEstimate,
+  OllamaCatalog,
+  OllamaPullProgress,
+  OllamaRuntimeProgress,
+  OllamaRuntimeStatus,
+  QualificationOutcome,
+  QualificationQueue,
+} from '#shared/records/local-model';
 
 export const events = eventGroup({
-  /** Progress of a model pull, carrying the model tag. */
-  ollamaPullProgress: notYet(),
-  /** The result of measuring a local model's capabilities (after installation or on request). */
-  ollamaQualificationChanged: notYet(),
-  /** The local models waiting for capability measurement and the one being measured. */
-  ollamaQualificationQueue: notYet(),
-  /** Progress of the local model runtime installation. */
-  ollamaRuntimeProgress: notYet(),
+  ollamaPullProgress: carries<OllamaPullProgress>(),
+  /** A local model was measured, after its installation or on request. */
+  ollamaQualificationChanged: carries<QualificationOutcome>(),
+  /** The local models waiting to be measured, and the one that is. */
+  ollamaQualificationQueue: carries<QualificationQueue>(),
+  /** Progress of the installation of the local model runtime. */
+  ollamaRuntimeProgress: carries<OllamaRuntimeProgress>(),
 });
 
 /** The local model runtime, its catalogue and models. */
@@ -16,7 +33,7 @@ export const commands = commandGroup('ollama', {
   checkHealth: {},
   openDownloadPage: {},
   installRuntime: {
-    timeLimit: 30 * MINUTE,
+    timeLimit: 10 * MINUTE,
     keptAliveBy: events.ollamaRuntimeProgress,
     callsPerMinute: 3,
     refundable: true,
@@ -26,21 +43,40 @@ export const commands = commandGroup('ollama', {
   qualifyModel: {},
   cancelQualification: {},
   estimateCustomTag: {},
-  pullModel: { timeLimit: 30 * MINUTE, callsPerMinute: 5, refundable: true },
+  pullModel: {
+    timeLimit: 30 * MINUTE,
+    keptAliveBy: events.ollamaPullProgress,
+    callsPerMinute: 5,
+    refundable: true,
+  },
   cancelPull: {},
   deleteModel: {},
 });
 
+/** Which runtime is meant, and what to send with each request. Without an address, that of the agent. */
+const runtimeSchema = () =>
+  z.object({
+    baseUrl: z.string().min(1).max(2000).optional(),
+    headers: z.record(z.string().max(128), z.string().max(16_384)).optional(),
+  });
+const tagSchema = () => z.object({ tag: z.string().min(1).max(120) });
+const modelSchema = () =>
+  runtimeSchema().extend({ ...tagSchema().shape, category: z.string().max(40).optional() });
+
 export const contracts = () => ({
-  checkHealth: notYet('The local model runtime'),
-  openDownloadPage: notYet('The local model runtime'),
-  installRuntime: notYet('The local model runtime'),
-  cancelInstall: notYet('The local model runtime'),
-  getCatalog: notYet('The local model runtime'),
-  qualifyModel: notYet('The local model runtime'),
-  cancelQualification: notYet('The local model runtime'),
-  estimateCustomTag: notYet('The local model runtime'),
-  pullModel: notYet('The local model runtime'),
-  cancelPull: notYet('The local model runtime'),
-  deleteModel: notYet('The local model runtime'),
+  checkHealth: takes(runtimeSchema).answers<OllamaRuntimeStatus>(),
+  /** Opens the page of the runtime's publisher in the user's browser. */
+  openDownloadPage: answers<void>(),
+  /** Finds, installs and starts the runtime on this machine. A second call joins the first. */
+  installRuntime: answers<{ readonly installed: true; readonly running: true }>(),
+  cancelInstall: answers<{ readonly cancelled: boolean }>(),
+  getCatalog: takes(runtimeSchema).answers<OllamaCatalog>(),
+  /** Measures a model afresh. The result comes as an event. */
+  qualifyModel: takes(modelSchema).answers<{ readonly queued: true }>(),
+  cancelQualification: takes(modelSchema).answers<{ readonly cancelled: boolean }>(),
+  estimateCustomTag: takes(tagSchema).answers<CustomTagEstimate>(),
+  /** Installs a model. */
+  pullModel: takes(modelSchema).answers<{ readonly tag: string }>(),
+  cancelPull: takes(modelSchema).answers<{ readonly cancelled: boolean }>(),
+  deleteModel: takes(modelSchema).answers<{ readonly success: boolean }>(),
 });
