@@ -48,7 +48,12 @@ export interface Popup {
           Cancel
         </button>
       }
-      <button type="button" class="qx-button qx-button-primary" (click)="confirm()">
+      <button
+        type="button"
+        class="qx-button qx-button-primary"
+        [attr.cdkFocusInitial]="popup.type === 'alert' ? '' : null"
+        (click)="confirm()"
+      >
         {{ popup.confirmText || 'Confirm' }}
       </button>
     </footer>

@@ -26,7 +26,12 @@ export class WorkspaceQuestions {
   }
 
   private open(data: Popup): Promise<string | undefined> {
-    const dialog = this.dialogs.open<string>(IdeDialogComponent, { data, ariaLabel: data.title });
+    const dialog = this.dialogs.open<string>(IdeDialogComponent, {
+      data,
+      ariaLabel: data.title,
+      disableClose: false,
+      autoFocus: '[cdkFocusInitial]',
+    });
     return firstValueFrom(dialog.closed, { defaultValue: undefined });
   }
 }
