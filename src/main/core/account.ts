@@ -2,6 +2,15 @@
 export interface Account {
   readonly email: string;
   readonly displayName: string;
+  /** Absent while the cloud service does not know this computer. */
+  readonly credential?: CloudCredential;
+}
+
+/** Lets this computer call the cloud service in the name of the account. */
+export interface CloudCredential {
+  readonly code: string;
+  /** The computer that the code belongs to. */
+  readonly machineId: string;
 }
 
 let signedIn: Account | undefined;

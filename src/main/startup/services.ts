@@ -101,7 +101,11 @@ export function bootstrap(): void {
   createPrivateFile(filePath);
   initDatabase({ filePath });
   logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
-  accountIdentity.whenChanged(switchProfile);
+  accountIdentity.whenChanged(() => {
+    switchProfile();
+    organizationContextService.reset();
+    void organizationContextService.refresh();
+  });
   keepLook = () => rememberLook(getSettings());
   seedDefaults();
   reconcileIndexStateForProfile();

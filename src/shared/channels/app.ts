@@ -1,5 +1,6 @@
-import { answers, carries, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { answers, carries, commandGroup, eventGroup } from '#shared/commands/declare';
 import type { NotificationMessage } from '#shared/notification-channels';
+import type { OrganizationContext } from '#shared/records/organization';
 
 export const events = eventGroup({
   /**
@@ -12,7 +13,7 @@ export const events = eventGroup({
     readonly email: string | null;
   }>(),
   /** The governing organization is now known or is a different one. */
-  organizationChanged: notYet(),
+  organizationChanged: carries<OrganizationContext>(),
 });
 
 /** The running application, and what it tells all of its windows. */

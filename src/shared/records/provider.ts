@@ -66,6 +66,9 @@ export interface ProviderConfig extends StoredProvider {
   /** Of the default model. */
   readonly capabilityProfile?: ModelCapabilityProfile | null;
   readonly modelCapabilityProfiles?: Readonly<Record<string, ModelCapabilityProfile>>;
+  /** Then the user cannot change it. */
+  readonly managedByOrganization?: boolean;
+  readonly organizationName?: string | null;
 }
 
 /** What a model was measured to be good for. */
