@@ -110,4 +110,8 @@ it('puts vectors in the order of their texts, and wants one for each', async () 
   await expect(embed(provider, request)).rejects.toThrow(
     'CUSTOM returned 1 valid embedding vectors for 2 inputs.',
   );
+  answer = '{"embeddings":[[1],["x"]]}';
+  await expect(embed({ ...custom, apiProtocol: 'OLLAMA_NATIVE' }, request)).rejects.toThrow(
+    'Ollama returned 1 valid embedding vectors for 2 inputs.',
+  );
 });

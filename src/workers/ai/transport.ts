@@ -24,6 +24,7 @@ export async function providerFetch(
   );
   return safeOutboundFetch(url, init, {
     label: 'The base URL of this Agent',
+    redirectLabel: 'The address to which this provider redirects',
     isSensitiveHeader: (name) => own.includes(name.toLowerCase()),
     async fetchImpl(target, request) {
       if (init.method && init.method !== request.method) {
