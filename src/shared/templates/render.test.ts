@@ -137,7 +137,7 @@ it('ends loops that take too long, or write too much', () => {
   const rows = Array.from({ length: 6000 }, (_, id) => ({
     id,
     name: `Row ${id}`,
-    note: 'x'.repeat(99),
+    note: 'x'.repeat(999),
   }));
   const before = process.threadCpuUsage();
   const render = (template: string) => renderBlock(template, { value: { rows }, root: { rows } });
