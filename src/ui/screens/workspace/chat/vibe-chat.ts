@@ -11,6 +11,8 @@ export interface VibePrompt {
   readonly model: string | null;
   /** Null leaves it to the agent's own policy. */
   readonly approvalMode?: ApprovalMode | null;
+  /** Its record in the stored chat, once it has one. */
+  readonly recordId?: string;
 }
 
 /** A prompt that waits until the agent is free. */
@@ -30,8 +32,12 @@ export interface VibeChatMessage {
   readonly events?: readonly TaskRefineEvent[];
   readonly collapsed?: boolean;
   readonly attachments?: readonly Attachment[];
-  /** Milliseconds since the epoch, while the agent is at work. */
+  /** Milliseconds since the epoch, of a run that this window has followed. */
   readonly startedAt?: number;
+  /** Of a prompt in the stored chat. */
+  readonly recordId?: string;
+  /** The commit that held everything when the run began, where there was one. */
+  readonly cleanCommit?: string;
 }
 
 /** A note that is to be kept; one with an id replaces the note that has it. */

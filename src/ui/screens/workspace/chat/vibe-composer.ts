@@ -1,9 +1,21 @@
-import { Component, input, output, signal } from '@angular/core';
+import { Component, computed, input, linkedSignal, output, signal, viewChild } from '@angular/core';
 
 import type { AgentRequest } from '#shared/agent/requests';
 import type { VibeMemory } from '#shared/records/chat-coding';
 import type { GitFileStatus } from '#shared/records/git';
 
+import { AgentRequestCardComponent } from '../../../kit/activity/requests/agent-request-card';
+import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { MemoryPanelComponent } from './memory/memory-panel';
+import { AgentRunComponent } from './messages/agent-run';
+import { FollowEndDirective } from './messages/follow-end';
+import { LiveWorkComponent } from './messages/live-work';
+import { sessionTokens } from './messages/session-tokens';
+import { UserPromptComponent } from './messages/user-prompt';
+import { PromptFormComponent } from './prompt/prompt-form';
+import { PromptQueuePanelComponent } from './queue/prompt-queue-panel';
+import { MOST_QUEUED } from './session/prompt-queue';
 import type {
   MemoryDraft,
   QueuePause,
@@ -12,8 +24,26 @@ import type {
   VibePrompt,
 } from './vibe-chat';
 
+const EXAMPLES = ['make the header sticky', 'fix the build error', 'add dark mode support'];
+
 /** The conversation with the agent beside the code, and the field for the next prompt. */
-@Component({ selector: 'qx-vibe-chat', template: '' })
+@Component({
+  selector: 'qx-vibe-chat',
+  imports: [
+    AgentRequestCardComponent,
+    AgentRunComponent,
+    FollowEndDirective,
+    IconButtonComponent,
+    IconComponent,
+    LiveWorkComponent,
+    MemoryPanelComponent,
+    PromptFormComponent,
+    PromptQueuePanelComponent,
+    UserPromptComponent,
+  ],
+  templateUrl: './vibe-composer.html',
+  styleUrl: './vibe-composer.css',
+})
 export class VibeComposerComponent {
   readonly taskId = input.required<string>();
   /** A workflow run of the task is under way. */
@@ -48,11 +78,54 @@ export class VibeComposerComponent {
   /** What stands in the field. */
   readonly draft = signal('');
 
+  private readonly form = viewChild.required(PromptFormComponent);
+  private readonly conversation = viewChild(FollowEndDirective);
+
+  protected readonly examples = EXAMPLES;
+  protected readonly memoryOpen = signal(false);
+  protected readonly gitFiles = computed(() => [...this.gitChanges(), ...this.gitStaged()]);
+  protected readonly tokens = computed(() => sessionTokens(this.messages())?.toLocaleString('en'));
+  protected readonly willQueue = computed(() => this.busy() || this.isRunning());
+  protected readonly queueFull = computed(() => this.queuedPrompts().length >= MOST_QUEUED);
+  /** The user has asked the agent to stop. */
+  protected readonly isStopping = linkedSignal({ source: this.busy, computation: () => false });
+  protected readonly earlierPrompts = computed(() =>
+    this.messages().flatMap(({ role, text }) => (role === 'user' && text ? [text] : [])),
+  );
+
   /** Puts a reference to the active file into the field. */
-  insertActiveFileContext(): void {}
+  insertActiveFileContext(): void {
+    this.form().insertActiveFile();
+  }
 
-  /** Shows the end of the conversation. */
-  scrollVibe(): void {}
+  /** Shows the end of the conversation, unless the user reads further up. */
+  scrollVibe(): void {
+    this.conversation()?.onMore();
+  }
 
-  focusInput(): void {}
+  focusInput(): void {
+    this.form().focus();
+  }
+
+  protected send(prompt: VibePrompt): void {
+    this.memoryOpen.set(false);
+    this.conversation()?.follow();
+    this.promptSent.emit(prompt);
+  }
+
+  protected stop(): void {
+    this.isStopping.set(true);
+    this.cancelVibe.emit();
+  }
+
+  protected tryExample(example: string): void {
+    this.draft.set(example);
+    this.focusInput();
+  }
+
+  /** What the user had asked for before this message. */
+  protected promptBefore(index: number): string {
+    const before = this.messages()[index - 1];
+    return before?.role === 'user' ? before.text : '';
+  }
 }

@@ -1,25 +1,42 @@
-import { Injectable, signal } from '@angular/core';
+import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 
-import type { AgentRequest } from '#shared/agent/requests';
-import type { VibeMemory } from '#shared/records/chat-coding';
+import { IPC_EVENTS } from '#shared/channels';
+import type { TaskRefineEvent, TaskRefineState, VibeMemory } from '#shared/records/chat-coding';
 
-import type {
-  MemoryDraft,
-  QueuePause,
-  QueuedPrompt,
-  VibeChatMessage,
-  VibePrompt,
-} from './vibe-chat';
+import { AgentRequestService } from '../../../services/agent-requests';
+import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
+import { TaskStore } from '../../../services/task-store';
+import { Conversation } from './session/conversation';
+import { PromptQueue } from './session/prompt-queue';
+import { withLatest } from './session/run-events';
+import type { MemoryDraft, VibeChatMessage, VibePrompt } from './vibe-chat';
 
-/** The chat of one workspace view with its coding agent. */
+/** After this much silence the chat takes prompts again. */
+const BUSY_TIMEOUT_MS = 600_000;
+/** What the main process says to a request that comes while it works on another one. */
+const ALREADY_WORKING = 'Already working on this task.';
+
+/** The chat of one workspace view with its coding agent, which goes on when the view closes. */
 @Injectable()
 export class VibeSessionService {
-  readonly messages = signal<readonly VibeChatMessage[]>([]);
+  private readonly ipc = inject(IpcClient);
+  private readonly tasks = inject(TaskStore);
+  private readonly requests = inject(AgentRequestService);
+  private readonly owner = inject(DestroyRef);
+
+  private readonly taskId = signal('');
+  private readonly chat = new Conversation();
+  private readonly prompts = new PromptQueue();
+
+  readonly messages = this.chat.messages.asReadonly();
   readonly memories = signal<readonly VibeMemory[]>([]);
   readonly busy = signal(false);
-  readonly agentRequests = signal<readonly AgentRequest[]>([]);
-  readonly queue = signal<readonly QueuedPrompt[]>([]);
-  readonly queuePaused = signal<QueuePause | null>(null);
+  /** What the agent wants to know or may not do on its own. */
+  readonly agentRequests = computed(() => this.requests.forScopes([this.taskId()]));
+  readonly queue = this.prompts.entries.asReadonly();
+  readonly queuePaused = this.prompts.paused.asReadonly();
+  readonly queueRejected = this.prompts.rejected.asReadonly();
 
   /** Each count asks the workspace for something once more: to scroll the chat to its end, */
   readonly scrollRequest = signal(0);
@@ -28,24 +45,295 @@ export class VibeSessionService {
   /** to read the file tree again. */
   readonly treeReloadRequest = signal(0);
 
-  init(_taskId: string): void {}
-  async load(): Promise<void> {}
-  async submit(_prompt: VibePrompt): Promise<void> {}
-  async cancel(): Promise<void> {}
-  async clearChat(): Promise<void> {}
-  collapseMessage(_id: number): void {}
+  /** Somebody else works on the files. */
+  private projectBuilds = false;
+  private workflowRuns = false;
 
-  async loadMemory(): Promise<void> {}
-  async saveMemory(_memory: MemoryDraft): Promise<void> {}
-  async deleteMemory(_id: string): Promise<void> {}
+  /** What the agent did since the current prompt, oldest first. */
+  private events: readonly TaskRefineEvent[] = [];
+  private lastEdit: string | undefined;
+  private endedRuns = 0;
+  private frame: number | undefined;
+  private busyGuard: ReturnType<typeof setTimeout> | undefined;
+  /** The prompt that was sent last. */
+  private sent = { isStopped: false };
 
-  sendQueuedNow(_id: string): void {}
-  removeQueued(_id: string): void {}
-  updateQueued(_id: string, _change: Pick<VibePrompt, 'text' | 'attachments'>): void {}
-  resumeQueue(): void {}
-  clearQueue(): void {}
+  constructor() {
+    // An agent that waits for an answer tells nothing else, so that a new window hears of it here.
+    effect(() => {
+      if (this.agentRequests().some(({ surface }) => surface === 'vibe')) {
+        untracked(() => this.follow());
+      }
+    });
+  }
+
+  init(taskId: string): void {
+    this.taskId.set(taskId);
+    const stops = [
+      this.ipc.on(IPC_EVENTS.taskRefine, (state) => {
+        if (state?.taskId === taskId) this.onRefine(state);
+      }),
+      this.ipc.on(IPC_EVENTS.agentRequest, (request) => {
+        if (request?.scopeId === taskId) askFor(this.scrollRequest);
+      }),
+      this.requests.claim([taskId]),
+    ];
+    this.owner.onDestroy(() => {
+      for (const stop of stops) stop();
+      this.dropFrame();
+      clearTimeout(this.busyGuard);
+    });
+    this.requests.start();
+  }
+
+  async load(): Promise<void> {
+    await Promise.all([this.loadHistory(), this.loadMemory()]);
+  }
+
+  async loadHistory(): Promise<void> {
+    if (!this.taskId()) return;
+    const endedBefore = this.endedRuns;
+    const records = await this.tasks.vibeHistory(this.taskId());
+    // The answer of a run that has ended meanwhile is stored now.
+    if (endedBefore !== this.endedRuns) return this.loadHistory();
+    this.chat.showHistory(records);
+    askFor(this.scrollRequest);
+    const progress = this.tasks.refineByTask().get(this.taskId());
+    const isUnanswered = records.at(-1)?.role === 'user';
+    if (isUnanswered && progress?.status === 'running') this.onRefine(progress);
+  }
+
+  async loadMemory(): Promise<void> {
+    if (this.taskId()) this.memories.set(await this.tasks.vibeMemory(this.taskId()));
+  }
+
+  async saveMemory(memory: MemoryDraft): Promise<void> {
+    await this.tasks.vibeMemoryUpdate(this.taskId(), memory);
+    await this.loadMemory();
+  }
+
+  async deleteMemory(id: string): Promise<void> {
+    await this.tasks.vibeMemoryDelete(id, this.taskId());
+    await this.loadMemory();
+  }
+
+  async clearChat(): Promise<void> {
+    await this.tasks.vibeClear(this.taskId());
+    this.chat.messages.set([]);
+  }
+
+  collapseMessage(id: number): void {
+    const message = this.messages().find((each) => each.id === id);
+    if (message) this.chat.change(id, { collapsed: !message.collapsed });
+  }
+
+  /** Sends the prompt, or lets it wait for its turn. */
+  async submit(prompt: VibePrompt): Promise<void> {
+    if (!prompt.text.trim() && prompt.attachments.length === 0) return;
+    if (this.isFree()) await this.send(prompt);
+    else this.enqueuePrompt(prompt);
+  }
+
+  enqueuePrompt(prompt: VibePrompt): boolean {
+    return this.prompts.add(prompt);
+  }
+
+  removeQueued(id: string): void {
+    this.prompts.remove(id);
+    if (this.queue().length === 0) this.unpause();
+  }
+
+  updateQueued(id: string, change: Pick<VibePrompt, 'text' | 'attachments'>): void {
+    this.prompts.change(id, change);
+  }
+
+  sendQueuedNow(id: string): void {
+    this.prompts.moveFirst(id);
+    this.resumeQueue();
+  }
+
+  resumeQueue(): void {
+    this.unpause();
+    this.drainQueue();
+  }
+
+  clearQueue(): void {
+    this.prompts.entries.set([]);
+    this.unpause();
+  }
+
   /** No prompt is sent while the project is being built; */
-  holdForProjectBuild(_building: boolean): void {}
+  holdForProjectBuild(building: boolean): void {
+    this.projectBuilds = building;
+    if (building) this.prompts.paused.update((reason) => reason ?? 'project_build');
+    else if (this.queuePaused() === 'project_build') this.resumeQueue();
+  }
+
   /** nor while a workflow run of the task is under way. */
-  holdForWorkflowRun(_running: boolean): void {}
+  holdForWorkflowRun(running: boolean): void {
+    this.workflowRuns = running;
+    this.drainQueue();
+  }
+
+  /** Lets the agent work on a prompt. How it gets on is told by events. */
+  async send(prompt: VibePrompt): Promise<void> {
+    // First of all: the next prompt has to wait, even one of the same moment.
+    this.setBusy(true);
+    const sent = { isStopped: false };
+    this.sent = sent;
+    const message = this.chat.addPrompt(prompt);
+    const run = this.beginRun();
+    askFor(this.scrollRequest);
+    this.noteCommit(run).catch(() => undefined);
+
+    const recordId = prompt.recordId ?? (await this.keep(prompt));
+    this.chat.change(message.id, { recordId });
+    if (sent.isStopped) return this.finish('Agentic coding was cancelled.', 'error');
+    try {
+      const { text, attachments, providerId, model, approvalMode = null } = prompt;
+      const state = await this.tasks.vibeAgentic(this.taskId(), {
+        instruction: text || 'Process the attached files',
+        attachments: [...attachments],
+        providerId,
+        model,
+        approvalMode,
+      });
+      if (state.message === ALREADY_WORKING) {
+        this.chat.remove(message.id, run.id);
+        this.prompts.putBack({ ...prompt, recordId });
+        this.follow();
+      } else if (sent.isStopped) {
+        // The first try came before there was anything to stop.
+        await this.tasks.vibeCancel(this.taskId());
+      }
+    } catch (error) {
+      this.finish(failureText(error, 'The agent could not be reached.'), 'error');
+    }
+  }
+
+  async cancel(): Promise<void> {
+    if (this.queue().length > 0) this.prompts.paused.set('cancelled');
+    this.sent.isStopped = true;
+    try {
+      await this.tasks.vibeCancel(this.taskId());
+    } catch {
+      this.finish('Could not cancel the coding session.', 'error');
+      return;
+    }
+    const run = this.chat.runningRun();
+    if (run) this.chat.change(run.id, { text: 'Cancelling session…' });
+  }
+
+  onRefine(state: TaskRefineState): void {
+    if (state.status === 'running') {
+      this.setBusy(true);
+      if (state.message === ALREADY_WORKING) return;
+      this.follow();
+      this.events = withLatest(this.events, state.events);
+      this.frame ??= requestAnimationFrame(() => this.showProgress());
+      return;
+    }
+    const text = state.logs.join('\n') || state.message;
+    const events = withLatest(this.events, state.events);
+    this.finish(text, state.status === 'done' ? 'done' : 'error', events);
+    askFor(this.treeReloadRequest);
+    askFor(this.scrollRequest);
+  }
+
+  private isFree(): boolean {
+    return !this.busy() && !this.projectBuilds && !this.workflowRuns;
+  }
+
+  private unpause(): void {
+    this.prompts.paused.set(this.projectBuilds ? 'project_build' : null);
+  }
+
+  private drainQueue(): void {
+    if (!this.isFree() || this.queuePaused()) return;
+    const next = this.prompts.takeFirst();
+    if (next) void this.send(next);
+  }
+
+  /** Puts the prompt into the stored chat, and answers its record. */
+  private async keep({ text, attachments }: VibePrompt): Promise<string | undefined> {
+    const names = attachments.map(({ name }) => name).join(', ');
+    try {
+      const content = text || (names && `[${names}]`);
+      return (await this.tasks.vibeSave(this.taskId(), 'user', content)).id;
+    } catch {
+      // The agent does not need it.
+      return undefined;
+    }
+  }
+
+  /** Where nothing is left to commit, the agent makes no snapshot: the latest commit is one. */
+  private async noteCommit(run: VibeChatMessage): Promise<void> {
+    const { hasGit, changes, staged } = await this.tasks.gitStatus(this.taskId());
+    if (!hasGit || changes.length > 0 || staged.length > 0) return;
+    const { commits } = await this.tasks.gitHistory(this.taskId(), 1);
+    this.chat.change(run.id, { cleanCommit: commits[0]?.hash });
+  }
+
+  private beginRun(): VibeChatMessage {
+    this.events = [];
+    this.lastEdit = undefined;
+    return this.chat.addRun();
+  }
+
+  /** Shows a run that began before this view, or in another window. */
+  private follow(): void {
+    this.setBusy(true);
+    if (!this.chat.runningRun()) void this.showPromptOf(this.beginRun());
+  }
+
+  private async showPromptOf(run: VibeChatMessage): Promise<void> {
+    const records = await this.tasks.vibeHistory(this.taskId()).catch(() => []);
+    const isQueued = (id: string) => this.queue().some(({ recordId }) => recordId === id);
+    const prompt = records.findLast(({ id, role }) => role === 'user' && !isQueued(id));
+    if (prompt) this.chat.showPromptOf(run, prompt);
+  }
+
+  private showProgress(): void {
+    this.frame = undefined;
+    const run = this.chat.runningRun();
+    if (run) this.chat.change(run.id, { events: this.events });
+    const edit = this.events.findLast(({ kind }) => kind === 'edit')?.id;
+    if (edit !== this.lastEdit) askFor(this.editRefreshRequest);
+    this.lastEdit = edit;
+    askFor(this.scrollRequest);
+  }
+
+  private finish(
+    text: string,
+    status: 'done' | 'error',
+    events: readonly TaskRefineEvent[] = [],
+  ): void {
+    this.dropFrame();
+    this.endedRuns++;
+    this.chat.endRun({ text, status, events });
+    this.setBusy(false);
+    // The main process has kept the answer, and may have learned from it.
+    this.loadMemory().catch(() => undefined);
+    if (status === 'done') this.drainQueue();
+    else if (this.queue().length > 0) {
+      // Whoever has stopped the run knows why it ended.
+      this.prompts.paused.update((reason) => (reason === 'cancelled' ? reason : 'failed'));
+    }
+  }
+
+  /** A run that says nothing for long may have ended unheard. */
+  private setBusy(busy: boolean): void {
+    this.busy.set(busy);
+    clearTimeout(this.busyGuard);
+    if (busy) this.busyGuard = setTimeout(() => this.busy.set(false), BUSY_TIMEOUT_MS);
+  }
+
+  private dropFrame(): void {
+    if (this.frame !== undefined) cancelAnimationFrame(this.frame);
+    this.frame = undefined;
+  }
+}
+
+function askFor(request: { update(change: (count: number) => number): void }): void {
+  request.update((count) => count + 1);
 }

@@ -1,0 +1,109 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Component, computed, inject, input } from '@angular/core';
+
+import type { Attachment } from '#shared/records/attachment';
+import { formatBytes } from '#shared/text/byte-size';
+
+import {
+  type ComposerAttachment,
+  fromWireAttachment,
+} from '../../../../kit/composer/attachments/composer-attachment';
+import { IconComponent } from '../../../../kit/icon/icon';
+import { ImagePreviewComponent } from './image-preview';
+
+/** The files that went with a prompt. Pictures open. */
+@Component({
+  selector: 'qx-attachment-tiles',
+  imports: [IconComponent],
+  template: `
+    @for (file of files(); track file.id) {
+      <button
+        type="button"
+        [title]="titleOf(file)"
+        [attr.aria-disabled]="!file.previewUrl || null"
+        (click)="open(file)"
+      >
+        @if (file.previewUrl; as url) {
+          <img alt="" decoding="async" [src]="url" />
+        } @else {
+          <qx-icon name="file" [size]="15" />
+        }
+        <span class="name">{{ file.name }}</span>
+        <small>{{ sizeOf(file) }}</small>
+      </button>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-wrap: wrap;
+      gap: var(--qx-space-1);
+    }
+
+    button {
+      display: inline-flex;
+      align-items: center;
+      gap: var(--qx-space-2);
+      max-width: 100%;
+      min-height: 2rem;
+      padding: 0 var(--qx-space-2) 0 var(--qx-space-1);
+      border: 0;
+      border-radius: var(--qx-radius-small);
+      background: var(--qx-surface-3);
+      font-size: var(--qx-type-small);
+      cursor: pointer;
+    }
+
+    [aria-disabled] {
+      padding-inline-start: var(--qx-space-2);
+      cursor: default;
+    }
+
+    img {
+      width: 1.5rem;
+      height: 1.5rem;
+      border-radius: 3px;
+      object-fit: cover;
+    }
+
+    .name {
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+
+    small {
+      flex: none;
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-micro);
+    }
+  `,
+})
+export class AttachmentTilesComponent {
+  private readonly dialog = inject(Dialog);
+
+  readonly attachments = input.required<readonly Attachment[]>();
+  protected readonly files = computed(() => this.attachments().map(fromWireAttachment));
+
+  protected titleOf(file: ComposerAttachment): string {
+    const pixels = pixelsOf(file);
+    return `View ${file.name}${pixels && ` (${pixels})`}`;
+  }
+
+  protected sizeOf(file: ComposerAttachment): string {
+    return pixelsOf(file) || formatBytes(file.size);
+  }
+
+  protected open(file: ComposerAttachment): void {
+    if (!file.previewUrl) return;
+    this.dialog.open(ImagePreviewComponent, {
+      data: file,
+      ariaLabel: file.name,
+      disableClose: false,
+      autoFocus: '[cdkFocusInitial]',
+    });
+  }
+}
+
+const pixelsOf = ({ width, height }: ComposerAttachment): string =>
+  width && height ? `${width}×${height}` : '';

@@ -1,0 +1,40 @@
+import { Directive, ElementRef, afterNextRender, inject, Injector, signal } from '@angular/core';
+
+/** So near to the end, the reader wants to see what comes. */
+const NEAR_END = 32;
+
+/** A scrolling element that stays at its end when more comes, until its reader scrolls back. */
+@Directive({
+  selector: '[qxFollowEnd]',
+  exportAs: 'qxFollowEnd',
+  host: { '(scroll)': 'onScroll()' },
+})
+export class FollowEndDirective {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+  private readonly follows = signal(true);
+  private lastTop = 0;
+
+  /** False while the reader is further up. */
+  readonly isFollowing = this.follows.asReadonly();
+
+  onMore(): void {
+    if (!this.follows()) return;
+    afterNextRender(() => this.element.scrollTo({ top: this.element.scrollHeight }), {
+      injector: this.injector,
+    });
+  }
+
+  follow(): void {
+    this.follows.set(true);
+    this.onMore();
+  }
+
+  protected onScroll(): void {
+    const { scrollHeight, scrollTop, clientHeight } = this.element;
+    if (scrollHeight - scrollTop - clientHeight < NEAR_END) this.follows.set(true);
+    // More may have come since: only whoever scrolls back wants to stay.
+    else if (scrollTop < this.lastTop) this.follows.set(false);
+    this.lastTop = scrollTop;
+  }
+}

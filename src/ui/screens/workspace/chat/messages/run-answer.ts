@@ -1,0 +1,75 @@
+import { Component, computed, inject, input, output } from '@angular/core';
+import { DomSanitizer } from '@angular/platform-browser';
+
+import { IconComponent } from '../../../../kit/icon/icon';
+import { handleCodeBlockClick } from '../../../../kit/markdown/handle-code-block-click';
+import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
+import { CopyTextComponent } from './copy-text';
+import { type FileChange, baseName } from './file-change';
+
+/** What the agent says when it is done, or why it stopped. */
+@Component({
+  selector: 'qx-run-answer',
+  imports: [CopyTextComponent, IconComponent],
+  host: {
+    role: 'region',
+    '[attr.aria-label]': "failed() ? 'Why the session stopped' : 'Agent answer'",
+    '[class.failed]': 'failed()',
+  },
+  template: `
+    <header>
+      <qx-icon [name]="failed() ? 'alert' : 'message'" [size]="14" />
+      <h4>{{ failed() ? 'Why it stopped' : 'Answer' }}</h4>
+      <qx-copy-text [text]="text()" [what]="failed() ? 'error' : 'answer'" />
+    </header>
+    <div class="qx-markdown" [innerHTML]="html()" (click)="onClick($event)"></div>
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+
+    :host(.failed) {
+      padding: var(--qx-space-1) var(--qx-space-3) var(--qx-space-3);
+      border-radius: var(--qx-radius);
+      background: var(--qx-danger-soft);
+    }
+
+    header {
+      display: flex;
+      align-items: center;
+      gap: var(--qx-space-2);
+      min-height: 2rem;
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-small);
+    }
+
+    h4 {
+      flex: 1;
+    }
+
+    :host(.failed) header {
+      color: var(--qx-danger);
+    }
+  `,
+})
+export class RunAnswerComponent {
+  readonly text = input.required<string>();
+  readonly failed = input(false);
+  /** Those that the run has changed: their names in the text open them. */
+  readonly files = input<readonly FileChange[]>([]);
+  readonly openFile = output<FileChange>();
+
+  private readonly sanitizer = inject(DomSanitizer);
+  // The renderer escapes all that comes from the agent.
+  protected readonly html = computed(() =>
+    this.sanitizer.bypassSecurityTrustHtml(renderMarkdown(this.text(), { interactive: true })),
+  );
+
+  protected onClick(event: Event): void {
+    if (handleCodeBlockClick(event) || !(event.target instanceof Element)) return;
+    const name = event.target.closest('code')?.textContent;
+    const file = this.files().find(({ path }) => path === name || baseName(path) === name);
+    if (file) this.openFile.emit(file);
+  }
+}

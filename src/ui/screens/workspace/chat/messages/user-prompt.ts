@@ -1,0 +1,70 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Component, computed, inject, input, signal } from '@angular/core';
+
+import {
+  type PromptManagerData,
+  PromptManagerDialogComponent,
+} from '../../../../kit/composer/prompts/prompt-manager-dialog';
+import { IconComponent } from '../../../../kit/icon/icon';
+import type { VibeChatMessage } from '../vibe-chat';
+import { AttachmentTilesComponent } from './attachment-tiles';
+import { CopyTextComponent } from './copy-text';
+
+/** Longer prompts are folded: they often hold whole files. */
+const MOST_LINES = 12;
+const MOST_CHARS = 900;
+
+/** What the user has written. */
+@Component({
+  selector: 'qx-user-prompt',
+  imports: [AttachmentTilesComponent, CopyTextComponent, IconComponent],
+  template: `
+    <span class="avatar"><qx-icon name="user" [size]="13" /></span>
+    <div class="content">
+      @if (message().attachments; as attachments) {
+        <qx-attachment-tiles [attachments]="attachments" />
+      }
+      @if (text(); as text) {
+        <p class="text" [class.folded]="isLong() && !isOpen()">{{ text }}</p>
+        @if (isLong()) {
+          <button type="button" class="more" (click)="isOpen.set(!isOpen())">
+            {{ isOpen() ? 'Show less' : 'Show all' }}
+          </button>
+        }
+      }
+    </div>
+    @if (text(); as text) {
+      <div class="tools">
+        <qx-copy-text [text]="text" what="prompt" />
+        <button
+          type="button"
+          class="qx-button qx-button-ghost qx-button-small"
+          title="Keep this prompt for other times"
+          (click)="save(text)"
+        >
+          <qx-icon name="bookmark" [size]="13" />
+          Save Prompt
+        </button>
+      </div>
+    }
+  `,
+  styleUrl: './user-prompt.css',
+})
+export class UserPromptComponent {
+  private readonly dialog = inject(Dialog);
+
+  readonly message = input.required<VibeChatMessage>();
+
+  protected readonly text = computed(() => this.message().text);
+  protected readonly isOpen = signal(false);
+  protected readonly isLong = computed(
+    () =>
+      this.text().length > MOST_CHARS ||
+      this.text().split('\n', MOST_LINES + 1).length > MOST_LINES,
+  );
+
+  protected save(initialContent: string): void {
+    const data: PromptManagerData = { mode: 'create', initialContent, initialCategory: 'Coding' };
+    this.dialog.open(PromptManagerDialogComponent, { data, ariaLabel: 'Saved prompts' });
+  }
+}

@@ -1,0 +1,219 @@
+import { Dialog } from '@angular/cdk/dialog';
+import {
+  Component,
+  DestroyRef,
+  type ElementRef,
+  computed,
+  inject,
+  input,
+  model,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+
+import { ApprovalModeSelectComponent } from '../../../../kit/agent/approval-mode-select';
+import { APPROVAL_MODE_OPTIONS, type ApprovalMode } from '../../../../kit/agent/approval-modes';
+import { ProviderModelSelectComponent } from '../../../../kit/agent/provider-model-select';
+import { AttachmentChipsComponent } from '../../../../kit/composer/attachments/attachment-chips';
+import { AttachmentReader } from '../../../../kit/composer/attachments/attachment-reader';
+import {
+  type ComposerAttachment,
+  toWireAttachment,
+} from '../../../../kit/composer/attachments/composer-attachment';
+import { FileIntakeDirective } from '../../../../kit/composer/attachments/file-intake';
+import { writeFieldText } from '../../../../kit/composer/field-text';
+import { PromptHistoryNavigator } from '../../../../kit/composer/prompt-history-navigator';
+import { PromptManagerDialogComponent } from '../../../../kit/composer/prompts/prompt-manager-dialog';
+import type { SavedPrompt } from '../../../../kit/composer/prompts/saved-prompt';
+import { IconComponent } from '../../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../../kit/icon/icon-button';
+import { AiAvailabilityService } from '../../../../services/ai-availability';
+import { ProviderStore } from '../../../../services/provider-store';
+import { baseName } from '../messages/file-change';
+import type { VibePrompt } from '../vibe-chat';
+import { SkillMenuComponent } from './skill-menu';
+import type { SkillSummary } from './workspace-skills';
+
+const MODE_KEY = 'qx.vibe.approvalMode';
+/** What the agent takes at once, in characters. */
+const MOST_TEXT = 50_000;
+
+/** The field for the next prompt, and who is to work on it. */
+@Component({
+  selector: 'qx-vibe-prompt-form',
+  imports: [
+    ApprovalModeSelectComponent,
+    AttachmentChipsComponent,
+    FileIntakeDirective,
+    IconButtonComponent,
+    IconComponent,
+    ProviderModelSelectComponent,
+    SkillMenuComponent,
+  ],
+  templateUrl: './prompt-form.html',
+  styleUrl: './prompt-form.css',
+})
+export class PromptFormComponent {
+  private readonly reader = inject(AttachmentReader);
+  private readonly dialog = inject(Dialog);
+  private readonly availability = inject(AiAvailabilityService);
+  private readonly agents = inject(ProviderStore);
+  private readonly owner = inject(DestroyRef);
+
+  readonly taskId = input.required<string>();
+  /** A workflow run of the task is under way. */
+  readonly isRunning = input(false);
+  /** The agent of the chat is at work. */
+  readonly busy = input(false);
+  /** No further prompt can wait. */
+  readonly queueFull = input(false);
+  readonly activePath = input<string | null>(null);
+  /** Earlier prompts, the oldest first. */
+  readonly history = input<readonly string[]>([]);
+  readonly draft = model.required<string>();
+
+  readonly promptSent = output<VibePrompt>();
+  readonly stop = output();
+
+  private readonly field = viewChild.required<ElementRef<HTMLTextAreaElement>>('field');
+  protected readonly menu = viewChild.required(SkillMenuComponent);
+  private readonly navigator = new PromptHistoryNavigator();
+
+  protected readonly attachments = signal<readonly ComposerAttachment[]>([]);
+  protected readonly providers = this.agents.providers;
+  protected readonly providerId = signal<string | null>(null);
+  protected readonly model = signal<string | null>(null);
+  /** Who would do the work now, "Auto" resolved. */
+  protected readonly effectiveAgentId = signal<string | null>(null);
+  protected readonly effectiveModel = signal<string | null>(null);
+  protected readonly approvalMode = signal(readMode());
+  protected readonly agentMode = computed(() => {
+    const agent = this.providers().find(({ id }) => id === this.effectiveAgentId());
+    return agent?.agenticPolicy?.approvalMode ?? null;
+  });
+
+  protected readonly fileName = computed(() => baseName(this.activePath() ?? ''));
+  protected readonly willQueue = computed(() => this.busy() || this.isRunning());
+  protected readonly needsAgent = computed(() => this.availability.isKnownUnconfigured());
+  protected readonly isEmpty = computed(
+    () => this.draft().trim() === '' && this.attachments().length === 0,
+  );
+  /** Why a prompt that is there cannot be sent. */
+  protected readonly obstacle = computed(() => {
+    const { length } = this.draft().trim();
+    if (length > MOST_TEXT) {
+      const most = MOST_TEXT.toLocaleString('en');
+      return `This prompt has ${length.toLocaleString('en')} characters, and the agent takes ${most}. Attach long texts as files.`;
+    }
+    const waits = this.willQueue() && this.queueFull();
+    return waits ? 'The queue is full. Wait until the agent has taken a prompt from it.' : '';
+  });
+  protected readonly sendHint = computed(() =>
+    this.busy() ? 'Add to the queue — runs when the current change finishes' : 'Send',
+  );
+
+  constructor() {
+    if (!this.agents.loaded()) this.agents.load().catch(() => undefined);
+  }
+
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+
+  /** Names the file that is open in the editor, where the caret stands. */
+  insertActiveFile(): void {
+    const path = this.activePath();
+    if (!path) return;
+    const { value, selectionStart, selectionEnd } = this.field().nativeElement;
+    const before = value.slice(0, selectionStart);
+    const gap = before && !/\s$/.test(before) ? ' ' : '';
+    const start = `${before}${gap}\`${path}\` `;
+    this.write(start + value.slice(selectionEnd), start.length);
+  }
+
+  protected onKeydown(event: KeyboardEvent): void {
+    if (this.menu().useKey(event) || event.isComposing) return;
+    if (event.key === 'Enter' && !event.shiftKey) {
+      event.preventDefault();
+      this.send();
+      return;
+    }
+    const recalled = this.navigator.navigate(event, this.draft(), this.history());
+    if (recalled.handled) this.draft.set(recalled.value);
+  }
+
+  protected callSkill({ name }: SkillSummary): void {
+    this.write(`/${name} `);
+  }
+
+  protected send(): void {
+    if (this.isEmpty() || this.obstacle()) return;
+    if (this.needsAgent()) {
+      void this.availability.ensureConfigured();
+      return;
+    }
+    const prompt = {
+      text: this.draft().trim(),
+      attachments: this.attachments().map(toWireAttachment),
+      providerId: this.providerId(),
+      model: this.model(),
+      // An agent that is known has a policy of its own, which the user sees and changes here.
+      approvalMode: this.effectiveAgentId() ? null : this.approvalMode(),
+    };
+    this.draft.set('');
+    this.attachments.set([]);
+    this.navigator.reset();
+    this.promptSent.emit(prompt);
+  }
+
+  protected async addFiles(files: readonly File[]): Promise<void> {
+    const added = await this.reader.read(files);
+    if (!this.owner.destroyed) this.attachments.update((known) => [...known, ...added]);
+  }
+
+  protected pickFiles(picker: HTMLInputElement): void {
+    void this.addFiles([...(picker.files ?? [])]);
+    // The same file can be chosen again.
+    picker.value = '';
+  }
+
+  protected removeAttachment({ id }: ComposerAttachment): void {
+    this.attachments.update((known) => known.filter((each) => each.id !== id));
+    if (this.attachments().length === 0) this.focus();
+  }
+
+  protected openSavedPrompts(): void {
+    const library = this.dialog.open<SavedPrompt>(PromptManagerDialogComponent, {
+      ariaLabel: 'Saved prompts',
+    });
+    library.closed.subscribe((prompt) => {
+      if (prompt) this.write(prompt.content);
+    });
+  }
+
+  protected setApprovalMode(mode: ApprovalMode | null): void {
+    this.approvalMode.set(mode);
+    try {
+      if (mode) localStorage.setItem(MODE_KEY, mode);
+      else localStorage.removeItem(MODE_KEY);
+    } catch {
+      // The mode lasts as long as the view.
+    }
+  }
+
+  /** As if the user had typed it: undo brings the old text back. */
+  private write(text: string, caret?: number): void {
+    writeFieldText(this.field().nativeElement, text, caret);
+  }
+}
+
+/** What the user has chosen last, in any workspace. */
+function readMode(): ApprovalMode | null {
+  try {
+    const stored = localStorage.getItem(MODE_KEY);
+    return APPROVAL_MODE_OPTIONS.find(({ id }) => id === stored)?.id ?? null;
+  } catch {
+    return null;
+  }
+}
