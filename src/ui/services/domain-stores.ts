@@ -1,19 +1,32 @@
-import { InjectionToken, type Signal, signal } from '@angular/core';
+import { InjectionToken, type Signal, inject, signal } from '@angular/core';
 
-/** What the tours read of the user's records. */
+import type { AppDefinition } from '#shared/records/app';
+import type { KnowledgeDocument } from '#shared/records/knowledge';
+import type { WorkflowSummary } from '#shared/records/workflow';
+
+import { WorkflowStore } from './workflow-store';
+
+/** What the home screen and the tours read of the user's records. */
 export interface DomainStores {
   readonly knowledge: {
-    readonly documents: Signal<readonly { readonly index?: { readonly status: string } | null }[]>;
+    readonly documents: Signal<readonly KnowledgeDocument[]>;
+    load(): Promise<void>;
   };
-  readonly workflows: { readonly workflows: Signal<readonly unknown[]> };
-  readonly apps: { readonly apps: Signal<readonly unknown[]> };
+  readonly workflows: {
+    readonly workflows: Signal<readonly WorkflowSummary[]>;
+    load(): Promise<void>;
+  };
+  readonly apps: {
+    readonly apps: Signal<readonly AppDefinition[]>;
+    load(): Promise<void>;
+  };
 }
 
-/** Nothing is known of these records until their stores stand here. */
+/** Nothing is known of documents and apps until their stores stand here. */
 export const DOMAIN_STORES = new InjectionToken<DomainStores>('DomainStores', {
   factory: () => ({
-    knowledge: { documents: signal([]) },
-    workflows: { workflows: signal([]) },
-    apps: { apps: signal([]) },
+    knowledge: { documents: signal([]), load: async () => undefined },
+    workflows: inject(WorkflowStore),
+    apps: { apps: signal([]), load: async () => undefined },
   }),
 });
