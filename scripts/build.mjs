@@ -52,6 +52,20 @@ function packagesOnDemand() {
   return Object.keys(dependencies).filter((name) => !['zod', 'ws'].includes(name));
 }
 
+/**
+ * Takes Node's own modules as they are. An import statement asks for each of their members at once,
+ * and some of these load large parts of Node that no start needs.
+ */
+const nodeModules = {
+  name: 'node-modules',
+  setup(build) {
+    build.onResolve({ filter: /^node:/ }, ({ path }) => ({ path, namespace: 'node' }));
+    build.onLoad({ filter: /.*/, namespace: 'node' }, ({ path }) => ({
+      contents: `module.exports = process.getBuiltinModule('${path}')`,
+    }));
+  },
+};
+
 async function buildPrograms() {
   const { build } = await import('esbuild');
   const output = join(root, 'dist/app');
@@ -66,6 +80,7 @@ async function buildPrograms() {
     outdir: output,
     sourcemap: 'linked',
     external: packagesOnDemand(),
+    plugins: [nodeModules],
     banner: {
       js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
     },

@@ -11,11 +11,9 @@ interface Setup {
   readonly resources: string;
   readonly windows: WindowList;
   ready(): Promise<void>;
-  /** Begins to open the keyring, which everything that reads secrets needs. */
-  openKeyring(): void;
 }
 
-export function createApp({ folder, resources, windows, ready, openKeyring }: Setup): DesktopApp {
+export function createApp({ folder, resources, windows, ready }: Setup): DesktopApp {
   const folders = findAppFolders('Orvane', resources);
   const instance = createSingleInstance();
   const beforeQuit = createEventSource<Refusable>();
@@ -36,14 +34,12 @@ export function createApp({ folder, resources, windows, ready, openKeyring }: Se
     ready,
     async requestSingleInstance() {
       const launch = { args: process.argv.slice(1), folder: process.cwd() };
-      const isFirst = await instance.request(folders.userData, launch).catch((cause: Error) => {
+      return instance.request(folders.userData, launch).catch((cause: Error) => {
         // Only the file system and the database put a code on their errors.
         if (!('code' in cause)) throw cause;
         const message = `Orvane cannot write to its data folder, ${folders.userData}: ${cause.message}`;
         throw new Error(message, { cause });
       });
-      if (isFirst) openKeyring();
-      return isFirst;
     },
     onSecondInstance: instance.onSecondInstance,
     onOpenAddress: never(),

@@ -20,7 +20,7 @@ import { authorizeBrowser, permitDevices } from './permissions';
 import { createPrinter } from './print';
 import { createDesktopSystem } from './system/desktop-system';
 import { createEventSource } from './system/event-source';
-import { createSecureStorage } from './system/secure-storage';
+import { createSecureStorage, systemKeyring } from './system/secure-storage';
 import { showSystemAlert } from './system/system-alert';
 import { createWindowSockets } from './window-sockets';
 import { readPageScript } from './windows/page-script';
@@ -114,8 +114,6 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     },
     onThemeChange: themeChange.on,
   };
-  const secureStorage = createSecureStorage();
-
   let loadedDialogs: Promise<Omit<Dialogs, 'alert'>> | undefined;
   /** The dialogs load when the first one opens. */
   const dialogs = () =>
@@ -127,7 +125,6 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     folder,
     resources,
     windows,
-    openKeyring: () => void secureStorage.open(),
     async ready() {
       requireWindows();
       if (!server) await serverStarts;
@@ -152,7 +149,10 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
       },
     },
     system: createDesktopSystem(context),
-    secureStorage,
+    // Nobody is there to unlock it for a scripted launch.
+    secureStorage: createSecureStorage(
+      isScripted ? () => Promise.reject(new Error('This launch is scripted.')) : systemKeyring,
+    ),
     network: createBrowserNetwork(context, browser, serverStarts),
     globalShortcuts: hasX11 ? createGlobalShortcuts() : undefined,
   };

@@ -10,11 +10,11 @@ function keyringInMemory(): Keyring {
 it('reads after a restart what it encrypted before, and refuses what was changed', async () => {
   const keyring = keyringInMemory();
   const before = createSecureStorage(async () => keyring);
-  await before.open();
+  await before.ready();
   const sealed = before.encrypt('Grüße');
 
   const after = createSecureStorage(async () => keyring);
-  await after.open();
+  await after.ready();
   expect(after.decrypt(sealed)).toBe('Grüße');
   expect(Buffer.from(sealed).includes('Gr')).toBe(false);
 
@@ -27,7 +27,7 @@ it.each<[string, () => Promise<Keyring>]>([
   ['it forgets the key', async () => ({ read: async () => null, write: async () => {} })],
 ])('is unavailable without a usable keyring: %s', async (_case, keyring) => {
   const storage = createSecureStorage(keyring);
-  await storage.open();
+  await storage.ready();
   expect(storage.available()).toBe(false);
   expect(() => storage.encrypt('secret')).toThrow('keyring did not open');
 });

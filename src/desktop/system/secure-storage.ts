@@ -18,12 +18,10 @@ export interface Keyring {
 }
 
 /**
- * Encrypts with a random key that the system's keyring holds. `open` asks the keyring for it once
- * and never fails: where there is no keyring, the storage stays unavailable.
+ * Encrypts with a random key that the system's keyring holds. `ready` asks the keyring for it
+ * once and never fails: where there is no keyring, the storage stays unavailable.
  */
-export function createSecureStorage(
-  keyring: () => Promise<Keyring> = systemKeyring,
-): SecureStorage & { open(): Promise<void> } {
+export function createSecureStorage(keyring: () => Promise<Keyring>): SecureStorage {
   let key: Buffer | undefined;
   let failure: unknown = new Error('The keyring has not been opened yet.');
   let opening: Promise<void> | undefined;
@@ -46,8 +44,7 @@ export function createSecureStorage(
   }
 
   return {
-    open: () => (opening ??= open()),
-    ready: async () => opening,
+    ready: () => (opening ??= open()),
     available: () => key !== undefined,
     encrypt(text) {
       const iv = randomBytes(IV_BYTES);
@@ -81,7 +78,7 @@ async function readOrCreateKey(keyring: Keyring): Promise<Buffer> {
   return key;
 }
 
-async function systemKeyring(): Promise<Keyring> {
+export async function systemKeyring(): Promise<Keyring> {
   const { AsyncEntry } = await import('@napi-rs/keyring');
   const entry = new AsyncEntry('Orvane', 'Key of saved secrets', {
     // The other store of Linux, the kernel's, forgets everything when the user logs off.
