@@ -65,7 +65,7 @@ export class TaskWorkspaceComponent implements OnInit {
   private readonly vibe = viewChild.required(VibeColumnComponent);
   private readonly sourceControl = viewChild.required(IdeSourceControlComponent);
   private readonly searchPanel = viewChild.required(IdeSearchPanelComponent);
-  private readonly terminal = viewChild(IdeTerminalPanelComponent);
+  private readonly terminal = viewChild<IdeTerminalPanelComponent>('terminal');
 
   protected readonly activeTab = signal<WorkspaceTab>('files');
   /** The shells go on while they are hidden. */

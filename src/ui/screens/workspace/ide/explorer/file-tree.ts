@@ -67,6 +67,8 @@ export class IdeFileTreeComponent {
 
   protected readonly rowHeight = injectRowHeight(1.5);
   protected readonly identify = ({ node }: ExplorerRow) => node.path;
+  protected readonly entryId = (node?: WorkspaceTreeNode) =>
+    node ? `entry-${encodeURIComponent(node.path)}` : null;
   protected readonly lookOf = lookOf;
   protected readonly typedName = signal('');
   protected readonly marks = computed(() => changeMarks(this.gitChanges(), this.gitStaged()));

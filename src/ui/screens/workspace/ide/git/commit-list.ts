@@ -99,6 +99,7 @@ const DATE = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle
 
     .facts {
       display: flex;
+      min-width: 0;
       gap: 0.5rem;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-micro);

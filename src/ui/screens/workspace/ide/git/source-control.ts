@@ -126,8 +126,11 @@ export class IdeSourceControlComponent {
   protected isShown = ({ path }: GitFileStatus): boolean =>
     this.view.inWorkspace(path) === this.activeDiffPath();
 
-  protected showChanges({ path }: GitFileStatus): void {
-    this.openDiff.emit(this.view.inWorkspace(path));
+  /** Another repository inside this one has its own changes. */
+  protected showChanges(file: GitFileStatus): void {
+    const path = this.view.inWorkspace(file.path);
+    if (this.view.repos().some((repo) => repo.path === path)) this.selectRepo(path);
+    else this.openDiff.emit(path);
   }
 
   private async readAll(): Promise<void> {

@@ -13,9 +13,12 @@ import {
 } from '@angular/core';
 
 import { IconComponent } from '../../../../kit/icon/icon';
+import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { MarkedTextComponent } from '../../../../kit/small/marked-text';
 import { TaskStore } from '../../../../services/task-store';
 import type { WorkspaceTab } from '../activity-bar';
+import { injectRowHeight } from '../rows/row-height';
+import { RowWindowComponent } from '../rows/row-window';
 import {
   type IndexedFile,
   type PaletteAction,
@@ -26,10 +29,19 @@ import {
   toIndex,
 } from './palette-entries';
 
+/** Pixels around the list. */
+const PADDING = 4;
+
 /** One field for files, commands and places of the workspace. */
 @Component({
   selector: 'qx-ide-command-palette',
-  imports: [CdkTrapFocus, IconComponent, MarkedTextComponent],
+  imports: [
+    CdkTrapFocus,
+    IconComponent,
+    ListRowsDirective,
+    MarkedTextComponent,
+    RowWindowComponent,
+  ],
   host: { '(pointerdown)': 'onBackdrop($event)' },
   templateUrl: './command-palette.html',
   styleUrl: './command-palette.css',
@@ -56,10 +68,13 @@ export class IdeCommandPaletteComponent implements OnInit {
   protected readonly items = computed(() =>
     paletteEntries(this.query(), this.fileIndex(), this.recentFiles()),
   );
+  protected readonly selected = computed(() => this.items()[this.selectedIndex()]);
   protected readonly isIndexing = computed(() => isFileQuery(this.query()) && !this.indexReady());
   /** What stands out in the names of files. */
   protected readonly term = computed(() => (isFileQuery(this.query()) ? this.query() : ''));
   protected readonly iconOf = paletteIcon;
+  protected readonly rowHeight = injectRowHeight(2);
+  protected readonly identify = ({ label, desc }: PaletteEntry) => label + desc;
 
   constructor() {
     afterNextRender(() => this.focusInput());
@@ -73,17 +88,18 @@ export class IdeCommandPaletteComponent implements OnInit {
   protected onQueryChange(query: string): void {
     this.query.set(query);
     this.selectedIndex.set(0);
+    this.list().nativeElement.scrollTop = 0;
   }
 
   protected onKeydown(event: KeyboardEvent): void {
     const count = this.items().length;
-    const selected = this.selectedIndex();
+    const index = this.selectedIndex();
     const actions: Readonly<Record<string, () => void>> = {
       Escape: () => this.closed.emit(),
       ...(count > 0 && {
-        ArrowDown: () => this.select((selected + 1) % count),
-        ArrowUp: () => this.select((selected - 1 + count) % count),
-        Enter: () => this.choose(this.items()[selected]),
+        ArrowDown: () => this.select((index + 1) % count),
+        ArrowUp: () => this.select((index - 1 + count) % count),
+        Enter: () => this.choose(this.selected()),
       }),
     };
     const run = event.isComposing ? undefined : actions[event.key];
@@ -113,7 +129,10 @@ export class IdeCommandPaletteComponent implements OnInit {
 
   private select(index: number): void {
     this.selectedIndex.set(index);
-    this.list().nativeElement.children[index]?.scrollIntoView({ block: 'nearest' });
+    const list = this.list().nativeElement;
+    const top = index * this.rowHeight();
+    const below = top + this.rowHeight() - list.clientHeight + 2 * PADDING;
+    list.scrollTop = Math.max(Math.min(list.scrollTop, top), below);
   }
 
   private focusInput(): void {
