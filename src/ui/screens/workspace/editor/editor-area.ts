@@ -26,6 +26,7 @@ import { FileHeaderComponent } from './files/file-header';
 import { baseName } from './files/file-look';
 import { gitMarksOf } from './files/git-marks';
 import { NoFileComponent } from './files/no-file';
+import { isModified } from './files/open-file';
 import { OpenFiles } from './files/open-files';
 import { IdeFilePreviewComponent } from './media/file-preview';
 import { IdeImageViewerComponent } from './media/image-viewer';
@@ -136,7 +137,9 @@ export class IdeEditorAreaComponent {
    * when one could not be written.
    */
   async saveOpenFiles(): Promise<boolean> {
-    return true;
+    const unsaved = this.files.openFiles().filter(isModified);
+    await Promise.all(unsaved.map(({ path }) => this.files.save(path)));
+    return !this.files.openFiles().some(isModified);
   }
 
   /** Answers false when no file is open. */
