@@ -29,6 +29,7 @@ import { organizationContextService } from '../organization/organization-context
 import { checkpointObjectStore } from '../projects/checkpoint-object-store';
 import { projectSpecService } from '../projects/project-spec-service';
 import { specCheckpointService } from '../projects/spec-checkpoint-service';
+import { stopClassification } from '../providers/classification/classification-queue';
 import { registerQuitHandlers } from '../quit/quit-commands';
 import { remoteApprovalBridge } from '../remote-approvals/remote-approval-bridge';
 import { schedulerService } from '../scheduler/scheduler-service';
@@ -194,6 +195,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['runs', () => runService.disposeAll()],
   ['mcp-server', () => orvaneMcpServer.stop()],
   ['terminals', () => terminalService.disposeAll()],
+  ['model classification', stopClassification],
   ['worker pool', () => workerPool.disposeAll()],
   ['worker fleet', () => workerFleetService.shutdown()],
   ['workspace watcher', () => workspaceWatcher.stopAll()],

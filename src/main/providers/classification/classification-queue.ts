@@ -8,7 +8,11 @@ import type { OllamaCatalog, QualificationQueue } from '#shared/records/local-mo
 import type { ModelCapabilityProfile } from '#shared/records/provider';
 
 import { createLogger } from '../../core/logger';
-import { classifyModel, type ClassificationRequest } from './classify-model';
+import {
+  cancelAllClassifications,
+  classifyModel,
+  type ClassificationRequest,
+} from './classify-model';
 import { capabilityProfileFor, isCurrentProfile, profileKey, profilesAt } from './profiles';
 
 // Measures models in the background, one after another.
@@ -46,6 +50,12 @@ export function queueAutoClassification(request: QueuedClassification): void {
   waiting.push(request);
   tellState();
   if (!current) void drainQueue();
+}
+
+/** Ends what is being measured, and forgets what waits. */
+export function stopClassification(): void {
+  waiting.length = 0;
+  cancelAllClassifications(new Error('Orvane is closing.'));
 }
 
 /** Queues every installed model of a local runtime that has no current profile, and tells how many. */

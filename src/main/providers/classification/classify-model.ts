@@ -20,6 +20,7 @@ import { eventBus } from '../../core/event-bus';
 import { createLogger } from '../../core/logger';
 import { workerPool } from '../../workers/worker-pool';
 import { refusalOf } from '../gateway/refusal';
+import { resolveDraft } from '../resolve-provider';
 import {
   createProbes,
   judgeAnswers,
@@ -89,6 +90,11 @@ export function cancelModelClassification(baseUrl: string, model: string): boole
   const cancellation = running.get(runningKey(baseUrl, model));
   cancellation?.abort(new Error('Model classification cancelled by the user.'));
   return cancellation !== undefined;
+}
+
+/** Ends all that is under way. */
+export function cancelAllClassifications(reason: Error): void {
+  for (const cancellation of running.values()) cancellation.abort(reason);
 }
 
 async function measure({
@@ -197,35 +203,18 @@ function headersOf(provider: ResolvedProvider | undefined): Record<string, strin
   return Object.fromEntries(headers.filter(([name]) => name));
 }
 
-/** A model of a local runtime that no agent uses yet. */
+/** A model of a local runtime, whatever agent uses it. */
 function runtimeAsProvider(
   baseUrl: string,
   model: string,
   headers: Readonly<Record<string, string>>,
 ): ResolvedProvider {
-  return {
+  return resolveDraft({
     id: `qualification:${endpointFingerprint(baseUrl)}`,
     providerName: 'OLLAMA',
-    apiProtocol: 'OLLAMA_NATIVE',
     baseUrl,
-    chatPath: null,
-    modelsPath: null,
     extraHeaders: Object.entries(headers).map(([key, value]) => ({ key, value })),
-    allowInsecureTls: false,
-    apiKey: null,
-    apiKeyHeader: null,
-    apiKeyPrefix: null,
     model,
     models: [model],
-    requestsPerMinute: null,
-    tokensPerMinute: null,
-    rateLimitMaxWaitMinutes: null,
-    customRequestTemplate: null,
-    customResponseTextPath: null,
-    customPromptTokensPath: null,
-    customCompletionTokensPath: null,
-    purposes: [],
-    declaredEmbeddingModel: false,
-    modelClassifications: {},
-  };
+  });
 }
