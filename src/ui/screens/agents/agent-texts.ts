@@ -3,11 +3,8 @@ import type { ProviderConfig, ProviderStats } from '#shared/records/provider';
 
 import { presetOf } from './editor/provider-presets';
 
-/** An agent as lists show it. Those of an organization say so. */
-export type Agent = ProviderConfig & {
-  readonly managedByOrganization?: boolean;
-  readonly organizationName?: string | null;
-};
+/** Screens call a provider that is set up an agent. */
+export type Agent = ProviderConfig;
 
 /** The service that the agent uses. A server of the user's own goes by its address. */
 export function agentLabel(agent: Pick<Agent, 'providerName' | 'baseUrl'>): string {

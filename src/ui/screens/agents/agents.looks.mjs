@@ -134,9 +134,15 @@ const fail = (message) => () => {
   throw new Error(message);
 };
 const button = (page, name) => page.getByRole('button', { name, exact: true }).first();
-const remote = async (page) => {
+const services = async (page) => {
   await button(page, 'Add agent').click();
   await page.getByText('Remote Agent', { exact: true }).click();
+  await page.getByPlaceholder('Search services…').waitFor();
+};
+const remote = async (page) => {
+  await services(page);
+  await page.keyboard.type('openai');
+  await page.keyboard.press('Enter');
 };
 const tab = (name) => async (page) => {
   await remote(page);
@@ -169,6 +175,7 @@ export const looks = {
     act: (page) => page.locator('qx-agent-card').nth(1).click({ button: 'right' }),
   },
   types: { answers: none, act: (page) => button(page, 'Add agent').click() },
+  services: { answers: none, act: services },
   remote: { answers: none, act: remote },
   'draft-tested': {
     answers: none,

@@ -9,6 +9,10 @@ import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import AgentsComponent from './agents';
 import { agentRecord } from './agents.fixture';
+// The page loads these on demand, which takes its time on a busy machine.
+import './editor/agent-editor-dialog';
+import './errors/agent-error-history-dialog';
+import './models/model-classification-dialog';
 
 const failure = {
   providerId: 'a',

@@ -52,11 +52,12 @@ export class AgentDraft {
   private readonly opened = signal(this.state());
   readonly form = this.state.asReadonly();
   readonly isNew = computed(() => !this.form().id);
-  readonly hasChanges = computed(
-    () =>
-      this.modelDraft().trim() !== '' ||
-      JSON.stringify(this.form()) !== JSON.stringify(this.opened()),
-  );
+  /** Whether the user would lose something. The local runtime itself says which models it has. */
+  readonly hasChanges = computed(() => {
+    const models = this.agentType() === 'local' ? [] : undefined;
+    const textOf = (form: AgentForm) => JSON.stringify({ ...form, ...(models && { models }) });
+    return this.modelDraft().trim() !== '' || textOf(this.form()) !== textOf(this.opened());
+  });
 
   /** Embeddings need one protocol, unless the local runtime makes them. */
   readonly embeddingsBlocked = computed(

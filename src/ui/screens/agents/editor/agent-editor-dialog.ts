@@ -13,6 +13,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
 import { AgentPolicyEditorComponent } from '../policy/agent-policy-editor';
+import { agentLabel } from '../agent-texts';
 import { AccessTabComponent } from './access-tab';
 import { AgentDraft, EDITOR_TABS } from './agent-draft';
 import { AgentEditor } from './agent-editor';
@@ -43,6 +44,7 @@ const HEADINGS = {
 
 /** What a step begins with. */
 const NEXT = '.first-step';
+const CHOSEN_TAB = '[role="tab"][aria-selected="true"]';
 
 /** Where the user creates or changes an agent: first its type, then all about it. */
 @Component({
@@ -78,6 +80,10 @@ export class AgentEditorDialogComponent {
   protected readonly saveKeys = formatShortcutLabel('mod+Enter');
   protected readonly isChoosing = computed(() => this.draft.creationStage() === 'select-type');
   protected readonly heading = computed(() => HEADINGS[this.draft.agentType()]);
+  protected readonly title = computed(() => {
+    const isNamed = !this.draft.isNew() && this.draft.agentType() !== 'local';
+    return isNamed ? agentLabel(this.draft.form()) : this.heading().title;
+  });
   protected readonly label = computed(() =>
     this.isChoosing() ? 'Choose Agent Type' : this.heading().label,
   );
@@ -125,7 +131,7 @@ export class AgentEditorDialogComponent {
     const isReady = Object.keys(problemsOf(this.draft.form(), this.draft.agentType())).length === 0;
     const wasInside = activeElement === document.body;
     if (wasInside && isReady && !this.isChoosing()) this.focusFirst('.save');
-    else this.focusFirst(NEXT);
+    else this.focusFirst(NEXT, CHOSEN_TAB);
   }
 
   private focusFirst(...places: string[]): void {
