@@ -89,7 +89,9 @@ export function useWorkspaceKeys(): (actions: WorkspaceActions) => void {
 }
 
 function runShortcut(event: KeyboardEvent, actions: WorkspaceActions): boolean {
-  const chord = chordFromEvent(event);
+  // With Alt, a Mac writes other letters.
+  const letter = event.altKey && /^Key([A-Z])$/.exec(event.code)?.[1]?.toLowerCase();
+  const chord = letter ? chordFromEvent(event).replace(/[^+]+$/, letter) : chordFromEvent(event);
   const shortcut = SHORTCUTS.find(({ chords }) => chords.includes(chord));
   const isInEditor = event.target instanceof Element && event.target.closest('qx-code-editor');
   if (!shortcut || (shortcut.leftToEditor && isInEditor)) return false;

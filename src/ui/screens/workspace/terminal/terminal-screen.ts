@@ -120,10 +120,10 @@ function themeColors(): ITheme {
     style.getPropertyValue(`--qx-${name}`).trim() || fallback;
   const accent = color('accent', '#14b8a6');
   return {
-    background: color('bg', '#0b0f14'),
+    background: color('bg-elevated', '#0b0f14'),
     foreground: color('text', '#e6edf3'),
     cursor: accent,
-    cursorAccent: color('bg', '#0b0f14'),
+    cursorAccent: color('bg-elevated', '#0b0f14'),
     selectionBackground: `${accent}55`,
   };
 }

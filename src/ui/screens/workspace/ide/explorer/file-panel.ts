@@ -1,4 +1,5 @@
 import { Component, effect, inject, input, output, untracked, viewChild } from '@angular/core';
+import { Router } from '@angular/router';
 
 import type { GitFileStatus } from '#shared/records/git';
 import type { WorkspaceTreeNode } from '#shared/records/workspace';
@@ -6,6 +7,9 @@ import type { WorkspaceTreeNode } from '#shared/records/workspace';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { LoaderComponent } from '../../../../kit/small/loader';
+import { failureText } from '../../../../services/failure-text';
+import { TaskStore } from '../../../../services/task-store';
+import { ToastService } from '../../../../services/toast';
 import { EntryActions } from './entry-actions';
 import { ExplorerTree } from './explorer-tree';
 import { IdeFileTreeComponent } from './file-tree';
@@ -38,6 +42,9 @@ export class IdeFilePanelComponent {
 
   protected readonly explorer = inject(ExplorerTree);
   protected readonly actions = inject(EntryActions);
+  private readonly tasks = inject(TaskStore);
+  private readonly toasts = inject(ToastService);
+  private readonly router = inject(Router);
   private readonly fileTree = viewChild.required(IdeFileTreeComponent);
 
   constructor() {
@@ -46,6 +53,18 @@ export class IdeFilePanelComponent {
       const tree = this.tree();
       if (taskId) untracked(() => this.explorer.show(taskId, tree));
     });
+  }
+
+  /** Goes to the workspace of a folder that the user chooses. */
+  protected async openFolder(): Promise<void> {
+    try {
+      const path = await this.tasks.selectFolder();
+      if (!path) return;
+      const { id } = await this.tasks.openFolderInCode(path);
+      await this.router.navigate(['/tasks', id, 'workspace'], { queryParamsHandling: 'preserve' });
+    } catch (error) {
+      this.toasts.error('Could Not Open Folder', failureText(error, 'The folder was not opened.'));
+    }
   }
 
   focus(): void {

@@ -1,6 +1,7 @@
 import { CdkTrapFocus } from '@angular/cdk/a11y';
 import {
   Component,
+  DestroyRef,
   type ElementRef,
   type OnInit,
   afterNextRender,
@@ -61,6 +62,7 @@ export class IdeCommandPaletteComponent implements OnInit {
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
 
+  private opensFile = false;
   protected readonly query = signal('');
   protected readonly selectedIndex = signal(0);
   private readonly fileIndex = signal<readonly IndexedFile[]>([]);
@@ -78,6 +80,11 @@ export class IdeCommandPaletteComponent implements OnInit {
 
   constructor() {
     afterNextRender(() => this.focusInput());
+    const owner = document.activeElement;
+    inject(DestroyRef).onDestroy(() => {
+      // A file that opens takes the focus itself.
+      if (!this.opensFile && owner instanceof HTMLElement) owner.focus();
+    });
   }
 
   ngOnInit(): void {
@@ -116,8 +123,10 @@ export class IdeCommandPaletteComponent implements OnInit {
       this.focusInput();
       return;
     }
-    if ('file' in choice) this.fileOpen.emit(choice.file);
-    else if ('tab' in choice) this.tabSelect.emit(choice.tab);
+    if ('file' in choice) {
+      this.opensFile = true;
+      this.fileOpen.emit(choice.file);
+    } else if ('tab' in choice) this.tabSelect.emit(choice.tab);
     else this.action.emit(choice.action);
     this.closed.emit();
   }
