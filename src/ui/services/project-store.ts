@@ -1,10 +1,13 @@
-import { Service, inject, signal } from '@angular/core';
+import { Service, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { Project } from '#shared/records/project';
 
 import { IpcClient } from './ipc-client';
 import { LatestRequest } from './latest-request';
+
+/** In short words, what each project does right now; by its id. */
+export type ProjectStates = Readonly<Record<string, { readonly label?: string } | undefined>>;
 
 /** The user's projects. */
 @Service()
@@ -18,6 +21,10 @@ export class ProjectStore {
 
   readonly projects = this.state.projects.asReadonly();
   readonly loading = this.state.loading.asReadonly();
+  /** Those that are no part of another one. */
+  readonly masterProjects = computed(() =>
+    this.projects().filter(({ parentProjectId }) => !parentProjectId),
+  );
 
   async loadAll(): Promise<void> {
     const isLatest = this.listRequest.begin();
@@ -28,5 +35,9 @@ export class ProjectStore {
     } finally {
       if (isLatest()) this.state.loading.set(false);
     }
+  }
+
+  async states(): Promise<ProjectStates> {
+    return Object(await this.ipc.invoke(IPC.project.states, {}));
   }
 }

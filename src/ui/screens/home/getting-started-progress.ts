@@ -1,0 +1,63 @@
+import { Component, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+
+import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
+import type { Milestone } from '../../kit/tour/milestones';
+import { TourStore } from '../../kit/tour/tour';
+import { ShellDialogs } from '../../shell/dialogs';
+import { tourOverlay } from '../../shell/tours/slot';
+
+const DISMISSED = 'dashboard-getting-started:dismissed';
+const COLLAPSED = 'dashboard-getting-started:collapsed';
+
+/** The first steps with Orvane, how far the user is, and the way to each. */
+@Component({
+  selector: 'qx-getting-started-progress',
+  imports: [IconButtonComponent, IconComponent],
+  templateUrl: './getting-started-progress.html',
+  styleUrl: './getting-started-progress.css',
+})
+export class GettingStartedProgressComponent {
+  protected readonly tours = inject(TourStore);
+  private readonly router = inject(Router);
+  protected readonly hasTourHub = inject(ShellDialogs).has('tourHub');
+
+  protected readonly isCollapsed = computed(() => this.tours.isCoachMarkDismissed(COLLAPSED));
+  /** The one to go on with. Nothing works without an agent, so that comes first. */
+  protected readonly next = computed(() => {
+    const open = this.tours.milestones().filter(({ completed }) => !completed);
+    return open.find(({ id }) => id === 'milestone-agent') ?? open[0];
+  });
+
+  protected toggleCollapse(): void {
+    this.tours.setCoachMarkDismissed(COLLAPSED, !this.isCollapsed());
+  }
+
+  protected dismiss(): void {
+    this.tours.setCoachMarkDismissed(DISMISSED, true);
+  }
+
+  protected openTourHub(): void {
+    this.tours.openHub();
+  }
+
+  protected actionLabel({ completed, tourCompleted }: Milestone): string {
+    if (completed) return 'Done';
+    return tourCompleted ? 'Finish' : 'Start';
+  }
+
+  protected onMilestoneClick({ targetTourId, tourCompleted, route }: Milestone): void {
+    if (targetTourId && !tourCompleted && tourOverlay) void this.startTour(targetTourId);
+    else void this.router.navigateByUrl(route === '/home' ? '/getting-started' : route);
+  }
+
+  /** A tour begins on the screen that it explains. */
+  private async startTour(tourId: string): Promise<void> {
+    const tour = this.tours.definitions().find(({ id }) => id === tourId);
+    if (tour?.startRoute && !this.router.url.startsWith(tour.startRoute)) {
+      await this.router.navigateByUrl(tour.startRoute);
+    }
+    this.tours.startTour(tourId);
+  }
+}

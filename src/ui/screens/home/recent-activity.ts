@@ -1,0 +1,35 @@
+import { Component, computed, inject } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import { StatusBadgeComponent } from '../../kit/badge/status-badge';
+import { statusTone } from '../../kit/badge/status-tone';
+import { IconComponent } from '../../kit/icon/icon';
+import { PageStateComponent } from '../../kit/page/page-state';
+import { SkeletonComponent } from '../../kit/page/skeleton';
+import { tickingClock } from '../../kit/small/ticking-clock';
+import { TaskStore } from '../../services/task-store';
+import { HomeView } from './home-view';
+import { relativeTime, taskDuration } from './relative-time';
+
+const RECENT_LIMIT = 6;
+
+/** The newest runs, and how each went. */
+@Component({
+  selector: 'qx-recent-activity',
+  imports: [IconComponent, PageStateComponent, RouterLink, SkeletonComponent, StatusBadgeComponent],
+  host: { class: 'qx-card' },
+  templateUrl: './recent-activity.html',
+  styleUrls: ['./section.css', './recent-activity.css'],
+})
+export class RecentActivityComponent {
+  protected readonly view = inject(HomeView);
+  protected readonly tasks = inject(TaskStore).tasks;
+  protected readonly now = tickingClock();
+
+  protected readonly recentTasks = computed(() => this.tasks().slice(0, RECENT_LIMIT));
+  protected readonly hasMoreTasks = computed(() => this.tasks().length > RECENT_LIMIT);
+  protected readonly placeholders = Array.from({ length: RECENT_LIMIT });
+  protected readonly toneOf = statusTone;
+  protected readonly relativeTime = relativeTime;
+  protected readonly taskDuration = taskDuration;
+}

@@ -1,0 +1,92 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, input } from '@angular/core';
+import { type Params, RouterLink } from '@angular/router';
+
+import { IconComponent } from '../../kit/icon/icon';
+import type { IconName } from '../../kit/icon/icons';
+
+/** One figure. With a route it leads to what was counted. */
+@Component({
+  selector: 'qx-stat-card',
+  imports: [IconComponent, NgTemplateOutlet, RouterLink],
+  template: `
+    <ng-template #content>
+      <span class="symbol"><qx-icon [name]="icon()" [size]="16" /></span>
+      <span class="text">
+        <strong>{{ value() }}</strong>
+        <span>{{ label() }}</span>
+      </span>
+    </ng-template>
+    @if (route(); as route) {
+      <a
+        class="qx-card"
+        [routerLink]="route"
+        [queryParams]="queryParams()"
+        [style.--accent]="accent()"
+        [title]="label() + ': ' + value() + ' — show these'"
+      >
+        <ng-container [ngTemplateOutlet]="content" />
+      </a>
+    } @else {
+      <div class="qx-card" [style.--accent]="accent()">
+        <ng-container [ngTemplateOutlet]="content" />
+      </div>
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      min-width: 0;
+    }
+
+    .qx-card {
+      display: flex;
+      align-items: center;
+      gap: var(--qx-space-3);
+      padding: var(--qx-space-3);
+    }
+
+    .symbol {
+      display: grid;
+      flex: none;
+      width: 2rem;
+      height: 2rem;
+      place-items: center;
+      border-radius: var(--qx-radius);
+      background: color-mix(in oklch, var(--accent) 16%, transparent);
+      color: var(--accent);
+    }
+
+    .text {
+      display: grid;
+      min-width: 0;
+    }
+
+    .text > * {
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+
+    strong {
+      font-size: var(--qx-type-heading);
+      font-weight: 600;
+      font-variant-numeric: tabular-nums;
+      line-height: 1.2;
+      letter-spacing: -0.02em;
+    }
+
+    .text > span {
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-small);
+    }
+  `,
+})
+export class StatCardComponent {
+  readonly label = input('');
+  readonly value = input<number | string>(0);
+  readonly icon = input<IconName>('dot');
+  readonly accent = input('var(--qx-primary)');
+  readonly route = input<string | null>(null);
+  readonly queryParams = input<Params | null>(null);
+}
