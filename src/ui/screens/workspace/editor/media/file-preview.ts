@@ -15,6 +15,9 @@ const KINDS: Record<PreviewKind, { readonly label: string; readonly icon: IconNa
   binary: { label: 'Binary file', icon: 'file' },
 };
 
+/** The pages fill the width, without small pictures of them beside. */
+const PDF_VIEW = '#navpanes=0&view=FitH';
+
 /** Shows or plays a file that is no text. Where that is not possible, it leads to other programs. */
 @Component({
   selector: 'qx-ide-file-preview',
@@ -44,7 +47,7 @@ export class IdeFilePreviewComponent {
   protected readonly mediaFacts = computed(() => this.join(this.typeLabel(), this.facts()));
   /** The address leads to a file of the workspace, which its own origin serves. */
   protected readonly safeFrameSrc = computed(() =>
-    this.sanitizer.bypassSecurityTrustResourceUrl(this.src()),
+    this.sanitizer.bypassSecurityTrustResourceUrl(`${this.src()}${PDF_VIEW}`),
   );
 
   protected onMediaError(): void {
