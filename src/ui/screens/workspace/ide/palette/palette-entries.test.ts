@@ -1,0 +1,29 @@
+import { paletteEntries, paletteIcon, toIndex } from './palette-entries';
+
+const files = toIndex(['package.json', 'config/app.json', 'config/dev/app.json', 'docs/Read.md']);
+const many = toIndex(Array.from({ length: 300 }, (_, index) => `src/file-${index}.ts`));
+
+it.each([
+  ['*.json', ['package.json', 'config/app.json', 'config/dev/app.json']],
+  ['config/*.json', ['config/app.json']],
+  ['READ', ['docs/Read.md']],
+  ['dev/', ['config/dev/app.json']],
+  ['nothing', []],
+])('%s finds the files %j', (query, paths) => {
+  expect(paletteEntries(query, files, []).map(({ desc }) => desc)).toEqual(paths);
+});
+
+it('shows no more files than somebody would look through', () => {
+  const found = paletteEntries('file', many, []);
+  expect([found.length, found[199]?.desc]).toEqual([200, 'src/file-199.ts']);
+});
+
+it('offers commands behind a ">", and recent files before anything is typed', () => {
+  expect(paletteEntries(' >', files, [])).toHaveLength(9);
+  expect(paletteEntries('> TERM', files, []).map(({ label }) => label)).toEqual([
+    'Toggle Terminal',
+  ]);
+  const recent = paletteEntries('  ', files, ['docs/Read.md']).at(-1);
+  expect(recent).toMatchObject({ label: 'Read.md', shortcut: 'recently opened' });
+  expect(recent && paletteIcon(recent)).toBe('book');
+});

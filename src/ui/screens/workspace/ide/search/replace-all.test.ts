@@ -1,0 +1,111 @@
+import { TestBed } from '@angular/core/testing';
+
+import { IPC } from '#shared/channels';
+
+import { ConfirmService } from '../../../../kit/confirm/confirm';
+import { installFakeBridge } from '../../../../services/window-bridge.fixture';
+import { windowProviders } from '../../../../shell/window-providers';
+import { ReplaceAll } from './replace-all';
+import { lineParts } from './search-rows';
+import { SearchSession } from './search-session';
+
+const hit = (path: string) => ({ path, line: 1, content: 'x', matches: [{ start: 0, end: 1 }] });
+
+describe('ReplaceAll', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  let steps: string[];
+  /** What git keeps no copy of, by repository. */
+  let missing: Record<string, string[]>;
+  let failing: string;
+
+  beforeEach(() => {
+    bridge = installFakeBridge();
+    steps = [];
+    missing = {};
+    failing = 'none';
+    const paths = ['a.txt', 'api/b.txt', 'web/c.txt'];
+    bridge.answer(IPC.task.search, () => paths.map(hit));
+    bridge.answer(IPC.git.repositories, () =>
+      ['', 'api', 'web'].map((path) => ({ path, name: path })),
+    );
+    bridge.answer(IPC.git.snapshot, (payload) => {
+      const { repoPath = '', files } = Object(payload);
+      steps.push(`snapshot ${repoPath}: ${files}`);
+      return { success: repoPath !== failing, missing: missing[repoPath] };
+    });
+    bridge.answer(IPC.task.replaceAll, (payload) => {
+      if (!Object(payload).isTrial) steps.push('replace');
+      return { modifiedFiles: paths, skippedFiles: [] };
+    });
+  });
+  afterEach(() => bridge.remove());
+
+  async function run(answers: boolean[], isSaved = true) {
+    TestBed.configureTestingModule({ providers: [...windowProviders, SearchSession, ReplaceAll] });
+    const questions: string[] = [];
+    TestBed.inject(ConfirmService).confirm = async ({ message }) => {
+      questions.push(message);
+      return answers.shift() ?? false;
+    };
+    const session = TestBed.inject(SearchSession);
+    session.query.set(' x');
+    session.replacement.set('y ');
+    const save = async () => steps.push('save') > 0 && isSaved;
+    await TestBed.inject(ReplaceAll).run('T1', save);
+    return { questions, session };
+  }
+
+  it('has every repository keep its files first, the inner ones before the outer', async () => {
+    const { questions, session } = await run([true]);
+    expect(questions).toEqual([
+      'Replace 3 occurrences across 3 files? A git snapshot will be created so you can recover the changes.',
+    ]);
+    expect(steps).toEqual([
+      'save',
+      'snapshot api: b.txt',
+      'snapshot web: c.txt',
+      'snapshot : a.txt',
+      'replace',
+    ]);
+    expect(bridge.payloadsOf(IPC.task.replaceAll).at(-1)).toMatchObject({
+      query: ' x',
+      replacement: 'y ',
+    });
+    expect(session.query()).toBe('');
+  });
+
+  it.each([
+    ['a snapshot fails', () => void (failing = 'api'), 'api/b.txt'],
+    ['git ignores a file', () => void (missing = { web: ['c.txt'] }), 'web/c.txt'],
+    [
+      'a file lies in no repository',
+      () => bridge.answer(IPC.git.repositories, () => [{ path: 'api', name: 'api' }]),
+      'a.txt\nweb/c.txt',
+    ],
+  ])('asks again when %s', async (_case, arrange, files) => {
+    arrange();
+    const { questions } = await run([true, false]);
+    expect(questions[1]).toContain(`cannot be recovered:\n${files}`);
+    expect(steps).not.toContain('replace');
+  });
+
+  it('replaces nothing while an open file could write old text back', async () => {
+    await run([true], false);
+    expect(steps).toEqual(['save']);
+    await vi.waitFor(() =>
+      expect(document.querySelector('qx-ide-dialog')?.textContent).toContain('Save or close it'),
+    );
+  });
+});
+
+it('shows a line around its first match', () => {
+  const content = `  ${'long '.repeat(20)}match and match`;
+  const at = content.indexOf('match');
+  const matches = [at, at + 10].map((start) => ({ start, end: start + 5 }));
+  const parts = lineParts({ path: 'a', line: 1, content, matches });
+  expect(parts[0]).toMatch(/^….{24}$/);
+  expect(parts.slice(1)).toEqual(['match', ' and ', 'match', '']);
+  expect(
+    lineParts({ path: 'a', line: 1, content: '  a', matches: [{ start: 2, end: 3 }] }),
+  ).toEqual(['', 'a', '']);
+});

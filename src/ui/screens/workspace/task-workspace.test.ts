@@ -1,0 +1,183 @@
+import { TestBed } from '@angular/core/testing';
+
+import { IPC, IPC_EVENTS } from '#shared/channels';
+
+import { layOutLists } from '../../kit/list/list-view.fixture';
+import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { windowProviders } from '../../shell/window-providers';
+import { VibeSessionService } from './chat/vibe-session';
+import { withRecentFile } from './recent-files';
+import { TaskWorkspaceComponent } from './task-workspace';
+import { VibeColumnComponent } from './vibe-column';
+import { WorkspaceSizes } from './workspace-sizes';
+
+describe('qx-task-workspace', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  let restoreLayout: () => void;
+
+  beforeEach(() => {
+    localStorage.clear();
+    bridge = installFakeBridge();
+    restoreLayout = layOutLists();
+    bridge.answer(IPC.task.get, () => ({ id: 'T1', status: 'COMPLETED' }));
+    bridge.answer(IPC.task.tree, () => ({
+      nodes: [{ name: 'a.txt', path: 'a.txt', type: 'file' }],
+      truncated: false,
+    }));
+    bridge.answer(IPC.git.repositories, () => []);
+    bridge.answer(IPC.git.status, () => ({ hasGit: false, changes: [], staged: [] }));
+    bridge.answer(IPC.git.branches, () => ({ current: '', branches: [] }));
+    bridge.answer(IPC.git.history, () => ({ commits: [], hasMore: false }));
+    // The page of the tests has no way to scroll.
+    Element.prototype.scrollTo = () => undefined;
+    for (const channel of [
+      IPC.task.vibeHistory,
+      IPC.task.vibeMemory,
+      IPC.agent.pendingRequests,
+      IPC.provider.list,
+      IPC.skills.list,
+    ]) {
+      bridge.answer(channel, () => []);
+    }
+  });
+  afterEach(() => {
+    bridge.remove();
+    restoreLayout();
+  });
+
+  async function open() {
+    TestBed.configureTestingModule({ providers: windowProviders });
+    const fixture = TestBed.createComponent(TaskWorkspaceComponent);
+    fixture.componentRef.setInput('taskId', 'T1');
+    const workspace: HTMLElement = fixture.nativeElement;
+    document.body.append(workspace);
+    const settle = async () => {
+      for (let turn = 0; turn < 4; turn++) {
+        await new Promise((resolve) => setTimeout(resolve));
+        await fixture.whenStable();
+      }
+    };
+    await settle();
+    return {
+      fixture,
+      workspace,
+      settle,
+      async press(key: string, keys: KeyboardEventInit = {}, target: EventTarget = document.body) {
+        const event = new KeyboardEvent('keydown', {
+          key,
+          bubbles: true,
+          cancelable: true,
+          ...keys,
+        });
+        target.dispatchEvent(event);
+        await settle();
+        return event.defaultPrevented;
+      },
+    };
+  }
+
+  const ctrl = { ctrlKey: true };
+
+  it('runs its shortcuts, and leaves alone what is not its own', async () => {
+    const { press, workspace } = await open();
+    const palette = () => workspace.querySelector<HTMLInputElement>('qx-ide-command-palette input');
+    await press('p', ctrl);
+    expect(palette()?.value).toBe('');
+    await press('P', { ...ctrl, shiftKey: true });
+    expect(palette()).not.toBeNull();
+    await press('Escape');
+    expect(palette()).toBeNull();
+
+    expect(await press('i', ctrl)).toBe(false);
+    expect(await press('l', ctrl)).toBe(true);
+    await press('F', { ...ctrl, shiftKey: true });
+    expect(document.activeElement?.getAttribute('aria-label')).toBe('Search');
+  });
+
+  it('opens the folder with Ctrl+K O, but lets another second key do its own work', async () => {
+    const { press, workspace } = await open();
+    await press('k', ctrl);
+    expect(await press('o')).toBe(true);
+    expect(bridge.payloadsOf(IPC.task.openWorkspace)).toEqual([{ id: 'T1' }]);
+    await press('k', ctrl);
+    await press('p', ctrl);
+    expect(workspace.querySelector('qx-ide-command-palette')).not.toBeNull();
+    expect(await press('o')).toBe(false);
+    expect(bridge.payloadsOf(IPC.task.openWorkspace)).toHaveLength(1);
+  });
+
+  it('reads the tree again when a run of its task goes on or has just ended', async () => {
+    const { fixture } = await open();
+    const { injector } = fixture.debugElement;
+    const count = () => bridge.payloadsOf(IPC.task.tree).length;
+    const tell = (status: string) =>
+      bridge.tell(IPC_EVENTS.taskUpdated, Object({ id: 'T1', status }));
+    vi.useFakeTimers();
+    try {
+      const before = count();
+      tell('COMPLETED');
+      await vi.advanceTimersByTimeAsync(700);
+      expect(count()).toBe(before);
+      tell('EXECUTING');
+      tell('COMPLETED');
+      await vi.advanceTimersByTimeAsync(700);
+      expect(count()).toBe(before + 1);
+    } finally {
+      vi.useRealTimers();
+    }
+    expect(injector.get(VibeSessionService).messages()).toEqual([]);
+  });
+
+  it('takes nothing but the name of a commit into the terminal', async () => {
+    const { fixture } = await open();
+    const column = fixture.debugElement.query(
+      ({ componentInstance }) => componentInstance instanceof VibeColumnComponent,
+    );
+    const commands: string[] = [];
+    column.componentInstance.runCommand.subscribe((command: string) => commands.push(command));
+    const chat = column.query(({ name }) => name === 'qx-vibe-chat');
+    for (const commit of ['abc; rm -rf ~', '', '9f3e26d']) {
+      chat.triggerEventHandler('rollbackRequested', commit);
+    }
+    expect(commands).toEqual(['git reset --hard 9f3e26d']);
+  });
+});
+
+describe('WorkspaceSizes', () => {
+  const read = () => {
+    TestBed.configureTestingModule({ providers: [WorkspaceSizes] });
+    return TestBed.inject(WorkspaceSizes);
+  };
+  const move = (type: string, clientX: number, clientY = 0) =>
+    window.dispatchEvent(new MouseEvent(type, { clientX, clientY }));
+  afterEach(() => localStorage.clear());
+
+  it.each([
+    ['abc', 320],
+    ['0', 320],
+    ['-5', 320],
+    ['900', 900],
+  ])('reads %j as %d', (stored, width) => {
+    localStorage.setItem('taskWorkspace.sidebarWidth', stored);
+    expect(read().sidebar()).toBe(width);
+  });
+
+  it('follows the pointer within its limits, and keeps the size at the end', () => {
+    const sizes = read();
+    const start = new MouseEvent('pointerdown', { clientX: 100 }) as PointerEvent;
+    sizes.drag('sidebar', start);
+    move('pointermove', 1100);
+    expect([sizes.sidebar(), localStorage.length]).toEqual([560, 0]);
+    move('pointerup', 1100);
+    expect(localStorage.getItem('taskWorkspace.sidebarWidth')).toBe('560');
+    move('pointermove', 100);
+    sizes.drag('vibe', start);
+    move('pointermove', 1100);
+    expect([sizes.sidebar(), sizes.vibe()]).toEqual([560, 320]);
+  });
+});
+
+it('keeps the files that were opened last, each once', () => {
+  const opened = ['a', 'b', 'c', 'd', 'e', 'f', 'c'];
+  expect(opened.reduce<readonly string[]>(withRecentFile, [])).toEqual(['c', 'f', 'e', 'd', 'b']);
+});
