@@ -1,5 +1,9 @@
 import { modelHasClassification } from '#shared/ai/model-capabilities';
-import { normalizeProviderModel, normalizeProviderModels } from '#shared/ai/model-names';
+import {
+  canonicalOllamaTag,
+  normalizeProviderModel,
+  normalizeProviderModels,
+} from '#shared/ai/model-names';
 import { IPC_EVENTS } from '#shared/channels';
 import type { ProviderTestResult, StoredProvider } from '#shared/records/provider';
 
@@ -83,8 +87,11 @@ export function syncOllamaModelsForBaseUrl(
   const model = tag.trim();
   for (const provider of providersOfRuntime(baseUrl)) {
     const { id, models } = provider;
-    if (models.includes(model) === (action === 'add')) continue;
-    const changed = action === 'add' ? [...models, model] : models.filter((name) => name !== model);
+    if (hasLocalModel(models, model) === (action === 'add')) continue;
+    const changed =
+      action === 'add'
+        ? [...models, model]
+        : models.filter((name) => !hasLocalModel([name], model));
     log.info('Synced Ollama model for provider row', { id, model, action });
     storeModels(provider, changed);
   }
@@ -100,13 +107,19 @@ export function adoptInstalledOllamaModels(
 ): string[] {
   const installed = normalizeProviderModels('OLLAMA', installedTags);
   const adopted = providersOfRuntime(baseUrl).flatMap((provider) => {
-    const additions = installed.filter((model) => !provider.models.includes(model));
+    const additions = installed.filter((model) => !hasLocalModel(provider.models, model));
     if (additions.length === 0) return [];
     log.info('Adopted installed Ollama models into provider row', { id: provider.id, additions });
     storeModels(provider, [...provider.models, ...additions]);
     return additions;
   });
   return [...new Set(adopted)];
+}
+
+/** Whether the model is among them, by whichever of its names: "phi4" or "phi4:latest". */
+function hasLocalModel(models: readonly string[], model: string): boolean {
+  const tag = canonicalOllamaTag(model);
+  return models.some((name) => canonicalOllamaTag(name) === tag);
 }
 
 /** The default model stays if it can. */

@@ -231,6 +231,10 @@ it('follows the models of a local runtime in every provider that uses it', () =>
   expect(updates).toEqual([]);
   expect(providerService.adoptInstalledOllamaModels(runtime, ['phi4', 'qwen3'])).toEqual(['phi4']);
   expect(models()).toEqual([['qwen3', 'phi4'], ['qwen3', 'phi4'], ['llama3:8b']]);
+  // Both names mean the same model.
+  expect(providerService.adoptInstalledOllamaModels(runtime, ['phi4:latest'])).toEqual([]);
+  providerService.syncOllamaModelsForBaseUrl(runtime, 'phi4:latest', 'remove');
+  expect(models()).toEqual([['qwen3'], ['qwen3'], ['llama3:8b']]);
 });
 
 it('records what one model was approved for, and nothing else', () => {

@@ -46,7 +46,7 @@ function installedModel(name: string) {
   return { name, model: name, size: MODEL_BYTES, digest, details: { parameter_size: '8B' } };
 }
 
-const PULL_STEPS = 20;
+const PULL_STEPS = 40;
 
 async function pullModel(
   response: ServerResponse,

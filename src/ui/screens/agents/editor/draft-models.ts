@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 
+import { canonicalOllamaTag } from '#shared/ai/model-names';
 import { isValidModelName } from '#shared/providers';
 import type { ModelCapability } from '#shared/records/provider';
 
@@ -90,9 +91,17 @@ export class DraftModels {
 
   /** The models of the local runtime are those that it has. The default one stays first. */
   onOllamaInstalledModelsChanged(tags: readonly string[]): void {
-    const [first] = this.draft.form().models;
-    const others = tags.filter((tag) => tag !== first);
-    this.draft.set({ models: first && tags.includes(first) ? [first, ...others] : others });
+    const { models, modelClassifications } = this.draft.form();
+    const names = new Map(tags.map((tag) => [canonicalOllamaTag(tag), tag]));
+    const nameOf = (model = '') => names.get(canonicalOllamaTag(model));
+    const first = nameOf(models[0]);
+    this.draft.set({
+      models: first ? [first, ...tags.filter((tag) => tag !== first)] : tags,
+      // A model that had another name here keeps what it is for.
+      modelClassifications: Object.fromEntries(
+        Object.entries(modelClassifications).map(([model, uses]) => [nameOf(model) ?? model, uses]),
+      ),
+    });
   }
 
   private promptDraftModelClassification(
