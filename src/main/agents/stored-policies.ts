@@ -4,8 +4,10 @@ import {
   normalizeAgentPolicy,
   splitPolicyList,
 } from '#shared/agent/policy';
+import { IPC_EVENTS } from '#shared/channels';
 import { SETTING_FIELDS } from '#shared/settings/app-settings';
 
+import { eventBus } from '../core/event-bus';
 import { safeParse } from '../database/client';
 import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
@@ -45,5 +47,7 @@ function change(
   const stored = getAgenticPolicyForProvider(providerId);
   const policy = { ...stored, ...changed(stored) };
   setAgenticPolicyForProvider(providerId, policy);
+  // Every window shows how much the agent may do.
+  eventBus.publish(IPC_EVENTS.providersUpdated, { id: providerId });
   return policy;
 }
