@@ -10,6 +10,12 @@ const logger = createLogger('window');
 const BACKGROUNDS: Readonly<Record<string, string>> = { dark: '#070a0f', light: '#f8fafc' };
 const SHOWN_AFTER_MS = 600;
 
+/** Resolves once the page is drawn. One that nobody can see never is. */
+const PAINTED = `new Promise((resolve) => {
+  requestAnimationFrame(() => setTimeout(resolve));
+  setTimeout(resolve, 300);
+})`;
+
 let splash: DesktopWindow | undefined;
 let shown: Promise<void> = Promise.resolve();
 
@@ -31,7 +37,7 @@ export function createSplashWindow(): void {
     splash: true,
   });
   splash = window;
-  shown = firstPage(window);
+  shown = firstPage(window).then(() => window.run(PAINTED));
   shown.catch(() => {}); // Whoever waits for it hears of it.
   window.onClosed(() => (splash = undefined));
 
