@@ -74,7 +74,7 @@ export function contrast(first: string, second: string): number {
 export function readableOn(background: string, color: Oklch, ratio = 4.5): string {
   const step = luminance(background) < 0.18 ? 0.01 : -0.01;
   // Dark yellow looks dirty: on its way down it turns towards orange.
-  const turn = step < 0 && color.h > 45 && color.h < 110 ? 100 : 0;
+  const turn = step < 0 && color.h > 45 && color.h < 110 ? 45 : 0;
   let { l, h } = color;
   while (l > 0 && l < 1 && contrast(toHex({ ...color, l, h }), background) < ratio) {
     l += step;

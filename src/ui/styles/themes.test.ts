@@ -15,6 +15,7 @@ describe('theme classes', () => {
       ['text-faint', 'surface-3'],
       ['accent', 'surface-3'],
       ['danger', 'surface-3'],
+      ['focus', 'surface-3'],
       ['on-primary', 'primary'],
       ['on-primary', 'primary-hover'],
       ['on-fill', 'fill'],

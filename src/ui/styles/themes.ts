@@ -9,21 +9,26 @@ import {
 import { palettes } from '../services/theme/palettes';
 import { type Oklch, contrast, fromHex, readableOn, toHex } from './color';
 
-/** How light each grey of a mode is. Its tint comes from the theme's background. */
+/**
+ * How light each grey of a mode is. Its tint comes from the colour of the window, which the title bar
+ * has too. From there, each layer is a step that the eye sees: frame, page, card, control.
+ */
 const greys = {
   dark: {
-    'bg-elevated': 0.16,
-    surface: 0.19,
-    'surface-2': 0.23,
-    'surface-3': 0.275,
-    border: 0.29,
-    'border-strong': 0.4,
+    'bg-elevated': 0.158,
+    bg: 0.195,
+    surface: 0.232,
+    'surface-2': 0.268,
+    'surface-3': 0.31,
+    border: 0.315,
+    'border-strong': 0.42,
     text: 0.95,
     'text-muted': 0.77,
     'text-faint': 0.65,
   },
   light: {
-    'bg-elevated': 1,
+    'bg-elevated': 0.965,
+    bg: 0.985,
     surface: 1,
     'surface-2': 0.972,
     'surface-3': 0.942,
@@ -86,13 +91,15 @@ export function themeTokens(theme: ThemeName, mode: ThemeMode): Record<string, s
   const ink = toHex({ l: 0.17, c: Math.min(hue.c, 0.03), h: hue.h });
   const textOn = (fill: string, least: number) =>
     contrast('#ffffff', fill) >= least ? '#ffffff' : ink;
+  const accent = isYellow(hue) ? readableOn(surface3, hue, 4.7) : readable(hue);
   const onPrimary = textOn(primary, 4.5);
-  // Filled controls carry white text where a slightly darker primary allows it.
-  const onFill = textOn(primary, 2.9);
+  // Filled controls carry white text where a slightly darker primary allows it. Yellow stays as it
+  // is, with dark text: darker, it would be brown.
+  const onFill = isYellow(hue) ? onPrimary : textOn(primary, 2.9);
   const fill = onFill === '#ffffff' ? readableOn(onFill, hue) : primary;
 
   return {
-    bg: background,
+    bg: toHex(grey('bg')),
     'bg-elevated': toHex(grey('bg-elevated')),
     surface: toHex(grey('surface')),
     'surface-2': toHex(grey('surface-2')),
@@ -109,7 +116,9 @@ export function themeTokens(theme: ThemeName, mode: ThemeMode): Record<string, s
     fill,
     'fill-hover': hover(fill, onFill === '#ffffff'),
     'on-fill': onFill,
-    accent: readable(hue),
+    accent,
+    // A red ring would say that something is wrong.
+    focus: isRed(hue) ? readable(grey('text-muted')) : accent,
     success: readable(statuses[mode].success),
     warning: readable(statuses[mode].warning),
     danger: readable(statuses[mode].danger),
@@ -122,6 +131,9 @@ export function themeTokens(theme: ThemeName, mode: ThemeMode): Record<string, s
     'shadow-elevated': shades[mode].elevated,
   };
 }
+
+const isYellow = ({ c, h }: Oklch) => c > 0.1 && h > 50 && h < 110;
+const isRed = ({ c, h }: Oklch) => c > 0.1 && h > -15 && h < 32;
 
 /** Away from the text on it, so that the text still reads; back where there is no room. */
 function hover(color: string, lightText: boolean): string {

@@ -40,6 +40,9 @@ export interface ConfirmOptions {
         [class]="options.danger ? 'qx-button-danger' : 'qx-button-primary'"
         (click)="dialog.close(true)"
       >
+        @if (options.danger) {
+          <qx-icon [name]="options.icon ?? 'trash'" [size]="15" />
+        }
         {{ options.confirmText || 'Confirm' }}
       </button>
     </footer>

@@ -33,6 +33,7 @@ import { IconComponent } from '../../kit/icon/icon';
         {{ request.cancelText }}
       </button>
       <button type="button" class="qx-button qx-button-danger" cdkFocusInitial (click)="quit()">
+        <qx-icon name="power" [size]="15" />
         {{ request.confirmText }}
       </button>
     </footer>
