@@ -1,6 +1,7 @@
-import { type ShellDialog, comingPiece } from '../piece';
+import type { ShellDialog } from '../piece';
 
 export const commandCenter: ShellDialog = {
   label: 'Orvane command center',
-  load: comingPiece,
+  load: () =>
+    import('../../kit/command-center/command-center').then((file) => file.CommandCenterComponent),
 };
