@@ -1,13 +1,15 @@
 import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 
 import { IPC_EVENTS } from '#shared/channels';
-import type { TaskRefineEvent, TaskRefineState, VibeMemory } from '#shared/records/chat-coding';
+import type { TaskRefineEvent, TaskRefineState } from '#shared/records/chat-coding';
 
+import { ConfirmService } from '../../../kit/confirm/confirm';
 import { AgentRequestService } from '../../../services/agent-requests';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { TaskStore } from '../../../services/task-store';
 import { Conversation } from './session/conversation';
+import { ProjectMemory } from './session/project-memory';
 import { PromptQueue } from './session/prompt-queue';
 import { withLatest } from './session/run-events';
 import type { MemoryDraft, VibeChatMessage, VibePrompt } from './vibe-chat';
@@ -23,14 +25,16 @@ export class VibeSessionService {
   private readonly ipc = inject(IpcClient);
   private readonly tasks = inject(TaskStore);
   private readonly requests = inject(AgentRequestService);
+  private readonly confirmService = inject(ConfirmService);
   private readonly owner = inject(DestroyRef);
 
   private readonly taskId = signal('');
   private readonly chat = new Conversation();
   private readonly prompts = new PromptQueue();
+  private readonly memory = new ProjectMemory();
 
   readonly messages = this.chat.messages.asReadonly();
-  readonly memories = signal<readonly VibeMemory[]>([]);
+  readonly memories = this.memory.notes.asReadonly();
   readonly busy = signal(false);
   /** What the agent wants to know or may not do on its own. */
   readonly agentRequests = computed(() => this.requests.forScopes([this.taskId()]));
@@ -103,21 +107,27 @@ export class VibeSessionService {
     if (isUnanswered && progress?.status === 'running') this.onRefine(progress);
   }
 
-  async loadMemory(): Promise<void> {
-    if (this.taskId()) this.memories.set(await this.tasks.vibeMemory(this.taskId()));
+  loadMemory(): Promise<void> {
+    return this.memory.load(this.taskId());
   }
 
-  async saveMemory(memory: MemoryDraft): Promise<void> {
-    await this.tasks.vibeMemoryUpdate(this.taskId(), memory);
-    await this.loadMemory();
+  saveMemory(note: MemoryDraft): Promise<void> {
+    return this.memory.save(this.taskId(), note);
   }
 
-  async deleteMemory(id: string): Promise<void> {
-    await this.tasks.vibeMemoryDelete(id, this.taskId());
-    await this.loadMemory();
+  deleteMemory(id: string): Promise<void> {
+    return this.memory.delete(this.taskId(), id);
   }
 
+  /** Whichever way it was asked for: nothing brings the conversation back. */
   async clearChat(): Promise<void> {
+    const isSure = await this.confirmService.confirm({
+      title: 'Clear this chat?',
+      message: 'The conversation is deleted, for the agent too. Files and project memory stay.',
+      confirmText: 'Clear',
+      danger: true,
+    });
+    if (!isSure) return;
     await this.tasks.vibeClear(this.taskId());
     this.chat.messages.set([]);
   }

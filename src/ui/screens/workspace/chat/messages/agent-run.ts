@@ -7,6 +7,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import type { VibeChatMessage } from '../vibe-chat';
 import { changedFiles } from './file-change';
 import { VibeMessageCardComponent } from './run-card';
+import { SNAPSHOT } from './run-steps';
 
 /** A run of the agent, with what can be done about it afterwards. */
 @Component({
@@ -18,42 +19,32 @@ import { VibeMessageCardComponent } from './run-card';
       [files]="files()"
       (toggle)="toggle.emit()"
       (openFile)="openFile.emit($event.path)"
-    />
-    @if (canRetry() || wayBack()) {
-      <div class="actions">
-        @if (canRetry()) {
-          <button
-            type="button"
-            class="qx-button qx-button-small"
-            title="Send the same prompt once more"
-            (click)="retry.emit(prompt())"
-          >
-            <qx-icon name="retry" [size]="13" />Try again
-          </button>
-        }
-        @if (wayBack(); as commit) {
-          <button
-            type="button"
-            class="qx-button qx-button-small qx-button-ghost"
-            title="Set all files back to how they were before this prompt"
-            (click)="askForRollback(commit)"
-          >
-            <qx-icon name="undo" [size]="13" />Undo changes…
-          </button>
-        }
-      </div>
-    }
+    >
+      @if (wayBack(); as commit) {
+        <button
+          type="button"
+          class="qx-button qx-button-small qx-button-ghost"
+          title="Set all files back to how they were before this prompt"
+          (click)="askForRollback(commit)"
+        >
+          <qx-icon name="undo" [size]="13" />Undo changes…
+        </button>
+      }
+      @if (canRetry()) {
+        <button
+          type="button"
+          class="qx-button qx-button-small qx-button-ghost"
+          title="Send the same prompt once more"
+          (click)="retry.emit(prompt())"
+        >
+          <qx-icon name="retry" [size]="13" />Try again
+        </button>
+      }
+    </qx-vibe-agent-run-card>
   `,
   styles: `
     :host {
       display: block;
-    }
-
-    .actions {
-      display: flex;
-      flex-wrap: wrap;
-      gap: var(--qx-space-2);
-      margin-top: var(--qx-space-2);
     }
   `,
 })
@@ -83,7 +74,7 @@ export class AgentRunComponent {
   protected readonly wayBack = computed(() => {
     const { events = [], cleanCommit } = this.message();
     if (!this.idle() || this.files().length === 0) return undefined;
-    const snapshot = events.find(({ title }) => title === 'Workspace snapshot created.');
+    const snapshot = events.find(({ title }) => title === SNAPSHOT);
     return /^Git commit ([0-9a-f]+)/.exec(snapshot?.detail ?? '')?.[1] ?? cleanCommit;
   });
 

@@ -20,6 +20,7 @@ import { type FileChange, baseName } from './file-change';
     <header>
       <qx-icon [name]="failed() ? 'alert' : 'message'" [size]="14" />
       <h4>{{ failed() ? 'Why it stopped' : 'Answer' }}</h4>
+      <ng-content />
       <qx-copy-text [text]="text()" [what]="failed() ? 'error' : 'answer'" />
     </header>
     <div class="qx-markdown" [innerHTML]="html()" (click)="onClick($event)"></div>
@@ -30,15 +31,15 @@ import { type FileChange, baseName } from './file-change';
     }
 
     :host(.failed) {
-      padding: var(--qx-space-1) var(--qx-space-3) var(--qx-space-3);
-      border-radius: var(--qx-radius);
-      background: var(--qx-danger-soft);
+      padding-inline-start: var(--qx-space-3);
+      border-inline-start: 2px solid var(--qx-danger);
     }
 
     header {
       display: flex;
       align-items: center;
-      gap: var(--qx-space-2);
+      flex-wrap: wrap;
+      gap: 0 var(--qx-space-1);
       min-height: 2rem;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
@@ -46,6 +47,7 @@ import { type FileChange, baseName } from './file-change';
 
     h4 {
       flex: 1;
+      margin-inline-start: var(--qx-space-1);
     }
 
     :host(.failed) header {

@@ -31,6 +31,9 @@ const TITLES: readonly (readonly [begins: RegExp, title: string])[] = [
 /** News of the agent that concern the user. All other states are those of its machinery. */
 const TELLING = /^(?:Waiting for|You answered|Approved|Command allowed|Still working|The agent is)/;
 
+/** What follows can be undone: its detail names the commit. */
+export const SNAPSHOT = 'Workspace snapshot created.';
+
 export const iconOf = ({ kind }: TaskRefineEvent): IconName | undefined => ICONS[kind];
 
 export function titleOf({ title }: TaskRefineEvent): string {
@@ -50,8 +53,8 @@ export function mainSteps(events: Events): Events {
     const { kind, title, detail } = event;
     if (kind === 'model') return false;
     if (kind === 'status') return TELLING.test(title);
-    // The summary stands below as the answer.
-    if (kind === 'success') return false;
+    // The answer stands below, and so does the way back.
+    if (kind === 'success' || title === SNAPSHOT) return false;
     const isStart = kind === 'command' && title === 'Running command';
     return !isStart || !hasOutcome(events, index, detail);
   });
