@@ -1,3 +1,4 @@
+import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { AppDefinition } from '#shared/records/app';
 import type { KnowledgeDocument } from '#shared/records/knowledge';
 import type { Project } from '#shared/records/project';
@@ -35,7 +36,7 @@ const PROJECT_STATUSES: Readonly<Record<Project['status'], string>> = {
   failed: 'Needs attention',
 };
 
-/** What was changed last, of all kinds. */
+/** What was changed last, of all kinds. Nobody began to work on the built-in workflow. */
 export function continueWorkingOn(sources: Sources): ContinueWorkingItem[] {
   const items: ContinueWorkingItem[] = [
     ...sources.projects.map(({ id, name, status, updatedAt }) => ({
@@ -47,15 +48,17 @@ export function continueWorkingOn(sources: Sources): ContinueWorkingItem[] {
       route: `/projects/${id}`,
       updatedAt,
     })),
-    ...sources.workflows.map(({ id, name, version, enabled, updatedAt }) => ({
-      id: `workflow:${id}`,
-      kind: 'workflow' as const,
-      badge: 'Workflow',
-      title: name,
-      detail: `v${version} · ${enabled ? 'Active' : 'Draft'}`,
-      route: `/workflows/${id}/edit`,
-      updatedAt,
-    })),
+    ...sources.workflows
+      .filter(({ id }) => id !== DEFAULT_WORKFLOW_ID)
+      .map(({ id, name, version, enabled, updatedAt }) => ({
+        id: `workflow:${id}`,
+        kind: 'workflow' as const,
+        badge: 'Workflow',
+        title: name,
+        detail: `v${version} · ${enabled ? 'Active' : 'Draft'}`,
+        route: `/workflows/${id}/edit`,
+        updatedAt,
+      })),
     ...sources.apps.map(({ id, name, description, updatedAt }) => ({
       id: `app:${id}`,
       kind: 'app' as const,

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
@@ -13,7 +13,7 @@ import type { IconName } from '../../kit/icon/icons';
     <ng-template #content>
       <span class="symbol"><qx-icon [name]="icon()" [size]="16" /></span>
       <span class="text">
-        <strong>{{ value() }}</strong>
+        <strong>{{ shown() }}</strong>
         <span>{{ label() }}</span>
       </span>
     </ng-template>
@@ -23,7 +23,7 @@ import type { IconName } from '../../kit/icon/icons';
         [routerLink]="route"
         [queryParams]="queryParams()"
         [style.--accent]="accent()"
-        [title]="label() + ': ' + value() + ' — show these'"
+        [title]="label() + ': ' + shown() + ' — show these'"
       >
         <ng-container [ngTemplateOutlet]="content" />
       </a>
@@ -89,4 +89,6 @@ export class StatCardComponent {
   readonly accent = input('var(--qx-primary)');
   readonly route = input<string | null>(null);
   readonly queryParams = input<Params | null>(null);
+
+  protected readonly shown = computed(() => this.value().toLocaleString());
 }

@@ -1,0 +1,123 @@
+import { formatDate } from '@angular/common';
+
+import type { Task } from '#shared/records/task';
+import { ACTIVE_TASK_STATUSES, type TaskStatus } from '#shared/task-status';
+
+import { runDuration } from '../../kit/activity/durations';
+import { localIsoDate } from '../../kit/date/calendar';
+import { type Period, daysOf } from './period';
+
+const MOST_DAYS = 60;
+/** Queued and running work. */
+const ACTIVE: readonly TaskStatus[] = ['CREATED', 'QUEUED', ...ACTIVE_TASK_STATUSES];
+
+/** Rates are fractions from 0 to 1. */
+export interface TaskStats {
+  readonly total: number;
+  readonly completed: number;
+  readonly failed: number;
+  readonly active: number;
+  readonly successRate: number;
+  readonly failRate: number;
+  /** How many more there are than in the time of the same length before. */
+  readonly totalDelta: number;
+}
+
+export interface DayBucket {
+  /** "Jan 5" */
+  readonly label: string;
+  /** "YYYY-MM-DD" */
+  readonly date: string;
+  readonly total: number;
+  readonly completed: number;
+  readonly failed: number;
+}
+
+export interface StatusShare {
+  readonly status: TaskStatus;
+  readonly count: number;
+  /** From 0 to 1. */
+  readonly pct: number;
+  readonly color: string;
+}
+
+export function tasksWithin(tasks: readonly Task[], from: number, to: number): Task[] {
+  return tasks.filter(({ createdAt }) => {
+    const at = Date.parse(createdAt);
+    return at >= from && at <= to;
+  });
+}
+
+export function statsOf(
+  all: readonly Task[],
+  filtered: readonly Task[],
+  period: Period,
+): TaskStats {
+  const count = (...statuses: readonly TaskStatus[]) =>
+    filtered.filter(({ status }) => statuses.includes(status)).length;
+  const [from, to] = [period.from.getTime(), period.to.getTime()];
+  const length = to - from;
+  const total = filtered.length;
+  const [completed, failed] = [count('COMPLETED'), count('FAILED')];
+  return {
+    total,
+    completed,
+    failed,
+    active: count(...ACTIVE),
+    successRate: total && completed / total,
+    failRate: total && failed / total,
+    totalDelta: total - tasksWithin(all, from - length, to - length).length,
+  };
+}
+
+/** One bucket for each day, of the first 60. */
+export function buildDailyBuckets(filtered: readonly Task[], period: Period): DayBucket[] {
+  const byDay = Map.groupBy(filtered, ({ createdAt }) => localIsoDate(new Date(createdAt)));
+  return daysOf(period, MOST_DAYS).map((day) => {
+    const date = localIsoDate(day);
+    const tasks = byDay.get(date) ?? [];
+    return {
+      label: formatDate(day, 'MMM d', 'en-US'),
+      date,
+      total: tasks.length,
+      completed: tasks.filter(({ status }) => status === 'COMPLETED').length,
+      failed: tasks.filter(({ status }) => status === 'FAILED').length,
+    };
+  });
+}
+
+/** The most frequent status first. */
+export function statusSharesOf(filtered: readonly Task[]): StatusShare[] {
+  return [...Map.groupBy(filtered, ({ status }) => status)]
+    .map(([status, { length }]) => ({
+      status,
+      count: length,
+      pct: length / filtered.length,
+      color: resolveStatusColor(status),
+    }))
+    .sort((one, other) => other.count - one.count);
+}
+
+export function resolveStatusColor(status: string): string {
+  return `var(--qx-${STATUS_COLORS[status] ?? 'text-faint'})`;
+}
+
+const STATUS_COLORS: Readonly<Record<string, string>> = {
+  COMPLETED: 'primary',
+  FAILED: 'danger',
+  BLOCKED: 'danger',
+  QUEUED: 'warning',
+  FIXING: 'warning',
+  PAUSED: 'warning',
+  ANALYZING: 'info',
+  PLANNING: 'info',
+  GENERATING_TASKS: 'info',
+  EXECUTING: 'info',
+  VERIFYING: 'info',
+};
+
+/** How long a task ran; a dash for one that did not, or that still runs. */
+export function duration({ startedAt, completedAt }: Task): string {
+  const ms = Date.parse(completedAt ?? '') - Date.parse(startedAt ?? '');
+  return Number.isNaN(ms) ? '–' : runDuration(ms);
+}

@@ -1,0 +1,52 @@
+import { Component, input, output } from '@angular/core';
+
+let instances = 0;
+
+/** A number within its bounds. What is no number gives way to the one before. */
+@Component({
+  selector: 'qx-number-field',
+  host: { class: 'qx-field' },
+  template: `
+    <label class="qx-label" [for]="id">{{ label() }}</label>
+    <input
+      #field
+      type="number"
+      class="qx-input"
+      [id]="id"
+      [min]="min()"
+      [max]="max()"
+      [step]="step()"
+      [value]="value()"
+      (change)="take(field)"
+    />
+  `,
+  styles: `
+    input {
+      appearance: textfield;
+      font-variant-numeric: tabular-nums;
+    }
+
+    input::-webkit-inner-spin-button {
+      display: none;
+    }
+  `,
+})
+export class NumberFieldComponent {
+  readonly label = input.required<string>();
+  readonly value = input.required<number>();
+  readonly min = input(0);
+  readonly max = input(1);
+  readonly step = input<number | 'any'>('any');
+  readonly valueChange = output<number>();
+
+  protected readonly id = `qx-number-${++instances}`;
+
+  protected take(field: HTMLInputElement): void {
+    const typed = field.valueAsNumber;
+    const bounded = Math.min(this.max(), Math.max(this.min(), typed));
+    const value = Number.isNaN(typed) ? this.value() : bounded;
+    const whole = this.step() === 1 ? Math.round(value) : value;
+    field.value = String(whole);
+    this.valueChange.emit(whole);
+  }
+}
