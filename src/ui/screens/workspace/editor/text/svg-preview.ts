@@ -15,7 +15,9 @@ function findError(text: string): string {
     const found = new DOMParser().parseFromString(text, 'image/svg+xml');
     const error = found.querySelector('parsererror');
     if (!error) return '';
-    const [line = ''] = error.textContent.trim().split('\n');
+    // Around its sentence the browser puts headings for a page.
+    const sentence = error.querySelector('div') ?? error;
+    const [line = ''] = sentence.textContent.trim().split('\n');
     return line.trim() || 'The SVG source is not valid XML.';
   } catch {
     return 'The SVG source could not be parsed.';

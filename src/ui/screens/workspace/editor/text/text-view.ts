@@ -5,7 +5,7 @@ import { ResultPreviewComponent } from '../../../../kit/result/result-preview';
 import type { FilePlace } from '../../ide/file-place';
 import { CodeEditorComponent, type TextPlace } from '../code/code-editor';
 import { baseName } from '../files/file-look';
-import { hasPreviewModes, isModified } from '../files/open-file';
+import { hasPreviewModes } from '../files/open-file';
 import type { OpenFiles } from '../files/open-files';
 import { type ConflictBlock, parseConflictBlocks, resolveConflictBlock } from './conflict-blocks';
 import { ConflictBarComponent } from './conflict-bar';
@@ -45,10 +45,11 @@ export class TextViewComponent {
   );
 
   constructor() {
-    // A text that was read again shows at once, even where the user is about to write.
+    // What was read again, or settled here, shows even where the user is about to write. The files
+    // know each change at once: nothing that comes from them is older than the editor's text.
     effect(() => {
-      const file = this.file();
-      if (file && !isModified(file)) untracked(() => this.editor()?.showText(file.content));
+      const text = this.text();
+      untracked(() => this.editor()?.showText(text));
     });
     effect(() => {
       if (this.openings() === 0) return;

@@ -60,8 +60,15 @@ export function insertBlock(state: EditorState, text: string): TransactionSpec {
   };
 }
 
+/** `insert` in place of what stands between two offsets. */
+interface Replacement {
+  readonly from: number;
+  readonly to: number;
+  readonly insert: string;
+}
+
 /** The smallest change that makes the text: cursors, marks and what is in view stay where they are. */
-export function changeTo(doc: Text, text: string): ChangeSpec {
+export function changeTo(doc: Text, text: string): Replacement {
   const old = doc.toString();
   const shorter = Math.min(old.length, text.length);
   let begin = 0;
