@@ -1,6 +1,6 @@
-import { type ShellDialog, comingPiece } from '../piece';
+import type { ShellDialog } from '../piece';
 
 export const shortcuts: ShellDialog = {
   label: 'Keyboard shortcuts cheatsheet',
-  load: comingPiece,
+  load: () => import('./shortcuts-dialog').then((file) => file.ShortcutsDialogComponent),
 };
