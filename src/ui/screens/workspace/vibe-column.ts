@@ -13,7 +13,7 @@ import { IconComponent } from '../../kit/icon/icon';
 import { failureText } from '../../services/failure-text';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
-import { ProjectBuildStripComponent } from './chat/project-build-strip';
+import { ProjectBuildStripComponent } from './chat/build/project-build-strip';
 import { VibeComposerComponent } from './chat/vibe-composer';
 import { VibeSessionService } from './chat/vibe-session';
 import { IdeWorkspaceService } from './ide/ide-workspace';
