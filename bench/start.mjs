@@ -1,7 +1,6 @@
-// How long a start takes, from the first process to the first picture of the main window, compared
-// with a bare browser that opens an empty page. Needs a display: `xvfb-run node bench/start.mjs`.
-import './own-node.mjs';
-
+// How long a start takes, from the first process to the first picture and to that of the main window,
+// compared with a bare browser that opens an empty page. Needs a display:
+// `xvfb-run node bench/start.mjs`.
 import { spawn } from 'node:child_process';
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -15,7 +14,7 @@ const ROUNDS = Number(process.argv[2] ?? 7);
 const browser = process.env.ORVANE_BROWSER ?? requireBrowser();
 const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
 
-/** The browser with a port, through which this program asks when the first picture was there. */
+/** The browser with a port, through which this program hears of every picture. */
 const openBrowser = join(folder, 'browser.sh');
 writeFileSync(openBrowser, `#!/bin/sh\nexec "${browser}" "$@" --remote-debugging-port=0\n`);
 chmodSync(openBrowser, 0o755);
@@ -24,8 +23,8 @@ const root = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
 const bareData = join(folder, 'bare');
 const emptyPage = 'data:text/html,<title>Empty</title><p>.';
 
-const starts = {
-  'empty page': {
+const starts = [
+  {
     command: [
       openBrowser,
       '--no-first-run',
@@ -34,17 +33,20 @@ const starts = {
       ...root,
     ],
     browserData: bareData,
-    isMainWindow: (url) => url.startsWith('data:'),
+    pictures: ['empty page'],
   },
-  Orvane: {
+  {
     command: [process.execPath, 'dist/app/main.js'],
     browserData: join(folder, 'config/Orvane/browser'),
-    isMainWindow: (url) => /^http:\/\/app\.orvane\.localhost\/[?#]/.test(url),
+    pictures: ['splash', 'main window'],
   },
-};
+];
 
-/** Milliseconds from starting the program to the first content on the screen. */
-async function measure({ command: [program, ...args], browserData, isMainWindow }) {
+/** The most that each may take, as a multiple of the empty page. */
+const GOALS = { splash: 1.3, 'main window': 2 };
+
+/** Milliseconds from starting the program to the first content of each of its pages. */
+async function measure({ command: [program, ...args], browserData, pictures }) {
   const portFile = join(browserData, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
   const started = Date.now();
@@ -59,8 +61,11 @@ async function measure({ command: [program, ...args], browserData, isMainWindow 
   });
   const ended = new Promise((resolve) => child.on('exit', resolve));
   try {
-    while (!existsSync(portFile)) await delay(5);
-    return (await firstPaint(portFile, isMainWindow)) - started;
+    // The browser creates the file before it writes the address.
+    const address = () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n');
+    while (!address()[1]) await delay(2);
+    const times = await firstPaints(address(), pictures.length);
+    return times.map((time) => time - started);
   } finally {
     child.kill();
     await ended;
@@ -68,49 +73,50 @@ async function measure({ command: [program, ...args], browserData, isMainWindow 
   }
 }
 
-async function firstPaint(portFile, isMainWindow) {
-  for (;;) {
-    // The browser creates the file before it writes the port.
-    const [port] = readFileSync(portFile, 'utf8').split('\n');
-    const pages = await fetch(`http://127.0.0.1:${port}/json/list`).then(
-      (response) => response.json(),
-      () => [],
-    );
-    const page = pages.find(({ type, url }) => type === 'page' && isMainWindow(url));
-    const time = page && (await evaluate(page.webSocketDebuggerUrl, PAINT_TIME));
-    if (time) return time;
-    await delay(20);
-  }
-}
-
-const PAINT_TIME = `(() => {
-  const [paint] = performance.getEntriesByName('first-contentful-paint');
-  return paint && performance.timeOrigin + paint.startTime;
-})()`;
-
-async function evaluate(address, expression) {
-  const socket = new WebSocket(address);
+/** When each of the pages that follow each other in the first window had drawn something. */
+async function firstPaints([port, path], count) {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`);
   await new Promise((resolve) => (socket.onopen = resolve));
-  const params = { expression, returnByValue: true };
-  socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }));
-  const { data } = await new Promise((resolve) => (socket.onmessage = resolve));
+  let id = 0;
+  const send = (method, params, sessionId) =>
+    socket.send(JSON.stringify({ id: ++id, method, params, sessionId }));
+  const times = new Map();
+  const done = new Promise((resolve) => {
+    socket.onmessage = ({ data }) => {
+      const { method, params } = JSON.parse(data);
+      if (method === 'Target.attachedToTarget' && params.targetInfo.type === 'page') {
+        send('Page.enable', {}, params.sessionId);
+        send('Page.setLifecycleEventsEnabled', { enabled: true }, params.sessionId);
+      }
+      if (method !== 'Page.lifecycleEvent' || params.name !== 'firstContentfulPaint') return;
+      if (!times.has(params.loaderId)) times.set(params.loaderId, Date.now());
+      if (times.size === count) resolve();
+    };
+  });
+  send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
+  await done;
   socket.close();
-  return JSON.parse(data).result?.result?.value;
+  return [...times.values()];
 }
 
+const best = (values) => Math.min(...values);
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
 await buildStale();
-const times = { 'empty page': [], Orvane: [] };
+const times = {};
 // In turns, so that a busy machine slows both down. The first round only fills the caches.
 for (let round = 0; round <= ROUNDS; round++) {
-  for (const [name, start] of Object.entries(starts)) {
-    const time = await measure(start);
-    if (round > 0) times[name].push(time);
+  for (const start of starts) {
+    const measured = await measure(start);
+    if (round === 0) continue;
+    start.pictures.forEach((name, index) => (times[name] ??= []).push(measured[index]));
   }
 }
 rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
 
-const [empty, orvane] = Object.values(times).map(median);
-console.log(`empty page ${empty.toFixed(0)} ms, Orvane ${orvane.toFixed(0)} ms`);
-console.log(`ratio ${(orvane / empty).toFixed(2)} (goal: at most 2)`);
+const empty = times['empty page'];
+console.log(`empty page: ${median(empty).toFixed(0)} ms`);
+for (const [name, goal] of Object.entries(GOALS)) {
+  const [ratio, ofBest] = [median, best].map((of) => (of(times[name]) / of(empty)).toFixed(2));
+  console.log(`${name}: ${ratio} times as long, ${ofBest} in the best case (goal: ${goal})`);
+}

@@ -10,11 +10,11 @@ const logger = createLogger('window');
 const BACKGROUNDS: Readonly<Record<string, string>> = { dark: '#070a0f', light: '#f8fafc' };
 const SHOWN_AFTER_MS = 600;
 
-/** Resolves once the page is drawn. One that nobody can see never is. */
+/** Resolves once the page is on the screen. One that lies behind others never gets there. */
 const PAINTED = `new Promise((resolve) => {
-  requestAnimationFrame(() => setTimeout(resolve));
-  setTimeout(resolve, 300);
-})`;
+  new PerformanceObserver(resolve).observe({ type: 'paint', buffered: true });
+  setTimeout(resolve, document.hidden ? 0 : 3000);
+}).then(() => 0)`;
 
 let splash: DesktopWindow | undefined;
 let shown: Promise<void> = Promise.resolve();
