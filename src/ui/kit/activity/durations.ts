@@ -1,5 +1,6 @@
+import { twoDigits } from '../date/time-of-day';
+
 const wholeSeconds = (ms: number): number => Math.max(0, Math.round(ms / 1000));
-const twoDigits = (part: number): string => String(part).padStart(2, '0');
 
 /** Goes on while it is read, so its parts keep their places: 42s, 7m 05s, 2h 03m. */
 export function runningDuration(ms: number): string {

@@ -93,7 +93,7 @@ describe('qx-approval-mode-select', () => {
     await picker.choose('Work without asking');
     expect(picker.chosen).toEqual([]);
     expect(picker.toasts()).toEqual([
-      ['OLLAMA: Read only', "Saved to the agent's policy."],
+      ['Ollama: Read only', "Saved to the agent's policy."],
       ['Could not save the approval mode', 'The agent is gone.'],
     ]);
   });

@@ -21,6 +21,7 @@ import { FloatingPanelDirective } from '../menu/floating-panel';
 import { type PanelPlace, positionsAt } from '../menu/panel-place';
 import { LoaderComponent } from '../small/loader';
 import { APPROVAL_MODE_OPTIONS, type ApprovalMode } from './approval-modes';
+import { providerLabel } from './provider-label';
 
 const WIDTH = 300;
 const GAP = 6;
@@ -71,7 +72,7 @@ export class ApprovalModeSelectComponent {
     const isListed = provider.models.length === 0 || provider.models.includes(wanted ?? '');
     return {
       id: provider.id,
-      name: provider.providerName,
+      name: providerLabel(provider),
       model: isListed ? wanted : undefined,
       modelCount: models.length,
       mode: provider.agenticPolicy?.approvalMode ?? 'auto',

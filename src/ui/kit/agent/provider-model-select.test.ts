@@ -61,13 +61,13 @@ describe('qx-provider-model-select', () => {
   it('offers the models that fit the purpose, once models are classified', async () => {
     const labels = (options: HTMLElement[]) => options.map((option) => option.textContent.trim());
     const fitting = await draw({ providers: [ollama, openai], purpose: 'project_build' });
-    expect(labels(await fitting.options())).toEqual(['Auto — currently OLLAMA · a:7b', 'a:7b']);
+    expect(labels(await fitting.options())).toEqual(['Auto — currently Ollama · a:7b', 'a:7b']);
     document.body.dispatchEvent(new Event('pointerdown'));
 
     const unclassified = { ...ollama, modelClassifications: {} };
     await fitting.set({ providers: [unclassified, openai] });
     expect(labels(await fitting.options())).toEqual([
-      'Auto — currently OPENAI · o',
+      'Auto — currently OpenAI · o',
       'b:7b',
       'a:7b',
       'o',
@@ -105,7 +105,7 @@ describe('qx-provider-model-select', () => {
     const buildHistory = [{ model: 'o', completed: 0, modelFailures: 2 }];
     const { element, events, set } = await draw({ providers: [ollama, openai], buildHistory });
     expect(events()).toContainEqual(['runs on', 'PV1']);
-    expect(element.querySelector('button')?.textContent).toContain('currently OLLAMA · b:7b');
+    expect(element.querySelector('button')?.textContent).toContain('currently Ollama · b:7b');
     expect(element.querySelector('.warning')).toBeNull();
     await set({ providerId: 'PV2', buildWarningNote: 'Pick another.' });
     expect(element.querySelector('.warning')?.textContent).toMatch(

@@ -32,6 +32,7 @@ import {
   type SuitabilityLevel,
   assessModelBuildSuitability,
 } from './build-suitability';
+import { providerLabel } from './provider-label';
 
 type Readiness = 'ok' | 'none' | 'no-key' | 'none-matching' | 'no-model';
 
@@ -130,7 +131,7 @@ export class ProviderModelSelectComponent {
   protected readonly options = computed((): SelectOption<string | null>[] => {
     const automatic = this.automatic();
     const model = defaultProviderModel(automatic);
-    const now = automatic && model ? ` — currently ${automatic.providerName} · ${model}` : '';
+    const now = automatic && model ? ` — currently ${providerLabel(automatic)} · ${model}` : '';
     return [
       { value: null, label: this.autoLabel() + now },
       ...this.ready().flatMap((provider) =>
@@ -178,7 +179,7 @@ export class ProviderModelSelectComponent {
     return {
       value: provider.id + SEPARATOR + model,
       label: model,
-      group: provider.providerName + (provider.active ? ' - active' : ''),
+      group: providerLabel(provider) + (provider.active ? ' - active' : ''),
       hint: badge,
       hintTone: HINT_TONES[level],
     };

@@ -1,7 +1,7 @@
 import { Component, computed, input, model } from '@angular/core';
 
 import { DatePickerComponent } from '../../kit/date/date-picker';
-import { TimePickerComponent } from '../tasks/schedules/time-picker';
+import { TimePickerComponent } from '../../kit/date/time-picker';
 
 /** Until the user chooses a time for the day. */
 const FIRST_TIME = '09:00';

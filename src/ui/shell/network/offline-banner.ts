@@ -12,33 +12,33 @@ import { ConnectivityService } from './connectivity';
   imports: [IconButtonComponent, IconComponent, RouterLink],
   template: `
     @if (!connectivity.online() && !dismissed()) {
-      <section class="qx-banner qx-tone-warning" aria-label="Connection">
-        <qx-icon name="cloud" />
-        <p>
+      <section aria-label="Connection">
+        <qx-icon name="cloud" [size]="15" />
+        <p [title]="connectivity.state().message">
           <strong>Connection unavailable</strong>
-          {{ connectivity.state().message }}
+          <span>{{ connectivity.state().message }}</span>
         </p>
         <!-- It keeps the focus while it is disabled. -->
         <button
           type="button"
-          class="qx-button qx-button-small"
+          class="qx-button qx-button-small qx-button-ghost"
           [attr.aria-disabled]="connectivity.checking()"
           [attr.aria-busy]="connectivity.checking()"
           (click)="connectivity.refresh()"
         >
           <qx-icon name="refresh" [size]="13" [class.qx-spin]="connectivity.checking()" />
-          {{ connectivity.checking() ? 'Checking…' : 'Retry connection' }}
+          <b>{{ connectivity.checking() ? 'Checking…' : 'Retry connection' }}</b>
         </button>
         @if (dialogs.has('health')) {
           <button
             type="button"
-            class="qx-button qx-button-small qx-button-ghost"
+            class="qx-button qx-button-small qx-button-ghost more"
             (click)="dialogs.show('health')"
           >
             System health
           </button>
         }
-        <a class="qx-button qx-button-small qx-button-ghost" routerLink="/logs">View logs</a>
+        <a class="qx-button qx-button-small qx-button-ghost more" routerLink="/logs">View logs</a>
         <button
           qxIconButton="x"
           label="Close"
@@ -49,6 +49,7 @@ import { ConnectivityService } from './connectivity';
       </section>
     }
   `,
+  styleUrl: './offline-banner.css',
 })
 export class OfflineBannerComponent {
   protected readonly connectivity = inject(ConnectivityService);

@@ -5,7 +5,7 @@ import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { describeUpdateState } from '../../services/update-description';
 import { UpdateStore } from '../../services/update-store';
 
-/** Tells of a new version at the top of the window, until the user has dealt with it. */
+/** Tells of a new version in a corner of the page, until the user has dealt with it. */
 @Component({
   selector: 'app-update-banner',
   imports: [IconButtonComponent, IconComponent],
@@ -13,7 +13,7 @@ import { UpdateStore } from '../../services/update-store';
     @if (updates.bannerVisible()) {
       @let state = updates.state();
       <section class="qx-banner qx-tone-primary" aria-label="Update">
-        <qx-icon name="download" [size]="15" />
+        <qx-icon name="download" [size]="18" />
         <p role="status">
           <strong>{{ text().title }}</strong>
           {{ text().detail }}
@@ -44,7 +44,7 @@ import { UpdateStore } from '../../services/update-store';
       </section>
     }
   `,
-  styleUrl: './update-progress.css',
+  styleUrls: ['./update-banner.css', './update-progress.css'],
 })
 export class UpdateBannerComponent {
   protected readonly updates = inject(UpdateStore);

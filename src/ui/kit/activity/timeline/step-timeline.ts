@@ -12,6 +12,7 @@ import {
 import type { TaskStepRecord } from '#shared/records/task';
 
 import { AgentActivityStore } from '../../../services/agent-activity-store';
+import { IconComponent } from '../../icon/icon';
 import { copyToClipboard } from '../../small/clipboard';
 import { LoaderComponent } from '../../small/loader';
 import { AgentActivityComponent } from '../feed/agent-activity';
@@ -25,7 +26,7 @@ const CONFIRMATION = 2000;
 /** The steps of one attempt of a run: what is over, what happens now, and what is still to come. */
 @Component({
   selector: 'qx-workflow-step-timeline',
-  imports: [AgentActivityComponent, LoaderComponent, PastStepComponent],
+  imports: [AgentActivityComponent, IconComponent, LoaderComponent, PastStepComponent],
   templateUrl: './step-timeline.html',
   styleUrl: './step-timeline.css',
 })
@@ -48,6 +49,10 @@ export class WorkflowStepTimelineComponent {
   protected readonly pastSteps = computed(() => this.steps().filter(hasEnded));
   protected readonly runningStep = computed(() =>
     this.steps().find(({ status }) => status === 'RUNNING'),
+  );
+  /** Nothing runs until somebody has decided. */
+  protected readonly isWaiting = computed(
+    () => this.running() && this.runningStep()?.stepType === 'HUMAN_APPROVAL',
   );
   protected readonly pendingSteps = computed(() =>
     this.steps().filter(({ status }) => status === 'PENDING'),

@@ -1,10 +1,11 @@
 import { DatePipe } from '@angular/common';
-import { Component, input } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import type { Task } from '#shared/records/task';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
+import { WorkflowStore } from '../../../services/workflow-store';
 
 /** What is known of a task beside its steps. */
 @Component({
@@ -27,7 +28,7 @@ import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
       </div>
       <div>
         <dt>Workflow</dt>
-        <dd>{{ task().workflowId }}</dd>
+        <dd [title]="task().workflowId">{{ workflowName() }}</dd>
       </div>
       @for (time of times; track time.label) {
         <div>
@@ -54,9 +55,21 @@ import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 export class TaskFactsComponent {
   readonly task = input.required<Task>();
 
+  private readonly workflows = inject(WorkflowStore);
+  /** The id alone is left of a workflow that was deleted. */
+  protected readonly workflowName = computed(() => {
+    const { workflowId } = this.task();
+    return this.workflows.workflows().find(({ id }) => id === workflowId)?.name ?? workflowId;
+  });
+
   protected readonly times = [
     { label: 'Created', field: 'createdAt' },
     { label: 'Started', field: 'startedAt' },
     { label: 'Completed', field: 'completedAt' },
   ] as const;
+
+  constructor() {
+    // Without the list, the id shows.
+    this.workflows.load().catch(() => undefined);
+  }
 }

@@ -1,6 +1,8 @@
 import type { Schedule } from '#shared/records/schedule';
 import type { ScheduleType } from '#shared/schedule-types';
 
+import { to12h, twoDigits } from '../../../kit/date/time-of-day';
+
 // How the screens' simple choices become cron expressions, and how those are read back.
 
 export type Frequency = 'HOURLY' | 'DAILY' | 'WEEKLY' | 'CUSTOM';
@@ -104,16 +106,6 @@ export function describe(scheduleType: ScheduleType | Frequency, cronExpression:
   const day = WEEKDAYS.find(({ value }) => value === fixed.weekday)?.label ?? '';
   return `Every ${day} around ${to12h(fixed.time)}`;
 }
-
-/** "17:05" as "05:05 PM". A text that is no time stays as it is. */
-export function to12h(time: string): string {
-  const [hours = '', minutes] = time.split(':');
-  const hour = Number.parseInt(hours, 10);
-  if (minutes === undefined || Number.isNaN(hour)) return time;
-  return `${twoDigits(hour % 12 || 12)}:${minutes.slice(0, 2)} ${hour >= 12 ? 'PM' : 'AM'}`;
-}
-
-export const twoDigits = (value: number | string): string => String(value).padStart(2, '0');
 
 function fixedTime(scheduleType: string, cronExpression: string) {
   const fields = cronExpression.trim().split(/\s+/);

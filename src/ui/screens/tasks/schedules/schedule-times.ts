@@ -1,11 +1,11 @@
 import { Component, input, output } from '@angular/core';
 
+import { TimePickerComponent } from '../../../kit/date/time-picker';
 import { SelectComponent } from '../../../kit/select/select';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import type { FieldErrors } from './schedule-errors';
 import { SchedulePreviewComponent } from './schedule-preview';
 import { FREQUENCIES, type ScheduleTimes, WEEKDAYS } from './schedule-rules';
-import { TimePickerComponent } from './time-picker';
 
 /** The fields that say when something runs. They read like a sentence. */
 @Component({

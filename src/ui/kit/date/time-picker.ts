@@ -9,12 +9,12 @@ import {
 } from '@angular/core';
 import { NG_VALUE_ACCESSOR } from '@angular/forms';
 
-import { IconComponent } from '../../../kit/icon/icon';
-import { moveFocus } from '../../../kit/menu/arrow-keys';
-import { FloatingPanelDirective } from '../../../kit/menu/floating-panel';
-import { type PanelPlace, positionsAt } from '../../../kit/menu/panel-place';
-import { FormValueDirective } from '../../../kit/select/form-value';
-import { to12h, twoDigits } from './schedule-rules';
+import { IconComponent } from '../icon/icon';
+import { moveFocus } from '../menu/arrow-keys';
+import { FloatingPanelDirective } from '../menu/floating-panel';
+import { type PanelPlace, positionsAt } from '../menu/panel-place';
+import { FormValueDirective } from '../select/form-value';
+import { to12h, twoDigits } from './time-of-day';
 
 type Period = 'AM' | 'PM';
 
@@ -28,7 +28,7 @@ const positions = positionsAt(4, ['below-start', 'above-start', 'below-end']);
   selector: 'qx-time-picker',
   imports: [FloatingPanelDirective, IconComponent],
   templateUrl: './time-picker.html',
-  styleUrls: ['../../../kit/select/field-trigger.css', './time-picker.css'],
+  styleUrls: ['../select/field-trigger.css', './time-picker.css'],
   providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: TimePickerComponent, multi: true }],
 })
 export class TimePickerComponent extends FormValueDirective<string> {
