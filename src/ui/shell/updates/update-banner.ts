@@ -44,7 +44,7 @@ import { UpdateStore } from '../../services/update-store';
       </section>
     }
   `,
-  styleUrls: ['./update-banner.css', './update-progress.css'],
+  styleUrl: './update-banner.css',
 })
 export class UpdateBannerComponent {
   protected readonly updates = inject(UpdateStore);

@@ -77,7 +77,7 @@ const actionLabels: Record<UpdateState['status'], string> = {
       <small>Your work remains stored locally while the update completes.</small>
     </section>
   `,
-  styleUrls: ['./update-progress.css', './update-required.css'],
+  styleUrl: './update-required.css',
 })
 export class UpdateRequiredComponent {
   protected readonly updates = inject(UpdateStore);
