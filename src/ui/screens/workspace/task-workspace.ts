@@ -19,6 +19,7 @@ import type { FilePlace } from './ide/file-place';
 import { IdeSourceControlComponent } from './ide/git/source-control';
 import { IdeWorkspaceService } from './ide/ide-workspace';
 import { IdeCommandPaletteComponent } from './ide/palette/command-palette';
+import { FileIndex } from './ide/palette/file-index';
 import type { PaletteAction } from './ide/palette/palette-entries';
 import { IdeSearchPanelComponent } from './ide/search/search-panel';
 import { withRecentFile } from './recent-files';
@@ -45,7 +46,7 @@ const AFTER_EDITS = 300;
     IdeTerminalPanelComponent,
     VibeColumnComponent,
   ],
-  providers: [IdeWorkspaceService, VibeSessionService, WorkspaceSizes, WorkspaceTask],
+  providers: [FileIndex, IdeWorkspaceService, VibeSessionService, WorkspaceSizes, WorkspaceTask],
   templateUrl: './task-workspace.html',
   styleUrl: './task-workspace.css',
   host: { '[style.--side]': 'sizes.sidebar()', '[style.--vibe]': 'sizes.vibe()' },
@@ -56,6 +57,7 @@ export class TaskWorkspaceComponent implements OnInit {
   protected readonly ide = inject(IdeWorkspaceService);
   protected readonly sizes = inject(WorkspaceSizes);
   protected readonly task = inject(WorkspaceTask);
+  private readonly fileIndex = inject(FileIndex);
   private readonly chat = inject(VibeSessionService);
   private readonly tasks = inject(TaskStore);
   private readonly toasts = inject(ToastService);
@@ -71,6 +73,7 @@ export class TaskWorkspaceComponent implements OnInit {
   /** The shells go on while they are hidden. */
   protected readonly terminalStarted = signal(false);
   protected readonly terminalOpen = signal(false);
+  private beforeTerminal: Element | null = null;
   protected readonly queuedTerminalCommand = signal<TerminalCommand | null>(null);
   protected readonly showPalette = signal(false);
   protected readonly paletteQuery = signal('');
@@ -133,6 +136,7 @@ export class TaskWorkspaceComponent implements OnInit {
       );
     }
     await tree;
+    this.fileIndex.prepare(taskId);
     // A run that has just begun may not have written its files yet.
     if (this.ide.tree().length === 0 && this.task.isRunning()) this.ide.scheduleTreeReload();
   }
@@ -195,9 +199,17 @@ export class TaskWorkspaceComponent implements OnInit {
   }
 
   protected toggleTerminal(): void {
+    if (this.terminalOpen()) return this.hideTerminal();
+    this.beforeTerminal = document.activeElement;
     this.terminalStarted.set(true);
-    this.terminalOpen.update((open) => !open);
-    if (this.terminalOpen()) setTimeout(() => this.terminal()?.focus());
+    this.terminalOpen.set(true);
+    setTimeout(() => this.terminal()?.focus());
+  }
+
+  /** The focus goes back to where it was. */
+  protected hideTerminal(): void {
+    this.terminalOpen.set(false);
+    if (this.beforeTerminal instanceof HTMLElement) this.beforeTerminal.focus();
   }
 
   protected runInTerminal(command: string): void {

@@ -11,6 +11,7 @@ import {
 import { FitAddon } from '@xterm/addon-fit';
 import { type ITheme, Terminal } from '@xterm/xterm';
 
+import { copyToClipboard } from '../../../kit/small/clipboard';
 import { fontPixels } from '../../../services/theme/fonts';
 import { ThemeService } from '../../../services/theme/theme';
 import { OutputQueue } from './output-queue';
@@ -92,9 +93,22 @@ export class TerminalScreenComponent implements ScreenTarget {
     if (this.active()) this.terminal.focus();
   }
 
+  /** Copies and pastes with the usual keys. Without a selection, Ctrl+C interrupts the program. */
+  private isForShell(event: KeyboardEvent): boolean {
+    const key = event.key.toLowerCase();
+    if (event.type !== 'keydown' || !event.ctrlKey || event.altKey) return true;
+    if (key === 'v') return false;
+    if (key !== 'c' || !this.terminal.hasSelection()) return true;
+    // The browser copies for the plain key alone, once this is over.
+    if (event.shiftKey) void copyToClipboard(this.terminal.getSelection());
+    setTimeout(() => this.terminal.clearSelection());
+    return false;
+  }
+
   private open(owner: DestroyRef): void {
     this.terminal.loadAddon(this.fitting);
     this.terminal.open(this.host);
+    this.terminal.attachCustomKeyEventHandler((event) => this.isForShell(event));
     this.terminal.onData((text) => this.sessions.type(this.tabId(), text));
     this.terminal.onResize(({ cols, rows }) => this.sessions.resize(this.tabId(), cols, rows));
     this.fit();

@@ -16,18 +16,16 @@ import {
 import { IconComponent } from '../../../../kit/icon/icon';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { MarkedTextComponent } from '../../../../kit/small/marked-text';
-import { TaskStore } from '../../../../services/task-store';
 import type { WorkspaceTab } from '../activity-bar';
 import { injectRowHeight } from '../rows/row-height';
 import { RowWindowComponent } from '../rows/row-window';
+import { FileIndex } from './file-index';
 import {
-  type IndexedFile,
   type PaletteAction,
   type PaletteEntry,
   isFileQuery,
   paletteEntries,
   paletteIcon,
-  toIndex,
 } from './palette-entries';
 
 /** Pixels around the list. */
@@ -58,20 +56,20 @@ export class IdeCommandPaletteComponent implements OnInit {
   readonly tabSelect = output<WorkspaceTab>();
   readonly action = output<PaletteAction>();
 
-  private readonly tasks = inject(TaskStore);
+  private readonly index = inject(FileIndex);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
 
   private opensFile = false;
   protected readonly query = signal('');
   protected readonly selectedIndex = signal(0);
-  private readonly fileIndex = signal<readonly IndexedFile[]>([]);
-  private readonly indexReady = signal(false);
   protected readonly items = computed(() =>
-    paletteEntries(this.query(), this.fileIndex(), this.recentFiles()),
+    paletteEntries(this.query(), this.index.files(), this.recentFiles()),
   );
   protected readonly selected = computed(() => this.items()[this.selectedIndex()]);
-  protected readonly isIndexing = computed(() => isFileQuery(this.query()) && !this.indexReady());
+  protected readonly isIndexing = computed(
+    () => isFileQuery(this.query()) && !this.index.isReady(),
+  );
   /** What stands out in the names of files. */
   protected readonly term = computed(() => (isFileQuery(this.query()) ? this.query() : ''));
   protected readonly iconOf = paletteIcon;
@@ -89,7 +87,7 @@ export class IdeCommandPaletteComponent implements OnInit {
 
   ngOnInit(): void {
     this.query.set(this.initialQuery());
-    void this.loadFileIndex();
+    void this.index.refresh(this.taskId());
   }
 
   protected onQueryChange(query: string): void {
@@ -151,13 +149,5 @@ export class IdeCommandPaletteComponent implements OnInit {
       if (field.value === '>') field.setSelectionRange(1, 1);
       else field.select();
     });
-  }
-
-  private async loadFileIndex(): Promise<void> {
-    if (this.taskId()) {
-      const index = await this.tasks.fileIndex(this.taskId()).catch(() => undefined);
-      this.fileIndex.set(toIndex(index?.files ?? []));
-    }
-    this.indexReady.set(true);
   }
 }
