@@ -33,6 +33,8 @@ it('takes the colours of the theme, and those of the brand for a theme without i
     '--b-strong': 'rgba(216, 180, 254, 0.6)',
   });
   run('globalThis.applyTheme("orvane-obsidian", "light")');
+  expect(colors).toMatchObject({ '--bg': '#f8fafc', '--primary': '#d97706' });
+  run('globalThis.applyTheme("orvane-obsidian", "dark")');
   expect(colors).toMatchObject({ '--bg': '#070a0f', '--p-soft': 'rgba(245, 197, 24, 0.13)' });
 });
 

@@ -224,7 +224,9 @@ const MESSAGES = [
 /** Recolours the card. The main process calls it once it knows the theme that the user chose. */
 function applyTheme(name, mode) {
   const chosen = `${name}-${mode}`;
-  const key = Object.hasOwn(THEMES, chosen) ? chosen : 'orvane-brand-dark';
+  // A light window must not begin dark.
+  const standard = mode === 'light' ? 'orvane-brand-light' : 'orvane-brand-dark';
+  const key = Object.hasOwn(THEMES, chosen) ? chosen : standard;
   const palette = THEMES[key];
   const primary = palette[1];
   const light = key.endsWith('light');
