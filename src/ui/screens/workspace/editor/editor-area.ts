@@ -23,7 +23,7 @@ import { DiffEditorComponent } from './diff/diff-editor';
 import { EditorStatusComponent } from './files/editor-status';
 import { EditorTabsComponent } from './files/editor-tabs';
 import { FileHeaderComponent } from './files/file-header';
-import { baseName } from './files/file-look';
+import { baseName } from '../base-name';
 import { gitMarksOf } from './files/git-marks';
 import { NoFileComponent } from './files/no-file';
 import { isModified } from './files/open-file';

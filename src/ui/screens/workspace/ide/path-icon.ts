@@ -11,8 +11,3 @@ export function pathIcon(path: string): IconName {
   const extension = path.slice(path.lastIndexOf('.') + 1).toLowerCase();
   return ICONS.find(({ extensions }) => extensions.includes(extension))?.icon ?? 'file';
 }
-
-/** The last part of a path, whichever slashes it has. */
-export function baseName(path: string): string {
-  return path.split(/[\\/]/).filter(Boolean).at(-1) ?? path;
-}

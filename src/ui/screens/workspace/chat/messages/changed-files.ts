@@ -1,6 +1,7 @@
 import { Component, computed, input, output, signal } from '@angular/core';
 
-import { type FileChange, baseName } from './file-change';
+import { baseName } from '../../base-name';
+import type { FileChange } from './file-change';
 
 const FIRST = 6;
 

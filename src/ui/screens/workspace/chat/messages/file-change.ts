@@ -47,5 +47,3 @@ export function changedFiles(
   }
   return [...files.values()];
 }
-
-export const baseName = (path: string): string => path.slice(path.lastIndexOf('/') + 1);

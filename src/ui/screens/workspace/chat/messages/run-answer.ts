@@ -5,7 +5,8 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { handleCodeBlockClick } from '../../../../kit/markdown/handle-code-block-click';
 import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
 import { CopyTextComponent } from './copy-text';
-import { type FileChange, baseName } from './file-change';
+import { baseName } from '../../base-name';
+import type { FileChange } from './file-change';
 
 /** What the agent says when it is done, or why it stopped. */
 @Component({

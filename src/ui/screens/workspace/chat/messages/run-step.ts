@@ -3,7 +3,8 @@ import { Component, computed, input, output } from '@angular/core';
 import type { TaskRefineEvent } from '#shared/records/chat-coding';
 
 import { IconComponent } from '../../../../kit/icon/icon';
-import { type FileChange, baseName, fileChangeOf } from './file-change';
+import { baseName } from '../../base-name';
+import { type FileChange, fileChangeOf } from './file-change';
 import { hasFailed, iconOf, titleOf } from './run-steps';
 
 const timeOfDay = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' });

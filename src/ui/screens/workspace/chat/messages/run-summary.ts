@@ -1,5 +1,6 @@
 import type { VibeChatMessage } from '../vibe-chat';
-import { type FileChange, baseName } from './file-change';
+import { baseName } from '../../base-name';
+import type { FileChange } from './file-change';
 
 /** What a run that has ended says for itself: its answer, or why it stopped. */
 export function summaryOf(

@@ -30,7 +30,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { AiAvailabilityService } from '../../../../services/ai-availability';
 import { ProviderStore } from '../../../../services/provider-store';
-import { baseName } from '../messages/file-change';
+import { baseName } from '../../base-name';
 import type { VibePrompt } from '../vibe-chat';
 import { SkillMenuComponent } from './skill-menu';
 import type { SkillSummary } from './workspace-skills';

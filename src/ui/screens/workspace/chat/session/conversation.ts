@@ -83,9 +83,10 @@ export class Conversation {
   }
 
   private fromRecord({ id: recordId, role, content }: VibeMessage): VibeChatMessage {
-    const message = { id: ++this.lastId, role, text: content, status: 'done' } as const;
-    return role === 'user'
-      ? { ...message, recordId }
-      : { ...message, events: parseRunLog(content), collapsed: true };
+    const message = { id: ++this.lastId, role, text: content };
+    if (role === 'user') return { ...message, recordId, status: 'done' };
+    const events = parseRunLog(content);
+    const status = events.at(-1)?.kind === 'error' ? 'error' : 'done';
+    return { ...message, events, status, collapsed: true };
   }
 }

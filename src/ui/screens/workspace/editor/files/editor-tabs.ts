@@ -4,7 +4,8 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { LoaderComponent } from '../../../../kit/small/loader';
 import { TabsDirective } from '../../../../kit/tabs/tabs';
-import { baseName, iconColor, iconFor } from './file-look';
+import { baseName } from '../../base-name';
+import { iconColor, iconFor } from './file-look';
 import { isModified } from './open-file';
 import type { OpenFiles } from './open-files';
 

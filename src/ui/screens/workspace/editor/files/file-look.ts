@@ -1,4 +1,5 @@
 import type { IconName } from '../../../../kit/icon/icons';
+import { baseName } from '../../base-name';
 
 /** What stands for each of several extensions: the first entry that names the extension counts. */
 type ByExtension<Value extends string> = Readonly<Partial<Record<Value, string>>>;
@@ -62,9 +63,6 @@ const COLORS: ByExtension<string> = {
   '#89e051': 'sh bash',
   '#e38c00': 'sql',
 };
-
-/** The last part of a path. */
-export const baseName = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
 /** What stands after the last dot, in lower case. A name without one counts whole. */
 const extensionOf = (path: string): string =>

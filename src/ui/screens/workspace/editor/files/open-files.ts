@@ -5,7 +5,7 @@ import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
 import { ToastService } from '../../../../services/toast';
 import { EditorMemory } from '../code/editor-memory';
-import { baseName } from './file-look';
+import { baseName } from '../../base-name';
 import { Formatting } from './formatting';
 import { keepDrafts, keepTabs, readDrafts, readTabs } from './kept-tabs';
 import { type OpenFileRecord, type ViewMode, isModified, toRecord } from './open-file';

@@ -4,7 +4,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { ResultPreviewComponent } from '../../../../kit/result/result-preview';
 import type { FilePlace } from '../../ide/file-place';
 import { CodeEditorComponent, type TextPlace } from '../code/code-editor';
-import { baseName } from '../files/file-look';
+import { baseName } from '../../base-name';
 import { hasPreviewModes } from '../files/open-file';
 import type { OpenFiles } from '../files/open-files';
 import { type ConflictBlock, parseConflictBlocks, resolveConflictBlock } from './conflict-blocks';

@@ -6,7 +6,7 @@ import { copyToClipboard } from '../../../../kit/small/clipboard';
 import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
 import { ToastService } from '../../../../services/toast';
-import { baseName } from '../path-icon';
+import { baseName } from '../../base-name';
 import { WorkspaceQuestions } from '../questions';
 import { ExplorerClipboardService } from './explorer-clipboard';
 import { joinPath, parentOf } from './explorer-rows';

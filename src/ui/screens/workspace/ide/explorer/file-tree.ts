@@ -21,6 +21,7 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { detectPlatform } from '../../../../kit/keyboard/platform';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { ContextMenuComponent } from '../../../../kit/menu/context-menu';
+import { FileIconComponent } from '../file-icon';
 import { injectRowHeight } from '../rows/row-height';
 import { RowWindowComponent } from '../rows/row-window';
 import { changeMarks } from './change-marks';
@@ -37,6 +38,7 @@ import { lookOf } from './file-look';
   selector: 'qx-ide-file-tree',
   imports: [
     ContextMenuComponent,
+    FileIconComponent,
     IconButtonComponent,
     IconComponent,
     ListRowsDirective,

@@ -2,11 +2,11 @@ import { Component, booleanAttribute, input, output, signal } from '@angular/cor
 
 import type { GitFileStatus } from '#shared/records/git';
 
-import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { lookOf } from '../explorer/file-look';
-import { baseName } from '../path-icon';
+import { FileIconComponent } from '../file-icon';
+import { baseName } from '../../base-name';
 import { injectRowHeight } from '../rows/row-height';
 import { RowWindowComponent } from '../rows/row-window';
 import { SectionHeadComponent } from './section-head';
@@ -16,7 +16,7 @@ import { SectionHeadComponent } from './section-head';
   selector: 'qx-change-list',
   imports: [
     IconButtonComponent,
-    IconComponent,
+    FileIconComponent,
     ListRowsDirective,
     RowWindowComponent,
     SectionHeadComponent,
@@ -52,7 +52,7 @@ import { SectionHeadComponent } from './section-head';
             (keydown.enter)="onKey($event, file)"
             (keydown.space)="onKey($event, file)"
           >
-            <qx-icon class="file" [name]="look.icon" [size]="13" [style.--tint]="look.color" />
+            <qx-file-icon [icon]="look.icon" [color]="look.color" />
             <span class="name">{{ baseName(file.path) }}</span>
             <span class="folder">{{ folderOf(file.path) }}</span>
             <span class="tools" (click)="$event.stopPropagation()">

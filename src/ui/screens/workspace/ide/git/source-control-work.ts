@@ -4,7 +4,7 @@ import type { GitFileStatus, GitOutcome } from '#shared/records/git';
 
 import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
-import { baseName } from '../path-icon';
+import { baseName } from '../../base-name';
 import { WorkspaceQuestions } from '../questions';
 import { OPERATIONS, type OperationName } from './git-operations';
 import { RepositoryView } from './repository-view';

@@ -2,7 +2,8 @@ import type { IconName } from '../../../../kit/icon/icons';
 import { globToRegExp } from '#shared/text/globs';
 
 import type { WorkspaceTab } from '../activity-bar';
-import { baseName, pathIcon } from '../path-icon';
+import { baseName } from '../../base-name';
+import { pathIcon } from '../path-icon';
 
 export type PaletteAction =
   'reload' | 'openFolder' | 'toggleTerminal' | 'formatDocument' | 'clearVibe' | 'insertFile';

@@ -14,8 +14,10 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { VirtualListComponent } from '../../../../kit/list/virtual-list';
 import { lookOf } from '../explorer/file-look';
+import { FileIconComponent } from '../file-icon';
 import type { FilePlace } from '../file-place';
-import { baseName, pathIcon } from '../path-icon';
+import { baseName } from '../../base-name';
+import { pathIcon } from '../path-icon';
 import { injectRowHeight } from '../rows/row-height';
 import { ReplaceAll } from './replace-all';
 import { type SearchRow, lineParts, resultSummary, searchRows } from './search-rows';
@@ -30,7 +32,13 @@ const OPTIONS = [
 /** Finds text in the files of a workspace, and replaces it. */
 @Component({
   selector: 'qx-ide-search-panel',
-  imports: [IconButtonComponent, IconComponent, ListRowsDirective, VirtualListComponent],
+  imports: [
+    FileIconComponent,
+    IconButtonComponent,
+    IconComponent,
+    ListRowsDirective,
+    VirtualListComponent,
+  ],
   providers: [ReplaceAll, SearchSession],
   templateUrl: './search-panel.html',
   styleUrls: ['../panel.css', './search-panel.css'],
