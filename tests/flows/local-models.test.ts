@@ -1,19 +1,11 @@
 import { mkdirSync, readFileSync } from 'node:fs';
-import { createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 
 import { expect, it, onTestFinished } from 'vitest';
 
+import { freePort } from '../../src/main/workspaces/run/ports';
 import { startPublisher } from '../peers/local-runtime/publisher';
 import { openMainWindow, temporaryFolder } from './application.fixture';
-
-async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
-}
 
 // The stand-in for the runtime comes with the script for Linux only, which a plain user cannot run.
 const canInstall = process.platform === 'linux' && process.getuid?.() === 0;

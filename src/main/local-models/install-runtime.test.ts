@@ -1,5 +1,4 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -12,6 +11,7 @@ import type { OllamaRuntimeProgress } from '#shared/records/local-model';
 import { getAppPaths } from '../core/paths';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { cancelRuntimeInstall, installOllamaRuntime } from './install-runtime';
+import { freePort } from '../workspaces/run/ports';
 import { checkHealth } from './runtime-health';
 import { getLocalDaemonBaseUrl } from './runtime-target';
 
@@ -49,14 +49,6 @@ afterEach(() => {
 const errorFile = (): string => join(getAppPaths().logs, 'ollama-errors.txt');
 const errorOutput = (): string =>
   existsSync(errorFile()) ? readFileSync(errorFile(), 'utf8') : '';
-
-async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
-}
 
 const linuxOnly = it.runIf(process.platform === 'linux');
 

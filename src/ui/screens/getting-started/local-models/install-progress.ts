@@ -50,22 +50,6 @@ import { Component, input, output } from '@angular/core';
     progress {
       grid-row: 2;
       width: 100%;
-      height: 4px;
-      overflow: hidden;
-      border: 0;
-      border-radius: var(--qx-radius-round);
-      background: var(--qx-surface-3);
-      appearance: none;
-    }
-
-    ::-webkit-progress-bar {
-      background: none;
-    }
-
-    ::-webkit-progress-value {
-      border-radius: inherit;
-      background: var(--qx-fill);
-      transition: width var(--qx-normal) linear;
     }
 
     button {
