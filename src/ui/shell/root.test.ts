@@ -1,4 +1,4 @@
-import { signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 
@@ -6,7 +6,16 @@ import { KeyboardScopeService } from '../kit/keyboard/keyboard-scope';
 import { installFakeBridge } from '../services/window-bridge.fixture';
 import { ThemeService } from '../services/theme/theme';
 import { RootShellComponent } from './root';
+import { routes } from './routes';
 import { windowProviders } from './window-providers';
+
+/** In place of every screen: the frame is the same around all of them. */
+@Component({ template: '' })
+class EmptyScreenComponent {}
+
+const emptyScreens = routes.map((route) =>
+  route.loadComponent ? { ...route, loadComponent: async () => EmptyScreenComponent } : route,
+);
 
 describe('qx-root', () => {
   let bridge: ReturnType<typeof installFakeBridge>;
@@ -16,6 +25,7 @@ describe('qx-root', () => {
     TestBed.configureTestingModule({
       providers: [...windowProviders, { provide: ThemeService, useValue: theme }],
     });
+    TestBed.inject(Router).resetConfig(emptyScreens);
     const fixture = TestBed.createComponent(RootShellComponent);
     document.body.replaceChildren(fixture.nativeElement);
     await TestBed.inject(Router).navigateByUrl(url);
