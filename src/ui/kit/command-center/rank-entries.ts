@@ -24,6 +24,11 @@ const searched = new WeakMap<CommandCenterEntry, SearchedEntry>();
 
 const { compare } = new Intl.Collator();
 
+/** Prepares entries for their first search, which is slow with many thousands of them otherwise. */
+export function indexCommandEntries(entries: readonly CommandCenterEntry[]): void {
+  for (const entry of entries) searchedEntry(entry);
+}
+
 /** The best entries first. Without a query, they stay in their order. */
 export function rankCommandEntries(
   entries: readonly CommandCenterEntry[],
@@ -32,15 +37,37 @@ export function rankCommandEntries(
 ): readonly CommandCenterEntry[] {
   const words = query.toLocaleLowerCase().split(/\s+/).filter(Boolean);
   if (words.length === 0) return entries.slice(0, limit);
-  return entries
-    .map((entry) => ({ entry, score: scoreCommandEntry(entry, words) }))
-    .filter(({ score }) => score > 0)
-    .toSorted(
-      (one, other) => other.score - one.score || compare(one.entry.label, other.entry.label),
-    )
-    .slice(0, limit)
-    .map(({ entry }) => entry);
+  // Only the best are kept in order: comparing the labels of all would take too long.
+  const best: Scored[] = [];
+  for (const entry of entries) {
+    const score = scoreCommandEntry(entry, words);
+    if (score === 0) continue;
+    insert(best, { entry, score });
+    if (best.length > limit) best.pop();
+  }
+  return best.map(({ entry }) => entry);
 }
+
+interface Scored {
+  readonly entry: CommandCenterEntry;
+  readonly score: number;
+}
+
+/** Puts the next one behind all that are as good. */
+function insert(best: Scored[], next: Scored): void {
+  let [low, high] = [0, best.length];
+  while (low < high) {
+    // The last one first: most are no better.
+    const middle = high === best.length ? high - 1 : (low + high) >> 1;
+    const other = best[middle];
+    if (other && inOrder(other, next) <= 0) low = middle + 1;
+    else high = middle;
+  }
+  best.splice(low, 0, next);
+}
+
+const inOrder = (one: Scored, other: Scored) =>
+  other.score - one.score || compare(one.entry.label, other.entry.label);
 
 /** 0 unless every word, in lower case, is found somewhere in the entry. */
 export function scoreCommandEntry(entry: CommandCenterEntry, words: readonly string[]): number {

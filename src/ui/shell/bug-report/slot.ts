@@ -1,4 +1,5 @@
-import { comingPiece } from '../piece';
+import type { Piece } from '../piece';
 
 /** The floating button that reports a bug, in every window. */
-export const reportBugButton = comingPiece;
+export const reportBugButton: Piece = () =>
+  import('./report-bug-button').then((file) => file.ReportBugButtonComponent);

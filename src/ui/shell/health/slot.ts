@@ -1,6 +1,6 @@
-import { type ShellDialog, comingPiece } from '../piece';
+import type { ShellDialog } from '../piece';
 
 export const health: ShellDialog = {
   label: 'System health',
-  load: comingPiece,
+  load: () => import('./system-health-dialog').then((file) => file.SystemHealthDialogComponent),
 };

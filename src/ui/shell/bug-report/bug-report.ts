@@ -1,0 +1,98 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Service, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+
+import { IPC } from '#shared/channels';
+import type { Attachment } from '#shared/records/attachment';
+
+import { failureText } from '../../services/failure-text';
+import { IpcClient } from '../../services/ipc-client';
+import { ToastService } from '../../services/toast';
+import { ScreenCaptureDialogComponent } from './screen-capture-dialog';
+import { type StoredAttachment, type TicketDraft, newTicketDialog } from './ticket-dialog';
+
+/** Takes a picture of the screen, lets the user cut it, and begins a ticket with it. */
+@Service()
+export class BugReportService {
+  private readonly ipc = inject(IpcClient);
+  private readonly dialog = inject(Dialog);
+  private readonly router = inject(Router);
+  private readonly toasts = inject(ToastService);
+  private readonly busy = signal(false);
+
+  /** From the click until the ticket is open. */
+  readonly isBusy = this.busy.asReadonly();
+
+  async report(): Promise<void> {
+    if (this.busy()) return;
+    this.busy.set(true);
+    try {
+      const image = await this.captureScreen();
+      if (!image) return;
+      const stored = await this.persist(image);
+      await this.openTicket({
+        category: 'BUG',
+        title: `${this.currentScreenName()} — `,
+        attachments: stored ? [stored] : [],
+      });
+    } finally {
+      this.busy.set(false);
+    }
+  }
+
+  /** What the user wants to show: the whole screen, a part of it, or nothing. */
+  async captureScreen(): Promise<Attachment | undefined> {
+    let capture: unknown;
+    try {
+      capture = await this.ipc.invoke(IPC.assistant.captureScreen);
+    } catch (error) {
+      this.toasts.warning('Screen capture unavailable', failureText(error, ''));
+      return undefined;
+    }
+    const choice = this.dialog.open<Attachment | null>(ScreenCaptureDialogComponent, {
+      data: capture,
+      ariaLabel: 'Choose screen region',
+      hasBackdrop: false,
+      disableClose: false,
+      panelClass: 'qx-capture-pane',
+    });
+    return (await firstValueFrom(choice.closed, { defaultValue: undefined })) ?? undefined;
+  }
+
+  /** Hands the picture to the main process. Without it, the report goes on. */
+  async persist({ name, mimeType, dataBase64 }: Attachment): Promise<StoredAttachment | undefined> {
+    try {
+      const stored: unknown = await this.ipc.invoke(IPC.support.attachCapture, {
+        name,
+        mimeType: mimeType === 'image/jpeg' ? mimeType : 'image/png',
+        dataBase64,
+      });
+      return Object(stored);
+    } catch (error) {
+      this.toasts.warning('Screenshot not attached', failureText(error, ''));
+      return undefined;
+    }
+  }
+
+  /** The title of the innermost screen that has one. */
+  currentScreenName(): string {
+    let name = 'Orvane';
+    for (
+      let route = this.router.routerState.snapshot.root.firstChild;
+      route;
+      route = route.firstChild
+    ) {
+      name = route.title?.trim() || name;
+    }
+    return name;
+  }
+
+  private async openTicket(data: TicketDraft): Promise<void> {
+    if (!newTicketDialog) {
+      this.toasts.info('Support tickets are not part of this version of Orvane yet.');
+      return;
+    }
+    this.dialog.open(await newTicketDialog(), { data, ariaLabel: 'Report a bug' });
+  }
+}

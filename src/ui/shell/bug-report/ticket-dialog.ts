@@ -1,0 +1,19 @@
+import { comingPiece } from '../piece';
+
+/** Writes a new support ticket. It takes a `TicketDraft`. */
+export const newTicketDialog = comingPiece;
+
+/** What a new ticket begins with. */
+export interface TicketDraft {
+  readonly category: 'BUG' | 'FEATURE_REQUEST' | 'IMPROVEMENT';
+  readonly title: string;
+  readonly attachments: readonly StoredAttachment[];
+}
+
+/** A file that the main process keeps for a ticket. */
+export interface StoredAttachment {
+  readonly path: string;
+  readonly name: string;
+  readonly size: number;
+  readonly mimeType: string;
+}
