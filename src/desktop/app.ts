@@ -11,9 +11,16 @@ interface Setup {
   readonly resources: string;
   readonly windows: WindowList;
   ready(): Promise<void>;
+  windowUnderWay(): Promise<void>;
 }
 
-export function createApp({ folder, resources, windows, ready }: Setup): DesktopApp {
+export function createApp({
+  folder,
+  resources,
+  windows,
+  ready,
+  windowUnderWay,
+}: Setup): DesktopApp {
   const folders = findAppFolders('Orvane', resources);
   const instance = createSingleInstance();
   const beforeQuit = createEventSource<Refusable>();
@@ -32,6 +39,7 @@ export function createApp({ folder, resources, windows, ready }: Setup): Desktop
     setUserDataFolder: (path) => void (folders.userData = path),
 
     ready,
+    windowUnderWay,
     async requestSingleInstance() {
       const launch = { args: process.argv.slice(1), folder: process.cwd() };
       return instance.request(folders.userData, launch).catch((cause: Error) => {

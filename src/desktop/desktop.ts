@@ -48,6 +48,11 @@ export interface DesktopApp {
   /** Resolves when windows can be opened; rejects with a sentence for the user when they never can. */
   ready(): Promise<void>;
   /**
+   * Resolves when the window that was just shown comes up by itself, so that this process can be busy
+   * with other things.
+   */
+  windowUnderWay(): Promise<void>;
+  /**
    * Takes the single-instance lock. A later launch answers false and hands its arguments and
    * folder to the instance that holds the lock. If that refuses, because it is ending, the launch
    * waits for the lock.

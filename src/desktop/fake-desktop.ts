@@ -138,6 +138,7 @@ function createFakeApp(folders: Partial<AppFolders> = {}, closeAllWindows: () =>
     setIdentity: (name: string, id: string) => void (app.identity = { name, id }),
     setUserDataFolder: (path: string) => void (app.folders.userData = path),
     ready: async () => {},
+    windowUnderWay: async () => {},
     requestSingleInstance: async () => true,
     onSecondInstance: secondInstance.on,
     onOpenAddress: openAddress.on,

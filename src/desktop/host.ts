@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises';
 
 import { APP_ORIGIN, SPLASH_PATH } from '#shared/page-address';
 
@@ -130,6 +130,10 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
       if (!server) await serverStarts;
       const portFile = process.env['ORVANE_E2E_DEBUG_FILE'];
       if (isEndToEnd && portFile) void announceDebuggingPort(dataFolder(), portFile);
+    },
+    async windowUnderWay() {
+      await nextTurn(); // In this one the browser starts.
+      await Promise.race([dressing?.ready(), delay(500, undefined, { ref: false })]);
     },
   });
 

@@ -1,5 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { SPLASH_PATH } from '#shared/page-address';
+
 import type { DebuggingPipe } from './debugging-pipe';
 import type { Methods, Place, TargetInfo, WindowBounds, WindowState } from './protocol';
 import type { Session } from './session';
@@ -35,6 +37,10 @@ interface Beginning {
   readonly shown: string | undefined;
 }
 
+/** Answers false on a page that is not there yet. */
+const leaveSplash = (url: string): string =>
+  `location.pathname === '${SPLASH_PATH}' && document.readyState === 'complete' && (location.replace(${JSON.stringify(url)}), true)`;
+
 export function createBrowserPage(
   { browser, detach, reattach }: DebuggingPipe,
   session: Session,
@@ -42,6 +48,7 @@ export function createBrowserPage(
   { authorization, shown }: Beginning,
 ): BrowserPage {
   let startScript: Promise<{ identifier: string }> | undefined;
+  let isAtSplash = shown !== undefined;
   let windowId: number | undefined;
   let lastChange: Promise<unknown> = Promise.resolve();
 
@@ -73,7 +80,7 @@ export function createBrowserPage(
     await setBounds(bounds);
   }
 
-  return {
+  const page: BrowserPage = {
     id,
     hasOpener: openerId !== undefined,
     shown,
@@ -88,7 +95,10 @@ export function createBrowserPage(
     },
     async navigate(url) {
       await Promise.all([authorization, startScript]);
-      return session.send('Page.navigate', { url });
+      // Sent from outside, the browser writes the address into the title until the page is there.
+      const goesItself = isAtSplash && (await page.run(leaveSplash(url)).catch(() => false));
+      isAtSplash = false;
+      return goesItself ? {} : session.send('Page.navigate', { url });
     },
     async run(script) {
       const { result, exceptionDetails: failure } = await session.send('Runtime.evaluate', {
@@ -110,4 +120,5 @@ export function createBrowserPage(
     },
     reattach: () => reattach(id),
   };
+  return page;
 }

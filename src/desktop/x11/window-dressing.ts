@@ -14,6 +14,8 @@ const ADDRESS = new RegExp(`^[\\w.-]*${APP_DOMAIN.replaceAll('.', '\\.')}|^about
 export interface WindowDressing {
   /** Gives the next window of the browser a colour from its first moment on, and a decent name. */
   dressNext(background: string): void;
+  /** Resolves when it watches for that window, or never will. */
+  ready(): Promise<unknown>;
 }
 
 /**
@@ -21,17 +23,19 @@ export interface WindowDressing {
  * an address. Only the display itself can change that, and only under X11 does it happen.
  */
 export function createWindowDressing(): WindowDressing {
-  let dressing: Promise<WindowDressing> | undefined;
+  let follows: Promise<WindowDressing['dressNext']> | undefined;
+  let lastDressed: Promise<void> | undefined;
   return {
     dressNext(background) {
-      dressing ??= openXSession().then(followWindows);
+      follows ??= openXSession().then(followWindows);
       // Without it a window opens as the browser has it.
-      dressing.then(({ dressNext }) => dressNext(background)).catch(() => {});
+      lastDressed = follows.then((dressNext) => dressNext(background)).catch(() => {});
     },
+    ready: async () => lastDressed,
   };
 }
 
-async function followWindows({ client, root }: XSession): Promise<WindowDressing> {
+async function followWindows({ client, root }: XSession): Promise<WindowDressing['dressNext']> {
   const atom = (name: string) =>
     new Promise<number>((resolve) =>
       client.InternAtom(false, name, (_error, found) => resolve(found)),
@@ -73,11 +77,9 @@ async function followWindows({ client, root }: XSession): Promise<WindowDressing
     else if (name === 'PropertyNotify' && property === title && ours.has(wid)) rename(wid);
   });
 
-  return {
-    dressNext(background) {
-      // Opaque, where the window can be transparent.
-      awaited = 0xff000000 + Number.parseInt(background.slice(1), 16);
-      client.ChangeWindowAttributes(root, { eventMask: EVENTS.newWindows });
-    },
+  return (background) => {
+    // Opaque, where the window can be transparent.
+    awaited = 0xff000000 + Number.parseInt(background.slice(1), 16);
+    client.ChangeWindowAttributes(root, { eventMask: EVENTS.newWindows });
   };
 }

@@ -1,5 +1,3 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
-
 import { desktop } from '../../desktop/desktop';
 import { getAppPaths } from '../core/paths';
 import { outliveTerminal } from '../core/terminal';
@@ -22,8 +20,8 @@ export async function enter(): Promise<boolean> {
     }
     await app.ready();
     createSplashWindow();
-    // Loading the rest of the program would hold up the start of the browser.
-    await nextTurn();
+    // Loading the rest of the program would hold it up.
+    await app.windowUnderWay();
     return true;
   } catch (error) {
     // It says in one sentence what the system lacks, and nothing has been opened yet.
