@@ -151,8 +151,15 @@ export const looks = {
   full: {
     answers: full,
     act: async (page) => {
-      await page.getByText('This Month').click();
       await page.locator('qx-daily-activity .day').nth(2).hover();
+    },
+  },
+  trend: {
+    answers: full,
+    act: async (page) => {
+      await page.getByText('Last Week').click();
+      await page.getByText('Success Rate Trend').scrollIntoViewIfNeeded();
+      await page.locator('qx-success-rate i').nth(2).hover();
     },
   },
   costs: { answers: full, act: scrollTo('FinOps and quality') },

@@ -6,6 +6,7 @@ import { IconComponent } from '../../kit/icon/icon';
 import type { IconName } from '../../kit/icon/icons';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { TaskStore } from '../../services/task-store';
+import { ToastService } from '../../services/toast';
 import { AnalyticsView } from './analytics-view';
 import { ChartTooltip, ChartTooltipComponent } from './charts/chart-tooltip';
 import { DailyActivityComponent } from './charts/daily-activity';
@@ -45,6 +46,7 @@ interface Card {
 })
 export default class AnalyticsComponent {
   protected readonly view = inject(AnalyticsView);
+  private readonly toasts = inject(ToastService);
   protected readonly ranges = ranges;
 
   protected readonly cards = computed((): readonly Card[] => {
@@ -72,11 +74,11 @@ export default class AnalyticsComponent {
   }
 
   protected exportCsv(): void {
-    download(`${this.fileName()}.csv`, 'text/csv', toCsv(this.exported()));
+    this.save('csv', 'text/csv', toCsv(this.exported()));
   }
 
   protected exportJson(): void {
-    download(`${this.fileName()}.json`, 'application/json', toJson(this.exported(), new Date()));
+    this.save('json', 'application/json', toJson(this.exported(), new Date()));
   }
 
   protected exportPdf(): void {
@@ -87,7 +89,9 @@ export default class AnalyticsComponent {
     return { period: this.view.period(), stats: this.view.stats(), tasks: this.view.filtered() };
   }
 
-  private fileName(): string {
-    return `analytics-${localIsoDate(new Date())}`;
+  private save(extension: string, type: string, content: string): void {
+    const fileName = `analytics-${localIsoDate(new Date())}.${extension}`;
+    download(fileName, type, content);
+    this.toasts.info('Exported', `${fileName} goes to your downloads folder.`);
   }
 }

@@ -82,6 +82,8 @@ export class Setup {
     await this.save('Role not saved', async () => {
       this.status.set(await this.ipc.invoke(IPC.onboarding.saveRole, { role }));
       this.goTo(ENGINE);
+      // Without it there is nothing to recommend, which the next step says.
+      await this.installStarter().catch(() => undefined);
     });
   }
 
@@ -141,6 +143,14 @@ export class Setup {
       this.goTo(ROLE);
       await this.load();
     });
+  }
+
+  /** A new profile gets the built-in workflow when it is first needed. */
+  private async installStarter(): Promise<void> {
+    await this.workflows.load();
+    if (this.recommendedWorkflows().length > 0) return;
+    await this.ipc.invoke(IPC.workflow.resetDefault);
+    await this.workflows.load();
   }
 
   private async save(failure: string, action: () => Promise<void>): Promise<void> {

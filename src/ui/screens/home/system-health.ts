@@ -1,9 +1,11 @@
 import { Component, computed, inject } from '@angular/core';
 
+import { IPC_EVENTS } from '#shared/channels';
 import type { SystemHealth } from '#shared/channels/metrics';
 
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
 import { IconComponent } from '../../kit/icon/icon';
+import { refreshAfter } from '../../services/refresh-after';
 import { MetricsStore } from '../../shell/status/metrics-store';
 import { ConnectivityCheck } from './connectivity-check';
 
@@ -14,6 +16,8 @@ const PARTS: Readonly<Record<keyof SystemHealth, string>> = {
   workers: 'Workers',
   mcpServers: 'MCP servers',
 };
+
+const REFRESH_EVERY_MS = 2000;
 
 /** How the parts of the application are, what it did so far, and whether the outside answers. */
 @Component({
@@ -27,6 +31,14 @@ const PARTS: Readonly<Record<keyof SystemHealth, string>> = {
 export class HomeHealthComponent {
   private readonly metrics = inject(MetricsStore);
   protected readonly check = inject(ConnectivityCheck);
+
+  constructor() {
+    // Nobody reports the figures by themselves: calls and tasks change them.
+    const { costQualityUpdated, taskUpdated } = IPC_EVENTS;
+    refreshAfter([costQualityUpdated, taskUpdated], REFRESH_EVERY_MS, () =>
+      this.metrics.refreshSystem(),
+    );
+  }
 
   protected readonly healthEntries = computed(() => {
     const health = this.metrics.health();

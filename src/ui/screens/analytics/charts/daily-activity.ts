@@ -59,12 +59,13 @@ const MOST_LABELS = 10;
       flex: 1;
       flex-direction: column;
       justify-content: end;
-      width: min(72%, 2.25rem);
       min-height: 0;
-      margin: 0 auto;
-      overflow: hidden;
       border-bottom: 1px solid var(--qx-border-strong);
-      border-radius: 4px 4px 0 0;
+    }
+
+    .bar div {
+      width: min(72%, 2.25rem);
+      margin: 0 auto;
     }
 
     .other {

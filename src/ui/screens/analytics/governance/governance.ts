@@ -1,4 +1,4 @@
-import { DestroyRef, Injectable, inject, signal } from '@angular/core';
+import { Injectable, inject, signal } from '@angular/core';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import type {
@@ -9,6 +9,7 @@ import type {
 
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
+import { refreshAfter } from '../../../services/refresh-after';
 import { ToastService } from '../../../services/toast';
 
 export type PricingDraft = CostConfigurationDraft['pricingRules'][number];
@@ -31,7 +32,6 @@ const noBudget: BudgetDraft = {
 export class Governance {
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
-  private refresh: ReturnType<typeof setTimeout> | undefined;
 
   readonly status = signal<CostQualityStatus | null>(null);
   readonly loading = signal(true);
@@ -45,12 +45,9 @@ export class Governance {
   readonly filled = signal<{ readonly form: 'pricing' | 'budget' } | null>(null);
 
   constructor() {
-    const stop = this.ipc.on(IPC_EVENTS.costQualityUpdated, () => {
-      this.refresh ??= setTimeout(() => void this.refreshFigures(), REFRESH_EVERY_MS);
-    });
-    inject(DestroyRef).onDestroy(() => {
-      stop();
-      clearTimeout(this.refresh);
+    refreshAfter([IPC_EVENTS.costQualityUpdated], REFRESH_EVERY_MS, async () => {
+      // What the user is editing stays as it is.
+      this.status.set(await this.ipc.invoke(IPC.costQuality.status));
     });
   }
 
@@ -148,13 +145,6 @@ export class Governance {
     const workspace = status.availableScopes.find(({ scopeType }) => scopeType === 'workspace');
     if (!this.budgetForm().scopeId && workspace) this.useScope(workspace);
     if (!this.pricingForm().providerId) this.pricingForm.set(emptyPricing(status));
-  }
-
-  /** Leaves alone what the user is editing. If it fails, the next call brings it up again. */
-  private async refreshFigures(): Promise<void> {
-    const status = await this.ipc.invoke(IPC.costQuality.status).catch(() => null);
-    this.refresh = undefined;
-    if (status) this.status.set(status);
   }
 }
 
