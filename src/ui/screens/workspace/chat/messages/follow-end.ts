@@ -1,4 +1,12 @@
-import { Directive, ElementRef, afterNextRender, inject, Injector, signal } from '@angular/core';
+import {
+  DestroyRef,
+  Directive,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  inject,
+  signal,
+} from '@angular/core';
 
 /** So near to the end, the reader wants to see what comes. */
 const NEAR_END = 32;
@@ -14,9 +22,16 @@ export class FollowEndDirective {
   private readonly injector = inject(Injector);
   private readonly follows = signal(true);
   private lastTop = 0;
+  /** A smaller view would hide the end. */
+  private readonly resizes = new ResizeObserver(() => this.onMore());
 
   /** False while the reader is further up. */
   readonly isFollowing = this.follows.asReadonly();
+
+  constructor() {
+    this.resizes.observe(this.element);
+    inject(DestroyRef).onDestroy(() => this.resizes.disconnect());
+  }
 
   onMore(): void {
     if (!this.follows()) return;

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, effect, inject, input, output } from '@angular/core';
 
 import { runningCommand } from '../../../../kit/activity/feed/activity-status';
 import { CommandOutputComponent } from '../../../../kit/activity/feed/command-output';
@@ -46,6 +46,9 @@ export class LiveWorkComponent {
   private readonly store = inject(AgentActivityStore);
 
   readonly scopeId = input.required<string>();
+  /** There is more to see. */
+  readonly grown = output();
+
   protected readonly now = tickingClock();
   private readonly run = computed(() => this.store.forScope(this.scopeId()));
   protected readonly command = computed(() => runningCommand(this.run().items));
@@ -53,5 +56,8 @@ export class LiveWorkComponent {
 
   constructor() {
     this.store.start();
+    effect(() => {
+      if (this.thought() || this.command()) this.grown.emit();
+    });
   }
 }

@@ -3,6 +3,7 @@ import { DomSanitizer } from '@angular/platform-browser';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { handleCodeBlockClick } from '../../../../kit/markdown/handle-code-block-click';
+import { escapeHtml } from '../../../../kit/markdown/held-markup';
 import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
 import { CopyTextComponent } from './copy-text';
 import { baseName } from '../../base-name';
@@ -24,7 +25,12 @@ import type { FileChange } from './file-change';
       <ng-content />
       <qx-copy-text [text]="text()" [what]="failed() ? 'error' : 'answer'" />
     </header>
-    <div class="qx-markdown" [innerHTML]="html()" (click)="onClick($event)"></div>
+    <div
+      class="qx-markdown"
+      [innerHTML]="html()"
+      (click)="onClick($event)"
+      (keydown.enter)="openNamed($event)"
+    ></div>
   `,
   styles: `
     :host {
@@ -65,14 +71,31 @@ export class RunAnswerComponent {
 
   private readonly sanitizer = inject(DomSanitizer);
   // The renderer escapes all that comes from the agent.
-  protected readonly html = computed(() =>
-    this.sanitizer.bypassSecurityTrustHtml(renderMarkdown(this.text(), { interactive: true })),
-  );
+  protected readonly html = computed(() => {
+    const html = renderMarkdown(this.text(), { interactive: true });
+    return this.sanitizer.bypassSecurityTrustHtml(withFileLinks(html, this.files()));
+  });
 
   protected onClick(event: Event): void {
-    if (handleCodeBlockClick(event) || !(event.target instanceof Element)) return;
-    const name = event.target.closest('code')?.textContent;
+    if (!handleCodeBlockClick(event)) this.openNamed(event);
+  }
+
+  protected openNamed({ target }: Event): void {
+    if (!(target instanceof Element)) return;
+    const name = target.closest('code[role=link]')?.textContent;
     const file = this.files().find(({ path }) => path === name || baseName(path) === name);
     if (file) this.openFile.emit(file);
   }
+}
+
+/** Where the text names a file that the run has changed, the name opens it. */
+function withFileLinks(html: string, files: readonly FileChange[]): string {
+  const names = new Set(files.flatMap(({ path }) => [path, baseName(path)]));
+  return [...names].reduce((linked, name) => {
+    const text = escapeHtml(name);
+    return linked.replaceAll(
+      `<code>${text}</code>`,
+      () => `<code role="link" tabindex="0" title="Open diff">${text}</code>`,
+    );
+  }, html);
 }
