@@ -103,8 +103,13 @@ export class ThemeService {
   applyLocal(theme: ThemeName, mode: ThemeMode): void {
     this.look.theme.set(theme);
     this.look.themeMode.set(mode);
-    document.body.classList.remove(...themeClasses);
-    document.body.classList.add(`qx-theme-${theme}-${mode}`);
+    const { body } = document;
+    // Everything changes in one frame: no colour takes its time.
+    body.classList.add('qx-still');
+    body.classList.remove(...themeClasses);
+    body.classList.add(`qx-theme-${theme}-${mode}`);
+    body.getBoundingClientRect();
+    body.classList.remove('qx-still');
     writeToAddress(`?theme=${theme}&mode=${mode}`);
     this.updateAppIcon(theme, mode).catch(reportError);
     // The title bar keeps its colours when it can't follow.

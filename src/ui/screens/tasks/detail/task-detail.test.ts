@@ -26,6 +26,7 @@ describe('TaskDetailComponent', () => {
     bridge.answer('workflow:pendingApprovals', () => [approval('A'), approval('B')]);
     bridge.answer('task:get', (payload) => tasks[Object(payload).id] ?? null);
     bridge.answer('task:steps', () => []);
+    bridge.answer('workflow:list', () => []);
     bridge.answer('task:files', () => ({ workspaceDir: '/work', files: [] }));
     bridge.answer('task:recoveryPlan', () => null);
   });
