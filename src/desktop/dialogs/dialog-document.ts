@@ -20,7 +20,7 @@ const FONT = 'font';
 
 /**
  * Runs in the parent window. A dialog has an origin of its own and can't load the font that the
- * window shows, so it is handed over as a data URL.
+ * window shows, so the file with its Latin letters is handed over as a data URL.
  */
 const READ_THEME = `(async () => {
   const style = getComputedStyle(document.body);
@@ -30,7 +30,7 @@ const READ_THEME = `(async () => {
   const face = [...document.styleSheets]
     .flatMap((sheet) => [...sheet.cssRules])
     .find((rule) => rule instanceof CSSFontFaceRule && plain(rule.style.fontFamily) === family
-      && /^U\\+0+-0*FF\\b/i.test(rule.style.getPropertyValue('unicode-range')));
+      && rule.style.getPropertyValue('unicode-range').toUpperCase().includes('U+20-7E'));
   const [, file] = face?.style.getPropertyValue('src').match(/url\\("?([^")]+)/) ?? [];
   if (!file) return theme;
   const blob = await (await fetch(new URL(file, face.parentStyleSheet.href ?? location.href))).blob();
