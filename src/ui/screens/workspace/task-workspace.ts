@@ -1,4 +1,5 @@
 import {
+  ApplicationRef,
   Component,
   type OnInit,
   effect,
@@ -23,8 +24,8 @@ import { FileIndex } from './ide/palette/file-index';
 import type { PaletteAction } from './ide/palette/palette-entries';
 import { IdeSearchPanelComponent } from './ide/search/search-panel';
 import { withRecentFile } from './recent-files';
+import { TerminalDock } from './terminal/terminal-dock';
 import { IdeTerminalPanelComponent } from './terminal/terminal-panel';
-import type { TerminalCommand } from './terminal/terminal-tab';
 import { VibeColumnComponent } from './vibe-column';
 import { useWorkspaceKeys } from './workspace-keys';
 import { WorkspaceSizes } from './workspace-sizes';
@@ -46,7 +47,14 @@ const AFTER_EDITS = 300;
     IdeTerminalPanelComponent,
     VibeColumnComponent,
   ],
-  providers: [FileIndex, IdeWorkspaceService, VibeSessionService, WorkspaceSizes, WorkspaceTask],
+  providers: [
+    FileIndex,
+    IdeWorkspaceService,
+    TerminalDock,
+    VibeSessionService,
+    WorkspaceSizes,
+    WorkspaceTask,
+  ],
   templateUrl: './task-workspace.html',
   styleUrl: './task-workspace.css',
   host: { '[style.--side]': 'sizes.sidebar()', '[style.--vibe]': 'sizes.vibe()' },
@@ -57,9 +65,11 @@ export class TaskWorkspaceComponent implements OnInit {
   protected readonly ide = inject(IdeWorkspaceService);
   protected readonly sizes = inject(WorkspaceSizes);
   protected readonly task = inject(WorkspaceTask);
+  protected readonly terminals = inject(TerminalDock);
   private readonly fileIndex = inject(FileIndex);
   private readonly chat = inject(VibeSessionService);
   private readonly tasks = inject(TaskStore);
+  private readonly application = inject(ApplicationRef);
   private readonly toasts = inject(ToastService);
   private readonly listenToKeys = useWorkspaceKeys();
 
@@ -67,14 +77,9 @@ export class TaskWorkspaceComponent implements OnInit {
   private readonly vibe = viewChild.required(VibeColumnComponent);
   private readonly sourceControl = viewChild.required(IdeSourceControlComponent);
   private readonly searchPanel = viewChild.required(IdeSearchPanelComponent);
-  private readonly terminal = viewChild<IdeTerminalPanelComponent>('terminal');
+  private readonly palette = viewChild(IdeCommandPaletteComponent);
 
   protected readonly activeTab = signal<WorkspaceTab>('files');
-  /** The shells go on while they are hidden. */
-  protected readonly terminalStarted = signal(false);
-  protected readonly terminalOpen = signal(false);
-  private beforeTerminal: Element | null = null;
-  protected readonly queuedTerminalCommand = signal<TerminalCommand | null>(null);
   protected readonly showPalette = signal(false);
   protected readonly paletteQuery = signal('');
   protected readonly recentFiles = signal<readonly string[]>([]);
@@ -117,7 +122,7 @@ export class TaskWorkspaceComponent implements OnInit {
       showSourceControl: () => this.openSourceControl(),
       format: () => void this.editor().formatActiveFile(),
       save: () => void this.editor().saveActiveFile(),
-      toggleTerminal: () => this.toggleTerminal(),
+      toggleTerminal: () => this.terminals.toggle(),
       reloadTree: () => void this.ide.reloadTree(),
       closeFile: () => void this.editor().closeActiveFile(),
       insertFile: () => this.vibe().insertActiveFile(),
@@ -190,6 +195,7 @@ export class TaskWorkspaceComponent implements OnInit {
   private openSearch(): void {
     this.closePalette();
     this.selectTab('search');
+    this.showNow();
     this.searchPanel().focusInput();
   }
 
@@ -198,29 +204,16 @@ export class TaskWorkspaceComponent implements OnInit {
     this.selectTab('git');
   }
 
-  protected toggleTerminal(): void {
-    if (this.terminalOpen()) return this.hideTerminal();
-    this.beforeTerminal = document.activeElement;
-    this.terminalStarted.set(true);
-    this.terminalOpen.set(true);
-    setTimeout(() => this.terminal()?.focus());
-  }
-
-  /** The focus goes back to where it was. */
-  protected hideTerminal(): void {
-    this.terminalOpen.set(false);
-    if (this.beforeTerminal instanceof HTMLElement) this.beforeTerminal.focus();
-  }
-
-  protected runInTerminal(command: string): void {
-    this.terminalStarted.set(true);
-    this.terminalOpen.set(true);
-    this.queuedTerminalCommand.update((last) => ({ id: (last?.id ?? 0) + 1, command }));
-  }
-
   private openPalette(query: string): void {
     this.paletteQuery.set(query);
     this.showPalette.set(true);
+    this.showNow();
+    this.palette()?.show(query);
+  }
+
+  /** The next letter belongs to the field that was asked for, however fast it is typed. */
+  private showNow(): void {
+    this.application.tick();
   }
 
   /** Answers whether it was open. */
@@ -236,12 +229,24 @@ export class TaskWorkspaceComponent implements OnInit {
       reload: () => this.ide.reloadTree(),
       openFolder: () => this.openFolder(),
       clearVibe: () => this.chat.clearChat(),
-      toggleTerminal: () => this.toggleTerminal(),
+      toggleTerminal: () => this.terminals.toggle(),
       formatDocument: () => this.editor().formatActiveFile(),
       insertFile: () => this.vibe().insertActiveFile(),
     };
-    actions[action]();
+    this.afterPalette(actions[action]);
+  }
+
+  protected openTab(tab: WorkspaceTab): void {
+    this.afterPalette(() => (tab === 'search' ? this.openSearch() : this.selectTab(tab)));
+  }
+
+  /** Once the palette is gone and has given the focus back. */
+  private afterPalette(run: () => unknown): void {
     this.closePalette();
+    queueMicrotask(() => {
+      this.showNow();
+      run();
+    });
   }
 
   private openFolder(): void {

@@ -26,17 +26,19 @@ const TABS: readonly TabButton[] = [
   host: { role: 'toolbar', 'aria-orientation': 'vertical', 'aria-label': 'Workspace panels' },
   template: `
     @for (tab of tabs; track tab.id) {
-      <button
-        [qxIconButton]="tab.icon"
-        [label]="tab.label"
-        [attr.aria-pressed]="activeTab() === tab.id"
-        (click)="tabSelect.emit(tab.id)"
-      ></button>
-      @if (tab.id === 'git' && gitChangesCount() > 0) {
-        <span class="count" [attr.aria-label]="gitChangesCount() + ' changed files'">{{
-          gitChangesCount()
-        }}</span>
-      }
+      <span class="tab">
+        <button
+          [qxIconButton]="tab.icon"
+          [label]="tab.label"
+          [attr.aria-pressed]="activeTab() === tab.id"
+          (click)="tabSelect.emit(tab.id)"
+        ></button>
+        @if (tab.id === 'git' && gitChangesCount() > 0) {
+          <span class="count" [attr.aria-label]="gitChangesCount() + ' changed files'">{{
+            gitChangesCount()
+          }}</span>
+        }
+      </span>
     }
     <span class="gap"></span>
     <button

@@ -32,6 +32,8 @@ const NEAR_END = 24;
 export class IdeTerminalPanelComponent implements OnInit {
   readonly taskId = input.required<string>();
   readonly disabled = input(false);
+  /** Whoever shows the panel types into it next. */
+  readonly shown = input(true);
   readonly queuedCommand = input<TerminalCommand | null>(null);
 
   readonly closePanel = output();
@@ -45,6 +47,10 @@ export class IdeTerminalPanelComponent implements OnInit {
 
   constructor() {
     effect(() => this.sessions.disabled.set(this.disabled()));
+    afterRenderEffect(() => {
+      const tab = untracked(this.sessions.active);
+      if (this.shown() && tab) this.screens.of(tab.id)?.focus();
+    });
     effect(() => {
       const queued = this.queuedCommand();
       if (queued && queued.id !== this.lastCommand) untracked(() => this.runPushed(queued));
@@ -58,12 +64,6 @@ export class IdeTerminalPanelComponent implements OnInit {
 
   ngOnInit(): void {
     this.sessions.start(this.taskId());
-  }
-
-  /** Puts the cursor where the next command goes. */
-  focus(): void {
-    const tab = this.sessions.active();
-    if (tab) this.screens.of(tab.id)?.focus();
   }
 
   protected run(): void {

@@ -12,7 +12,8 @@ import { SectionHeadComponent } from './section-head';
 
 type Commit = GitHistory['commits'][number];
 
-const DATE = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+const DAY = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' });
+const MOMENT = new Intl.DateTimeFormat(undefined, { dateStyle: 'full', timeStyle: 'short' });
 
 /** The commits of the repository, the newest first. */
 @Component({
@@ -44,7 +45,7 @@ const DATE = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle
     @if (expanded()) {
       <qx-row-window [rowHeight]="rowHeight()" [identify]="identify">
         <ng-template [qxRows]="view.gitCommits()" let-commit>
-          <div class="commit" [title]="commit.message" [style.height.px]="rowHeight()">
+          <div class="commit" [title]="detailsOf(commit)" [style.height.px]="rowHeight()">
             <span class="message">{{ subjectOf(commit) }}</span>
             <span class="facts">
               <code>{{ commit.hash.slice(0, 7) }}</code>
@@ -138,8 +139,11 @@ export class CommitListComponent {
   protected readonly identify = ({ hash }: Commit) => hash;
   protected readonly subjectOf = ({ message }: Commit) => message.split('\n', 1)[0];
 
-  protected formatDate(date: string): string {
+  protected readonly detailsOf = ({ message, author_name, date }: Commit) =>
+    `${message}\n\n${author_name}, ${this.formatDate(date, MOMENT)}`;
+
+  protected formatDate(date: string, format = DAY): string {
     const time = new Date(date);
-    return Number.isNaN(time.getTime()) ? date : DATE.format(time);
+    return Number.isNaN(time.getTime()) ? date : format.format(time);
   }
 }

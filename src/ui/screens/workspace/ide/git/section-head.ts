@@ -15,7 +15,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
       (click)="expanded.set(!expanded())"
     >
       <qx-icon [name]="expanded() ? 'chevron' : 'chevron-right'" [size]="12" />
-      {{ title() }}
+      <span>{{ title() }}</span>
     </button>
     <ng-content />
   `,
@@ -33,6 +33,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
     .title {
       display: flex;
       flex: 1;
+      min-width: 0;
       align-items: center;
       gap: 0.375rem;
       height: 1.875rem;
@@ -43,7 +44,13 @@ import { IconComponent } from '../../../../kit/icon/icon';
       font-size: var(--qx-type-small);
       font-weight: 600;
       text-align: start;
+      white-space: nowrap;
       cursor: pointer;
+    }
+
+    span {
+      overflow: hidden;
+      text-overflow: ellipsis;
     }
 
     .title:focus-visible {

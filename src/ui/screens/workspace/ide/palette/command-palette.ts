@@ -90,6 +90,13 @@ export class IdeCommandPaletteComponent implements OnInit {
     void this.index.refresh(this.taskId());
   }
 
+  /** Begins anew with this query. */
+  show(query: string): void {
+    if (query === this.query()) return;
+    this.onQueryChange(query);
+    setTimeout(() => this.focusInput());
+  }
+
   protected onQueryChange(query: string): void {
     this.query.set(query);
     this.selectedIndex.set(0);
@@ -118,7 +125,7 @@ export class IdeCommandPaletteComponent implements OnInit {
     const { choice } = entry;
     if ('query' in choice) {
       this.query.set(choice.query);
-      this.focusInput();
+      setTimeout(() => this.focusInput());
       return;
     }
     if ('file' in choice) {
@@ -143,11 +150,9 @@ export class IdeCommandPaletteComponent implements OnInit {
   }
 
   private focusInput(): void {
-    setTimeout(() => {
-      const { nativeElement: field } = this.field();
-      field.focus();
-      if (field.value === '>') field.setSelectionRange(1, 1);
-      else field.select();
-    });
+    const { nativeElement: field } = this.field();
+    field.focus();
+    if (field.value === '>') field.setSelectionRange(1, 1);
+    else field.select();
   }
 }

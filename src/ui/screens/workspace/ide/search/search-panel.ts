@@ -68,12 +68,9 @@ export class IdeSearchPanelComponent {
   protected readonly lookOf = lookOf;
   protected readonly baseName = baseName;
 
-  /** Once the panel shows. */
   focusInput(): void {
-    setTimeout(() => {
-      this.field().nativeElement.focus();
-      this.field().nativeElement.select();
-    });
+    this.field().nativeElement.focus();
+    this.field().nativeElement.select();
   }
 
   protected search(): void {
