@@ -5,6 +5,8 @@ import type { CommandCenterEntry } from '../navigation/command-entry';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { ShellDialogs } from '../../shell/dialogs';
 import { windowProviders } from '../../shell/window-providers';
+// Loaded here, it takes no time of the first test.
+import './command-center';
 import { rankCommandEntries } from './rank-entries';
 
 const entry = (label: string, change: Partial<CommandCenterEntry> = {}): CommandCenterEntry => ({

@@ -17,7 +17,7 @@ import type { CommandCenterEntry } from '../navigation/command-entry';
 import { NavigationPreferencesService } from '../navigation/navigation-preferences';
 import { LoaderComponent } from '../small/loader';
 import { STATIC_COMMAND_ENTRIES } from './page-entries';
-import { indexCommandEntries, rankCommandEntries } from './rank-entries';
+import { rankCommandEntries } from './rank-entries';
 import { loadRecordEntries } from './record-entries';
 
 const groups: Readonly<Record<CommandCenterEntry['kind'], string>> = {
@@ -122,7 +122,8 @@ export class CommandCenterComponent {
 
   private async load(): Promise<void> {
     const { entries, isPartial } = await loadRecordEntries(this.ipc);
-    indexCommandEntries(entries);
+    // The first search through many thousands is slow, and so is over before the first key.
+    rankCommandEntries(entries, 'w');
     this.partialFailure.set(isPartial);
     this.dynamicEntries.set(entries);
     this.loading.set(false);

@@ -24,11 +24,6 @@ const searched = new WeakMap<CommandCenterEntry, SearchedEntry>();
 
 const { compare } = new Intl.Collator();
 
-/** Prepares entries for their first search, which is slow with many thousands of them otherwise. */
-export function indexCommandEntries(entries: readonly CommandCenterEntry[]): void {
-  for (const entry of entries) searchedEntry(entry);
-}
-
 /** The best entries first. Without a query, they stay in their order. */
 export function rankCommandEntries(
   entries: readonly CommandCenterEntry[],

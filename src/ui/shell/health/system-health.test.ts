@@ -4,6 +4,8 @@ import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { ShellDialogs } from '../dialogs';
 import { MetricsStore } from '../status/metrics-store';
 import { windowProviders } from '../window-providers';
+// Loaded here, it takes no time of the first test.
+import './system-health-dialog';
 
 const health = {
   database: 'up',
