@@ -57,7 +57,11 @@ const AFTER_EDITS = 300;
   ],
   templateUrl: './task-workspace.html',
   styleUrl: './task-workspace.css',
-  host: { '[style.--side]': 'sizes.sidebar()', '[style.--vibe]': 'sizes.vibe()' },
+  host: {
+    '[style.--side]': 'sizes.sidebar()',
+    '[style.--vibe]': 'sizes.vibe()',
+    '[class.arranged]': 'sizes.isArranged()',
+  },
 })
 export class TaskWorkspaceComponent implements OnInit {
   readonly taskId = input.required<string>();

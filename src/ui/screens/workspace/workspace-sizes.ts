@@ -1,4 +1,4 @@
-import { DOCUMENT, DestroyRef, Injectable, inject, signal } from '@angular/core';
+import { DOCUMENT, DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
 interface Size {
   readonly key: string;
@@ -40,12 +40,19 @@ export class WorkspaceSizes {
   readonly sidebar = this.sizes.sidebar.asReadonly();
   readonly vibe = this.sizes.vibe.asReadonly();
   readonly terminal = this.sizes.terminal.asReadonly();
+  /** The user has moved a line between the columns, and means it. */
+  readonly isArranged = computed(
+    () => this.sidebar() !== SIZES.sidebar.start || this.vibe() !== SIZES.vibe.start,
+  );
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.dragging?.abort());
   }
 
-  /** Follows the pointer until it is released, and only then keeps the size. */
+  /**
+   * Follows the pointer until it is released, and only then keeps the size. Where the room is narrow
+   * the pane may show smaller than the user wants it: the line goes on from where it is.
+   */
   drag(pane: Pane, event: PointerEvent): void {
     if (!this.canResize(pane)) return;
     event.preventDefault();
@@ -54,7 +61,7 @@ export class WorkspaceSizes {
     const { signal: until } = ended;
     this.dragging = ended;
 
-    const start = this.sizes[pane]();
+    const start = Math.min(this.sizes[pane](), shownSize(pane, event.currentTarget));
     const mark = pane === 'terminal' ? 'qx-row-resizing' : 'qx-column-resizing';
     const page = this.document.documentElement;
     page.classList.add(mark);
@@ -107,6 +114,18 @@ export class WorkspaceSizes {
       // Where storage is full or closed, the size lasts as long as the view.
     }
   }
+}
+
+/** Each line stands at its pane: beside a column, and inside the terminals. */
+function shownSize(pane: Pane, line: EventTarget | null): number {
+  const neighbours = {
+    sidebar: ['previousElementSibling', 'offsetWidth'],
+    vibe: ['nextElementSibling', 'offsetWidth'],
+    terminal: ['parentElement', 'offsetHeight'],
+  } as const;
+  const [neighbour, size] = neighbours[pane];
+  const element = line instanceof HTMLElement ? line[neighbour] : null;
+  return element instanceof HTMLElement ? element[size] : Infinity;
 }
 
 function readSize({ key, start }: Size): number {
