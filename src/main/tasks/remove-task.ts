@@ -1,5 +1,8 @@
+import { IPC_EVENTS } from '#shared/channels';
+
 import { cancelVibeSession } from '../agents/chat/vibe-agentic-service';
 import { recordAudit } from '../audit/audit';
+import { eventBus } from '../core/event-bus';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskQueue } from '../workflow/task-queue';
 import { isActive } from './live-task';
@@ -11,5 +14,6 @@ export function removeTask(id: string): void {
   if (isActive(task)) taskQueue.cancel(id);
   cancelVibeSession(id);
   taskRepo.remove(id);
+  eventBus.publish(IPC_EVENTS.taskDeleted, { id });
   recordAudit({ action: 'Task Deleted', newValue: { id, name: task.name } });
 }

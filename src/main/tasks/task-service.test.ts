@@ -187,12 +187,14 @@ it('changes a submission and takes over the workflow as it is now', () => {
   expect(() => taskService.update(id, { name: ' ' })).toThrow('Task name is required.');
 });
 
-it('cancels a waiting task before it is deleted', () => {
+it('cancels a waiting task before it is deleted, and tells every window', () => {
   const cancel = vi.spyOn(taskQueue, 'cancel').mockReturnValue();
+  const published = vi.spyOn(eventBus, 'publish');
   const { id } = taskService.create({ name: 'Report', workflowId: 'sample' });
   taskService.remove(id);
   taskService.remove(id);
   expect(cancel).toHaveBeenCalledExactlyOnceWith(id);
+  expect(published).toHaveBeenCalledWith(IPC_EVENTS.taskDeleted, { id });
   expect(taskService.get(id)).toBeNull();
 });
 

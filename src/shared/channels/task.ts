@@ -17,6 +17,8 @@ import { TASK_STATUSES } from '#shared/task-status';
 export const events = eventGroup({
   /** A task changed (status, progress, result). */
   taskUpdated: carries<Task>(),
+  /** A task was deleted, with all that was recorded of it. */
+  taskDeleted: carries<{ readonly id: string }>(),
   /** A step record of a running task changed. */
   stepUpdated: carries<TaskStepRecord>(),
 });

@@ -69,6 +69,11 @@ export class TaskStore extends TaskWorkspaceCommands {
     super();
     const { refineByTask, pendingApprovals } = this.state;
     this.ipc.on(IPC_EVENTS.taskUpdated, (task) => this.upsert(task));
+    this.ipc.on(IPC_EVENTS.taskDeleted, (deleted) => {
+      if (!deleted) return;
+      this.state.tasks.update((tasks) => tasks.filter(({ id }) => id !== deleted.id));
+      this.forget(deleted.id);
+    });
     this.ipc.on(IPC_EVENTS.stepUpdated, (step) => this.upsertStep(step));
     this.ipc.on(IPC_EVENTS.taskRun, (run) => this.applyRun(run));
     this.ipc.on(IPC_EVENTS.taskRefine, (progress) => {
