@@ -101,7 +101,7 @@ export class WorkflowRun {
 
   async #prepare(workflow: WorkflowDefinition): Promise<PreparedRun> {
     const workspaceDir = effectiveWorkspaceDir(this.#task.id);
-    await mkdir(workspaceDir, { recursive: true });
+    await openWorkspace(workspaceDir);
     const prepared = await prepareRun(this.#run, workflow, workspaceDir, this.#live, this.#trace);
     assertNotCancelled(this.#live);
     this.#run.transition('ANALYZING', { startedAt: now() });
@@ -276,6 +276,21 @@ function endOpenSteps(taskId: string, attempt: number): void {
       publishStep(id);
     }
   });
+}
+
+async function openWorkspace(folder: string): Promise<void> {
+  try {
+    await mkdir(folder, { recursive: true });
+  } catch (cause) {
+    const { code } = Object(cause);
+    const isFile = code === 'EEXIST' || code === 'ENOTDIR';
+    throw new Error(
+      isFile
+        ? `This task cannot work in "${folder}": there is a file where the folder should be. Move the file, or choose another folder.`
+        : `The folder "${folder}" could not be created (${code}). Check that its drive is connected and that you may write there, then retry.`,
+      { cause },
+    );
+  }
 }
 
 function logTokens(taskId: string): void {
