@@ -1,21 +1,13 @@
-import { Component, signal } from '@angular/core';
+import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 
 import { KeyboardScopeService } from '../kit/keyboard/keyboard-scope';
 import { installFakeBridge } from '../services/window-bridge.fixture';
 import { ThemeService } from '../services/theme/theme';
+import { emptyScreens } from './empty-screens.fixture';
 import { RootShellComponent } from './root';
-import { routes } from './routes';
 import { windowProviders } from './window-providers';
-
-/** In place of every screen: the frame is the same around all of them. */
-@Component({ template: '' })
-class EmptyScreenComponent {}
-
-const emptyScreens = routes.map((route) =>
-  route.loadComponent ? { ...route, loadComponent: async () => EmptyScreenComponent } : route,
-);
 
 describe('qx-root', () => {
   let bridge: ReturnType<typeof installFakeBridge>;

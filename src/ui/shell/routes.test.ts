@@ -3,12 +3,9 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
 
-import { routes } from './routes';
+import { emptyScreens } from './empty-screens.fixture';
 
 describe('routes', () => {
-  // The first of them loads the code of a screen.
-  vi.setConfig({ testTimeout: 20_000 });
-
   it.each([
     ['/', '/home', 'Home'],
     ['/nowhere', '/home', 'Home'],
@@ -32,7 +29,7 @@ describe('routes', () => {
     ['/data-sources?new=', '/integrations?kind=database', 'Connectors'],
     ['/data-sources?connection=a&connection=b', '/integrations?kind=database', 'Connectors'],
   ])('%s leads to %s', async (address, url, title) => {
-    TestBed.configureTestingModule({ providers: [provideRouter(routes)] });
+    TestBed.configureTestingModule({ providers: [provideRouter(emptyScreens)] });
     const harness = await RouterTestingHarness.create();
     await harness.navigateByUrl(address);
     expect(TestBed.inject(Location).path()).toBe(url);
