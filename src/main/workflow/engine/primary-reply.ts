@@ -21,6 +21,8 @@ const IGNORED = new Set([
   'replied',
   'foreachResults',
   'approved',
+  'approvedReason',
+  'approvedNote',
   'reason',
   'note',
   'httpResponse',

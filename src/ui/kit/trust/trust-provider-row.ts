@@ -2,6 +2,7 @@ import { DEFAULT_BASE_URLS } from '#shared/ai/provider-defaults';
 import type { ProviderConfig } from '#shared/records/provider';
 
 import { providerHasCredential } from '../agent/agent-providers';
+import { providerLabel } from '../agent/provider-label';
 import { endpointOf, isLocalEndpoint } from './local-endpoint';
 
 /** What the user is told about one AI provider. */
@@ -50,7 +51,7 @@ export function trustProviderRows(
     const classification = classify(endpoint);
     return {
       id: provider.id,
-      name: provider.providerName,
+      name: providerLabel(provider),
       classification,
       isConfigured: providerHasCredential(provider),
       endpointDescription: endpoint,
