@@ -29,7 +29,8 @@ export class OpenFiles {
   readonly formatting = new Formatting();
 
   private readonly files = signal<readonly OpenFileRecord[]>([]);
-  private readonly loading = signal<readonly string[]>([]);
+  /** What is being read, and whether it is only to be looked at. */
+  private readonly loading = signal<ReadonlyMap<string, boolean>>(new Map());
   /** The paths that were shown, the last one first. */
   private visited: readonly string[] = [];
   private readonly saves = new Map<string, Promise<void>>();
@@ -39,7 +40,9 @@ export class OpenFiles {
   /** In the order of their tabs. */
   readonly openFiles = this.files.asReadonly();
   /** Paths that are being read and have no tab yet. */
-  readonly loadingOnlyPaths = computed(() => this.loading().filter((path) => !this.get(path)));
+  readonly loadingOnlyPaths = computed(() =>
+    [...this.loading().keys()].filter((path) => !this.get(path)),
+  );
   readonly activeFile = computed(() => this.get(this.activePath()));
   readonly activePath: EditorHost['activePath'];
   readonly taskId: EditorHost['taskId'];
@@ -59,15 +62,18 @@ export class OpenFiles {
       if (!preview) this.pinFile(path);
       return this.setActivePath(path);
     }
-    if (this.loading().includes(path)) return;
-    this.loading.update((paths) => [...paths, path]);
+    const isRead = this.loading().has(path);
+    // The second click of two keeps the tab that the first one has asked for.
+    if (!isRead || !preview) this.loading.update((files) => new Map(files).set(path, preview));
+    if (isRead) return;
     this.setActivePath(path);
     try {
-      this.add(toRecord(await this.tasks.readFile(this.taskId(), path), preview));
+      const view = await this.tasks.readFile(this.taskId(), path);
+      this.add(toRecord(view, this.loading().get(path)));
     } catch (error) {
       this.reportFailure(path, failureText(error, 'read failed.'));
     } finally {
-      this.loading.update((paths) => paths.filter((each) => each !== path));
+      this.loading.update((files) => new Map([...files].filter(([each]) => each !== path)));
     }
   }
 

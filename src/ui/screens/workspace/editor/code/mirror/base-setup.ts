@@ -52,8 +52,8 @@ export const readingSetup: Extension = [
   highlightSpecialChars(),
   drawSelection(),
   bracketMatching(),
-  // Where the cursor goes, its surroundings are in view: lines begin at their beginning.
-  EditorView.scrollMargins.of(() => ({ left: 120, right: 24 })),
+  // What stands around the cursor is in view with it. The line numbers count too.
+  EditorView.scrollMargins.of(() => ({ left: 200, right: 24 })),
   highlightSelectionMatches(),
   EditorState.allowMultipleSelections.of(true),
   // Mod-click follows a name to its definition.
