@@ -37,6 +37,7 @@ import type { IconName } from '../../kit/icon/icons';
     :host {
       display: grid;
       min-width: 0;
+      container-type: inline-size;
     }
 
     .qx-card {
@@ -74,6 +75,13 @@ import type { IconName } from '../../kit/icon/icons';
       font-variant-numeric: tabular-nums;
       line-height: 1.2;
       letter-spacing: -0.02em;
+    }
+
+    /* The name matters more than its picture. */
+    @container (width < 10rem) {
+      .symbol {
+        display: none;
+      }
     }
 
     .text > span {
