@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { approvalModeSchema } from '#shared/commands/inputs/agent-policy';
 import { attachmentSchema } from '#shared/commands/inputs/attachment';
+import { promptSchema } from '#shared/commands/inputs/prompt';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import type { Schedule } from '#shared/records/schedule';
 import { SCHEDULE_TYPES } from '#shared/schedule-types';
@@ -36,7 +37,7 @@ const scheduleSchema = () =>
     /** An IANA name; the computer's own zone when it is left out. */
     timezone: z.string().optional(),
     enabled: z.boolean().optional(),
-    prompt: z.string().max(50_000).optional(),
+    prompt: promptSchema().optional(),
     repositoryUrl: z.url().optional(),
     providerId: z.string().optional(),
     model: z.string().optional(),

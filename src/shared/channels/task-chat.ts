@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { MINUTE, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { approvalModeSchema } from '#shared/commands/inputs/agent-policy';
 import { attachmentSchema } from '#shared/commands/inputs/attachment';
+import { promptSchema } from '#shared/commands/inputs/prompt';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import {
   MEMORY_KINDS,
@@ -49,11 +50,11 @@ const requestSchema = () =>
 export const contracts = () => ({
   /** Answers when the work is done. */
   refine: takes(() =>
-    requestSchema().extend({ instruction: z.string().min(1).max(50_000) }),
+    requestSchema().extend({ instruction: promptSchema().min(1) }),
   ).answers<TaskRefineState>(),
   /** Answers at once; the work goes on and is told as events. */
   vibeAgentic: takes(() =>
-    requestSchema().extend({ instruction: z.string().max(50_000).default('') }),
+    requestSchema().extend({ instruction: promptSchema().default('') }),
   ).answers<TaskRefineState>(),
   vibeCancel: takes(idSchema).answers<{ readonly ok: true }>(),
   vibeHistory: takes(idSchema).answers<readonly VibeMessage[]>(),

@@ -2,6 +2,7 @@ import { z } from 'zod';
 
 import { carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { attachmentSchema } from '#shared/commands/inputs/attachment';
+import { promptSchema } from '#shared/commands/inputs/prompt';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import {
   TASK_OUTPUT_FORMATS,
@@ -44,8 +45,6 @@ export const commands = commandGroup('task', {
 });
 
 const parametersSchema = () => z.record(z.string(), z.unknown());
-
-const promptSchema = () => z.string().max(50_000);
 
 const sourceSchema = () => z.enum(['user', 'assistant']);
 
