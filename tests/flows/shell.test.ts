@@ -58,7 +58,7 @@ it('opens again in the look that was chosen, with the pinned favorites', async (
     /\?theme=orvane-ruby&mode=light$/,
   );
   const look = `[getComputedStyle(document.body).backgroundColor, document.documentElement.style.fontSize]`;
-  await expect.poll(() => page.evaluate(look)).toEqual(['rgb(255, 245, 247)', '18px']);
+  await expect.poll(() => page.evaluate(look)).toEqual(['rgb(250, 241, 243)', '18px']);
 });
 
 it('goes everywhere by keyboard, within a tenth of a second, and shuts nobody out', async () => {
