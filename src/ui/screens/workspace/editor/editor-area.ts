@@ -1,12 +1,16 @@
 import {
   Component,
+  Injector,
+  afterNextRender,
   computed,
   effect,
+  inject,
   input,
   linkedSignal,
   output,
   signal,
   untracked,
+  viewChild,
 } from '@angular/core';
 
 import type { GitDiffLine } from '#shared/records/git';
@@ -79,7 +83,8 @@ export class IdeEditorAreaComponent {
     reportMissing: (path) => this.fileMissing.emit(path),
   });
   protected readonly gitChanges = gitMarksOf(this.files, this.hasGit);
-  protected readonly openings = signal(0);
+  protected readonly textView = viewChild(TextViewComponent);
+  private readonly injector = inject(Injector);
   /** The file that `focusLine` is about, until the user turns to another one. */
   private readonly openedPath = signal<string | null>(null);
   protected readonly lineOf = computed(() =>
@@ -118,7 +123,8 @@ export class IdeEditorAreaComponent {
 
   async openFile(path: string, options?: { readonly preview?: boolean }): Promise<void> {
     this.openedPath.set(path);
-    this.openings.update((count) => count + 1);
+    // Also where the file is in view already, and its line was asked for before.
+    afterNextRender(() => this.textView()?.turnTo(this.lineOf()), { injector: this.injector });
     await this.files.openFile(path, options);
   }
 

@@ -192,10 +192,9 @@ export class CodeEditorComponent implements OnDestroy {
     this.view()?.focus();
   }
 
-  /** Lets the user write, unless another control has the focus. */
+  /** Lets the user write, unless another control has the focus. A page as a whole is none. */
   takeFocus(): void {
-    const focused = document.activeElement;
-    if (!focused || focused === document.body) this.focusEditor();
+    if (document.activeElement?.matches('body, main') ?? true) this.focusEditor();
   }
 
   /** Puts the texts around what is selected. */

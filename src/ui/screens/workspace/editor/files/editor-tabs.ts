@@ -1,4 +1,4 @@
-import { Component, ElementRef, effect, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, effect, inject, input, output, signal } from '@angular/core';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
@@ -18,6 +18,8 @@ import type { OpenFiles } from './open-files';
 })
 export class EditorTabsComponent {
   readonly files = input.required<OpenFiles>();
+  /** The user has clicked a tab, to go on in its text. */
+  readonly chosen = output();
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly dragged = signal<string | null>(null);
@@ -42,8 +44,10 @@ export class EditorTabsComponent {
 
   protected choose(path: string, event: MouseEvent): void {
     this.files().setActivePath(path);
-    // After a click the user goes on in the text, after a key among the tabs.
-    if (event.detail > 0 && event.currentTarget instanceof HTMLElement) event.currentTarget.blur();
+    // After a key the user goes on among the tabs.
+    if (event.detail === 0 || !(event.currentTarget instanceof HTMLElement)) return;
+    event.currentTarget.blur();
+    this.chosen.emit();
   }
 
   protected onKey(path: string, { key }: KeyboardEvent): void {

@@ -24,8 +24,6 @@ export class TextViewComponent {
   readonly path = input.required<string>();
   readonly gitChanges = input<GitLineChanges | null>(null);
   readonly focusLine = input<number | null>(null);
-  /** Grows whenever somebody opens a file: then the line is shown again. */
-  readonly openings = input(0);
 
   readonly cursorChange = output<TextPlace>();
   readonly definitionOpen = output<FilePlace>();
@@ -51,14 +49,13 @@ export class TextViewComponent {
       const text = this.text();
       untracked(() => this.editor()?.showText(text));
     });
-    effect(() => {
-      if (this.openings() === 0) return;
-      const line = this.focusLine();
-      untracked(() => {
-        if (line !== null) this.editor()?.revealLine(line);
-        setTimeout(() => this.editor()?.takeFocus());
-      });
-    });
+  }
+
+  /** The user has turned to this file: to its line, if there is one, and to write in it. */
+  turnTo(line: number | null): void {
+    if (line !== null) this.editor()?.revealLine(line);
+    // What the user came from may go only now.
+    setTimeout(() => this.editor()?.takeFocus());
   }
 
   protected showConflict({ startLine }: ConflictBlock): void {
