@@ -5,7 +5,7 @@ import type { GitFileStatus } from '#shared/records/git';
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { IconComponent } from '../../../../kit/icon/icon';
 import type { VibeChatMessage } from '../vibe-chat';
-import { changedFiles } from './file-change';
+import { changedFiles, isSameChange } from './file-change';
 import { VibeMessageCardComponent } from './run-card';
 import { SNAPSHOT } from './run-steps';
 
@@ -64,8 +64,10 @@ export class AgentRunComponent {
   /** The commit to go back to. */
   readonly rollback = output<string>();
 
-  protected readonly files = computed(() =>
-    changedFiles(this.message().events ?? [], this.gitFiles()),
+  // Git has news often, and mostly of other files: a long chat is not drawn again for them.
+  protected readonly files = computed(
+    () => changedFiles(this.message().events ?? [], this.gitFiles()),
+    { equal: isSameChange },
   );
   protected readonly canRetry = computed(
     () => this.message().status === 'error' && this.idle() && this.prompt() !== '',

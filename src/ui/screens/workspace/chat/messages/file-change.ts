@@ -47,3 +47,10 @@ export function changedFiles(
   }
   return [...files.values()];
 }
+
+export const isSameChange = (one: readonly FileChange[], other: readonly FileChange[]): boolean =>
+  one.length === other.length &&
+  one.every(({ path, action }, index) => {
+    const also = other[index];
+    return path === also?.path && action === also.action;
+  });
