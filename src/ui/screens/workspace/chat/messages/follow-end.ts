@@ -35,7 +35,7 @@ export class FollowEndDirective {
 
   onMore(): void {
     if (!this.follows()) return;
-    afterNextRender(() => this.element.scrollTo({ top: this.element.scrollHeight }), {
+    afterNextRender(() => void (this.element.scrollTop = this.element.scrollHeight), {
       injector: this.injector,
     });
   }

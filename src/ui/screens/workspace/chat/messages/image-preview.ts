@@ -46,7 +46,9 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
     }
 
     img {
+      align-self: center;
       min-height: 0;
+      margin-bottom: var(--qx-space-4);
       max-width: 100%;
       object-fit: contain;
     }
