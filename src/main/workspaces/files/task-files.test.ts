@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readFileSync,
   readlinkSync,
+  renameSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -165,6 +166,15 @@ test('a new file replaces nothing', async () => {
     '"b.txt" already exists. Choose a different name.',
   );
   expect(read('a/b.txt')).toBe('kept');
+});
+
+test('a folder of the user that has gone is not made anew', async () => {
+  renameSync(root, `${root}-moved`);
+  const gone = 'is not there any more. Put it back, then try again.';
+  await expect(taskFiles.writeFile(ID, 'a.txt', 'text')).rejects.toThrow(gone);
+  await expect(taskFiles.createDirectory(ID, 'sub')).rejects.toThrow(gone);
+  await expect(taskFiles.terminalRun(ID, 'true')).rejects.toThrow(gone);
+  expect(existsSync(root)).toBe(false);
 });
 
 test('changes are told in the files of the task and in the audit trail', async () => {

@@ -70,6 +70,7 @@ export const taskFiles = {
   ): Promise<{ path: string }> {
     const file = locate(taskId, path);
     await inTurn(file, async () => {
+      await refuseMissingFolder(taskId);
       const isThere = await exists(file);
       if (isThere && isNew) {
         throw new Error(`"${basename(file)}" already exists. Choose a different name.`);
@@ -90,6 +91,7 @@ export const taskFiles = {
   },
 
   async createDirectory(taskId: string, path: string): Promise<{ path: string }> {
+    await refuseMissingFolder(taskId);
     await mkdir(locate(taskId, path), { recursive: true });
     recordAudit({ action: 'Workspace Dir Created', newValue: { taskId, path } });
     return { path };
@@ -176,6 +178,7 @@ export const taskFiles = {
   },
 
   async terminalRun(taskId: string, command: string): Promise<TerminalRunResult> {
+    await refuseMissingFolder(taskId);
     const folder = effectiveWorkspaceDir(taskId);
     await mkdir(folder, { recursive: true });
     return runCommand(folder, command);
@@ -189,6 +192,16 @@ function locate(taskId: string, path: string): string {
 function refuseRoot(taskId: string, entry: string): void {
   if (!isSameOrInside(entry, effectiveWorkspaceDir(taskId))) return;
   throw new Error('The workspace folder itself cannot be deleted or renamed here.');
+}
+
+/**
+ * A folder that the user chose may have been moved, or its disk taken out. Made anew, it would take
+ * what is saved away from where the user looks for it.
+ */
+async function refuseMissingFolder(taskId: string): Promise<void> {
+  const chosen = taskRepo.get(taskId)?.workspaceRoot?.trim();
+  if (!chosen || (await isFolder(chosen))) return;
+  throw new Error(`The folder "${chosen}" is not there any more. Put it back, then try again.`);
 }
 
 async function isFolder(path: string): Promise<boolean> {
