@@ -8,6 +8,7 @@ import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { ToastService } from '../../../services/toast';
 import { windowProviders } from '../../../shell/window-providers';
 import { IdeWorkspaceService } from '../ide/ide-workspace';
+import { prepareEditors } from './code/code-editor.fixture';
 import { IdeEditorAreaComponent } from './editor-area';
 
 /** As the workspace does it: the file that the editor asks for becomes the active one. */
@@ -34,11 +35,9 @@ describe('qx-ide-editor-pane', () => {
   /** Holds reading back until it is called. */
   let letRead: (() => void) | undefined;
 
+  beforeAll(prepareEditors);
   beforeEach(() => {
     localStorage.clear();
-    // Nothing is laid out here.
-    Element.prototype.scrollIntoView = () => undefined;
-    Range.prototype.getClientRects = () => document.createElement('i').getClientRects();
     bridge = installFakeBridge();
     disk = { 'a.ts': 'a', 'b.ts': 'b', 'c.ts': 'c', 'windows.txt': 'one\r\ntwo\r\n' };
     bridge.answer('task:readFile', async (payload) => {

@@ -2,14 +2,14 @@ import { TestBed } from '@angular/core/testing';
 import { EditorView, runScopeHandlers } from '@codemirror/view';
 
 import { installFakeBridge } from '../../../../services/window-bridge.fixture';
+import { prepareEditors } from './code-editor.fixture';
 import { CodeEditorComponent } from './code-editor';
 import { toOption } from './mirror/intelligence';
 
 describe('qx-code-editor', () => {
   let bridge: ReturnType<typeof installFakeBridge>;
+  beforeAll(prepareEditors);
   beforeEach(() => {
-    // Nothing is laid out here.
-    Range.prototype.getClientRects = () => document.createElement('i').getClientRects();
     bridge = installFakeBridge();
     bridge.answer('lang:diagnostics', () => []);
   });

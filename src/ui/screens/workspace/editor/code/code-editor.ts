@@ -19,6 +19,7 @@ import type { GitLineChanges } from '../text/git-line-changes';
 import { EditReports } from './edit-reports';
 import { EditorMemory } from './editor-memory';
 import type { CodeView, CodeViewEvents } from './mirror/code-view';
+import type { BlockPlace } from './mirror/text-operations';
 import { type ScriptLanguage, scriptLanguages } from './script-language';
 
 const WINDOWS_LINE = '\r\n';
@@ -212,9 +213,9 @@ export class CodeEditorComponent implements OnDestroy {
     this.operate((text, state) => text.setHeading(state, level));
   }
 
-  /** Puts a text in place of what is selected, on lines of its own. */
-  insertBlock(block: string): void {
-    this.operate((text, state) => text.insertBlock(state, block));
+  /** Puts a text on lines of its own, in place of what is selected or after it. */
+  insertBlock(block: string, place?: BlockPlace): void {
+    this.operate((text, state) => text.insertBlock(state, block, place));
   }
 
   private operate(make: Parameters<CodeView['operate']>[0]): void {

@@ -86,8 +86,9 @@ export class MarkdownEditorComponent {
     this.withEditor((editor) => editor.revealLine(line));
   }
 
+  /** The heading that the outline has led to is selected, and stays. */
   protected insertTemplate({ template }: StandardSection): void {
-    if (!this.readOnly()) this.withEditor((editor) => editor.insertBlock(template));
+    if (!this.readOnly()) this.withEditor((editor) => editor.insertBlock(template, 'after'));
   }
 
   protected runTool(run: (editor: CodeEditorComponent) => void): void {

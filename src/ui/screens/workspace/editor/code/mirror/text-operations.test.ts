@@ -31,6 +31,7 @@ it.each<[string, string, (state: EditorState) => TransactionSpec]>([
   ['### Ti|tle', '## Ti|tle', (state) => setHeading(state, 2)],
   ['### Ti|tle', 'Ti|tle', (state) => setHeading(state, 0)],
   ['mid|dle', 'mid\n---\n|dle', (state) => insertBlock(state, '---\n')],
+  ['[old] line', 'old\nnew| line', (state) => insertBlock(state, 'new', 'after')],
   ['[old] line', 'new| line', (state) => insertBlock(state, 'new')],
 ])('makes %j into %j', (before, after, operation) => {
   expect(run(before, operation)).toBe(after);

@@ -51,11 +51,20 @@ function changeLines(state: EditorState, specs: ChangeSpec): TransactionSpec {
   return { changes, selection: state.selection.map(changes, 1) };
 }
 
-export function insertBlock(state: EditorState, text: string): TransactionSpec {
-  const { from, to } = state.selection.main;
+/** Where a block goes: in place of what is selected, or after it. */
+export type BlockPlace = 'selection' | 'after';
+
+/** The block begins a line. */
+export function insertBlock(
+  state: EditorState,
+  text: string,
+  place: BlockPlace = 'selection',
+): TransactionSpec {
+  const { main } = state.selection;
+  const from = place === 'after' ? main.to : main.from;
   const insert = state.doc.lineAt(from).from === from ? text : `\n${text}`;
   return {
-    changes: { from, to, insert },
+    changes: { from, to: main.to, insert },
     selection: EditorSelection.cursor(from + insert.length),
   };
 }
