@@ -14,21 +14,32 @@ const MAX_CHARACTERS_HERE = 50_000;
 
 /** Compares a file as it was staged with the file as it is now. What does not exist is empty. */
 export async function compareFile(git: SimpleGit, path: string, file: string): Promise<GitDiff> {
-  // The number says that the rest is a path, whatever it looks like.
-  const staged = `:0:${path}`;
-  const sizes = await Promise.all([
-    git.raw('cat-file', '-s', staged).then(Number, () => 0),
+  const [staged, size] = await Promise.all([
+    findStaged(git, path),
     stat(file).then(
-      ({ size }) => size,
+      (found) => found.size,
       () => 0,
     ),
   ]);
-  if (Math.max(...sizes) > MAX_BYTES) throw new Error(`${path} is too large to compare.`);
+  if (Math.max(staged?.size ?? 0, size) > MAX_BYTES) {
+    throw new Error(`${path} is too large to compare.`);
+  }
 
-  const originalContent = await git.showBuffer(staged).then(toText, () => '');
+  const originalContent = staged ? toText(await git.showBuffer(staged.name)) : '';
   const modifiedContent = await readFile(file).then(toText, () => '');
   const rows = await compareLines(originalContent, modifiedContent);
   return { diffLines: rows.map(toDiffLine), originalContent, modifiedContent };
+}
+
+/** While a merge conflict in the file is open, only its sides are staged: the second is our own. */
+async function findStaged(git: SimpleGit, path: string) {
+  for (const stage of [0, 2]) {
+    // The number says that the rest is a path, whatever it looks like.
+    const name = `:${stage}:${path}`;
+    const size = await git.raw('cat-file', '-s', name).then(Number, () => undefined);
+    if (size !== undefined) return { name, size };
+  }
+  return undefined;
 }
 
 const toText = (bytes: Buffer): string => decodeText(bytes, detectText(bytes)?.encoding ?? null);

@@ -87,6 +87,23 @@ test('names of files are no patterns and no options', async () => {
   await expect(git.gitStatus(task, '../x')).rejects.toThrow('escapes');
 });
 
+test('compares a file with a merge conflict with our own side', async () => {
+  write('a.txt', 'old\n');
+  await git.gitInit(task);
+  await git.gitSnapshot(task);
+  inShell('git checkout -qb other');
+  write('a.txt', 'theirs\n');
+  await git.gitSnapshot(task);
+  inShell('git checkout -q -');
+  write('a.txt', 'ours\n');
+  await git.gitSnapshot(task);
+  expect(await git.gitMerge(task, 'other')).toMatchObject({ success: false });
+  expect(await git.gitDiff(task, 'a.txt')).toMatchObject({
+    originalContent: 'ours\n',
+    modifiedContent: expect.stringContaining('<<<<<<<'),
+  });
+});
+
 test('branches, stashes and the history', async () => {
   write('a.txt', 'one\n');
   await git.gitSnapshot(task);
