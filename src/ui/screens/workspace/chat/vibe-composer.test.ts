@@ -119,8 +119,9 @@ describe('qx-vibe-chat', () => {
 
   it("leaves it to the agent's own policy how much it may do, where there is an agent", async () => {
     localStorage.setItem('qx.vibe.approvalMode', 'readOnly');
-    const { field, sent, type, press } = await open();
-    await type('  one\n');
+    const { field, sent, press } = await open();
+    field.value = '  one\n';
+    field.dispatchEvent(new InputEvent('input'));
     await press('Enter');
     expect(sent).toMatchObject([{ text: 'one', approvalMode: null, providerId: null }]);
     expect(field.value).toBe('');

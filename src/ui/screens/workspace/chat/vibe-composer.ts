@@ -87,8 +87,12 @@ export class VibeComposerComponent {
   protected readonly tokens = computed(() => sessionTokens(this.messages())?.toLocaleString('en'));
   protected readonly willQueue = computed(() => this.busy() || this.isRunning());
   protected readonly queueFull = computed(() => this.queuedPrompts().length >= MOST_QUEUED);
+  /** Even when it has been silent for so long that the next prompt may be sent. */
+  protected readonly isAtWork = computed(
+    () => this.busy() || this.messages().at(-1)?.status === 'running',
+  );
   /** The user has asked the agent to stop. */
-  protected readonly isStopping = linkedSignal({ source: this.busy, computation: () => false });
+  protected readonly isStopping = linkedSignal({ source: this.isAtWork, computation: () => false });
   protected readonly earlierPrompts = computed(() =>
     this.messages().flatMap(({ role, text }) => (role === 'user' && text ? [text] : [])),
   );

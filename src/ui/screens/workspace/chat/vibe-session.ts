@@ -11,7 +11,7 @@ import { TaskStore } from '../../../services/task-store';
 import { Conversation } from './session/conversation';
 import { ProjectMemory } from './session/project-memory';
 import { PromptQueue } from './session/prompt-queue';
-import { withLatest } from './session/run-events';
+import { RunProgress } from './session/run-progress';
 import type { MemoryDraft, VibeChatMessage, VibePrompt } from './vibe-chat';
 
 /** After this much silence the chat takes prompts again. */
@@ -53,11 +53,13 @@ export class VibeSessionService {
   private projectBuilds = false;
   private workflowRuns = false;
 
-  /** What the agent did since the current prompt, oldest first. */
-  private events: readonly TaskRefineEvent[] = [];
-  private lastEdit: string | undefined;
+  private readonly progress = new RunProgress((events, hasNewEdits) => {
+    const run = this.chat.runningRun();
+    if (run) this.chat.change(run.id, { events });
+    if (hasNewEdits) askFor(this.editRefreshRequest);
+    askFor(this.scrollRequest);
+  });
   private endedRuns = 0;
-  private frame: number | undefined;
   private busyGuard: ReturnType<typeof setTimeout> | undefined;
   /** The prompt that was sent last. */
   private sent = { isStopped: false };
@@ -84,7 +86,7 @@ export class VibeSessionService {
     ];
     this.owner.onDestroy(() => {
       for (const stop of stops) stop();
-      this.dropFrame();
+      this.progress.end([]);
       clearTimeout(this.busyGuard);
     });
     this.requests.start();
@@ -239,13 +241,11 @@ export class VibeSessionService {
       this.setBusy(true);
       if (state.message === ALREADY_WORKING) return;
       this.follow();
-      this.events = withLatest(this.events, state.events);
-      this.frame ??= requestAnimationFrame(() => this.showProgress());
+      this.progress.add(state.events);
       return;
     }
     const text = state.logs.join('\n') || state.message;
-    const events = withLatest(this.events, state.events);
-    this.finish(text, state.status === 'done' ? 'done' : 'error', events);
+    this.finish(text, state.status === 'done' ? 'done' : 'error', state.events);
     askFor(this.treeReloadRequest);
     askFor(this.scrollRequest);
   }
@@ -285,8 +285,7 @@ export class VibeSessionService {
   }
 
   private beginRun(): VibeChatMessage {
-    this.events = [];
-    this.lastEdit = undefined;
+    this.progress.begin();
     return this.chat.addRun();
   }
 
@@ -303,24 +302,13 @@ export class VibeSessionService {
     if (prompt) this.chat.showPromptOf(run, prompt);
   }
 
-  private showProgress(): void {
-    this.frame = undefined;
-    const run = this.chat.runningRun();
-    if (run) this.chat.change(run.id, { events: this.events });
-    const edit = this.events.findLast(({ kind }) => kind === 'edit')?.id;
-    if (edit !== this.lastEdit) askFor(this.editRefreshRequest);
-    this.lastEdit = edit;
-    askFor(this.scrollRequest);
-  }
-
   private finish(
     text: string,
     status: 'done' | 'error',
-    events: readonly TaskRefineEvent[] = [],
+    latest: readonly TaskRefineEvent[] = [],
   ): void {
-    this.dropFrame();
     this.endedRuns++;
-    this.chat.endRun({ text, status, events });
+    this.chat.endRun({ text, status, events: this.progress.end(latest) });
     this.setBusy(false);
     // The main process has kept the answer, and may have learned from it.
     this.loadMemory().catch(() => undefined);
@@ -331,16 +319,13 @@ export class VibeSessionService {
     }
   }
 
-  /** A run that says nothing for long may have ended unheard. */
+  /** A run that says nothing for long may have ended unheard, unless it waits for an answer. */
   private setBusy(busy: boolean): void {
     this.busy.set(busy);
     clearTimeout(this.busyGuard);
-    if (busy) this.busyGuard = setTimeout(() => this.busy.set(false), BUSY_TIMEOUT_MS);
-  }
-
-  private dropFrame(): void {
-    if (this.frame !== undefined) cancelAnimationFrame(this.frame);
-    this.frame = undefined;
+    if (!busy) return;
+    const lookAgain = () => this.setBusy(this.agentRequests().length > 0);
+    this.busyGuard = setTimeout(lookAgain, BUSY_TIMEOUT_MS);
   }
 }
 

@@ -162,6 +162,8 @@ export class PromptFormComponent {
       approvalMode: this.effectiveAgentId() ? null : this.approvalMode(),
     };
     this.draft.set('');
+    // Text that came just before has not been drawn, and would stay.
+    this.field().nativeElement.value = '';
     this.attachments.set([]);
     this.navigator.reset();
     this.promptSent.emit(prompt);
