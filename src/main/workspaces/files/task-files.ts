@@ -26,6 +26,7 @@ import {
 } from './entry-operations';
 import { indexFiles } from './file-index';
 import { listFolder } from './list-folder';
+import { refuseMissingFolder } from './missing-folder';
 import { hashFile, readStart, readWorkspaceFile } from './read-file';
 import { replaceContents } from './replace-contents';
 import { runCommand } from './run-command';
@@ -192,16 +193,6 @@ function locate(taskId: string, path: string): string {
 function refuseRoot(taskId: string, entry: string): void {
   if (!isSameOrInside(entry, effectiveWorkspaceDir(taskId))) return;
   throw new Error('The workspace folder itself cannot be deleted or renamed here.');
-}
-
-/**
- * A folder that the user chose may have been moved, or its disk taken out. Made anew, it would take
- * what is saved away from where the user looks for it.
- */
-async function refuseMissingFolder(taskId: string): Promise<void> {
-  const chosen = taskRepo.get(taskId)?.workspaceRoot?.trim();
-  if (!chosen || (await isFolder(chosen))) return;
-  throw new Error(`The folder "${chosen}" is not there any more. Put it back, then try again.`);
 }
 
 async function isFolder(path: string): Promise<boolean> {

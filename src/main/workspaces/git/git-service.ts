@@ -15,6 +15,7 @@ import type {
 } from '#shared/records/git';
 
 import { resolveInWorkspace } from '../../security/path-guard';
+import { refuseMissingFolder } from '../files/missing-folder';
 import { commit, commitSnapshot, initRepository } from './commits';
 import { compareFile } from './compare-file';
 import { HISTORY, readHistory, readStatus, STATUS } from './git-output';
@@ -43,6 +44,7 @@ export const gitService = {
   },
 
   async gitInit(taskId: string, repoPath?: string): Promise<GitOutcome> {
+    await refuseMissingFolder(taskId);
     await mkdir(repositoryFolder(taskId, repoPath), { recursive: true });
     return attempt(taskId, repoPath, initRepository);
   },

@@ -8,6 +8,7 @@ import { eventBus } from '../../core/event-bus';
 import { Id } from '../../core/ids';
 import { createLogger } from '../../core/logger';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
+import { refuseMissingFolder } from '../files/missing-folder';
 import { defaultShell } from './default-shell';
 import { startShell, type OutputStream, type ShellProcess } from './shell-process';
 
@@ -39,6 +40,7 @@ const sessions = new Map<string, Session>();
 /** Shells in the workspaces of tasks. Their output and their end are told as events. */
 export const terminalService = {
   async create(taskId: string): Promise<Terminal> {
+    await refuseMissingFolder(taskId);
     const cwd = effectiveWorkspaceDir(taskId);
     await mkdir(cwd, { recursive: true });
     const shell = defaultShell();
