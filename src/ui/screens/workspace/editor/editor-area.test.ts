@@ -126,7 +126,7 @@ describe('qx-ide-editor-pane', () => {
     await openFile('b.ts');
     await openFile('c.ts', true);
     expect(tabs()).toEqual(['b.ts', '(c.ts)']);
-    expect(text()).toBe('c');
+    await vi.waitFor(() => expect(text()).toBe('c'));
     expect(workspace.path()).toBe('c.ts');
     expect(bridge.payloadsOf('task:readFile')).toHaveLength(3);
   });

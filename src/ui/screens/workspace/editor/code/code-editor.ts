@@ -127,6 +127,7 @@ export class CodeEditorComponent implements OnDestroy {
     const view = new editor.CodeView(
       {
         parent: this.host,
+        name: path || 'Text',
         text: withPlainLines(value),
         syntax,
         readOnly,

@@ -34,7 +34,9 @@ import type { OpenFiles } from './open-files';
         [options]="textEncodings"
         [value]="file().encoding ?? 'utf-8'"
         [disabled]="isModified()"
-        [title]="isModified() ? 'Save your changes to read the file in another encoding' : ''"
+        [attr.title]="
+          isModified() ? 'Save your changes to read the file in another encoding' : null
+        "
         (valueChange)="files().changeEncoding(file().path, $event ?? '')"
       />
     } @else {

@@ -15,11 +15,11 @@ export interface OpenFileRecord extends WorkspaceFileView {
 
 export const TEXT_ENCODINGS = ['utf-8', 'utf-16le', 'utf-16be', 'latin1'];
 
-export function toRecord(view: WorkspaceFileView, preview = false): OpenFileRecord {
+export function toRecord(view: WorkspaceFileView): OpenFileRecord {
   // Saving gives each line the ending back that it has on disk.
   const content = view.content.replaceAll(/\r\n?/g, '\n');
   const viewMode = view.kind === 'svg' ? 'preview' : 'code';
-  return { ...view, content, original: content, viewMode, preview };
+  return { ...view, content, original: content, viewMode, preview: false };
 }
 
 export const isModified = ({ content, original }: OpenFileRecord): boolean => content !== original;

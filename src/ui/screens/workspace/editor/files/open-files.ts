@@ -19,6 +19,12 @@ export interface EditorHost {
   reportMissing(path: string): void;
 }
 
+/** What became of a file whose encoding lacks letters that were written in it. */
+const AS_UTF8 = { encoding: 'utf-8', chosenEncoding: undefined } as const;
+
+const fits = (text: string, encoding: OpenFileRecord['encoding']): boolean =>
+  encoding !== 'latin1' || !/[\u0100-\uffff]/.test(text);
+
 /** The files that have a tab. Create it while the component that shows them is constructed. */
 export class OpenFiles {
   private readonly tasks = inject(TaskStore);
@@ -62,19 +68,28 @@ export class OpenFiles {
       if (!preview) this.pinFile(path);
       return this.setActivePath(path);
     }
+    this.setActivePath(path);
     const isRead = this.loading().has(path);
     // The second click of two keeps the tab that the first one has asked for.
     if (!isRead || !preview) this.loading.update((files) => new Map(files).set(path, preview));
     if (isRead) return;
-    this.setActivePath(path);
+    const file = await this.readNew(path);
+    if (file) this.add({ ...file, preview: this.loading().get(path) ?? preview });
+    this.endLoading([path]);
+  }
+
+  /** Tells the user when a file can't be opened. */
+  private async readNew(path: string): Promise<OpenFileRecord | undefined> {
     try {
-      const view = await this.tasks.readFile(this.taskId(), path);
-      this.add(toRecord(view, this.loading().get(path)));
+      return toRecord(await this.tasks.readFile(this.taskId(), path));
     } catch (error) {
       this.reportFailure(path, failureText(error, 'read failed.'));
-    } finally {
-      this.loading.update((files) => new Map([...files].filter(([each]) => each !== path)));
+      return undefined;
     }
+  }
+
+  private endLoading(paths: readonly string[]): void {
+    this.loading.update((all) => new Map([...all].filter(([path]) => !paths.includes(path))));
   }
 
   private add(file: OpenFileRecord): void {
@@ -198,7 +213,7 @@ export class OpenFiles {
         if (!(await this.confirmOverwriting(path))) return;
       }
       await this.tasks.writeFile(this.taskId(), path, content, { encoding: encoding ?? undefined });
-      this.update(path, { original: content });
+      this.update(path, { original: content, ...(!fits(content, encoding) && AS_UTF8) });
       this.keep();
     } catch (error) {
       this.toasts.error(
@@ -302,15 +317,18 @@ export class OpenFiles {
   /** Opens the tabs again that the workspace had, with what was not saved in them. */
   async restoreTabs(): Promise<void> {
     const { paths, active } = readTabs(this.taskId());
-    const drafts = readDrafts(this.taskId());
-    if (this.files().length > 0) return;
-    const all = new Set([...paths, ...drafts.map(({ path }) => path)]);
-    for (const path of all) {
-      const draft = drafts.find((each) => each.path === path);
-      if (draft) this.files.update((files) => [...files, draft]);
-      else await this.openFile(path);
-    }
-    if (this.get(active)) this.setActivePath(active);
+    const drafts = new Map(readDrafts(this.taskId()).map((draft) => [draft.path, draft]));
+    const all = [...new Set([...paths, ...drafts.keys()])];
+    if (this.files().length > 0 || all.length === 0) return;
+    this.loading.set(new Map(all.map((path) => [path, false])));
+    const read = await Promise.all(all.map((path) => drafts.get(path) ?? this.readNew(path)));
+    const restored = read.filter((file) => file !== undefined);
+    this.files.update((files) => [...restored, ...files]);
+    this.endLoading(all);
+    // The user may have turned to a file already.
+    const shown = this.visited[0] ?? this.get(active)?.path ?? restored.at(-1)?.path;
+    if (shown !== undefined) this.setActivePath(shown);
+    this.keep();
   }
 
   private paths(): string[] {

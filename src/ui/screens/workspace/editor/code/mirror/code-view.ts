@@ -25,6 +25,8 @@ export { languageOf } from './languages';
 
 export interface CodeViewOptions {
   readonly parent: HTMLElement;
+  /** What screen readers call the text. */
+  readonly name: string;
   readonly text: string;
   readonly syntax: LanguageSupport | undefined;
   readonly readOnly: boolean;
@@ -82,6 +84,7 @@ export class CodeView {
         { key: 'Mod-s', run: does(events.save), preventDefault: true },
         { key: 'Shift-Alt-f', run: does(events.format), preventDefault: true },
       ]),
+      EditorView.contentAttributes.of({ 'aria-label': options.name }),
       EditorState.readOnly.of(readOnly),
       EditorView.editable.of(!readOnly),
       EditorView.domEventHandlers({ blur: () => events.blurred() }),
