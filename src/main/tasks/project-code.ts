@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 
 import { IPC_EVENTS } from '#shared/channels';
-import type { Task } from '#shared/records/task';
+import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
 
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
@@ -62,7 +62,7 @@ function createTask(workspaceRoot: string, link: ProjectLink | undefined): Task 
     id: Id.task(),
     name: link?.name ?? (basename(workspaceRoot) || 'Project workspace'),
     description: 'Standalone project opened with Orvane.',
-    workflowId: 'standalone-project',
+    workflowId: OPENED_FOLDER_WORKFLOW_ID,
     status: 'COMPLETED',
     prompt: 'Standalone project workspace.',
     input: { standaloneProject: true },

@@ -35,6 +35,9 @@ export interface Task {
   readonly projectOrder: number | null;
 }
 
+/** The workflow of tasks that only hold a folder open. They never ran, so no figure counts them. */
+export const OPENED_FOLDER_WORKFLOW_ID = 'standalone-project';
+
 /** One step of a task's run, as it went in one attempt. */
 export interface TaskStepRecord {
   readonly id: string;

@@ -20,6 +20,7 @@ import {
   workspaceLockService,
 } from '../../tasks/workspace-lock-service';
 import { failIfStopped } from '../../workflow/steps/support/run-turn';
+import { refuseMissingFolder } from '../../workspaces/files/missing-folder';
 import { gitService } from '../../workspaces/git/git-service';
 import { agentPermissionPolicy } from '../guard/run-policy';
 import { runAgenticCodingWithContinuation } from '../session/continuation';
@@ -66,6 +67,7 @@ export async function runVibeSession(
     const task = admit(taskId, request);
     const workspaceDir = effectiveWorkspaceDir(taskId);
     unlock = lock(workspaceDir, taskId);
+    await refuseMissingFolder(taskId);
     await mkdir(workspaceDir, { recursive: true });
     const { context, goal } = await prepare(task, workspaceDir, request, stream, controller);
     failIfStopped(context);

@@ -1,4 +1,4 @@
-import type { Task } from '#shared/records/task';
+import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
 import type { TaskStatus } from '#shared/task-status';
 
 import { getDb, now, safeParse, toJson, withTransaction } from '../client';
@@ -123,8 +123,10 @@ export const taskRepo = {
       `SELECT workflow_id, ${RUN_FIGURES} FROM tasks GROUP BY workflow_id`,
     ),
 
+  /** Without the tasks that only hold a folder open. */
   countByStatus: (statuses: readonly TaskStatus[]): number =>
-    getDb().count(tasks, { status: statuses }),
+    getDb().count(tasks, { status: statuses }) -
+    getDb().count(tasks, { status: statuses, workflowId: OPENED_FOLDER_WORKFLOW_ID }),
 
   /** Oldest first, because a queue must neither lose nor overtake anybody. */
   listByStatuses: (statuses: readonly TaskStatus[], { limit = 100_000 } = {}): Task[] =>

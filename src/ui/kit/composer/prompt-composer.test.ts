@@ -164,7 +164,7 @@ describe('qx-prompt-composer', () => {
     loaded.set(true);
     await settled();
     expect(chosen).toEqual([null, null]);
-    expect(agents()).toContain('Auto — currently OLLAMA · model of PV2');
+    expect(agents()).toContain('Auto — currently Ollama · model of PV2');
   });
 
   it.each([

@@ -1,6 +1,6 @@
 import { formatDate } from '@angular/common';
 
-import type { Task } from '#shared/records/task';
+import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
 import { ACTIVE_TASK_STATUSES, type TaskStatus } from '#shared/task-status';
 
 import { runDuration } from '../../kit/activity/durations';
@@ -42,9 +42,9 @@ export interface StatusShare {
 }
 
 export function tasksWithin(tasks: readonly Task[], from: number, to: number): Task[] {
-  return tasks.filter(({ createdAt }) => {
+  return tasks.filter(({ createdAt, workflowId }) => {
     const at = Date.parse(createdAt);
-    return at >= from && at <= to;
+    return at >= from && at <= to && workflowId !== OPENED_FOLDER_WORKFLOW_ID;
   });
 }
 

@@ -1,6 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { OPENED_FOLDER_WORKFLOW_ID } from '#shared/records/task';
+
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
 import { statusTone } from '../../kit/badge/status-tone';
 import { IconComponent } from '../../kit/icon/icon';
@@ -26,8 +28,11 @@ export class RecentActivityComponent {
   protected readonly tasks = inject(TaskStore).tasks;
   protected readonly now = tickingClock();
 
-  protected readonly recentTasks = computed(() => this.tasks().slice(0, RECENT_LIMIT));
-  protected readonly hasMoreTasks = computed(() => this.tasks().length > RECENT_LIMIT);
+  protected readonly runs = computed(() =>
+    this.tasks().filter(({ workflowId }) => workflowId !== OPENED_FOLDER_WORKFLOW_ID),
+  );
+  protected readonly recentTasks = computed(() => this.runs().slice(0, RECENT_LIMIT));
+  protected readonly hasMoreTasks = computed(() => this.runs().length > RECENT_LIMIT);
   protected readonly placeholders = Array.from({ length: RECENT_LIMIT });
   protected readonly toneOf = statusTone;
   protected readonly relativeTime = relativeTime;

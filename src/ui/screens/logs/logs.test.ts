@@ -120,11 +120,11 @@ describe('qx-logs', () => {
   });
 
   it('masks credentials until the user wants to see them', async () => {
-    bridge.answer('logs:get', () => [entry('Bearer abc.def')]);
+    bridge.answer('logs:get', () => [entry('Bearer mF_9.B5f-4.1JqM0aXyZ')]);
     const { click, messages } = await open();
     expect(messages()).toEqual(['Bearer [REDACTED_TOKEN]']);
     await click('Secret redaction active');
-    expect(messages()).toEqual(['Bearer abc.def']);
+    expect(messages()).toEqual(['Bearer mF_9.B5f-4.1JqM0aXyZ']);
   });
 
   it('walks through the entries with their details, and copies one', async () => {

@@ -113,10 +113,12 @@ it.each([
   ['7200', 3600],
   ['soon', 60],
   [undefined, 60],
-  [new Date(Date.now() + 90 * 86_400_000).toUTCString(), 7_776_000],
+  ['in 90 days', 7_776_000],
 ])('after "retry-after: %s" it waits %i s, and ends with the run', async (retryAfter, seconds) => {
   const { url, received } = await serve((response) => {
-    response.writeHead(429, retryAfter === undefined ? {} : { 'retry-after': retryAfter });
+    const date = new Date(Date.now() + seconds * 1000).toUTCString();
+    const value = retryAfter === 'in 90 days' ? date : retryAfter;
+    response.writeHead(429, value === undefined ? {} : { 'retry-after': value });
   });
   const run = new AbortController();
   const context = sampleContext(
