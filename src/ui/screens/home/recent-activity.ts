@@ -25,7 +25,7 @@ const RECENT_LIMIT = 6;
 })
 export class RecentActivityComponent {
   protected readonly view = inject(HomeView);
-  protected readonly tasks = inject(TaskStore).tasks;
+  private readonly tasks = inject(TaskStore).tasks;
   protected readonly now = tickingClock();
 
   protected readonly runs = computed(() =>
