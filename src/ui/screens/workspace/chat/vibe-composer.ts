@@ -12,6 +12,7 @@ import { AgentRunComponent } from './messages/agent-run';
 import { FollowEndDirective } from './messages/follow-end';
 import { LiveWorkComponent } from './messages/live-work';
 import { sessionTokens } from './messages/session-tokens';
+import { turnsOf } from './messages/turns';
 import { UserPromptComponent } from './messages/user-prompt';
 import { PromptFormComponent } from './prompt/prompt-form';
 import { PromptQueuePanelComponent } from './queue/prompt-queue-panel';
@@ -82,6 +83,7 @@ export class VibeComposerComponent {
   private readonly conversation = viewChild(FollowEndDirective);
 
   protected readonly examples = EXAMPLES;
+  protected readonly turns = computed(() => turnsOf(this.messages()));
   protected readonly memoryOpen = signal(false);
   protected readonly gitFiles = computed(() => [...this.gitChanges(), ...this.gitStaged()]);
   protected readonly tokens = computed(() => sessionTokens(this.messages())?.toLocaleString('en'));
@@ -125,11 +127,5 @@ export class VibeComposerComponent {
   protected tryExample(example: string): void {
     this.draft.set(example);
     this.focusInput();
-  }
-
-  /** What the user had asked for before this message. */
-  protected promptBefore(index: number): string {
-    const before = this.messages()[index - 1];
-    return before?.role === 'user' ? before.text : '';
   }
 }

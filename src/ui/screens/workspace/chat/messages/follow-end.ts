@@ -5,6 +5,7 @@ import {
   Injector,
   afterNextRender,
   inject,
+  input,
   signal,
 } from '@angular/core';
 
@@ -20,6 +21,8 @@ const NEAR_END = 32;
 export class FollowEndDirective {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
+  /** False where there is nothing to follow: an introduction is read from its beginning. */
+  readonly enabled = input(true, { alias: 'qxFollowEnd' });
   private readonly follows = signal(true);
   private lastTop = 0;
   /** A smaller view would hide the end. */
@@ -34,15 +37,21 @@ export class FollowEndDirective {
   }
 
   onMore(): void {
-    if (!this.follows()) return;
-    afterNextRender(() => void (this.element.scrollTop = this.element.scrollHeight), {
-      injector: this.injector,
-    });
+    if (this.follows()) afterNextRender(() => this.showEnd(), { injector: this.injector });
   }
 
   follow(): void {
     this.follows.set(true);
     this.onMore();
+  }
+
+  private showEnd(): void {
+    if (!this.enabled()) return;
+    const { scrollHeight, clientHeight, lastElementChild: last } = this.element;
+    // A question that is higher than the view is read from its beginning.
+    const isHighQuestion = last?.role === 'group' && last.clientHeight > clientHeight;
+    if (isHighQuestion) last.scrollIntoView({ block: 'start' });
+    else this.element.scrollTop = scrollHeight;
   }
 
   protected onScroll(): void {

@@ -54,6 +54,7 @@ import type { FileChange } from './file-change';
 
     h4 {
       flex: 1;
+      white-space: nowrap;
       margin-inline-start: var(--qx-space-1);
     }
 

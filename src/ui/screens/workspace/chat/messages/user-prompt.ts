@@ -13,6 +13,8 @@ import { CopyTextComponent } from './copy-text';
 /** Longer prompts are folded: they often hold whole files. */
 const MOST_LINES = 12;
 const MOST_CHARS = 900;
+/** Up to here a prompt may stay in sight while its answer is read. */
+const SHORT = { lines: 3, chars: 160 };
 
 /** What the user has written. */
 @Component({
@@ -49,6 +51,7 @@ const MOST_CHARS = 900;
     }
   `,
   styleUrl: './user-prompt.css',
+  host: { '[class.short]': 'isShort()' },
 })
 export class UserPromptComponent {
   private readonly dialog = inject(Dialog);
@@ -57,6 +60,12 @@ export class UserPromptComponent {
 
   protected readonly text = computed(() => this.message().text);
   protected readonly isOpen = signal(false);
+  protected readonly isShort = computed(
+    () =>
+      !this.message().attachments &&
+      this.text().length <= SHORT.chars &&
+      this.text().split('\n').length <= SHORT.lines,
+  );
   protected readonly isLong = computed(
     () =>
       this.text().length > MOST_CHARS ||
