@@ -10,6 +10,7 @@ export default defineConfig({
           env: { ORVANE_LOG_SILENT: '1' },
           // Some tests start real programs, beside all other checks.
           testTimeout: 20_000,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
       {
@@ -19,6 +20,7 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           fileParallelism: false,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
     ],
