@@ -12,7 +12,7 @@ const addTask = (id: string, workspaceRoot?: string) =>
 
 beforeEach(() => {
   addTask('one', '/work/App');
-  addTask('same', '/work/app/');
+  addTask('same', '/srv/app/');
   addTask('other');
 });
 
