@@ -11,7 +11,7 @@ const addTask = (id: string, workspaceRoot?: string) =>
   taskRepo.create({ id, name: id, workflowId: 'WF1', status: 'COMPLETED', workspaceRoot });
 
 beforeEach(() => {
-  addTask('one', '/work/App');
+  addTask('one', '/srv/App');
   addTask('same', '/srv/app/');
   addTask('other');
 });
