@@ -29,10 +29,10 @@ it('makes finished work on disk of a wish and one key, and keeps it', async () =
 
   await openTasks(page);
   await page.keyboard.press('ControlOrMeta+n');
+  await page.locator('input:focus, textarea:focus').waitFor();
   await page.keyboard.type('Write a friendly page that says hello');
   await page.keyboard.press('Enter');
   const row = page.getByRole('row', { name: /Write a friendly page/ });
-  await row.getByText('Implement Safely').waitFor();
   await row.getByText('Completed').waitFor();
   const pages = globSync(join(folder, 'workspaces/*/index.html'));
   expect(pages.map((path) => readFileSync(path, 'utf8'))).toEqual([
