@@ -1,6 +1,12 @@
 import { z } from 'zod';
 
-import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { commandGroup, eventGroup, MINUTE, takes } from '#shared/commands/declare';
+import type {
+  WorkflowDebugFixture,
+  WorkflowDebugFixtures,
+  WorkflowDebugPreview,
+  WorkflowDebugRun,
+} from '#shared/records/workflow-debug';
 import type { MappingPreview } from '#shared/steps/data/mapping-preview';
 
 export const events = eventGroup({});
@@ -11,7 +17,8 @@ export const commands = commandGroup('workflow', {
   debugList: {},
   debugSave: {},
   debugClear: {},
-  debugPreview: { callsPerMinute: 120 },
+  /** A step may take as long as its own limit, which is a day at most. */
+  debugPreview: { callsPerMinute: 120, timeLimit: 24 * 60 * MINUTE + MINUTE },
   debugHistory: {},
   debugCapture: { callsPerMinute: 60 },
 });
@@ -30,6 +37,11 @@ const sourceSchemaSchema = () =>
       .max(2000),
   });
 
+const recordId = () => z.string().min(1).max(200);
+
+/** A step of a workflow as the editor holds it, saved or not. */
+const stepSchema = () => z.object({ workflow: z.unknown(), stepId: recordId() });
+
 export const contracts = () => ({
   /** Tries the rules of a data mapping on a sample. */
   mappingPreview: takes(() =>
@@ -42,10 +54,37 @@ export const contracts = () => ({
       schemaMode: z.enum(['off', 'warn', 'strict']).optional(),
     }),
   ).answers<MappingPreview>(),
-  debugList: notYet('Debugging workflows'),
-  debugSave: notYet('Debugging workflows'),
-  debugClear: notYet('Debugging workflows'),
-  debugPreview: notYet('Debugging workflows'),
-  debugHistory: notYet('Debugging workflows'),
-  debugCapture: notYet('Debugging workflows'),
+  debugList: takes(() => z.object({ workflowId: recordId() })).answers<WorkflowDebugFixtures>(),
+  /** Replaces the whole fixture of the step. */
+  debugSave: takes(() =>
+    z.object({
+      workflowId: recordId(),
+      stepId: recordId(),
+      fixture: z.object({
+        input: z.unknown().optional(),
+        results: z.unknown().optional(),
+        pinnedOutput: z.unknown().optional(),
+      }),
+    }),
+  ).answers<WorkflowDebugFixture>(),
+  /** Removes the fixture of one step, or all of the workflow. */
+  debugClear: takes(() =>
+    z.object({ workflowId: recordId(), stepId: recordId().optional() }),
+  ).answers<{ readonly cleared: number }>(),
+  /** Runs one step by itself, with its fixture where `context` says nothing. */
+  debugPreview: takes(() =>
+    stepSchema().extend({
+      context: z
+        .object({ input: z.unknown().optional(), results: z.unknown().optional() })
+        .optional(),
+      /** The user has agreed that the step reaches outside of this preview. */
+      allowExternalExecution: z.boolean().optional(),
+    }),
+  ).answers<WorkflowDebugPreview>(),
+  /** The last runs in which the step took part, newest first. */
+  debugHistory: takes(stepSchema).answers<readonly WorkflowDebugRun[]>(),
+  /** Makes the step's fixture of what it did in a run. */
+  debugCapture: takes(() =>
+    stepSchema().extend({ taskId: recordId() }),
+  ).answers<WorkflowDebugFixture>(),
 });

@@ -9,6 +9,7 @@ import type {
   WorkflowUsage,
   WorkflowVersion,
 } from '#shared/records/workflow';
+import type { WorkflowComponentUpgrade } from '#shared/workflow/component-upgrade';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { WorkflowValidation } from '#shared/workflow/workflow-schema';
 
@@ -58,7 +59,8 @@ export const contracts = () => ({
     readonly Task[]
   >(),
   runStats: answers<readonly WorkflowRunStats[]>(),
-  componentUpgrades: notYet('Upgrading called workflows'),
+  /** One entry for each step that calls another workflow. */
+  componentUpgrades: takes(definitionSchema).answers<readonly WorkflowComponentUpgrade[]>(),
   versionSnapshot: takes(versionSchema).answers<WorkflowDefinition>(),
   restoreVersion: takes(versionSchema).answers<WorkflowDefinition>(),
   resetDefault: answers<WorkflowDefinition>(),
