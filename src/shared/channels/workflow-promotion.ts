@@ -1,4 +1,11 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import {
+  type PromotionPreview,
+  RELEASE_STAGES,
+  type WorkflowRelease,
+} from '#shared/workflow/promotion/release';
 
 export const events = eventGroup({});
 
@@ -9,8 +16,18 @@ export const commands = commandGroup('workflow', {
   promote: {},
 });
 
+const workflowSchema = () => z.object({ id: z.string().min(1) });
+const targetSchema = () => workflowSchema().extend({ target: z.enum(RELEASE_STAGES) });
+
 export const contracts = () => ({
-  promotionPreview: notYet('Promoting workflows'),
-  promotionHistory: notYet('Promoting workflows'),
-  promote: notYet('Promoting workflows'),
+  promotionPreview: takes(targetSchema).answers<PromotionPreview>(),
+  /** The releases of the workflow in every stage, newest first. */
+  promotionHistory: takes(workflowSchema).answers<readonly WorkflowRelease[]>(),
+  promote: takes(() =>
+    targetSchema().extend({
+      note: z.string().max(1000).optional(),
+      /** The user saw the preview and agreed. */
+      approved: z.boolean().optional(),
+    }),
+  ).answers<WorkflowRelease>(),
 });
