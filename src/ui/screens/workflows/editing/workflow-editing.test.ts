@@ -1,0 +1,81 @@
+import { TestBed } from '@angular/core/testing';
+import { signal } from '@angular/core';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { workflowSchema } from '#shared/workflow/workflow-schema';
+
+import { WorkflowEditing } from './workflow-editing';
+
+const step = (id: string, order: number) => ({
+  id,
+  name: id,
+  order,
+  type: 'LOG_OUTPUT',
+  inputs: { message: 'Hello' },
+});
+
+const workflow = () =>
+  workflowSchema.parse({
+    id: 'w',
+    name: 'Report',
+    schemaVersion: '1.0.0',
+    workflowVersion: '1.0.0',
+    steps: [
+      step('first', 1),
+      {
+        ...step('each', 2),
+        type: 'LOOP_STEPS',
+        inputs: { source: 'input.params.rows' },
+        loopBody: [step('inner', 1)],
+      },
+    ],
+  });
+
+describe('WorkflowEditing', () => {
+  const start = () => {
+    const source = signal(workflow());
+    const editing = TestBed.configureTestingModule({ providers: [WorkflowEditing] }).inject(
+      WorkflowEditing,
+    );
+    editing.connect(source);
+    return { source, editing };
+  };
+  const message = (editing: WorkflowEditing, id: string) =>
+    editing.places().get(id)?.step.inputs['message'];
+
+  beforeEach(() => vi.useFakeTimers({ toFake: ['Date'] }));
+  afterEach(() => vi.useRealTimers());
+
+  it('changes a step at any depth and shares the others', () => {
+    const { source, editing } = start();
+    const before = source();
+    expect(editing.editStep('inner', (inner) => (inner.inputs['message'] = 'Bye'))).toBe(true);
+    expect(message(editing, 'inner')).toBe('Bye');
+    expect(source().steps[0]).toBe(before.steps[0]);
+    expect(
+      editing
+        .places()
+        .get('inner')
+        ?.containers.map(({ id }) => id),
+    ).toEqual(['each']);
+    expect(editing.editStep('gone', (gone) => (gone.name = 'x'))).toBe(false);
+  });
+
+  it('takes typing back at once, and everything else edit by edit', () => {
+    const { editing } = start();
+    const type = (text: string) =>
+      editing.editStep('first', (first) => (first.inputs['message'] = text));
+    type('Hello t');
+    type('Hello th');
+    vi.advanceTimersByTime(2000);
+    type('Hello you');
+    editing.editStep('first', (first) => (first.enabled = false));
+
+    const seen = [];
+    while (editing.undo()) seen.push(message(editing, 'first'));
+    expect(seen).toEqual(['Hello you', 'Hello th', 'Hello']);
+    while (editing.redo());
+    expect(message(editing, 'first')).toBe('Hello you');
+    expect(editing.canRedo()).toBe(false);
+  });
+});
