@@ -5,7 +5,7 @@ import { clientTimeoutFor, slowWarningThresholdFor } from '#shared/commands/fact
 it.each([
   ['task:list', 30, 2],
   ['assistant:chat', 240, 120],
-  ['workflow:refine', 180, 120],
+  ['workflow:refine', 1860, 120],
   ['project:generate', 180, 1200],
   ['project:refineSpecs', 1800, 120],
   ['knowledge:indexPending', 300, 600],

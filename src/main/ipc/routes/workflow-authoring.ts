@@ -1,5 +1,12 @@
 import * as channels from '#shared/channels/workflow-authoring';
 
+import { standIn } from '../../standin';
 import { routesFor } from '../handle';
 
-export const workflowAuthoringRoutes = routesFor(channels, {});
+const workflowDrafting = standIn('Writing workflows with AI', (missing) => ({
+  clarify: missing,
+  generate: missing,
+  refine: missing,
+}));
+
+export const workflowAuthoringRoutes = routesFor(channels, workflowDrafting);
