@@ -2,6 +2,7 @@ import { validateWorkflow } from '#shared/workflow/workflow-schema';
 
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
+import { componentUpgrades } from './components/component-upgrades';
 import {
   createWorkflow,
   duplicateWorkflow,
@@ -18,6 +19,11 @@ import {
   workflowHistory,
   workflowRuns,
 } from './read-workflow';
+import {
+  exportEncryptedWorkflow,
+  importEncryptedWorkflow,
+  p2pPublicKey,
+} from './sharing/share-workflow';
 import { workflowUsage } from './workflow-usage';
 
 /**
@@ -31,6 +37,7 @@ export const workflowService = {
   semanticVersion,
   validate: validateWorkflow,
   usage: workflowUsage,
+  componentUpgrades,
   history: workflowHistory,
   versionSnapshot,
   runs: workflowRuns,
@@ -43,4 +50,8 @@ export const workflowService = {
   remove: removeWorkflow,
   ensureDefault: ensureDefaultWorkflow,
   resetDefault: resetDefaultWorkflow,
+
+  p2pPublicKey,
+  exportEncryptedWorkflow,
+  importEncryptedWorkflow,
 };

@@ -18,6 +18,7 @@ export const workflowRoutes = routesFor(channels, {
   history: ({ id }) => workflowService.history(id),
   runs: ({ id, limit }) => workflowService.runs(id, limit),
   runStats: () => workflowService.runStats(),
+  componentUpgrades: ({ workflow }) => workflowService.componentUpgrades(workflow),
   versionSnapshot: ({ id, versionId }) => workflowService.versionSnapshot(id, versionId),
   restoreVersion: ({ id, versionId }) => workflowService.restoreVersion(id, versionId),
   resetDefault: () => workflowService.resetDefault(),

@@ -90,7 +90,7 @@ export async function prepareRun(
   };
 }
 
-const RUN_SETTINGS: StepContext['settings'] = {
+export const RUN_SETTINGS: StepContext['settings'] = {
   maxRepairAttempts: ENGINE_DEFAULTS.maxRepairAttempts,
   maxContextTokens: ENGINE_DEFAULTS.maxContextTokens,
   buildSandboxMode: 'auto',
