@@ -16,7 +16,7 @@ export function checkReferences(workflow: WorkflowDefinition): void {
 }
 
 export function validateTemplateReferences(workflow: WorkflowDefinition): void {
-  const templates = [...templateIdsIn(workflow)].map((id) => ({
+  const templates = [...idsUnder('templateId', workflow)].map((id) => ({
     id,
     template: appTemplateRepo.get(id),
   }));
@@ -36,13 +36,17 @@ export function validateTemplateReferences(workflow: WorkflowDefinition): void {
   }
 }
 
-/** Whatever stands under a key `templateId`, at any depth. */
-function templateIdsIn(value: unknown, found = new Set<string>()): ReadonlySet<string> {
+/** The texts that stand under a key such as `templateId`, at any depth. */
+export function idsUnder(
+  key: string,
+  value: unknown,
+  found = new Set<string>(),
+): ReadonlySet<string> {
   if (Array.isArray(value)) {
-    for (const item of value) templateIdsIn(item, found);
+    for (const item of value) idsUnder(key, item, found);
   } else if (isRecord(value)) {
-    for (const [key, member] of Object.entries(value)) {
-      if (key !== 'templateId' || typeof member !== 'string') templateIdsIn(member, found);
+    for (const [name, member] of Object.entries(value)) {
+      if (name !== key || typeof member !== 'string') idsUnder(key, member, found);
       else if (member.trim()) found.add(member.trim());
     }
   }

@@ -8,9 +8,9 @@ import {
 } from '#shared/steps/data/mapping-rules';
 import type { MappingPreview, MappingPreviewRequest } from '#shared/steps/data/mapping-preview';
 import type { TemplateRun } from '#shared/templates/template-root';
-import { isRecord } from '#shared/workflow/json-value';
 import { workflowFieldsSchema } from '#shared/workflow/definition';
 import { cleanResultKey } from '#shared/workflow/result-key';
+import { stableJson } from '#shared/workflow/stable-json';
 
 import { sha256 } from '../../../core/crypto';
 import { lookupTemplateValue } from '../../templates/render-template';
@@ -97,13 +97,4 @@ function sampleRun({ sourceSample, priorResults = {} }: MappingPreviewRequest): 
     },
     settings: { maxRepairAttempts: 0, maxContextTokens: 1000 },
   };
-}
-
-/** JSON in which the keys of each object are sorted. */
-function stableJson(value: unknown): string {
-  return JSON.stringify(value, (_key, field: unknown) =>
-    isRecord(field)
-      ? Object.fromEntries(Object.entries(field).sort(([a], [b]) => a.localeCompare(b)))
-      : field,
-  );
 }
