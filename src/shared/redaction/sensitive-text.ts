@@ -14,6 +14,9 @@ const PARTIAL_KEY = new RegExp(
 );
 const MASKED_KEY = '[REDACTED_PRIVATE_KEY]';
 
+/** Of a run of characters only the first possible beginning is tried. */
+export const JSON_WEB_TOKENS = /\beyJ(?<!\beyJ[\w-]*?eyJ)[\w-]+\.[\w-]+\.[\w-]+\b/g;
+
 /**
  * What looks like a credential, with its replacement, in the order in which they apply. The texts
  * come from anywhere: each pattern takes time in line with their length.
@@ -26,8 +29,7 @@ const CREDENTIALS: readonly (readonly [pattern: RegExp, replacement: string])[] 
   ],
   [/(\bAuthorization\W{1,5}(?:Basic|Digest|Token|ApiKey)\s+)[^\s"'\\]+/gi, '$1[REDACTED_TOKEN]'],
   [API_KEYS, '[REDACTED_API_KEY]'],
-  // JSON Web Tokens. Of a run of characters only the first possible beginning is tried.
-  [/\beyJ(?<!\beyJ[\w-]*?eyJ)[\w-]+\.[\w-]+\.[\w-]+\b/g, '[REDACTED_JWT]'],
+  [JSON_WEB_TOKENS, '[REDACTED_JWT]'],
   // Passwords in addresses, which may hold an "@". A number alone is a port.
   [
     /\b([a-z][a-z\d+.-]{1,20}:\/\/[^\s:/"]*):(?!\d+[/?#])[^\s@"]{1,1024}@(?:[^\s/"]*@)?/gi,

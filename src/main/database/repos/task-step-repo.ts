@@ -1,11 +1,12 @@
 import type { TaskStepRecord } from '#shared/records/task';
 import type { StepType } from '#shared/step-types';
 import type { StepStatus } from '#shared/task-status';
+import type { WorkflowStep } from '#shared/workflow/definition';
 
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now } from '../client';
 import { taskSteps } from '../schema/tasks';
-import { type RecordOf, table, text } from '../table';
+import { integer, type RecordOf, table, text } from '../table';
 
 type TaskStepRow = RecordOf<typeof taskSteps>;
 
@@ -20,6 +21,16 @@ const stepOutlines = table('step_outlines', {
 });
 
 export type StepOutline = RecordOf<typeof stepOutlines>;
+
+/** What the record of a step says about its outcome. */
+const stepOutcomes = table('step_outcomes', {
+  attempt: integer('NOT NULL'),
+  status: text('NOT NULL').of<StepStatus>(),
+  completedAt: text(),
+  stepOutputs: text(),
+});
+
+export type StepOutcome = RecordOf<typeof stepOutcomes>;
 
 export type PlannedStep = Pick<TaskStepRecord, 'id' | 'stepName' | 'stepType' | 'order'>;
 
@@ -102,6 +113,26 @@ export const taskStepRepo = {
       taskId,
       attempt,
     ),
+
+  /**
+   * How the step last ended in the task. Inside of loops and calls, their names stand before that of
+   * the step.
+   */
+  lastRecorded(taskId: string, step: Pick<WorkflowStep, 'name' | 'type'>): StepOutcome | null {
+    const nested = ` › ${step.name}`;
+    const [outcome] = getDb().read(
+      stepOutcomes,
+      `SELECT attempt, status, completed_at, step_outputs FROM task_steps
+       WHERE task_id = ? AND step_type = ? AND (step_name = ? OR substr(step_name, ?) = ?)
+       ORDER BY attempt DESC, step_order DESC, rowid DESC LIMIT 1`,
+      taskId,
+      step.type,
+      step.name,
+      -[...nested].length,
+      nested,
+    );
+    return outcome ?? null;
+  },
 
   /** Gives a new record the outcome of one from an earlier attempt. */
   copyOutcome(id: string, earlierId: string, logs: string): void {

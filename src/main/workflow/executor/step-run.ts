@@ -2,13 +2,11 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { messageOf, NonRetryableError } from '#shared/errors';
-import type { StepType } from '#shared/step-types';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { now, withTransaction } from '../../database/client';
-import { policyService } from '../../policy/policy-service';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../cancellable-sleep';
 import { ResultChanges } from '../records/result-changes';
@@ -22,31 +20,12 @@ import { backoffForAttempt } from './backoff';
 import { waitForRateLimit } from './rate-limit-wait';
 import { endsEveryRun, StepExecutionError } from './run-state';
 import { StepAttempts } from './step-attempt';
+import { assertStepAllowed } from './step-policy';
 import { stepTimeoutSeconds } from './step-timeout';
 import { isCrashOfWorker, restartCrashedWorker } from './worker-crash-retry';
 import { snapshotWorkspace } from './workspace-snapshot';
 
 const MAX_RATE_LIMIT_WAITS = 24;
-
-/** Steps that change something outside the run. The governance policy may forbid them. */
-const DESTRUCTIVE_STEP_TYPES: ReadonlySet<StepType> = new Set([
-  'AGENTIC_CODING',
-  'TASK_EXECUTION',
-  'BUG_FIXING',
-  'KNOWLEDGE_CLEANUP',
-  'GIT_PUSH',
-  'GIT_PULL',
-  'GIT_BRANCH',
-  'GIT_PULL_REQUEST',
-  'GITHUB_PAGES_DEPLOY',
-  'EMAIL_SEND',
-  'CHANNEL_REPLY',
-  'MCP_TOOL',
-  'DATABASE_INSERT',
-  'DATABASE_UPDATE',
-  'DATABASE_DELETE',
-  'DATABASE_SQL',
-]);
 
 /**
  * Runs a step until an attempt succeeds or the last one has failed. Returns normally after a failure
@@ -96,7 +75,7 @@ class StepRun {
     const hint = stepStatusHint(type);
     if (hint) this.#context.hintStatus?.(hint);
     log.info(`▶ Step "${name}" (${type}) started.`);
-    if (DESTRUCTIVE_STEP_TYPES.has(type)) this.#askPolicy();
+    this.#askPolicy();
     if (type === 'AGENTIC_CODING') await snapshotWorkspace(this.#context);
 
     for (let attempt = 1; ; attempt++) {
@@ -123,13 +102,8 @@ class StepRun {
   }
 
   #askPolicy(): void {
-    const { id, name: stepName, type: stepType } = this.#step;
-    const { id: taskId, workflowId } = this.#context.task;
     try {
-      policyService.assert({
-        action: 'workflow.step.destructive',
-        context: { stepType, stepName, taskId, workflowId },
-      });
+      assertStepAllowed(this.#step, this.#context.task);
     } catch (error) {
       this.#end('FAILED', 0);
       throw new StepExecutionError(failureText(error), id, { cause: error });

@@ -1,0 +1,113 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+
+import { messageOf } from '#shared/errors';
+import type { WorkflowDebugPreview } from '#shared/records/workflow-debug';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { plainText } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { createLogger } from '../../core/logger';
+import { providerService } from '../../providers/provider-service';
+import { getSettings } from '../../settings/settings';
+import { RUN_SETTINGS } from '../../workflow/engine/run-context';
+import { readSecrets } from '../../workflow/engine/run-secrets';
+import { assertStepAllowed } from '../../workflow/executor/step-policy';
+import { stepProviders } from '../../workflow/executor/step-providers';
+import { stepTimeoutSeconds } from '../../workflow/executor/step-timeout';
+import {
+  ABANDONED_SETTLE_GRACE_MS,
+  settleWithin,
+  withTimeout,
+} from '../../workflow/executor/time-limits';
+import { createExecutionOutputSnapshot, redactWith } from '../../workflow/records/state-snapshot';
+import { getStepHandler } from '../../workflow/steps/handlers';
+import { previewContext, type PreviewRun } from './preview-context';
+import { PreviewLog } from './preview-log';
+import { redactedText } from './redacted-value';
+
+const logger = createLogger('workflow-debug');
+
+/**
+ * Runs the step once. A live step reaches whatever it is configured for; any other leaves nothing
+ * behind. A step that fails is an answer too.
+ */
+export async function runStep(
+  step: WorkflowStep,
+  { workflow, input, results }: Pick<PreviewRun, 'workflow' | 'input' | 'results'>,
+  live: boolean,
+): Promise<WorkflowDebugPreview> {
+  const secrets = readSecrets(workflow.id);
+  const redactSecrets = redactWith(secrets);
+  const redact = (text: string) => redactedText(redactSecrets(text));
+  const log = new PreviewLog(redact);
+  const run = { workflow, input, results, secrets, log };
+  const earlier = structuredClone(results);
+
+  log.debug(`${live ? 'live' : 'isolated'} execution started for ${step.name} (${step.type}).`);
+  const startedAt = performance.now();
+  const failure = await (live ? runLive(step, run) : runIsolated(step, run)).then(
+    () => null,
+    (error: unknown) => ({ message: redact(messageOf(error)) }),
+  );
+  const durationMs = Math.round(performance.now() - startedAt);
+
+  const changed = Object.entries(results).filter(
+    ([key, value]) => !Object.hasOwn(earlier, key) || !isDeepStrictEqual(earlier[key], value),
+  );
+  const outputs = createExecutionOutputSnapshot(Object.fromEntries(changed), redact);
+  if (failure) log.error(failure.message);
+  else log.debug(`execution succeeded with ${changed.length} changed output key(s).`);
+  return {
+    mode: 'executed',
+    status: failure ? 'failed' : 'succeeded',
+    outputs,
+    logs: log.lines,
+    durationMs,
+    ...(failure && { error: failure.message }),
+  };
+}
+
+async function runLive(step: WorkflowStep, run: PreviewRun): Promise<void> {
+  const ending = new AbortController();
+  const context: StepContext = {
+    ...previewContext(run, ending),
+    workspaceDir: plainText(run.input.workspaceDir) || getSettings().workspaceRoot,
+    providers: stepProviders(step, providerService.resolveForPurpose('automation')),
+    settings: RUN_SETTINGS,
+  };
+  assertStepAllowed(step, context.task);
+  await execute(step, context, ending);
+}
+
+/** The files that the step writes go with the folder, wherever a run would write them. */
+async function runIsolated(step: WorkflowStep, run: PreviewRun): Promise<void> {
+  const ending = new AbortController();
+  const workspaceDir = await mkdtemp(join(tmpdir(), 'orvane-preview-'));
+  try {
+    await execute(step, { ...previewContext(run, ending), workspaceDir }, ending);
+  } finally {
+    await rm(workspaceDir, { recursive: true, force: true }).catch((error: unknown) =>
+      logger.warn('The folder of a step preview could not be removed', { workspaceDir, error }),
+    );
+  }
+}
+
+/** Ends with the step's own time limit, and gives a handler that is late a moment to stop. */
+async function execute(
+  step: WorkflowStep,
+  context: StepContext,
+  ending: AbortController,
+): Promise<void> {
+  const handler = await getStepHandler(step.type);
+  const seconds = stepTimeoutSeconds(step, context);
+  const work = handler.execute(step, context);
+  const late = `Step "${step.name}" timed out after ${seconds}s`;
+  try {
+    await withTimeout(work, seconds * 1000, late, () => ending.abort());
+  } finally {
+    await settleWithin(work, ABANDONED_SETTLE_GRACE_MS);
+  }
+}
