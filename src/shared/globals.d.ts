@@ -31,6 +31,7 @@ declare function btoa(binary: string): string;
 declare function atob(base64: string): string;
 
 declare const crypto: { randomUUID(): string };
+declare const performance: { now(): number };
 
 declare function setTimeout(callback: () => void, milliseconds: number): number;
 declare function clearTimeout(timer: number): void;

@@ -1,7 +1,7 @@
 import { type TemplateFrame, inFrame } from '#shared/templates/frames';
 import { readerOf } from '#shared/templates/paths';
 import { SECRETS_TEXT, SecretsView } from '#shared/templates/secrets-view';
-import { isTruthy, readNumber, textForm } from '#shared/templates/values';
+import { isTruthy, readNumber, textForm, wordForm } from '#shared/templates/values';
 
 export type { TemplateFrame };
 
@@ -127,16 +127,16 @@ export function compileComparison(
   const [, , quoted] = /^(["'])([^]*)\1$/.exec(literal) ?? [];
   const rightValue = quoted === undefined ? compile(literal) : () => quoted;
   const rightSide = (frame: TemplateFrame) => rightValue(frame) ?? literal;
-  const textOf = (left: unknown) => (left === undefined ? 'undefined' : textForm(left));
-  if (operator === 'eq') return (frame) => textOf(leftSide(frame)) === textForm(rightSide(frame));
-  if (operator === 'neq') return (frame) => textOf(leftSide(frame)) !== textForm(rightSide(frame));
+  if (operator === 'eq') return (frame) => wordForm(leftSide(frame)) === textForm(rightSide(frame));
+  if (operator === 'neq')
+    return (frame) => wordForm(leftSide(frame)) !== textForm(rightSide(frame));
 
   const holds = ORDERINGS.get(operator) ?? (() => false);
   return (frame) => {
     const [left, right] = [leftSide(frame), rightSide(frame)];
     const [a, b] = [readNumber(left), readNumber(right)];
     const numeric = left !== '' && literal !== '' && !Number.isNaN(a) && !Number.isNaN(b);
-    return holds(numeric ? orderOf(a, b) : orderOf(textOf(left), textForm(right)));
+    return holds(numeric ? orderOf(a, b) : orderOf(wordForm(left), textForm(right)));
   };
 }
 

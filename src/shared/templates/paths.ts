@@ -54,6 +54,10 @@ function step(value: unknown, token: string | number): unknown {
   return Object.hasOwn(value, token) ? value[token] : undefined;
 }
 
-function hasOwn<Key extends string>(value: unknown, key: Key): value is Record<Key, unknown> {
+/** Whether a record or a list has the key itself. */
+export function hasOwn<Key extends string>(
+  value: unknown,
+  key: Key,
+): value is Record<Key, unknown> {
   return typeof value === 'object' && value !== null && Object.hasOwn(value, key);
 }

@@ -3,13 +3,14 @@ import { itemFrame, type TemplateFrame } from '#shared/templates/frames';
 import { type Helper, HelperArguments, HelperWords } from '#shared/templates/helper-arguments';
 import type { TemplateHelperName } from '#shared/templates/helper-names';
 import { RenderLimits } from '#shared/templates/render-limits';
-import { isAtlassianDocument, richTextToMarkdown } from '#shared/templates/rich-text';
-import { SECRETS_TEXT, SecretsView } from '#shared/templates/secrets-view';
+import { renderedText } from '#shared/templates/rendered-text';
+import { SECRETS_TEXT } from '#shared/templates/secrets-view';
 import { findSections, findTopLevelElse, type Section } from '#shared/templates/sections';
 import { TOOL_HELPERS } from '#shared/templates/tool-helpers';
+import { TYPED_HELPERS, type TypedHelper, writtenOut } from '#shared/templates/typed-helpers';
 import { VALUE_HELPERS } from '#shared/templates/value-helpers';
 import { isDiagramObject, isTruthy } from '#shared/templates/values';
-import { isRecord, plainText } from '#shared/workflow/json-value';
+import { isRecord } from '#shared/workflow/json-value';
 
 /**
  * The one engine behind all `{{ … }}` templates. What an expression gives is written as it is: it is
@@ -136,8 +137,17 @@ function compileText(text: string): (string | Part)[] {
   return parts;
 }
 
-const HELPERS: Readonly<Record<TemplateHelperName, Helper>> = { ...VALUE_HELPERS, ...TOOL_HELPERS };
-const helpers = new Map(Object.entries(HELPERS));
+const HELPERS: Readonly<Record<TemplateHelperName, Helper | TypedHelper>> = {
+  ...TYPED_HELPERS,
+  ...VALUE_HELPERS,
+  ...TOOL_HELPERS,
+};
+const helpers = new Map(
+  Object.entries(HELPERS).map(([name, helper]) => [
+    name,
+    typeof helper === 'function' ? helper : writtenOut(helper),
+  ]),
+);
 
 function compileOutput(text: string): Part {
   const expression = text.trim();
@@ -153,15 +163,4 @@ function compileOutput(text: string): Part {
     limits.countHelper();
     return helper(new HelperArguments(prepared, frame));
   };
-}
-
-function renderedText(value: unknown): string {
-  if (typeof value === 'string') return value;
-  if (value == null) return '';
-  if (typeof value === 'number') return Number.isFinite(value) ? String(value) : 'null';
-  if (value instanceof SecretsView) return SECRETS_TEXT;
-  if (isDiagramObject(value)) {
-    return value.included === false ? '' : plainText(value.source ?? value.link ?? value.markdown);
-  }
-  return isAtlassianDocument(value) ? richTextToMarkdown(value) : JSON.stringify(value);
 }

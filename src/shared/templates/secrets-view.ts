@@ -2,7 +2,7 @@ export const SECRETS_TEXT = '[secrets]';
 
 /** Stands for all secrets of a run. Each can be read by its name, and none shows in any text. */
 export class SecretsView {
-  constructor(secrets: Readonly<Record<string, string>>) {
+  constructor(secrets: Readonly<Record<string, unknown>>) {
     for (const [name, value] of Object.entries(secrets)) {
       // Not enumerable, so that loops and copies do not find it.
       Object.defineProperty(this, name, { value });

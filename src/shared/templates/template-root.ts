@@ -6,7 +6,19 @@ import type { StepContext } from '#shared/workflow/step-context';
 /** What a template reads of a run. */
 export type TemplateRun = Pick<StepContext, 'task' | 'workflow' | 'bag' | 'settings'>;
 
-/** The names that a template can begin a path with. Later ones win over the run's parameters. */
+/** Where the names of a template come from. */
+export interface TemplateSources {
+  readonly input: { readonly params?: JsonRecord };
+  readonly results: JsonRecord;
+  readonly variables: unknown;
+  readonly task: { readonly prompt?: unknown };
+  readonly workflow: unknown;
+  readonly settings: unknown;
+  readonly bag: JsonRecord;
+  readonly secrets: Readonly<Record<string, unknown>>;
+}
+
+/** What templates read of a run of the engine. */
 export function templateRootOf(
   { task, workflow, bag, settings }: TemplateRun,
   secrets: Readonly<Record<string, string>>,
@@ -14,17 +26,27 @@ export function templateRootOf(
   const { secretsCache: _, ...visibleBag } = bag;
   // A plain record: steps get a guarded view, which cannot be cloned.
   const results = { ...bag.results };
+  return templateNames({
+    input: bag.input,
+    results,
+    variables: workflow.variables,
+    task,
+    workflow,
+    settings,
+    bag: { ...visibleBag, results },
+    secrets,
+  });
+}
+
+/** The names that a template can begin a path with. Later ones win over the run's parameters. */
+export function templateNames({ secrets, ...sources }: TemplateSources): JsonRecord {
+  const { input, results, bag, task } = sources;
   const time = new Date();
   const now = time.toISOString();
   const twoDigits = (number: number) => String(number).padStart(2, '0');
   return {
-    ...normaliseTemplateParams(bag.input.params),
-    input: bag.input,
-    task,
-    workflow,
-    variables: workflow.variables,
-    bag: { ...visibleBag, results },
-    results,
+    ...normaliseTemplateParams(input.params ?? {}),
+    ...sources,
     loop: {
       item: results.__each_item,
       index: results.__each_index,
@@ -32,7 +54,6 @@ export function templateRootOf(
       key: results.__each_key,
       value: results.__each_value,
     },
-    settings,
     repositoryUrl: bag.repositoryUrl,
     prompt: bag.prompt || task.prompt,
     secrets: new SecretsView(secrets),

@@ -83,7 +83,6 @@ export const TOOL_HELPERS = {
   convertDocument: (args) =>
     convertDocument(args.text(0), args.text(1), args.indentation(2), args.text(3) || 'root'),
 
-  uuid: () => crypto.randomUUID(),
   loremIpsum: (args) => loremIpsum(readNumber(args.text(0) || 5), args.text(1) || 'paragraphs'),
 
   urlParse: (args) => parseUrlComponent(args.text(0), args.text(1) || 'href'),

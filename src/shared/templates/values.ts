@@ -14,6 +14,11 @@ export function textForm(value: unknown): string {
   return value === null ? 'null' : plainText(value);
 }
 
+/** As `textForm`, but a missing value is a word of its own as well. */
+export function wordForm(value: unknown): string {
+  return value === undefined ? 'undefined' : textForm(value);
+}
+
 /** NaN for what is no number. The empty text, null and an empty list are 0. */
 export function readNumber(value: unknown): number {
   if (isRecord(value)) return NaN;
