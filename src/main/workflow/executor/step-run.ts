@@ -106,7 +106,7 @@ class StepRun {
       assertStepAllowed(this.#step, this.#context.task);
     } catch (error) {
       this.#end('FAILED', 0);
-      throw new StepExecutionError(failureText(error), id, { cause: error });
+      throw new StepExecutionError(failureText(error), this.#step.id, { cause: error });
     }
   }
 
