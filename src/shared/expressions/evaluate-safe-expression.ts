@@ -30,7 +30,12 @@ export function evaluateSafeExpression(expression: string, scope: JsonRecord = {
   }
   const tokens = tokenizeExpression(expression);
   if (tokens.length === 0) throw new ExpressionError('Expression is empty.');
-  return new ExpressionParser(tokens, scope).evaluate();
+  try {
+    return new ExpressionParser(tokens, scope).evaluate();
+  } catch (error) {
+    // Brackets that are never closed cost few steps, and can fill the stack before those run out.
+    throw error instanceof RangeError ? new ExpressionError(TOO_COMPLEX) : error;
+  }
 }
 
 /**
@@ -175,7 +180,7 @@ export class ExpressionParser {
     if (!this.eat(symbol)) throw new ExpressionError(`Expected '${symbol}'.`);
   }
 
-  /** Counts a step. The steps also keep expressions from nesting too deeply. */
+  /** Counts a step. */
   budget(): void {
     if (++this.nodes > MAX_EXPRESSION_STEPS || Date.now() > this.end) {
       throw new ExpressionError(TOO_COMPLEX);
