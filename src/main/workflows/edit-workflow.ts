@@ -129,7 +129,7 @@ export function resetDefaultWorkflow(): WorkflowDefinition {
   return workflow;
 }
 
-function checkedDefinition(input: unknown): WorkflowDefinition {
+export function checkedDefinition(input: unknown): WorkflowDefinition {
   const result = validateWorkflow(input);
   if (!result.valid) throw new ValidationError('Workflow validation failed', result);
   return workflowSchema.parse(input);

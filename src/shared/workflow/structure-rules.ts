@@ -5,7 +5,9 @@ import { allSteps } from '#shared/workflow/step-tree';
 /** How the steps of a workflow may hang together. Each rule gives a message for every fault. */
 
 /** Whether the top-level steps run as their dependencies allow, instead of one after another. */
-export function runsByDependencies({ executionMode }: WorkflowDefinition): boolean {
+export function runsByDependencies({
+  executionMode,
+}: Pick<WorkflowDefinition, 'executionMode'>): boolean {
   return executionMode === 'PARALLEL' || executionMode === 'DAG';
 }
 

@@ -1,12 +1,11 @@
 import * as channels from '#shared/channels/workflow-authoring';
 
-import { standIn } from '../../standin';
+import { clarifyWorkflow, generateWorkflow } from '../../workflows/drafting/generate-workflow';
+import { refineWorkflow } from '../../workflows/drafting/refine-workflow';
 import { routesFor } from '../handle';
 
-const workflowDrafting = standIn('Writing workflows with AI', (missing) => ({
-  clarify: missing,
-  generate: missing,
-  refine: missing,
-}));
-
-export const workflowAuthoringRoutes = routesFor(channels, workflowDrafting);
+export const workflowAuthoringRoutes = routesFor(channels, {
+  clarify: clarifyWorkflow,
+  generate: generateWorkflow,
+  refine: refineWorkflow,
+});

@@ -1,3 +1,8 @@
+import { isRecord } from '#shared/workflow/json-value';
+import { isOneOf, textOf } from '#shared/workflow/drafting/loose-values';
+
+const KINDS = ['text', 'textarea', 'select'] as const;
+
 /** What a model asks before it writes something for the user. */
 export interface ClarifyQuestion {
   /** Lower-case letters, digits and underscores. The answers are sent under it. */
@@ -6,7 +11,44 @@ export interface ClarifyQuestion {
   readonly hint?: string;
   readonly placeholder?: string;
   readonly required: boolean;
-  readonly kind: 'text' | 'textarea' | 'select';
+  readonly kind: (typeof KINDS)[number];
   /** Of a `select` only, and there only when the model gave any. */
   readonly options?: readonly string[];
+}
+
+const MAX_QUESTIONS = 8;
+
+/** Reads the questions out of whatever a model answered. */
+export function normalizeClarifyQuestions(raw: unknown): ClarifyQuestion[] {
+  const given = isRecord(raw) && Array.isArray(raw.questions) ? raw.questions : raw;
+  const questions: ClarifyQuestion[] = [];
+  for (const item of Array.isArray(given) ? given.slice(0, MAX_QUESTIONS) : []) {
+    const question = isRecord(item) ? item : {};
+    const label = textOf(question.label).trim() || textOf(question.id).trim();
+    if (!label) continue;
+    const hint = textOf(question.hint).trim();
+    const placeholder = textOf(question.placeholder).trim();
+    const kind = textOf(question.kind).toLowerCase();
+    questions.push({
+      id: questionId(textOf(question.id).trim() || label, questions),
+      label,
+      ...(hint && { hint }),
+      ...(placeholder && { placeholder }),
+      required: question.required !== false,
+      kind: isOneOf(KINDS, kind) ? kind : 'text',
+      ...(kind === 'select' &&
+        Array.isArray(question.options) && {
+          options: question.options.map(textOf).filter(Boolean),
+        }),
+    });
+  }
+  return questions;
+}
+
+function questionId(name: string, earlier: readonly ClarifyQuestion[]): string {
+  const position = earlier.length + 1;
+  const words = name.toLowerCase().match(/[a-z0-9]+/g) ?? [`q${position}`];
+  let id = words.join('_');
+  while (earlier.some((question) => question.id === id)) id += `_${position}`;
+  return id;
 }

@@ -1,0 +1,102 @@
+import { messageOf, ValidationError } from '#shared/errors';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { assertWorkableSize } from '#shared/workflow/drafting/answer-size';
+import {
+  type ClarifyQuestion,
+  normalizeClarifyQuestions,
+} from '#shared/workflow/drafting/clarify-questions';
+import { workflowSchema } from '#shared/workflow/workflow-schema';
+
+import { recordAudit } from '../../audit/audit';
+import { createLogger } from '../../core/logger';
+import { createAiGateway } from '../../providers/gateway/ai-gateway';
+import { resolveGenerationProviders } from '../../providers/generation-providers';
+import { healWorkflow } from './ask-for-workflow';
+import { normalizeGeneratedWorkflow } from './normalize-workflow';
+
+const log = createLogger('workflow-drafting');
+
+export interface DraftRequest {
+  readonly prompt: string;
+  /** Without it, every agent that may automate is asked in turn. */
+  readonly providerId?: string;
+  readonly model?: string;
+}
+
+/** What a model must still know to write the workflow. Nothing when it cannot be asked. */
+export async function clarifyWorkflow(
+  request: DraftRequest,
+): Promise<{ readonly questions: readonly ClarifyQuestion[] }> {
+  const { prompt, providers } = prepare(request);
+  log.info('Clarifying workflow request', { provider: providers[0]?.providerName });
+  try {
+    const { clarification } = await createAiGateway(providers).clarifyWorkflow(prompt);
+    return { questions: normalizeClarifyQuestions(clarification) };
+  } catch (error) {
+    log.warn('Clarification failed; continuing without questions', { error: messageOf(error) });
+    return { questions: [] };
+  }
+}
+
+/** Has a model write a workflow that passes every rule. Nothing is stored. */
+export async function generateWorkflow({
+  answers,
+  ...request
+}: DraftRequest & {
+  /** The user's answers, by the ids of the questions. */
+  readonly answers?: Readonly<Record<string, string>>;
+}): Promise<WorkflowDefinition> {
+  const started = performance.now();
+  const { prompt, providers } = prepare(request);
+  const details = formatAnswers(answers);
+  log.info('Generating workflow', {
+    providers: providers.map(({ providerName, model }) => `${providerName}:${model ?? 'default'}`),
+    hasDetails: details !== '',
+  });
+  const gateway = createAiGateway(providers);
+  const { workflow: raw } = await gateway.generateWorkflow(prompt, details);
+  assertWorkableSize(raw);
+  const draft = normalizeGeneratedWorkflow(raw, prompt);
+  if (draft.steps.length === 0) {
+    throw new Error('The AI did not return any steps. Try a more specific description.');
+  }
+
+  const { workflow, result } = await healWorkflow(gateway, draft, {
+    prompt,
+    role: 'an expert workflow engineer',
+    describe: (errors) => [
+      '# Validation errors to fix:',
+      ...errors,
+      '',
+      'Ensure all downstream steps reference valid predecessor outputs.',
+    ],
+    notes: {
+      invalid: 'Initial generated workflow failed validation, attempting self-healing',
+      healed: 'Generated workflow successfully self-healed',
+      failed: 'Self-healing iteration failed',
+    },
+  });
+  if (!result.valid) throw new ValidationError('The generated workflow failed validation.', result);
+
+  const { name } = workflow;
+  const steps = workflow.steps.length;
+  const durationMs = Math.round(performance.now() - started);
+  log.info('Workflow generated', { name, steps, durationMs });
+  recordAudit({ action: 'Workflow Generated', newValue: { name, steps } });
+  return workflowSchema.parse(workflow);
+}
+
+function prepare({ prompt, providerId, model }: DraftRequest) {
+  const description = prompt.trim();
+  if (!description) throw new Error('Describe the workflow you want to generate.');
+  const providers = resolveGenerationProviders(providerId, model, 'automation');
+  return { prompt: description, providers };
+}
+
+/** One line for each question that was answered. */
+export function formatAnswers(answers: Readonly<Record<string, string>> = {}): string {
+  return Object.entries(answers)
+    .filter(([, answer]) => answer.trim())
+    .map(([question, answer]) => `- ${question}: ${answer}`)
+    .join('\n');
+}

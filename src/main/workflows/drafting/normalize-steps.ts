@@ -1,0 +1,167 @@
+import type { StepType } from '#shared/step-types';
+import {
+  CONDITION_OPERATORS,
+  type ConditionGroup,
+  type ConditionRule,
+  type WorkflowBranch,
+  type WorkflowStep,
+} from '#shared/workflow/definition';
+import { isOneOf, textOf, wholeNumberOf } from '#shared/workflow/drafting/loose-values';
+import { normalizeStepType, STEP_LABELS } from '#shared/workflow/drafting/step-type-names';
+import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import { cleanResultKey } from '#shared/workflow/result-key';
+import { normaliseStepInputs } from '#shared/workflow/step-input-defaults';
+import { stepResultKeys } from '#shared/workflow/step-result-keys';
+
+import { Id } from '../../core/ids';
+
+/**
+ * Which steps keep steps inside them. Who writes a new workflow is offered conditions alone; who
+ * changes one must not lose its loops and its error handlers.
+ */
+export type NestedSteps = 'of conditions' | 'of all';
+
+const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+/** Makes complete steps of what a model wrote, in its order. All ids of the tree are different. */
+export function normalizeSteps(raw: unknown, nested: NestedSteps): WorkflowStep[] {
+  const usedIds = new Set<string>();
+
+  const normalizeList = (steps: unknown): WorkflowStep[] =>
+    listOf(steps).map((step, index) => normalizeStep(recordOf(step), index + 1));
+
+  function normalizeStep(given: JsonRecord, order: number): WorkflowStep {
+    const type = normalizeStepType(given.type);
+    const retryCount = wholeNumberOf(given.retryCount, 0, 20);
+    const isCondition = type === 'CONDITION' || type === 'SWITCH';
+    const step: WorkflowStep = {
+      id: claimId(given.id, usedIds),
+      name: textOf(given.name).trim() || (STEP_LABELS[type] ?? 'Step'),
+      description: textOf(given.description),
+      order,
+      enabled: given.enabled !== false,
+      type,
+      ...(retryCount !== undefined && { retryCount }),
+      timeoutSeconds: wholeNumberOf(given.timeoutSeconds, 1, 86_400) ?? 300,
+      continueOnFailure: given.continueOnFailure === true,
+      inputs: isCondition ? {} : normaliseStepInputs(type, recordOf(given.inputs)),
+      outputs: { ...recordOf(given.outputs) },
+      metadata: recordOf(given.metadata),
+    };
+    seedResultKey(step);
+    const dependsOn = new Set(listOf(given.dependsOn).map(cleanId).filter(Boolean));
+    if (dependsOn.size > 0) step.dependsOn = [...dependsOn];
+    if (isCondition) {
+      step.branches = withBothKinds(type, listOf(given.branches).map(normalizeBranch(type)));
+    } else if (nested === 'of all' && type === 'ERROR_HANDLER') {
+      step.branches = listOf(given.branches).map(normalizeBranch(type));
+    } else if (nested === 'of all' && type === 'LOOP_STEPS') {
+      step.loopBody = normalizeList(given.loopBody);
+    }
+    return step;
+  }
+
+  const normalizeBranch =
+    (type: StepType) =>
+    (raw: unknown, index: number): WorkflowBranch => {
+      const given = recordOf(raw);
+      const isElse = given.kind === 'else';
+      return {
+        id: Id.workflowBranch(),
+        label: typeof given.label === 'string' ? given.label : laneLabel(type, index),
+        kind: isElse ? 'else' : 'when',
+        ...(!isElse && { condition: normalizeCondition(recordOf(given.condition)) }),
+        steps: normalizeList(given.steps),
+      };
+    };
+
+  return normalizeList(raw);
+}
+
+/** Ids are made of what a result key may hold, but for its dots. */
+const cleanId = (raw: unknown): string => cleanResultKey(textOf(raw)).replaceAll('.', '-');
+
+function claimId(raw: unknown, used: Set<string>): string {
+  let id = cleanId(raw) || Id.workflowStep();
+  while (used.has(id)) id += `-${String(Math.floor(Math.random() * 10_000)).padStart(4, '0')}`;
+  used.add(id);
+  return id;
+}
+
+const laneLabel = (type: StepType, index: number) =>
+  type === 'SWITCH' ? `Case ${index + 1}` : 'True';
+
+/** A condition runs one lane or another, so it needs both, if only to show them empty. */
+function withBothKinds(type: StepType, lanes: readonly WorkflowBranch[]): WorkflowBranch[] {
+  const complete = [...lanes];
+  if (!lanes.some((lane) => lane.kind === 'when')) {
+    complete.unshift({
+      id: Id.workflowBranch(),
+      label: laneLabel(type, 0),
+      kind: 'when',
+      condition: { match: 'all', rules: [] },
+      steps: [],
+    });
+  }
+  if (!lanes.some((lane) => lane.kind === 'else')) {
+    const label = type === 'SWITCH' ? 'Default' : 'Else';
+    complete.push({ id: Id.workflowBranch(), label, kind: 'else', steps: [] });
+  }
+  return complete;
+}
+
+function normalizeCondition({ match, rules }: JsonRecord): ConditionGroup {
+  return { match: match === 'any' ? 'any' : 'all', rules: listOf(rules).map(normalizeRule) };
+}
+
+function normalizeRule(raw: unknown): ConditionRule {
+  const given = recordOf(raw);
+  const operator = textOf(given.operator);
+  return {
+    variable: textOf(given.variable).replace(/^\{\{/, '').replace(/\}\}$/, '').trim(),
+    operator: isOneOf(CONDITION_OPERATORS, operator) ? operator : 'equals',
+    value: textOf(given.value),
+  };
+}
+
+/** Generated steps of these types say under which key they publish, although it is the usual one. */
+const NAMES_ITS_RESULT: ReadonlySet<StepType> = new Set<StepType>([
+  'AI_PROMPT_ANALYSIS',
+  'PDF_ANALYSIS',
+  'IMPLEMENTATION_PLAN',
+  'TASK_GENERATION',
+  'TASK_QUEUE_LOAD',
+  'TASK_EXECUTION',
+  'AGENTIC_CODING',
+  'SWARM_ORCHESTRATION',
+  'BUILD_VERIFICATION',
+  'SECURITY_SCAN',
+  'EMAIL_SEND',
+  'CHANNEL_REPLY',
+  'DOCUMENT_EXPORT',
+  'KNOWLEDGE_INGEST',
+  'DATABASE_UPDATE',
+  'DATABASE_SQL',
+  'KNOWLEDGE_QUERY',
+  'RAG_GENERATE',
+  'DOCUMENT_CLASSIFY',
+  'STRUCTURED_EXTRACT',
+  'DATA_VALIDATE',
+  'TABLE_TRANSFORM',
+  'DOCUMENT_COMPARE',
+  'KNOWLEDGE_CLEANUP',
+  'GIT_PUSH',
+  'GIT_INSPECT',
+  'GITHUB_PAGES_DEPLOY',
+  'HUMAN_APPROVAL',
+  'DATABASE_FETCH',
+  'DATABASE_INSERT',
+  'DATABASE_DELETE',
+]);
+
+function seedResultKey(step: WorkflowStep): void {
+  if (!NAMES_ITS_RESULT.has(step.type) || cleanResultKey(step.outputs.resultKey)) return;
+  const [usualKey] = stepResultKeys({ ...step, inputs: {}, outputs: {} });
+  if (usualKey) step.outputs.resultKey = usualKey;
+}

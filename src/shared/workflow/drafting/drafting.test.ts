@@ -1,0 +1,127 @@
+import { expect, it } from 'vitest';
+
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+import { validateWorkflow } from '#shared/workflow/workflow-schema';
+
+import { assertWorkableSize } from './answer-size';
+import { normalizeClarifyQuestions } from './clarify-questions';
+import { repairWorkflowDeterministically } from './repair-workflow';
+import { normalizeStepType, STEP_LABELS, STEP_TYPE_ALIASES } from './step-type-names';
+
+it.each([
+  ['ai_transform', 'AI_TRANSFORM'],
+  ['ai-step', 'AI_TRANSFORM'],
+  ['REST call', 'HTTP_REQUEST'],
+  ['data/mapping', 'DATA_MAPPING'],
+  ['For Each', 'FOREACH'],
+  [' human_approval ', 'HUMAN_APPROVAL'],
+  ['Analys PDF', 'PDF_ANALYSIS'],
+  ['Template Render', 'DATA_MAPPING'],
+  ['constructor', 'DATA_MAPPING'],
+  [7, 'DATA_MAPPING'],
+  [undefined, 'DATA_MAPPING'],
+])('takes the type %j for %s', (written, type) => {
+  expect(normalizeStepType(written)).toBe(type);
+});
+
+it('knows every spelling and title once', () => {
+  expect(STEP_TYPE_ALIASES.size).toBe(103);
+  expect(new Set(STEP_TYPE_ALIASES.values()).size).toBe(34);
+  expect(Object.keys(STEP_LABELS)).toHaveLength(46);
+});
+
+it('reads questions from whatever a model answered', () => {
+  const questions = normalizeClarifyQuestions([
+    { id: 'Repo URL', hint: ' Where? ', placeholder: ' ' },
+    { label: 'Branch', id: 'branch', kind: 'Select', options: ['main', 5, ''], required: false },
+    { label: 'Branch?', kind: 'number', options: ['x'] },
+    null,
+    { label: '???' },
+    ...Array.from({ length: 5 }, (_, index) => ({ id: `more ${index}` })),
+  ]);
+  expect(questions.slice(0, 4)).toEqual([
+    { id: 'repo_url', label: 'Repo URL', hint: 'Where?', required: true, kind: 'text' },
+    { id: 'branch', label: 'Branch', required: false, kind: 'select', options: ['main'] },
+    { id: 'branch_3', label: 'Branch?', required: true, kind: 'text' },
+    { id: 'q4', label: '???', required: true, kind: 'text' },
+  ]);
+  expect(questions).toHaveLength(7);
+  expect(normalizeClarifyQuestions({ questions: 'none' })).toEqual([]);
+});
+
+const ai = (id: string, outputKey: string, prompt = 'Go', more = {}) =>
+  sampleStep(id, 'AI_TRANSFORM', { prompt, outputKey }, more);
+const promptsOf = (repair: ReturnType<typeof repairWorkflowDeterministically>) =>
+  repair.repaired.steps.map((step) => step.inputs.prompt);
+
+it('mends order, dependencies, mode and version', () => {
+  const workflow = sampleWorkflow([ai('a', 'a'), ai('b', 'b', 'Go', { dependsOn: ['b', 'gone'] })]);
+  const written = { ...workflow, schemaVersion: '2.0', executionMode: 'Parallel' };
+  written.steps.forEach((step, index) => Object.assign(step, { order: index * 2 + 1 }));
+  Object.assign(written.steps[1] ?? {}, { id: undefined });
+  const { repaired, repairsApplied } = repairWorkflowDeterministically(
+    Object.assign(structuredClone(workflow), written),
+  );
+  expect(repairsApplied).toEqual([
+    'Normalized schemaVersion to "1.0.0"',
+    'Normalized executionMode to "PARALLEL"',
+    'Reordered step "b" from 3 to 2',
+    expect.stringMatching(/^Assigned stable ID "step_2_[0-9a-z]{6}" to step "b"$/),
+    'Removed invalid dependsOn references from step "b"',
+  ]);
+  expect(validateWorkflow(repaired)).toEqual({ valid: true, errors: [] });
+});
+
+it('points lost references to the result that took their place', () => {
+  const previous = sampleWorkflow([ai('a', 'summary'), ai('b', 'b')]);
+  const renamed = sampleWorkflow([
+    ai('x', 'other'),
+    ai('new', 'digest', 'Go', { name: ' A ' }),
+    ai('b', 'b', '{{ uppercase results.summary.text }} {{results.nothing}} {{ results.__each_x }}'),
+  ]);
+  const repair = repairWorkflowDeterministically(renamed, previous);
+  expect(promptsOf(repair)[2]).toBe(
+    '{{ uppercase results.digest.text }} {{results.nothing}} {{ results.__each_x }}',
+  );
+  expect(repair.repairsApplied).toEqual([
+    'Rewrote orphaned reference results.summary.text -> results.digest.text in step "b"',
+  ]);
+  const single = sampleWorkflow([ai('a', 'aiResult'), ai('b', 'b', '{{ results.summary.text }}')]);
+  expect(promptsOf(repairWorkflowDeterministically(single))[1]).toBe('{{ results.aiResult }}');
+});
+
+it('leaves references alone that the engine can read', () => {
+  const lane = (id: string, kind: 'when' | 'else') => ({
+    id,
+    label: id,
+    kind,
+    steps: [ai(`in ${id}`, 'verdict')],
+  });
+  const choice = sampleStep(
+    'choice',
+    'CONDITION',
+    {},
+    {
+      branches: [lane('yes', 'when'), lane('no', 'else')],
+    },
+  );
+  const afterLanes = sampleWorkflow([ai('a', 'a'), choice, ai('b', 'b', '{{ results.verdict }}')]);
+  const byDependencies = sampleWorkflow(
+    [ai('a', 'a'), ai('b', 'b', '{{ results.c }}', { dependsOn: ['c'] }), ai('c', 'c')],
+    { executionMode: 'DAG' },
+  );
+  for (const workflow of [afterLanes, byDependencies]) {
+    expect(validateWorkflow(workflow).errors).toEqual([]);
+    expect(repairWorkflowDeterministically(workflow).repairsApplied).toEqual([]);
+  }
+});
+
+it('refuses answers that nobody could work with', () => {
+  let deep: unknown = 1;
+  for (let level = 0; level < 100_000; level++) deep = [deep];
+  const steps = Array.from({ length: 1001 }, () => ({}));
+  for (const answer of [deep, { steps }, { steps: [{ branches: [{ steps }] }] }]) {
+    expect(() => assertWorkableSize(answer)).toThrow('too large');
+  }
+  expect(() => assertWorkableSize({ steps: steps.slice(1) })).not.toThrow();
+});
