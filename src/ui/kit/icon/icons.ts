@@ -139,6 +139,7 @@ const images = {
   unlock: lucide.LockOpen,
   upload: lucide.Upload,
   user: lucide.User,
+  users: lucide.Users,
   warning: lucide.TriangleAlert,
   workflow: lucide.Workflow,
   x: lucide.X,

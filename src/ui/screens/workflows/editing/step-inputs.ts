@@ -1,5 +1,6 @@
 import { STEPS } from '#shared/steps/steps';
 import type { StepType } from '#shared/step-types';
+import { resolveRetrievalMode } from '#shared/steps/knowledge/rag-step-config';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 
@@ -90,6 +91,10 @@ function firstOptions(type: StepType): Record<string, string> {
 /** Gives a step the inputs that it lacks. Those that it has stay, but for choices left blank. */
 export function completeInputs(step: WorkflowStep): void {
   if (step.type === 'REPOSITORY_CLONE') upgradeRepositories(step);
+  if (step.type === 'RAG_GENERATE') {
+    // A context alone says where the answer comes from, until somebody chooses.
+    step.inputs['retrievalMode'] ||= resolveRetrievalMode(step.inputs);
+  }
   for (const [key, first] of Object.entries(firstOptions(step.type))) {
     if (step.inputs[key] === undefined || (first && !plainText(step.inputs[key]).trim())) {
       step.inputs[key] = first;

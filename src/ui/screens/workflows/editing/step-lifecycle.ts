@@ -60,15 +60,13 @@ export function setStepType(workflow: WorkflowDefinition, stepId: string, type: 
   const preset = stepMeta(type).presets?.[0];
   const keepsAgent = AI_AGENT_STEP_TYPES.has(step.type) && AI_AGENT_STEP_TYPES.has(type);
   const agent = keepsAgent ? plainText(step.metadata['providerId']).trim() : '';
-  const model = keepsAgent
-    ? plainText(step.inputs['model']).trim() || plainText(step.metadata['model']).trim()
-    : '';
+  const model = keepsAgent ? stepModel(step) : '';
 
   step.type = type;
   shape(step);
   applyToNew(workflow, step, preset);
   if (agent) step.metadata['providerId'] = agent;
-  if (model) (usesInlineModelOverride(type) ? step.inputs : step.metadata)['model'] = model;
+  if (model) step.metadata['model'] = model;
   describe(step, before, preset);
   if (!step.name.trim() || isCatalogLabel(step.name)) {
     step.name = uniqueName(workflow, stepMeta(type).label, stepId);
@@ -175,9 +173,16 @@ export function stepImpactWarnings(workflow: WorkflowDefinition, step: WorkflowS
   return warnings;
 }
 
-/** Whether the model of a step is one of its fields, and not a choice beside them. */
-export function usesInlineModelOverride(type: StepType): boolean {
-  return stepMeta(type).inputs?.some((field) => field.key === 'model') ?? false;
+/** The model that a step asks for: the one among its inputs comes before the chosen one. */
+export function stepModel({ inputs, metadata }: WorkflowStep): string {
+  return plainText(inputs['model']).trim() || plainText(metadata['model']).trim();
+}
+
+/** Without a model, the step takes that of its agent. */
+export function setStepModel(step: WorkflowStep, model: string): void {
+  delete step.inputs['model'];
+  if (model.trim()) step.metadata['model'] = model.trim();
+  else delete step.metadata['model'];
 }
 
 export function uniqueName(

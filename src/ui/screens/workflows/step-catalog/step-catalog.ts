@@ -1,23 +1,70 @@
-import { STEP_TYPES, type StepType } from '#shared/step-types';
+import type { StepType } from '#shared/step-types';
 import { STEPS } from '#shared/steps/steps';
+import { STEP_LABELS } from '#shared/workflow/drafting/step-type-names';
 
-import type { StepCatalogEntry } from './step-entry';
+import { aiSteps, knowledgeSteps } from './ai-steps';
+import { autonomousSteps, codeQualitySteps, pipelineSteps } from './coding-steps';
+import { communicationSteps } from './communication-steps';
+import { dataSteps } from './data-steps';
+import { flowSteps } from './flow-steps';
+import { gitSteps } from './git-steps';
+import { integrationSteps } from './integration-steps';
+import {
+  STEP_GROUPS,
+  type StepCatalogEntry,
+  type StepDescription,
+  type StepGroupId,
+} from './step-entry';
 
-/** All that the editor knows of each type of step. */
-export const STEP_CATALOG: Readonly<Partial<Record<StepType, StepCatalogEntry>>> = {};
+const STEPS_OF_GROUP: Readonly<Record<StepGroupId, readonly StepDescription[]>> = {
+  autonomous: autonomousSteps,
+  pipeline: pipelineSteps,
+  git: gitSteps,
+  ai: [...aiSteps, ...knowledgeSteps],
+  'code-quality': codeQualitySteps,
+  communication: communicationSteps,
+  data: dataSteps,
+  integrations: integrationSteps,
+  flow: flowSteps,
+};
 
-/** A type that is not described shows what its steps are for, and has no fields. */
+/** The hue in which the icons of a group stand out. */
+const HUES: Readonly<Record<StepGroupId, number>> = {
+  autonomous: 300,
+  pipeline: 275,
+  git: 45,
+  ai: 325,
+  'code-quality': 150,
+  communication: 220,
+  data: 190,
+  integrations: 250,
+  flow: 85,
+};
+
+const entryOf = (step: StepDescription, group: StepGroupId): StepCatalogEntry => ({
+  label: STEP_LABELS[step.type] ?? STEPS[step.type].contract.title,
+  ...step,
+  group,
+  // As light and as strong as the theme has its colours.
+  color: `oklch(from var(--qx-info) l c ${HUES[group]})`,
+});
+
+const entries = STEP_GROUPS.flatMap(({ id }) =>
+  STEPS_OF_GROUP[id].map((step) => entryOf(step, id)),
+);
+
+/** All that the editor knows of each type of step, in the order in which the types are offered. */
+export const STEP_CATALOG: Readonly<Partial<Record<StepType, StepCatalogEntry>>> =
+  Object.fromEntries(entries.map((entry) => [entry.type, entry]));
+
+/** Of a type that nobody described, its purpose is known all the same. */
 export function stepMeta(type: StepType): StepCatalogEntry {
-  return STEP_CATALOG[type] ?? undescribed(type);
+  const { description } = STEPS[type].contract;
+  return STEP_CATALOG[type] ?? entryOf({ type, description, icon: 'puzzle' }, 'flow');
 }
 
-function undescribed(type: StepType): StepCatalogEntry {
-  const { title: label, description } = STEPS[type].contract;
-  return { type, label, description, group: 'flow', icon: 'puzzle', color: 'var(--qx-text-muted)' };
-}
-
-/** The entries that can be added, in the order in which they are offered. */
-export const ADDABLE_STEP_TYPES: readonly StepCatalogEntry[] = STEP_TYPES.map(stepMeta).filter(
+/** The types that can be added. */
+export const ADDABLE_STEP_TYPES: readonly StepCatalogEntry[] = entries.filter(
   (entry) => !entry.supersededBy,
 );
 

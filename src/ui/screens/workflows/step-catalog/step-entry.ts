@@ -23,6 +23,12 @@ export interface StepCatalogEntry {
   readonly inputs?: readonly StepFieldDescriptor[];
 }
 
+/** What the file of a group says of a type. The catalogue adds the rest. */
+export interface StepDescription extends Omit<StepCatalogEntry, 'label' | 'group' | 'color'> {
+  /** Without, its steps are called like those that a model writes. */
+  readonly label?: string;
+}
+
 export interface StepPreset {
   /** Stored with the steps that are made from it. */
   readonly id: string;
