@@ -29,7 +29,6 @@ it('makes finished work on disk of a wish and one key, and keeps it', async () =
 
   await openTasks(page);
   await page.keyboard.press('ControlOrMeta+n');
-  await page.locator('input:focus, textarea:focus').waitFor();
   await page.keyboard.type('Write a friendly page that says hello');
   await page.keyboard.press('Enter');
   const row = page.getByRole('row', { name: /Write a friendly page/ });

@@ -45,14 +45,17 @@ export class CurrentRoute {
     const isSameScreen = normalizeNavPath(url) === this.path();
     this.current.set(url);
     clearTimeout(this.pending);
+    const before = this.document.activeElement;
     // The new screen has rendered by then.
-    this.pending = setTimeout(() => this.arrive(isSameScreen));
+    this.pending = setTimeout(() => this.arrive(isSameScreen, before));
   }
 
-  private arrive(isSameScreen: boolean): void {
+  private arrive(isSameScreen: boolean, before: Element | null): void {
+    const focused = this.document.querySelector('#main-content :focus');
     // Whoever types into a filter that stands in the address goes on typing.
-    if (isSameScreen && this.document.querySelector('#main-content :focus')) return;
-    this.focusContent();
+    if (isSameScreen && focused) return;
+    // So does who was quicker than this, and is in a field of the new screen already.
+    if (!focused || focused === before) this.focusContent();
     // The title of the document belongs to the window.
     const title = this.titles.buildTitle(this.router.routerState.snapshot)?.trim() || 'Page';
     const isSpoken = this.accessibility.preferences().routeAnnouncements;

@@ -59,6 +59,18 @@ describe('qx-root', () => {
     expect(document.activeElement).toBe(search);
   });
 
+  it('leaves the focus to a user who is in a field of a new screen already', async () => {
+    const root = await open('/tasks');
+    const field = document.createElement('input');
+    root.querySelector('main')?.append(field);
+    await TestBed.inject(Router).navigateByUrl('/agents');
+    field.focus();
+    await vi.waitFor(() =>
+      expect(root.querySelector('[aria-live]')?.textContent).toContain('Agents'),
+    );
+    expect(document.activeElement).toBe(field);
+  });
+
   it('collapses the sidebar by its button and by Ctrl+B, and remembers it', async () => {
     const root = await open('/home');
     const sidebar = root.querySelector('qx-sidebar');

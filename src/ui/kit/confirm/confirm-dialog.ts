@@ -38,6 +38,7 @@ export interface ConfirmOptions {
         cdkFocusInitial
         class="qx-button"
         [class]="options.danger ? 'qx-button-danger' : 'qx-button-primary'"
+        (keydown.enter)="ignoreHeldKey($event)"
         (click)="dialog.close(true)"
       >
         @if (options.danger) {
@@ -51,4 +52,9 @@ export interface ConfirmOptions {
 export class ConfirmDialogComponent {
   protected readonly options = inject<ConfirmOptions>(DIALOG_DATA);
   protected readonly dialog = inject<DialogRef<boolean>>(DialogRef);
+
+  /** The key that brought the question may still be down. It has not answered it. */
+  protected ignoreHeldKey(event: Event): void {
+    if (event instanceof KeyboardEvent && event.repeat) event.preventDefault();
+  }
 }

@@ -39,6 +39,22 @@ describe('ConfirmService', () => {
     expect(await fourth.answer).toBe(false);
   });
 
+  it.each([false, true])(
+    'gives Enter to the answer, and the focus back: danger %s',
+    async (danger) => {
+      const opener = document.body.appendChild(document.createElement('button'));
+      opener.focus();
+      const { answer, confirm } = await ask({ ...question, danger });
+      expect(document.activeElement).toBe(confirm);
+      const held = new KeyboardEvent('keydown', { key: 'Enter', repeat: true, cancelable: true });
+      expect(confirm?.dispatchEvent(held)).toBe(false);
+      confirm?.click();
+      await answer;
+      expect(document.activeElement).toBe(opener);
+      opener.remove();
+    },
+  );
+
   it('settles questions that are open at once each for itself', async () => {
     const below = await ask(question);
     const above = await ask({ ...question, danger: true, confirmText: 'Delete' });

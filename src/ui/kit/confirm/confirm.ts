@@ -9,12 +9,16 @@ import { ConfirmDialogComponent, type ConfirmOptions } from './confirm-dialog';
 export class ConfirmService {
   private readonly dialog = inject(Dialog);
 
-  /** Resolves with whether the user confirmed; Escape and a click outside mean no. Never fails. */
+  /**
+   * Resolves with whether the user confirmed; Escape and a click outside mean no. Enter does what the
+   * user just asked for, losses too: that is the likely answer. Never fails.
+   */
   async confirm(options: ConfirmOptions): Promise<boolean> {
     const question = this.dialog.open<boolean>(ConfirmDialogComponent, {
       data: options,
       ariaLabel: options.title,
       disableClose: false,
+      autoFocus: '[cdkFocusInitial]',
     });
     return (await firstValueFrom(question.closed, { defaultValue: false })) === true;
   }
