@@ -1,0 +1,61 @@
+import { existsSync, globSync, readFileSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { STEP_TYPES, type StepType } from '#shared/step-types';
+import { STEPS } from '#shared/steps/steps';
+import { workflowStepSchema } from '#shared/workflow/definition';
+
+import { stepMeta } from '../../../ui/screens/workflows/step-catalog/step-catalog';
+
+const WORKFLOW = resolve(import.meta.dirname, '..');
+const CONTROL = ['CONDITION', 'SWITCH', 'ERROR_HANDLER'];
+
+/** The code of a handler, with what it imports from its surroundings. The engine runs control steps. */
+function handlerCode(type: StepType): string {
+  const name = CONTROL.includes(type) ? 'control-step' : type.toLowerCase().replaceAll('_', '-');
+  const [entry = name] = globSync(`{steps/*,executor}/${name}.ts`, { cwd: WORKFLOW });
+  const files = new Set([resolve(WORKFLOW, entry)]);
+  let code = '';
+  for (const file of files) {
+    const text = readFileSync(file, 'utf8');
+    code += text;
+    if (CONTROL.includes(type)) break;
+    for (const [, path = ''] of text.matchAll(/from '(\.[^']+)'/g)) {
+      const imported = `${resolve(dirname(file), path)}.ts`;
+      const mayReadInputs = imported.startsWith(WORKFLOW) || imported.endsWith('run-policy.ts');
+      if (mayReadInputs && existsSync(imported)) files.add(imported);
+    }
+  }
+  return code;
+}
+
+/** The inputs that the rules of a type look at. */
+function ruledInputs(type: StepType): Set<string> {
+  const seen = new Set<string>();
+  const step = workflowStepSchema.parse({ id: 'a', name: 'a', order: 1, type });
+  step.inputs = new Proxy(step.inputs, {
+    get(_, key) {
+      seen.add(String(key));
+      return undefined;
+    },
+  });
+  STEPS[type].validate?.(step);
+  STEPS[type].resultKeys?.(step);
+  return seen;
+}
+
+test('a step reads every input that the editor asks for', () => {
+  const unread = STEP_TYPES.flatMap((type) => {
+    const code = handlerCode(type);
+    // Until the handler is there, nobody can say.
+    if (code.includes('standInStep(')) return [];
+    const ruled = ruledInputs(type);
+    const isRead = (key: string) =>
+      ruled.has(key) || new RegExp(`'${key}'|(?:[iI]nputs|given)\\.${key}\\b`).test(code);
+    const keys = (stepMeta(type).inputs ?? []).map((field) => field.key);
+    return keys.filter((key) => !isRead(key)).map((key) => `${type}: ${key}`);
+  });
+  expect(unread).toEqual([]);
+});
