@@ -110,6 +110,11 @@ export function effectiveModelCapabilities(
   return approved.length > 0 ? [...approved] : structuralCapabilitiesOf(model);
 }
 
+/** The user has yet to say what the model is for. */
+export function isUnclassifiedModel(classifications: ModelClassifications, model: string): boolean {
+  return effectiveModelCapabilities(classifications, model).length === 0;
+}
+
 export function modelHasClassification(
   classifications: ModelClassifications,
   model: string,

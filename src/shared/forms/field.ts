@@ -60,6 +60,36 @@ export const APP_FIELD_TYPES = [
 ] as const;
 export const appFieldTypeSchema = z.enum(APP_FIELD_TYPES);
 
+/** The types whose control is one plain input for one value. */
+export const SIMPLE_FIELD_TYPES = [
+  'text',
+  'email',
+  'url',
+  'textarea',
+  'code',
+  'number',
+  'decimal',
+  'currency',
+  'percentage',
+  'date',
+  'time',
+  'datetime-local',
+  'month',
+  'week',
+  'color',
+  'checkbox',
+  'toggle',
+  'radio',
+  'select',
+  'searchable-select',
+  'autocomplete',
+  'range',
+  'rating',
+  'year',
+  'password',
+  'pin',
+] as const satisfies readonly (typeof APP_FIELD_TYPES)[number][];
+
 export const APP_FIELD_WIDTHS = [
   'full',
   'three-quarters',

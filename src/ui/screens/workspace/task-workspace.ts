@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { countAsOverlay } from '../../services/overlay-presence';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
 import { VibeSessionService } from './chat/vibe-session';
@@ -89,6 +90,7 @@ export class TaskWorkspaceComponent implements OnInit {
   protected readonly recentFiles = signal<readonly string[]>([]);
 
   constructor() {
+    countAsOverlay();
     const onRequest = (count: () => number, answer: () => void) =>
       effect(() => {
         if (count() > 0) untracked(answer);

@@ -4,7 +4,7 @@ import {
   validateCustomProtocol,
 } from '#shared/ai/custom-protocol';
 import {
-  effectiveModelCapabilities,
+  isUnclassifiedModel,
   modelMatchesPurpose,
   normalizeModelClassifications,
   providerModelsDefaultFirst,
@@ -175,9 +175,7 @@ function classificationProblem(form: AgentForm, type: AgentType): string {
   if (form.models.length === 0) {
     return 'Add at least one model and classify it before saving this Agent.';
   }
-  const open = form.models.filter(
-    (model) => effectiveModelCapabilities(form.modelClassifications, model).length === 0,
-  );
+  const open = form.models.filter((model) => isUnclassifiedModel(form.modelClassifications, model));
   return open.length > 0
     ? `Classify every model before saving. Still required: ${open.join(', ')}.`
     : '';
