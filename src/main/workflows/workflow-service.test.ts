@@ -9,6 +9,7 @@ import { appRepo } from '../database/repos/app-repo';
 import { appTemplateRepo } from '../database/repos/app-template-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { taskRepo } from '../database/repos/task-repo';
+import { workflowRepo } from '../database/repos/workflow-repo';
 import * as receipts from '../marketplace/installation-receipts';
 import { nextWorkflowCopyName } from './copy-name';
 import { workflowService } from './workflow-service';
@@ -142,6 +143,25 @@ it('keeps a workflow that something still runs', () => {
   );
   workflowService.remove('caller');
   expect(workflowService.get('caller')).toBeNull();
+});
+
+it('keeps a workflow that is called from a loop alone, and says how the call stands', () => {
+  create('callee', [delay], { contract: { inputs: [], outputs: [] } });
+  const source = 'input.params.cities';
+  const each = sampleStep('each', 'LOOP_STEPS', { source }, { loopBody: [call('callee')] });
+  const caller = create('caller', [each]);
+  const upgrades = () => workflowService.componentUpgrades(caller);
+  expect(upgrades()).toMatchObject([{ stepId: 'call callee', status: 'current' }]);
+  expect(() => workflowService.remove('callee')).toThrow('1 calling workflow (caller)');
+
+  workflowService.update('callee', { ...workflowService.get('callee'), contract });
+  expect(upgrades()).toMatchObject([
+    { status: 'breaking', pinnedVersion: '1.0.0', latestVersion: '1.0.1' },
+  ]);
+  workflowRepo.remove('callee');
+  expect(upgrades()).toMatchObject([
+    { status: 'missing', workflowName: 'callee', latestVersion: '' },
+  ]);
 });
 
 it('has a default workflow from the first call on, as the user left it until it is reset', () => {
