@@ -49,10 +49,7 @@ export function buildPackage(workflowId: string): PackedWorkflow {
   const integrations = stored.map(toPortableIntegration);
 
   const artifacts: PromotionArtifact[] = [
-    ...workflows.map((each) => ({
-      ...toArtifact('workflow', each),
-      version: each.workflowVersion,
-    })),
+    ...workflows.map((each) => toArtifact('workflow', each, each.workflowVersion)),
     ...workflowBundle.templates.map((each) => toArtifact('template', each)),
     ...apps.map((each) => toArtifact('app', each)),
     ...forms.map((each) => toArtifact('form', each)),
@@ -84,10 +81,12 @@ export const stableHash = (value: unknown): string => sha256(stableJson(value));
 const toArtifact = (
   kind: PromotionArtifact['kind'],
   content: { readonly id: string; readonly name: string },
+  version?: string,
 ): PromotionArtifact => ({
   kind,
   id: content.id,
   name: content.name,
+  ...(version && { version }),
   hash: stableHash(content),
 });
 

@@ -5,6 +5,7 @@ import {
 } from '#shared/workflow/promotion/release';
 import { isRecord, parseJson } from '#shared/workflow/json-value';
 
+import { sha256 } from '../../core/crypto';
 import { settingsRepo } from '../../database/repos/settings-repo';
 import { type PromotionPackage, stableHash } from './promotion-package';
 
@@ -17,6 +18,9 @@ export interface StoredRelease extends WorkflowRelease {
   readonly package: PromotionPackage;
   readonly artifacts: readonly PromotionArtifact[];
 }
+
+/** The hash of the list as it was last found in order: many seals take long to check. */
+let checkedList: string | undefined;
 
 /**
  * All releases, newest first. It fails when a production release is no longer what was sealed, and
@@ -35,9 +39,11 @@ export function readReleases(): readonly StoredRelease[] {
     throw new Error('A stored production release failed structural integrity validation.');
   }
   const valid = stored.filter(isRelease);
-  const releases = bounded(valid.map(checked));
+  const hash = sha256(text);
+  const releases = bounded(valid.map((entry) => checked(entry, hash === checkedList)));
   const isUnsealed = valid.some((entry) => isProduction(entry) && !entry.integritySeal);
   if (isUnsealed || releases.length < valid.length) writeReleases(releases);
+  else checkedList = hash;
   return releases;
 }
 
@@ -46,7 +52,9 @@ export function addRelease(release: StoredRelease): void {
 }
 
 function writeReleases(releases: readonly StoredRelease[]): void {
-  settingsRepo.set(SETTING, JSON.stringify(releases));
+  const text = JSON.stringify(releases);
+  settingsRepo.set(SETTING, text);
+  checkedList = sha256(text);
 }
 
 /** The release as it may be stored: nothing can change one of production without being noticed. */
@@ -56,9 +64,9 @@ export function sealed(release: StoredRelease): StoredRelease {
   return { ...final, integritySeal: sealOf(final) };
 }
 
-function checked(entry: StoredRelease): StoredRelease {
+function checked(entry: StoredRelease, isKnown: boolean): StoredRelease {
   if (!isProduction(entry) || !entry.integritySeal) return sealed(entry);
-  if (entry.integritySeal === sealOf(entry)) return entry;
+  if (isKnown || entry.integritySeal === sealOf(entry)) return entry;
   throw new Error(`Production release integrity check failed: ${entry.id}.`);
 }
 
