@@ -1,5 +1,7 @@
 import type { WorkflowBranch, WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 
+import { isControlType } from '../editing/step-lifecycle';
+
 /** Where everything stands: a pure function of the steps, the width and what is open. */
 
 export interface LayoutNode {
@@ -47,9 +49,6 @@ const TRIGGER_SIZE = { width: 280, height: 140 };
 const COMPLETE_HEIGHT = 108;
 const SPACE_ABOVE_COMPLETE = 40;
 const LAST_COLUMN = 2;
-
-export const isControlType = (type: WorkflowStep['type']) =>
-  type === 'CONDITION' || type === 'SWITCH' || type === 'ERROR_HANDLER';
 
 export function calculateLayout(workflow: WorkflowDefinition | null, view: LayoutView): Layout {
   if (!workflow) return { nodes: [], edges: [] };

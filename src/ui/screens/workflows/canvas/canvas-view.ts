@@ -1,0 +1,133 @@
+import { Injectable, computed, signal } from '@angular/core';
+
+import type { Box } from './edge-drawing';
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+const ZOOM = { least: 0.25, most: 2, step: 0.1 };
+/** Cards are drawn as far as this beyond the edges of the view, in pixels of the drawing. */
+const MARGIN = 320;
+/** The drawn part moves on in steps of this size, so that a pan draws nothing most of the time. */
+const TILE = 320;
+/** Free room around a card that is brought into view. */
+const AIR = 48;
+
+/** What the user sees of the workflow: which part, how large, and which card is open. */
+@Injectable()
+export class CanvasView {
+  readonly panX = signal(0);
+  readonly panY = signal(0);
+  readonly zoom = signal(1);
+  /** The next move of the drawing is shown on its way. */
+  readonly isGliding = signal(false);
+  /** The user holds the drawing and moves it. */
+  readonly isDragging = signal(false);
+  readonly viewportWidth = signal(960);
+  readonly viewportHeight = signal(640);
+
+  /** The step whose inspector is open. */
+  readonly expandedId = signal<string | null>(null);
+  /** The step whose test panel is open. */
+  readonly activeDryRunId = signal<string | null>(null);
+  /** The step whose list of dependencies is open. */
+  readonly depDropdownId = signal<string | null>(null);
+
+  /** The card that has the focus, or something in it. */
+  readonly focusedId = signal<string | null>(null);
+
+  /** The part of the drawing in which cards are drawn. */
+  readonly drawn = computed(() => this.drawnPart(), { equal: isSameBox });
+
+  /** Closes the inspector and the list of dependencies. Answers whether one was open. */
+  closeOpen(): boolean {
+    const isOpen = this.expandedId() !== null || this.depDropdownId() !== null;
+    this.expandedId.set(null);
+    this.depDropdownId.set(null);
+    return isOpen;
+  }
+
+  panDir(dx: number, dy: number): void {
+    this.moveTo({ x: this.panX() + dx, y: this.panY() + dy });
+  }
+
+  moveTo({ x, y }: Point, glides = false): void {
+    this.isGliding.set(glides);
+    this.panX.set(x);
+    this.panY.set(y);
+  }
+
+  zoomIn(): void {
+    this.zoomAt(this.middle(), this.zoom() + ZOOM.step);
+  }
+
+  zoomOut(): void {
+    this.zoomAt(this.middle(), this.zoom() - ZOOM.step);
+  }
+
+  /** What lies under the point, in pixels of the viewport, stays there. */
+  zoomAt({ x, y }: Point, wanted: number): void {
+    const before = this.zoom();
+    // Whole percents: steps of 0.05 add up to 0.9500000000000001 otherwise.
+    const zoom = Math.round(Math.min(Math.max(wanted, ZOOM.least), ZOOM.most) * 100) / 100;
+    const ratio = zoom / before;
+    this.zoom.set(zoom);
+    this.moveTo({ x: x - (x - this.panX()) * ratio, y: y - (y - this.panY()) * ratio });
+  }
+
+  /** The beginning of the workflow, small enough that its first two columns fit. */
+  reset(firstColumnsEnd: number, glides = true): void {
+    const fitting = (this.viewportWidth() - AIR / 2) / firstColumnsEnd;
+    this.zoom.set(Math.round(Math.min(Math.max(fitting, 0.5), 1) * 100) / 100);
+    this.moveTo({ x: 0, y: 0 }, glides);
+  }
+
+  center(box: Box): void {
+    const zoom = this.zoom();
+    const { x, y } = this.middle();
+    this.moveTo(
+      { x: x - ((box.left + box.right) / 2) * zoom, y: y - ((box.top + box.bottom) / 2) * zoom },
+      true,
+    );
+  }
+
+  /** Moves no further than it takes to see the whole box, or its beginning if it is too large. */
+  reveal(box: Box): void {
+    const zoom = this.zoom();
+    const x = shown(this.panX(), box.left * zoom, box.right * zoom, this.viewportWidth());
+    const y = shown(this.panY(), box.top * zoom, box.bottom * zoom, this.viewportHeight());
+    if (x !== this.panX() || y !== this.panY()) this.moveTo({ x, y }, true);
+  }
+
+  private middle(): Point {
+    return { x: this.viewportWidth() / 2, y: this.viewportHeight() / 2 };
+  }
+
+  private drawnPart(): Box {
+    const zoom = this.zoom();
+    const [left, top] = [-this.panX() / zoom, -this.panY() / zoom];
+    const before = (edge: number) => Math.floor((edge - MARGIN) / TILE) * TILE;
+    const after = (edge: number) => Math.ceil((edge + MARGIN) / TILE) * TILE;
+    return {
+      left: before(left),
+      top: before(top),
+      right: after(left + this.viewportWidth() / zoom),
+      bottom: after(top + this.viewportHeight() / zoom),
+    };
+  }
+}
+
+/** The pan on one axis at which the stretch from `start` to `end` can be seen. */
+function shown(pan: number, start: number, end: number, size: number): number {
+  const air = Math.max(Math.min(AIR, (size - (end - start)) / 2), 0);
+  if (start + pan < air || end - start > size) return air - start;
+  return end + pan > size - air ? size - air - end : pan;
+}
+
+const isSameBox = (one: Box, other: Box) =>
+  one.left === other.left &&
+  one.top === other.top &&
+  one.right === other.right &&
+  one.bottom === other.bottom;

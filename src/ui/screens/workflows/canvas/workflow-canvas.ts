@@ -1,0 +1,202 @@
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  type OnInit,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  input,
+  model,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+
+import type { WorkflowSummary } from '#shared/records/workflow';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { KeyboardScopeService } from '../../../kit/keyboard/keyboard-scope';
+import { ensureUniqueOutputContracts } from '../editing/result-keys';
+import { WorkflowEditing } from '../editing/workflow-editing';
+import { WorkflowAgents } from './awaited';
+import { CanvasControlsComponent } from './canvas-controls';
+import {
+  CanvasDotsDirective,
+  CanvasGesturesDirective,
+  CanvasLayerDirective,
+} from './canvas-gestures';
+import { CANVAS_CHORDS, CanvasKeys } from './canvas-keys';
+import { CanvasMapComponent } from './canvas-map';
+import { CanvasView } from './canvas-view';
+import { type EdgeDrawing, boxOf, drawEdges, overlaps } from './edge-drawing';
+import { CompleteCardComponent, TriggerCardComponent } from './end-cards';
+import { COMPLETE, type LayoutNode, calculateLayout, layoutKey } from './layout';
+import { StepActions } from './step-actions';
+import { StepCardComponent } from './step-card';
+import { StepDrag } from './step-drag';
+
+/** A workflow this large is easier to find one's way in with a map. */
+const MAP_FROM = 8;
+
+/** Draws a workflow as cards on a surface, and edits it there. It never saves. */
+@Component({
+  selector: 'qx-workflow-canvas',
+  imports: [
+    CanvasControlsComponent,
+    CanvasDotsDirective,
+    CanvasGesturesDirective,
+    CanvasLayerDirective,
+    CanvasMapComponent,
+    CompleteCardComponent,
+    IconComponent,
+    StepCardComponent,
+    TriggerCardComponent,
+  ],
+  providers: [CanvasKeys, CanvasView, StepActions, StepDrag, WorkflowAgents, WorkflowEditing],
+  templateUrl: './workflow-canvas.html',
+  styleUrl: './workflow-canvas.css',
+})
+export class WorkflowCanvasComponent implements OnInit {
+  protected readonly editing = inject(WorkflowEditing);
+  protected readonly view = inject(CanvasView);
+  protected readonly actions = inject(StepActions);
+  private readonly drag = inject(StepDrag);
+  private readonly keys = inject(CanvasKeys);
+  private readonly viewport = viewChild.required<ElementRef<HTMLElement>>('viewport');
+
+  readonly workflow = model.required<WorkflowDefinition>();
+  /** What a step can call as its sub-workflow. */
+  readonly workflowOptions = input<readonly WorkflowSummary[]>([]);
+  /** Whether the fields of the workflow itself stand above the surface. */
+  readonly showMeta = input(true);
+  /** Steps in which the host's check found something wrong. */
+  readonly invalidStepNames = input<readonly string[]>([]);
+  /** A step that the host wants opened and brought forward. */
+  readonly focusedStepId = input<string | null>(null);
+  /** After every edit, when `workflow` holds it. */
+  readonly changed = output();
+
+  private readonly layoutView = computed(() => ({
+    viewportWidth: this.view.viewportWidth(),
+    expandedId: this.view.expandedId(),
+    activeDryRunId: this.view.activeDryRunId(),
+  }));
+  private readonly key = computed(() => layoutKey(this.editing.workflow(), this.layoutView()));
+  /** Made anew only when its key changes: not while the user types. */
+  protected readonly layout = computed(() => {
+    this.key();
+    return untracked(() => calculateLayout(this.editing.workflow(), this.layoutView()));
+  });
+  private readonly nodes = computed(
+    () => new Map(this.layout().nodes.map((node) => [node.id, node])),
+  );
+  private readonly allEdges = computed(() => drawEdges(this.layout()));
+
+  /** In sight, or in use: what the user types in or drags must not go with a pan. */
+  protected readonly cards = computed(() => {
+    const drawn = this.view.drawn();
+    const kept = [
+      this.view.expandedId(),
+      this.view.activeDryRunId(),
+      this.view.focusedId(),
+      this.drag.dragStepId(),
+    ];
+    return this.layout().nodes.filter(
+      (node) => overlaps(boxOf(node), drawn) || kept.includes(node.id),
+    );
+  });
+  protected readonly edges = computed(() => {
+    const drawn = this.view.drawn();
+    return this.allEdges().filter(({ box }) => overlaps(box, drawn));
+  });
+  protected readonly isEmpty = computed(() => this.editing.places().size === 0);
+  protected readonly hasMap = computed(() => this.layout().nodes.length >= MAP_FROM);
+  private readonly invalid = computed(() => new Set(this.invalidStepNames()));
+
+  /** What this canvas made of the workflow. Anything else in the model came from the host. */
+  private own: WorkflowDefinition | undefined;
+  private readonly lastFocused = signal<string | null>(null);
+
+  constructor() {
+    inject(DestroyRef).onDestroy(inject(KeyboardScopeService).claim(CANVAS_CHORDS));
+    effect(() => this.noticeOther(this.workflow()));
+    effect(() => {
+      const opened = this.view.expandedId() ?? this.view.activeDryRunId();
+      if (opened) this.afterLayout(opened, (node) => this.view.reveal(boxOf(node)));
+    });
+    effect(() => this.bringForward(this.focusedStepId()));
+    afterNextRender(() => {
+      if (this.editing.edit(ensureUniqueOutputContracts)) this.editing.forgetHistory();
+    });
+  }
+
+  /** Here and not earlier: the host hears of the new workflow first, and then of the change. */
+  ngOnInit(): void {
+    this.own = this.workflow();
+    this.editing.connect(this.workflow);
+    this.workflow.subscribe((workflow) => {
+      this.own = workflow;
+      this.changed.emit();
+    });
+  }
+
+  protected onKeydown(event: KeyboardEvent): void {
+    if (!this.keys.press(event, () => this.resetView())) return;
+    event.preventDefault();
+    this.keepFocus();
+  }
+
+  /** A card that goes must not take the keys with it. */
+  protected keepFocus(): void {
+    requestAnimationFrame(() => {
+      if (document.activeElement !== document.body) return;
+      this.viewport().nativeElement.focus({ preventScroll: true });
+    });
+  }
+
+  protected resetView(glides = true): void {
+    const end = this.nodes().get(COMPLETE);
+    if (end) this.view.reset(end.x + end.width, glides);
+  }
+
+  protected centerNode(id: string | undefined): void {
+    const node = id === undefined ? undefined : this.nodes().get(id);
+    if (node) this.view.center(boxOf(node));
+    else this.resetView();
+  }
+
+  protected isInvalid({ id }: LayoutNode): boolean {
+    const step = this.editing.places().get(id)?.step;
+    return step !== undefined && this.invalid().has(step.name);
+  }
+
+  protected insertLabel({ edge, label }: EdgeDrawing): string {
+    const name = (id: string) => this.editing.places().get(id)?.step.name ?? 'the trigger';
+    return `Insert a step after ${name(edge.sourceId)}${label && `, ${label}`}`;
+  }
+
+  private noticeOther(workflow: WorkflowDefinition): void {
+    if (workflow === this.own) return;
+    this.own = workflow;
+    this.editing.forgetHistory();
+  }
+
+  private bringForward(id: string | null): void {
+    const isSame = id === untracked(this.lastFocused);
+    this.lastFocused.set(id);
+    if (!id || isSame) return;
+    this.view.expandedId.set(id);
+    this.afterLayout(id, (node) => this.view.center(boxOf(node)));
+  }
+
+  private afterLayout(id: string, run: (node: LayoutNode) => void): void {
+    requestAnimationFrame(() => {
+      const node = this.nodes().get(id);
+      if (node) run(node);
+    });
+  }
+}
