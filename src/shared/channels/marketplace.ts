@@ -1,4 +1,11 @@
 import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type {
+  MarketplaceCategory,
+  MarketplaceInstallResult,
+  MarketplacePage,
+  MarketplacePublicationInfo,
+  MarketplaceSourceLock,
+} from '#shared/records/marketplace';
 
 export const events = eventGroup({
   /** The private marketplace changed. */
@@ -17,11 +24,13 @@ export const commands = commandGroup('marketplace', {
 });
 
 export const contracts = () => ({
-  items: notYet('The marketplace'),
-  categories: notYet('The marketplace'),
-  submit: notYet('The marketplace'),
-  republish: notYet('The marketplace'),
-  publicationInfo: notYet('The marketplace'),
-  sourceLockInfo: notYet('The marketplace'),
-  install: notYet('The marketplace'),
+  items: notYet<MarketplacePage>('The marketplace'),
+  categories: notYet<readonly MarketplaceCategory[]>('The marketplace'),
+  submit: notYet<{ readonly itemId: string }>('The marketplace'),
+  republish: notYet<{ readonly itemId: string; readonly version: string; readonly status: string }>(
+    'The marketplace',
+  ),
+  publicationInfo: notYet<MarketplacePublicationInfo | null>('The marketplace'),
+  sourceLockInfo: notYet<MarketplaceSourceLock | null>('The marketplace'),
+  install: notYet<MarketplaceInstallResult>('The marketplace'),
 });

@@ -35,8 +35,9 @@ export type CheckedInput<Contract> =
 
 /** What a command answers. */
 export type AnswerOf<Channel extends CommandChannel> = Answer<Commands[Channel]>;
-export type Answer<Contract> = Contract extends NotYet
-  ? unknown
-  : Contract extends CommandContract<z.ZodType | undefined, infer Value>
+export type Answer<Contract> =
+  Contract extends NotYet<infer Value>
     ? Value
-    : never;
+    : Contract extends CommandContract<z.ZodType | undefined, infer Value>
+      ? Value
+      : never;

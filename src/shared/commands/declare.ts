@@ -100,15 +100,16 @@ export function eventGroup<
   return Object.fromEntries(named);
 }
 
-/** Marks what is still to be built. */
-export interface NotYet {
+/** Marks what is still to be built, and what it will answer where screens count on that already. */
+export interface NotYet<Answer = unknown> {
   readonly notYet: string;
+  readonly answer?: Answer;
 }
 
 /**
  * Holds the place of a command's contract, or of an event's, until somebody builds it. Who calls
  * the command is told that `what` is not part of this version yet.
  */
-export function notYet(what = 'This'): NotYet {
+export function notYet<Answer = unknown>(what = 'This'): NotYet<Answer> {
   return { notYet: `${what} is not part of this version of Orvane yet.` };
 }
