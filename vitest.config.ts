@@ -6,7 +6,11 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          include: ['src/{shared,node,main,desktop,bridge,workers}/**/*.test.ts'],
+          include: [
+            'src/{shared,node,main,desktop,bridge,workers}/**/*.test.ts',
+            // What only shows when two layers are looked at together.
+            'tests/layers/**/*.test.ts',
+          ],
           env: { ORVANE_LOG_SILENT: '1' },
           // Some tests start real programs, beside all other checks.
           testTimeout: 20_000,

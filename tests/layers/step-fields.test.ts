@@ -7,9 +7,9 @@ import { STEP_TYPES, type StepType } from '#shared/step-types';
 import { STEPS } from '#shared/steps/steps';
 import { workflowStepSchema } from '#shared/workflow/definition';
 
-import { stepMeta } from '../../../ui/screens/workflows/step-catalog/step-catalog';
+import { stepMeta } from '../../src/ui/screens/workflows/step-catalog/step-catalog';
 
-const WORKFLOW = resolve(import.meta.dirname, '..');
+const WORKFLOW = resolve(import.meta.dirname, '../../src/main/workflow');
 const CONTROL = ['CONDITION', 'SWITCH', 'ERROR_HANDLER'];
 
 /** The code of a handler, with what it imports from its surroundings. The engine runs control steps. */
