@@ -1,5 +1,6 @@
 import type { Answer } from './model-server';
 import { answerAsTrialCoder } from './trial-coder';
+import { DRAFTING_RULES } from './trial-drafter';
 import type { ChatRequest } from './wire-formats';
 
 type Rule = readonly [
@@ -10,23 +11,6 @@ type Rule = readonly [
 const json = (value: unknown) => JSON.stringify(value, null, 2);
 
 const PAGE = '<!doctype html>\n<title>Hello</title>\n<h1>Hello from the trial model</h1>\n';
-
-const WORKFLOW = {
-  name: 'Summarize and tell',
-  description: 'Summarizes what comes in and tells the result.',
-  steps: [
-    {
-      type: 'AI_TRANSFORM',
-      name: 'Summarize',
-      inputs: { prompt: 'Summarize: {{ input.message }}', outputKey: 'aiResult' },
-    },
-    {
-      type: 'NOTIFICATION',
-      name: 'Tell',
-      inputs: { channels: ['toast'], title: 'Summary', message: '{{ results.aiResult }}' },
-    },
-  ],
-};
 
 const TASK = {
   id: '1',
@@ -65,7 +49,7 @@ const RULES: readonly Rule[] = [
   [/There are four tasks: /, () => json({ order: ['survey', 'design', 'build', 'inspect'] })],
 
   // The application's own requests.
-  [/^You design automation workflows/, () => json(WORKFLOW)],
+  ...DRAFTING_RULES,
   [/"questions": \[/, () => json({ questions: [] })],
   [/"estimatedComplexity"/, () => json([TASK])],
   [

@@ -1,0 +1,155 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+import { validateWorkflow } from '#shared/workflow/workflow-schema';
+
+import {
+  startModelServer,
+  type ModelServer,
+} from '../../../../tests/peers/model-server/model-server';
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { auditRepo } from '../../database/repos/audit-repo';
+import { providerRepo } from '../../database/repos/provider-repo';
+import { workflowRepo } from '../../database/repos/workflow-repo';
+import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { clarifyWorkflow, generateWorkflow } from './generate-workflow';
+import { refineWorkflow } from './refine-workflow';
+
+// Whole requests: gateway, worker process, model server.
+
+// Measuring models in the background would take answers from the script.
+vi.mock('../../providers/classification/classification-queue');
+vi.setConfig({ testTimeout: 30_000 });
+
+useWorkerPrograms(useTemporaryDatabase(), { ai: './ai/entry.ts' });
+
+let server: ModelServer;
+beforeAll(async () => void (server = await startModelServer()));
+afterAll(() => server.stop());
+beforeEach(() => {
+  server.script.length = 0;
+  const model = 'llama3.1:8b';
+  const baseUrl = server.baseUrls.OPENAI_COMPATIBLE;
+  const apiProtocol = 'OPENAI_COMPATIBLE';
+  providerRepo.upsert({
+    id: 'PV1',
+    providerName: 'OPENAI',
+    apiProtocol,
+    baseUrl,
+    model,
+    models: [model],
+  });
+});
+
+const json = (value: unknown) => JSON.stringify(value);
+const lastRequest = () => server.calls.at(-1)?.chat?.messages.at(-1)?.text ?? '';
+
+/** How many times the model was asked. */
+async function callsDuring(run: () => Promise<unknown>): Promise<number> {
+  const before = server.calls.length;
+  await run();
+  return server.calls.length - before;
+}
+
+it('lets the user go on when no model can ask questions', async () => {
+  server.script.push(json({ questions: [{ label: 'Which branch?' }] }), { status: 401 });
+  expect((await clarifyWorkflow({ prompt: 'Deploy' })).questions).toHaveLength(1);
+  expect(await clarifyWorkflow({ prompt: 'Deploy' })).toEqual({ questions: [] });
+  await expect(clarifyWorkflow({ prompt: 'Deploy', providerId: 'gone' })).rejects.toThrow(
+    'could not be found',
+  );
+});
+
+it('makes a valid workflow of malformed answers', async () => {
+  const steps = [
+    { id: 'get', type: 'http', inputs: { method: 'get' }, dependsOn: ['nobody'] },
+    { type: 'Teleport', name: 'Beam' },
+    { type: 'AI step', inputs: { prompt: 'Sum up {{ results.httpResponse.body }}' } },
+  ];
+  const healed = steps.map((step, index) => ({
+    ...step,
+    ...(index === 0 && { inputs: { url: 'https://example.com' } }),
+  }));
+  server.script.push(
+    `Here you are:\n\`\`\`json\n${json({ workflow: { name: 'Report', steps } })}\n\`\`\``,
+    '{ "steps": [ { "type": ',
+    json({ id: 'default-workflow', steps: healed }),
+  );
+  const workflow = await generateWorkflow({ prompt: 'Report', answers: { from: ' ', to: 'me' } });
+  expect(validateWorkflow(workflow)).toEqual({ valid: true, errors: [] });
+  expect(workflow.steps.map(({ type }) => type)).toEqual([
+    'HTTP_REQUEST',
+    'DATA_MAPPING',
+    'AI_TRANSFORM',
+  ]);
+  expect(workflow).toMatchObject({ id: expect.stringMatching(/^WF\d+$/), name: 'Report' });
+  expect(lastRequest()).toContain('# Validation errors to fix:\n- ');
+  expect(server.calls.at(-3)?.chat?.messages.at(-1)?.text).toContain('\n- to: me\n');
+  expect(workflowRepo.list()).toEqual([]);
+  expect(auditRepo.list(1)).toMatchObject([{ action: 'Workflow Generated' }]);
+});
+
+it('gives up when the model does not get it right', async () => {
+  const invalid = json({ steps: [{ type: 'HTTP_REQUEST' }] });
+  server.script.push(json({ steps: [] }));
+  const generate = () => generateWorkflow({ prompt: 'Report' });
+  expect(
+    await callsDuring(() => expect(generate()).rejects.toThrow('did not return any steps')),
+  ).toBe(1);
+  server.script.push(invalid, json({ steps: [] }), invalid);
+  expect(await callsDuring(() => expect(generate()).rejects.toThrow('failed validation'))).toBe(3);
+});
+
+const loopBody = [sampleStep('tell', 'LOG_OUTPUT', { message: 'Hi' })];
+const current: WorkflowDefinition = sampleWorkflow(
+  [
+    sampleStep('list', 'AI_TRANSFORM', { prompt: 'List', outputKey: 'names' }, { retryCount: 1 }),
+    sampleStep('loop', 'LOOP_STEPS', { source: 'results.names' }, { loopBody }),
+    sampleStep('sum up', 'AI_TRANSFORM', { prompt: '{{ results.names }}', outputKey: 'summary' }),
+  ],
+  { category: 'Sales', workflowVersion: '1.2.9', variables: { region: 'north' }, maxRetries: 7 },
+);
+const refine = (prompt = 'Call them people') => refineWorkflow({ current, prompt });
+
+it('changes what was asked for, and keeps the rest', async () => {
+  const [list, loop, last] = current.steps;
+  // No order, no loop body, another id, an old reference: as models that are held to a shape answer.
+  const steps = [
+    {
+      id: 'first',
+      name: 'List ',
+      type: 'AI_TRANSFORM',
+      inputs: { ...list?.inputs, outputKey: 'people' },
+    },
+    { id: 'loop', name: 'loop', type: 'LOOP_STEPS', inputs: { source: 'results.people' } },
+    { id: last?.id, name: last?.name, type: last?.type, enabled: false, inputs: last?.inputs },
+  ];
+  server.script.push(json({ name: 'Another', id: 'other', steps }));
+  const refined = await refine();
+  expect(validateWorkflow(refined).errors).toEqual([]);
+  const { id, name, createdAt, category, variables, maxRetries } = current;
+  expect(refined).toMatchObject({ id, name, createdAt, category, variables, maxRetries });
+  expect(refined.workflowVersion).toBe('1.2.10');
+  expect(refined.steps).toMatchObject([
+    { retryCount: 1, inputs: { outputKey: 'people' } },
+    { loopBody: loop?.loopBody },
+    { enabled: false, inputs: { prompt: '{{ results.people }}' } },
+  ]);
+  expect(lastRequest()).toContain('"sum up" reads results.names');
+});
+
+it('says why a change could not be made', async () => {
+  server.script.push('I would rather not.');
+  await expect(refine()).rejects.toThrow(
+    "The AI's response could not be read as a workflow update (AI response did not contain valid JSON.)",
+  );
+  server.script.push(json({ ...current, variables: { 'no name': 1 } }));
+  await expect(refine()).rejects.toThrow(
+    'The AI returned invalid workflow variables: Workflow variable "no name" must be',
+  );
+  const broken = json({ steps: [{ type: 'HTTP_REQUEST', name: 'Get' }] });
+  server.script.push(broken, broken, broken);
+  await expect(refine()).rejects.toThrow('Original workflow was preserved.');
+  await expect(refine(' ')).rejects.toThrow('Describe what you want to update');
+});
