@@ -31,7 +31,7 @@ if (!file) {
   console.error(`There is no ${screen}.looks.mjs. Write one beside the screen, as logs has one.`);
   process.exit(1);
 }
-const { address, looks } = await import(pathToFileURL(join(root, file)));
+const { address, looks, isNewUser = false } = await import(pathToFileURL(join(root, file)));
 const pictures = join(tmpdir(), 'orvane-looks', screen);
 
 await buildStale();
@@ -69,7 +69,7 @@ async function takePictures(names, { width, mode, size }) {
   const settings = { theme: 'orvane-brand', themeMode: mode, font: 'inter', fontSize: size };
   let answers = {};
   const context = await browser.newContext({ viewport: { width: +width, height: HEIGHTS[width] } });
-  await context.addInitScript(installBridge);
+  await context.addInitScript(installBridge, isNewUser);
   await context.exposeFunction('answer', async (channel, payload) => {
     try {
       return { ok: true, data: await answers[channel]?.(payload) };
@@ -122,8 +122,12 @@ async function drawSheet(name, taken) {
 }
 
 /** Gives a page what the bridge gives it in the application. */
-function installBridge() {
-  if (location.protocol === 'http:') localStorage.clear();
+function installBridge(isNewUser) {
+  if (location.protocol === 'http:') {
+    localStorage.clear();
+    const preferences = JSON.stringify({ welcomeDismissed: !isNewUser });
+    localStorage.setItem('orvane:tour:preferences.v1', preferences);
+  }
   const listeners = new Map();
   globalThis.tell = (channel, payload) =>
     listeners.get(channel)?.forEach((listener) => listener({ channel, payload }));

@@ -98,7 +98,21 @@ export async function openMainWindow(
   const [context] = browser.contexts();
   for (;;) {
     const page = context?.pages().find((candidate) => candidate.url().includes('#/'));
-    if (page) return { application, page };
+    if (page) {
+      await skipWelcome(page);
+      return { application, page };
+    }
     await delay(20);
   }
+}
+
+/** Otherwise the welcome of a new user would open over what a test does. */
+async function skipWelcome(page: Page): Promise<void> {
+  const isNewUser = await page.evaluate(`{
+    const key = 'orvane:tour:preferences.v1';
+    const isNewUser = !localStorage.getItem(key);
+    if (isNewUser) localStorage.setItem(key, '{"welcomeDismissed":true}');
+    isNewUser;
+  }`);
+  if (isNewUser) await page.reload();
 }

@@ -2,6 +2,7 @@ import { NgComponentOutlet } from '@angular/common';
 import { Component, type Type, afterNextRender, inject, signal } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
 
+import { TourStore } from '../kit/tour/tour';
 import { IpcClient } from '../services/ipc-client';
 import { CurrentRoute } from './current-route';
 import { DialogAriaFixer } from './dialog-aria-fixer';
@@ -28,6 +29,8 @@ import { loadWindow } from './start-up';
 export class RootShellComponent {
   protected readonly route = inject(CurrentRoute);
   protected readonly connectivity = inject(ConnectivityService);
+  /** Nothing behind a tour takes the focus. */
+  protected readonly tours = inject(TourStore);
   protected readonly isBrowser = inject(IpcClient).isBrowserMode;
   protected readonly isStandaloneWindow = location.hash.includes('standalone=1');
   protected readonly pieces = signal<Type<unknown>[]>([]);

@@ -62,6 +62,7 @@ export const tours: readonly TourDefinition[] = [
           'Work happens under Workspace. What you build once and use again lies under Building Blocks.',
         targetSelector: at('sidebar-navigation'),
         placement: 'right',
+        highlightPadding: 0,
       },
       {
         id: 'search',
@@ -70,6 +71,7 @@ export const tours: readonly TourDefinition[] = [
         hint: 'Press Ctrl K or ⌘ K from any screen.',
         targetSelector: at('sidebar-search'),
         placement: 'right',
+        highlightPadding: 2,
       },
       {
         id: 'agents',

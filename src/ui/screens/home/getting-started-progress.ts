@@ -5,8 +5,8 @@ import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import type { Milestone } from '../../kit/tour/milestones';
 import { TourStore } from '../../kit/tour/tour';
+import { TourStepDriver } from '../../kit/tour/tour-step-driver';
 import { ShellDialogs } from '../../shell/dialogs';
-import { tourOverlay } from '../../shell/tours/slot';
 
 const DISMISSED = 'dashboard-getting-started:dismissed';
 const COLLAPSED = 'dashboard-getting-started:collapsed';
@@ -20,6 +20,7 @@ const COLLAPSED = 'dashboard-getting-started:collapsed';
 })
 export class GettingStartedProgressComponent {
   protected readonly tours = inject(TourStore);
+  private readonly driver = inject(TourStepDriver);
   private readonly router = inject(Router);
   protected readonly hasTourHub = inject(ShellDialogs).has('tourHub');
 
@@ -48,16 +49,7 @@ export class GettingStartedProgressComponent {
   }
 
   protected onMilestoneClick({ targetTourId, tourCompleted, route }: Milestone): void {
-    if (targetTourId && !tourCompleted && tourOverlay) void this.startTour(targetTourId);
+    if (targetTourId && !tourCompleted) void this.driver.startTour(targetTourId);
     else void this.router.navigateByUrl(route === '/home' ? '/getting-started' : route);
-  }
-
-  /** A tour begins on the screen that it explains. */
-  private async startTour(tourId: string): Promise<void> {
-    const tour = this.tours.definitions().find(({ id }) => id === tourId);
-    if (tour?.startRoute && !this.router.url.startsWith(tour.startRoute)) {
-      await this.router.navigateByUrl(tour.startRoute);
-    }
-    this.tours.startTour(tourId);
   }
 }
