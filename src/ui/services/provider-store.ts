@@ -111,7 +111,7 @@ export class ProviderStore {
 }
 
 /** Whether an agent can run: it has its key or needs none, and one of its models was classified. */
-function isAgentReady(provider: ProviderConfig): boolean {
+export function isAgentReady(provider: ProviderConfig): boolean {
   const { providerName, apiProtocol, hasApiKey, model, models, modelClassifications } = provider;
   const isLocal =
     providerName === 'OLLAMA' || providerName === 'CUSTOM' || apiProtocol === 'OLLAMA_NATIVE';

@@ -1,0 +1,18 @@
+import type { Dialog } from '@angular/cdk/dialog';
+import { firstValueFrom } from 'rxjs';
+
+import type { VarPickerData } from './var-picker-dialog';
+
+/** Offers variables. Resolves with what to write into the field, or with nothing. */
+export async function pickVariable(
+  dialog: Dialog,
+  data: VarPickerData,
+): Promise<string | undefined> {
+  const { VarPickerDialogComponent } = await import('./var-picker-dialog');
+  const picker = dialog.open<string>(VarPickerDialogComponent, {
+    data,
+    ariaLabel: data.title ?? (data.readOnly ? 'Available variables' : 'Insert a workflow variable'),
+    autoFocus: 'first-tabbable',
+  });
+  return firstValueFrom(picker.closed, { defaultValue: undefined });
+}
