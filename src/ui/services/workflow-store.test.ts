@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
+import { sampleWorkflow } from '#shared/workflow/samples';
+
 import { installFakeBridge } from './window-bridge.fixture';
 import { WorkflowStore } from './workflow-store';
 
@@ -95,7 +97,7 @@ describe('WorkflowStore', () => {
   });
 
   it('hands a draft over once', () => {
-    const draft = { name: 'From a file' } as unknown as ReturnType<WorkflowStore['takeDraft']>;
+    const draft = sampleWorkflow([]);
     store.draftHandoff.set(draft);
     expect([store.takeDraft(), store.takeDraft()]).toEqual([draft, null]);
   });
