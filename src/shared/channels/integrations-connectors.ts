@@ -1,4 +1,5 @@
 import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type { ConnectorInstallation } from '#shared/records/integration';
 
 export const events = eventGroup({});
 
@@ -37,6 +38,6 @@ export const contracts = () => ({
   connectorKeyStatus: notYet('Building connectors'),
   signConnector: notYet('Building connectors'),
   exportConnector: notYet('Building connectors'),
-  connectorProvenanceList: notYet('Building connectors'),
+  connectorProvenanceList: notYet<readonly ConnectorInstallation[]>('Building connectors'),
   connectorPublishable: notYet('Building connectors'),
 });

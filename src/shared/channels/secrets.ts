@@ -1,4 +1,5 @@
 import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type { SecretKeyEntry } from '#shared/records/secret';
 
 export const events = eventGroup({});
 
@@ -10,7 +11,7 @@ export const commands = commandGroup('secrets', {
 });
 
 export const contracts = () => ({
-  list: notYet('Storing secrets'),
+  list: notYet<readonly SecretKeyEntry[]>('Storing secrets'),
   set: notYet('Storing secrets'),
   delete: notYet('Storing secrets'),
 });

@@ -1,3 +1,5 @@
+import type { ApiEndpoint } from '#shared/records/api-endpoint';
+
 export type ApiAuthType = 'none' | 'bearer' | 'api-key' | 'basic' | 'oauth2';
 
 /** An imported API, as lists show it. Its credential never leaves the main process. */
@@ -10,8 +12,15 @@ export interface ApiIntegration {
   readonly enabled: boolean;
   readonly authType: ApiAuthType;
   readonly hasCredential: boolean;
+  readonly endpoints: readonly ApiEndpoint[];
   readonly createdAt: string;
   readonly updatedAt: string;
+}
+
+/** Which imported API an installed connector became. */
+export interface ConnectorInstallation {
+  readonly connectorId: string;
+  readonly integrationId: string;
 }
 
 /** How the sign-in to an API stands that the user grants in the browser. */

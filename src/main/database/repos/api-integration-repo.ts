@@ -20,7 +20,6 @@ export interface StoredApiIntegration extends Omit<ApiIntegration, 'hasCredentia
   readonly allowInsecureTls: boolean;
   /** Sent with every request. */
   readonly headers: readonly ApiParameter[];
-  readonly endpoints: readonly ApiEndpoint[];
 }
 
 export type ApiIntegrationInput = Pick<StoredApiIntegration, 'name' | 'baseUrl'> &

@@ -1,16 +1,11 @@
+import type { SecretKeyEntry } from '#shared/records/secret';
+
 import { encryptSecret } from '../../core/crypto';
 import { getDb, getRawDb, now } from '../client';
 import { secrets } from '../schema/settings';
 import { readToken } from './read-token';
 
 const WORKFLOW_SECRET_PREFIX = 'workflow:';
-
-/** A secret as lists show it. Its value never leaves the main process. */
-export interface SecretKeyEntry {
-  readonly key: string;
-  readonly createdAt: string;
-  readonly updatedAt: string;
-}
 
 export function workflowSecretStorageKey(workflowId: string, name: string): string {
   return `${WORKFLOW_SECRET_PREFIX}${workflowId}:${name}`;

@@ -12,7 +12,7 @@ export async function pickVariable(
   const picker = dialog.open<string>(VarPickerDialogComponent, {
     data,
     ariaLabel: data.title ?? (data.readOnly ? 'Available variables' : 'Insert a workflow variable'),
-    autoFocus: 'first-tabbable',
+    autoFocus: 'input',
   });
   return firstValueFrom(picker.closed, { defaultValue: undefined });
 }
