@@ -57,11 +57,19 @@ export function nextResultKey(
   taken: ReadonlySet<string> = new Set(),
   exceptStepId?: string,
 ): string {
+  return freeKey(base, taken, publishedKeys(workflow, exceptStepId));
+}
+
+/** In lower case. */
+function publishedKeys(workflow: WorkflowDefinition, exceptStepId?: string): ReadonlySet<string> {
+  const others = allSteps(workflow.steps).filter((step) => step.id !== exceptStepId);
+  return new Set(others.flatMap(stepResultKeys).map((name) => name.toLowerCase()));
+}
+
+function freeKey(base: string, ...taken: readonly ReadonlySet<string>[]): string {
   const key = cleanResultKey(base);
   if (ACCUMULATOR_RESULT_KEYS.has(key)) return key;
-  const others = allSteps(workflow.steps).filter((step) => step.id !== exceptStepId);
-  const used = new Set(others.flatMap(stepResultKeys).map((name) => name.toLowerCase()));
-  return freeName(key, (name) => used.has(name.toLowerCase()) || taken.has(name.toLowerCase()));
+  return freeName(key, (name) => taken.some((names) => names.has(name.toLowerCase())));
 }
 
 /** One result of a step that the user can name. */
@@ -96,22 +104,27 @@ export function nameResults(workflow: WorkflowDefinition, step: WorkflowStep): v
 
 /**
  * Gives every step the inputs that it cannot do without, and a new name to each result whose name an
- * earlier step has. Lanes may publish the same results as each other, since only one of them runs
- * and later steps read what it gave; the body of a loop may use the names of the steps around it.
+ * earlier step has. What a workflow may have twice stays, since later steps read it by that name:
+ * lanes may publish the same results as each other, and a loop the same as the steps around it.
  */
 export function ensureUniqueOutputContracts(workflow: WorkflowDefinition): void {
-  const claim = (steps: readonly WorkflowStep[], taken: Set<string>) => {
+  let existing: ReadonlySet<string> | undefined;
+  const claim = (steps: readonly WorkflowStep[], taken: Set<string>): ReadonlySet<string> => {
     for (const step of steps) {
       completeInputs(step);
       for (const { holder, field, published } of namedResults(step)) {
-        const key = cleanResultKey(published);
-        const free = taken.has(key.toLowerCase()) ? nextResultKey(workflow, key, taken) : key;
-        if (free && holder[field] !== free) holder[field] = free;
-        taken.add(free.toLowerCase());
+        let key = cleanResultKey(published);
+        if (taken.has(key.toLowerCase())) {
+          existing ??= publishedKeys(workflow);
+          key = freeKey(key, taken, existing);
+        }
+        if (key && holder[field] !== key) holder[field] = key;
+        taken.add(key.toLowerCase());
       }
       for (const key of stepResultKeys(step)) taken.add(key.toLowerCase());
       const lanes = (step.branches ?? []).map((lane) => claim(lane.steps, new Set(taken)));
-      for (const key of lanes.flatMap((names) => [...names])) taken.add(key);
+      // Only what every lane gives is there afterwards.
+      for (const key of lanes[0] ?? []) if (lanes.every((lane) => lane.has(key))) taken.add(key);
       claim(step.loopBody ?? [], new Set());
     }
     return taken;

@@ -146,10 +146,14 @@ describe('result keys', () => {
     [
       'may be the same in two lanes, as later steps read whichever ran',
       [
-        { type: 'CONDITION', branches: [lane('a', sets('reply')), lane('b', sets('reply'))] },
+        {
+          type: 'CONDITION',
+          branches: [lane('a', sets('reply'), sets('note')), lane('b', sets('reply'))],
+        },
         sets('reply'),
+        sets('note'),
       ],
-      [undefined, 'reply', 'reply', 'reply2'],
+      [undefined, 'reply', 'note', 'reply', 'reply2', 'note'],
     ],
     [
       'keep out of the way of what a step publishes besides',
