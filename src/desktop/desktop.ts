@@ -256,6 +256,22 @@ export interface Dialogs {
   alert(message: string, detail: string): Promise<void>;
 }
 
+export interface ImageFormat {
+  readonly type: 'image/png' | 'image/jpeg';
+  /** Of a JPEG, from 0 to 1. */
+  readonly quality?: number;
+  /** In pixels. */
+  readonly maxWidth: number;
+  readonly maxHeight: number;
+}
+
+export interface DrawnImage {
+  readonly data: Uint8Array;
+  /** In pixels. */
+  readonly width: number;
+  readonly height: number;
+}
+
 export interface DesktopSystem {
   /** Each opens in the program that the system has for it, and rejects when there is none. */
   openAddress(url: string): Promise<void>;
@@ -270,6 +286,8 @@ export interface DesktopSystem {
   readonly onThemeChange: Subscribe;
   /** A picture of the primary screen as PNG. */
   captureScreen(): Promise<Uint8Array>;
+  /** Writes an image in another format, scaled down where it is larger than that allows. */
+  redrawImage(image: Uint8Array, format: ImageFormat): Promise<DrawnImage>;
   /** Prints a document, given as HTML that may not run scripts, to PDF. */
   printToPdf(html: string, options?: { landscape?: boolean }): Promise<Uint8Array>;
 }

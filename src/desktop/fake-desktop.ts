@@ -9,6 +9,8 @@ import type {
   ConsoleLine,
   Desktop,
   DesktopWindow,
+  DrawnImage,
+  ImageFormat,
   MenuItem,
   MessageBoxOptions,
   OpenDialogOptions,
@@ -346,6 +348,11 @@ function createFakeSystem() {
       themeChange.emit();
     },
     captureScreen: async () => new Uint8Array(),
+    redrawImage: async (data: Uint8Array, _format: ImageFormat): Promise<DrawnImage> => ({
+      data,
+      width: 1,
+      height: 1,
+    }),
     async printToPdf(html: string, _options?: { landscape?: boolean }) {
       system.printed.push(html);
       return new TextEncoder().encode('%PDF-1.7');

@@ -274,3 +274,16 @@ it('prints documents without running their scripts', async () => {
   expect(text).toMatch(/^%PDF-/);
   expect(text).toContain('/Count 1');
 }, 30_000);
+
+it('writes an image in another format and size', async () => {
+  const drawn = await window.run<string>(`(() => {
+    const canvas = document.createElement('canvas');
+    canvas.width = 300;
+    canvas.height = 200;
+    return canvas.toDataURL().split(',')[1];
+  })()`);
+  const format = { type: 'image/jpeg', quality: 0.8, maxWidth: 150, maxHeight: 150 } as const;
+  const image = await desktop.system.redrawImage(Buffer.from(drawn, 'base64'), format);
+  expect(image).toMatchObject({ width: 150, height: 100 });
+  expect(Buffer.from(image.data).toString('hex')).toMatch(/^ffd8ff/);
+});

@@ -1,5 +1,6 @@
 import type { DesktopSystem } from '../desktop';
 import type { HostContext } from '../host-context';
+import { createImageRedrawing } from './redraw-image';
 import { captureScreen } from './screen-capture';
 import { openAddress, openPath, revealFile } from './system-opener';
 import { moveToTrash } from './trash';
@@ -18,6 +19,7 @@ export function createDesktopSystem(context: HostContext): DesktopSystem {
     },
     onThemeChange: context.onThemeChange,
     captureScreen,
+    redrawImage: createImageRedrawing(context),
     printToPdf: context.print,
   };
 }

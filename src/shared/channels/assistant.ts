@@ -1,4 +1,5 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { MINUTE, answers, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type { Attachment } from '#shared/records/attachment';
 
 export const events = eventGroup({
   /** Sent for each token that an assistant chat call streams; it carries nothing. */
@@ -35,6 +36,7 @@ export const contracts = () => ({
   sessionDelete: notYet('The assistant'),
   sessionMessages: notYet('The assistant'),
   sessionAppend: notYet('The assistant'),
-  captureScreen: notYet('The assistant'),
+  /** A picture of the primary screen. */
+  captureScreen: answers<Attachment>(),
   cancel: notYet('The assistant'),
 });

@@ -1,4 +1,15 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { z } from 'zod';
+
+import { MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+
+/** A file that the main process keeps for a ticket. */
+export interface TicketAttachment {
+  readonly path: string;
+  readonly name: string;
+  /** In bytes. */
+  readonly size: number;
+  readonly mimeType: string;
+}
 
 export const events = eventGroup({
   /** The number of support tickets that support staff updated and the user has not opened since. */
@@ -23,11 +34,25 @@ export const commands = commandGroup('support', {
   submitProductReview: {},
 });
 
+const existingSchema = () =>
+  z
+    .array(z.object({ name: z.string(), size: z.number() }))
+    .max(5)
+    .optional();
+
 export const contracts = () => ({
   listTickets: notYet('Support from within the application'),
   createTicket: notYet('Support from within the application'),
   pickAttachments: notYet('Support from within the application'),
-  attachCapture: notYet('Support from within the application'),
+  /** Keeps a picture, or what was pasted or dropped, for a ticket. `existing` goes with it already. */
+  attachCapture: takes(() =>
+    z.object({
+      name: z.string().min(1).max(200),
+      mimeType: z.string().max(120).optional(),
+      dataBase64: z.string().min(1),
+      existing: existingSchema(),
+    }),
+  ).answers<TicketAttachment>(),
   openAttachment: notYet('Support from within the application'),
   getTicket: notYet('Support from within the application'),
   listMessages: notYet('Support from within the application'),

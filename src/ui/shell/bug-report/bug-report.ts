@@ -4,13 +4,14 @@ import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 
 import { IPC } from '#shared/channels';
+import type { TicketAttachment } from '#shared/channels/support';
 import type { Attachment } from '#shared/records/attachment';
 
 import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ToastService } from '../../services/toast';
 import { ScreenCaptureDialogComponent } from './screen-capture-dialog';
-import { type StoredAttachment, type TicketDraft, newTicketDialog } from './ticket-dialog';
+import { type TicketDraft, newTicketDialog } from './ticket-dialog';
 
 /** Takes a picture of the screen, lets the user cut it, and begins a ticket with it. */
 @Service()
@@ -43,7 +44,7 @@ export class BugReportService {
 
   /** What the user wants to show: the whole screen, a part of it, or nothing. */
   async captureScreen(): Promise<Attachment | undefined> {
-    let capture: unknown;
+    let capture: Attachment;
     try {
       capture = await this.ipc.invoke(IPC.assistant.captureScreen);
     } catch (error) {
@@ -61,14 +62,13 @@ export class BugReportService {
   }
 
   /** Hands the picture to the main process. Without it, the report goes on. */
-  async persist({ name, mimeType, dataBase64 }: Attachment): Promise<StoredAttachment | undefined> {
+  async persist({ name, mimeType, dataBase64 }: Attachment): Promise<TicketAttachment | undefined> {
     try {
-      const stored: unknown = await this.ipc.invoke(IPC.support.attachCapture, {
+      return await this.ipc.invoke(IPC.support.attachCapture, {
         name,
         mimeType: mimeType === 'image/jpeg' ? mimeType : 'image/png',
-        dataBase64,
+        dataBase64: dataBase64 ?? '',
       });
-      return Object(stored);
     } catch (error) {
       this.toasts.warning('Screenshot not attached', failureText(error, ''));
       return undefined;

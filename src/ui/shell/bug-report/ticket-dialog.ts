@@ -1,3 +1,5 @@
+import type { TicketAttachment } from '#shared/channels/support';
+
 import { comingPiece } from '../piece';
 
 /** Writes a new support ticket. It takes a `TicketDraft`. */
@@ -7,13 +9,5 @@ export const newTicketDialog = comingPiece;
 export interface TicketDraft {
   readonly category: 'BUG' | 'FEATURE_REQUEST' | 'IMPROVEMENT';
   readonly title: string;
-  readonly attachments: readonly StoredAttachment[];
-}
-
-/** A file that the main process keeps for a ticket. */
-export interface StoredAttachment {
-  readonly path: string;
-  readonly name: string;
-  readonly size: number;
-  readonly mimeType: string;
+  readonly attachments: readonly TicketAttachment[];
 }
