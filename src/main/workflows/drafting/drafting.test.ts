@@ -139,6 +139,27 @@ it('changes what was asked for, and keeps the rest', async () => {
   expect(lastRequest()).toContain('"sum up" reads results.names');
 });
 
+it('leaves alone what it did not have to touch', async () => {
+  const lane = (id: string, kind: 'when' | 'else') => {
+    const steps = [sampleStep(`in ${id}`, 'AI_TRANSFORM', { prompt: id, outputKey: 'verdict' })];
+    return { id, label: id, kind, steps };
+  };
+  const branches = [lane('yes', 'when'), lane('no', 'else')];
+  const choice = sampleStep('choice', 'CONDITION', {}, { branches });
+  const tell = sampleStep('tell', 'LOG_OUTPUT', { message: '{{ results.verdict }}' });
+  const workflow = sampleWorkflow([choice, tell], { executionMode: 'DAG' });
+  workflow.steps[1] = { ...tell, order: 2, dependsOn: ['choice'] };
+  // New steps come without an id and a place, and a shape without dependencies has room for none.
+  const { dependsOn, ...written } = workflow.steps[1];
+  const added = { type: 'DELAY', name: 'Wait', inputs: { seconds: 1 } };
+  server.script.push(json({ steps: [added, workflow.steps[0], written] }));
+  const { steps } = await refineWorkflow({ current: workflow, prompt: 'Wait first' });
+  expect(steps.slice(1)).toEqual([
+    { ...workflow.steps[0], order: 2 },
+    { ...written, order: 3, dependsOn },
+  ]);
+});
+
 it('says why a change could not be made', async () => {
   server.script.push('I would rather not.');
   await expect(refine()).rejects.toThrow(

@@ -11,7 +11,7 @@ import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
-import { healWorkflow } from './ask-for-workflow';
+import { healWorkflow } from './heal-workflow';
 import { normalizeGeneratedWorkflow } from './normalize-workflow';
 
 const log = createLogger('workflow-drafting');
@@ -61,7 +61,7 @@ export async function generateWorkflow({
     throw new Error('The AI did not return any steps. Try a more specific description.');
   }
 
-  const { workflow, result } = await healWorkflow(gateway, draft, {
+  const { workflow, result } = await healWorkflow(gateway, [draft], {
     prompt,
     role: 'an expert workflow engineer',
     describe: (errors) => [

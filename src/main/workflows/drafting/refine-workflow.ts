@@ -17,14 +17,9 @@ import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
 import { checkedDefinition } from '../edit-workflow';
 import { bumpPatchVersion } from '../stored-workflow';
-import {
-  askForWorkflow,
-  healWorkflow,
-  readAnswer,
-  rewriteOf,
-  workflowText,
-} from './ask-for-workflow';
 import type { DraftRequest } from './generate-workflow';
+import { askForWorkflow, healWorkflow, workflowText } from './heal-workflow';
+import { readAnswer, readingsOf } from './read-rewrite';
 import { preserveUnmentionedSettings } from './unmentioned-settings';
 
 const log = createLogger('workflow-drafting');
@@ -75,16 +70,15 @@ export async function refineWorkflow({
     workflowVersion: bumpPatchVersion(previous.workflowVersion),
     updatedAt: new Date().toISOString(),
   };
-  const { workflow: draft, preserved } = preserveUnmentionedSettings(
-    rewriteOf(next, rewritten, prompt),
-    previous,
-    rewritten.steps,
+  const readings = readingsOf(next, rewritten, prompt);
+  const preserved = readings.map((draft) =>
+    preserveUnmentionedSettings(draft, previous, rewritten.steps),
   );
-  if (preserved.length > 0) {
-    log.info('Kept settings the AI update did not mention.', { preserved });
+  if (preserved[0]?.length) {
+    log.info('Kept settings the AI update did not mention.', { preserved: preserved[0] });
   }
 
-  const { workflow, result } = await healWorkflow(gateway, draft, {
+  const { workflow, result } = await healWorkflow(gateway, readings, {
     prompt,
     previous,
     role: 'an expert workflow repair specialist',

@@ -26,15 +26,16 @@ const OFTEN_UNWRITABLE = [
 /**
  * Puts back, in the candidate itself, the settings of steps that a model left out when it wrote the
  * workflow anew. A step is known by its id, or else by its name. `rawSteps` is what the model wrote.
+ * Answers what was put back.
  */
 export function preserveUnmentionedSettings(
   candidate: WorkflowDraft,
-  previous: WorkflowDefinition | undefined,
+  previous: WorkflowDefinition,
   rawSteps: unknown,
-): { readonly workflow: WorkflowDraft; readonly preserved: readonly string[] } {
+): readonly string[] {
   const preserved: string[] = [];
   const before = new Map<string, WorkflowStep>();
-  for (const step of allSteps(previous?.steps ?? [])) {
+  for (const step of allSteps(previous.steps)) {
     before.set(`id:${step.id}`, step).set(`name:${nameKey(step)}`, step);
   }
   const mentioned = indexRawSteps(rawSteps);
@@ -59,7 +60,7 @@ export function preserveUnmentionedSettings(
     Object.assign(step, Object.fromEntries(kept.map((field) => [field, old?.[field]])));
     preserved.push(...kept.map((field) => `${step.name}.${field}`));
   }
-  return { workflow: candidate, preserved };
+  return preserved;
 }
 
 /** The last step with an id counts, and the first with a name. */

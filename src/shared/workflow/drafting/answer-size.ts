@@ -1,7 +1,7 @@
 /** Far more than a person can read through, and little enough to be checked in a moment. */
 const MAX_STEPS = 1000;
 const MAX_LEVELS = 60;
-const MAX_CHARACTERS = 3_000_000;
+const MAX_CHARACTERS = 1_000_000;
 /** What a value takes at least in a JSON text, with the comma behind it. */
 const SHORTEST_VALUE = 2;
 

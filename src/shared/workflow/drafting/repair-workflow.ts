@@ -127,8 +127,8 @@ function* repairReferences(
         );
         return mended;
       }
-      const [only, ...others] = available;
-      if (!only || others.length > 0) return reference;
+      const [only] = available;
+      if (!only || available.size > 1) return reference;
       repairs.push(
         `Adapted orphaned reference results.${reference} -> results.${only} in step "${step.name}"`,
       );

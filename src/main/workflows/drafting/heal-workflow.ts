@@ -1,21 +1,14 @@
 import { WORKFLOW_DEFINITION_JSON_SCHEMA } from '#shared/ai/workflow-json-schema';
 import { messageOf } from '#shared/errors';
 import { formatStepContractsPrompt } from '#shared/steps/step-tables';
-import { extractJson } from '#shared/text/extract-json';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
-import { assertWorkableSize, readableAnswer } from '#shared/workflow/drafting/answer-size';
 import { repairWorkflowDeterministically } from '#shared/workflow/drafting/repair-workflow';
 import type { WorkflowDraft } from '#shared/workflow/drafting/workflow-draft';
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
-import {
-  validateWorkflow,
-  type WorkflowValidation,
-  workflowSchema,
-} from '#shared/workflow/workflow-schema';
+import { validateWorkflow, type WorkflowValidation } from '#shared/workflow/workflow-schema';
 
 import { createLogger } from '../../core/logger';
 import type { AiGateway } from '../../providers/gateway/ai-gateway';
-import { normalizeGeneratedWorkflow, unwrapWorkflow } from './normalize-workflow';
+import { readAnswer, type Readings, readingsOf } from './read-rewrite';
 
 const log = createLogger('workflow-drafting');
 
@@ -37,33 +30,15 @@ export async function askForWorkflow(
   return gateway.chat(messages, [], undefined, true, WORKFLOW_DEFINITION_JSON_SCHEMA);
 }
 
-/** The definition in an answer, as the model wrote it. Fails when there is none. */
-export function readAnswer(text: string): JsonRecord {
-  const answer = extractJson(readableAnswer(text));
-  assertWorkableSize(answer);
-  const rewritten = unwrapWorkflow(answer);
-  return isRecord(rewritten) ? rewritten : {};
-}
-
-/**
- * What a model made of a workflow. The workflow keeps its identity, and all settings of its own that
- * the model did not write down.
- */
-export function rewriteOf(
-  base: WorkflowDraft,
-  rewritten: JsonRecord,
-  prompt: string,
-): WorkflowDraft {
-  const { id, name, category, schemaVersion, workflowVersion, createdAt, updatedAt } = base;
-  const identity = { id, name, schemaVersion, workflowVersion, createdAt, updatedAt };
-  const whole = { ...base, ...rewritten, ...identity, steps: rewritten.steps };
-  return (
-    workflowSchema.safeParse(whole).data ?? {
-      ...normalizeGeneratedWorkflow({ workflow: whole }, prompt, 'of all'),
-      ...identity,
-      category,
-    }
-  );
+/** Mends what has one right answer in the first reading that then passes every rule, or the last. */
+function settle([first, ...others]: Readings, previous?: WorkflowDefinition) {
+  const repair = (draft: WorkflowDraft) => {
+    const { repaired: workflow, repairsApplied } = repairWorkflowDeterministically(draft, previous);
+    return { workflow, repairsApplied, result: validateWorkflow(workflow) };
+  };
+  let settled = repair(first);
+  for (const reading of others) if (!settled.result.valid) settled = repair(reading);
+  return settled;
 }
 
 interface Healing {
@@ -79,17 +54,16 @@ interface Healing {
 }
 
 /**
- * Mends what breaks the rules in a draft: first what has one right answer, then the rest with the
- * help of a model, which is asked a few times at most. The outcome may still break some.
+ * Makes a draft pass every rule, with the help of a model if need be, which is asked a few times at
+ * most. The outcome may still break some.
  */
 export async function healWorkflow(
   gateway: AiGateway,
-  draft: WorkflowDraft,
+  readings: Readings,
   { prompt, previous, role, describe, notes }: Healing,
 ): Promise<{ readonly workflow: WorkflowDraft; readonly result: WorkflowValidation }> {
-  const { repaired: firstDraft } = repairWorkflowDeterministically(draft, previous);
-  let workflow = firstDraft;
-  let result = validateWorkflow(workflow);
+  let { workflow, result } = settle(readings, previous);
+  const firstDraft = workflow;
   if (!result.valid) log.warn(notes.invalid, { errors: result.errors });
   for (let attempt = 1; !result.valid && attempt <= MAX_HEALING_ATTEMPTS; attempt++) {
     const errors = result.errors.map(({ message }) => `- ${message}`);
@@ -103,11 +77,10 @@ export async function healWorkflow(
           ...describe(errors, firstDraft),
         ].join('\n'),
       });
-      const rewritten = rewriteOf(workflow, readAnswer(text), prompt);
-      if (rewritten.steps.length === 0) throw new Error('The AI did not return any steps.');
-      const { repaired, repairsApplied } = repairWorkflowDeterministically(rewritten, previous);
-      workflow = repaired;
-      result = validateWorkflow(workflow);
+      const mended = settle(readingsOf(workflow, readAnswer(text), prompt), previous);
+      if (mended.workflow.steps.length === 0) throw new Error('The AI did not return any steps.');
+      ({ workflow, result } = mended);
+      const { repairsApplied } = mended;
       if (result.valid) log.info(notes.healed, { attempt, repairsApplied });
     } catch (error) {
       log.warn(notes.failed, { attempt, error: messageOf(error) });
