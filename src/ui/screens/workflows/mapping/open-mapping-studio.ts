@@ -1,0 +1,20 @@
+import type { Dialog } from '@angular/cdk/dialog';
+import { firstValueFrom } from 'rxjs';
+
+import type { WorkflowStep } from '#shared/workflow/definition';
+
+/** What the studio changes of a step: all of its inputs and metadata, the untouched ones too. */
+export type MappingStudioResult = Pick<WorkflowStep, 'inputs' | 'metadata'>;
+
+/** Resolves with what to store in the step, or with nothing when the user cancels. */
+export async function openMappingStudioDialog(
+  dialog: Dialog,
+  step: WorkflowStep,
+): Promise<MappingStudioResult | undefined> {
+  const { DataMappingStudioComponent } = await import('./data-mapping-studio');
+  const studio = dialog.open<MappingStudioResult>(DataMappingStudioComponent, {
+    data: step,
+    ariaLabel: `Data Mapping Studio for ${step.name}`,
+  });
+  return firstValueFrom(studio.closed, { defaultValue: undefined });
+}
