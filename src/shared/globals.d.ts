@@ -8,6 +8,8 @@ interface URLSearchParams extends Iterable<[name: string, value: string]> {
 }
 
 interface URL {
+  username: string;
+  password: string;
   readonly href: string;
   readonly origin: string;
   readonly protocol: string;

@@ -4,7 +4,7 @@ import { dirname, join, resolve } from 'node:path';
 import type { SimpleGit } from 'simple-git';
 
 import { createGit } from '#node/git/git-client';
-import { withoutLogin } from '#node/git/remote-address';
+import { withoutLogin } from '#shared/git/remote-address';
 import { currentBranch, headCommit, succeeds } from '#node/git/repository';
 import { messageOf } from '#shared/errors';
 import type {

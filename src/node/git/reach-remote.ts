@@ -6,7 +6,7 @@ import type { GitCredentials } from '#shared/worker-calls/git';
 
 import { createGit, type GitOptions } from './git-client';
 import { encodeCredentials, type GitSetting, sanitizeGitError } from './git-environment';
-import { isSameServer, isWebAddress, splitLogin, withoutLogin } from './remote-address';
+import { isSameServer, isWebAddress, splitLogin, withoutLogin } from '#shared/git/remote-address';
 import { onlyHere, openRepository } from './repository';
 
 export interface RemoteCall extends GitOptions {

@@ -3,7 +3,7 @@ import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { reachAddress, reachRemote } from '#node/git/reach-remote';
-import { withoutLogin } from '#node/git/remote-address';
+import { withoutLogin } from '#shared/git/remote-address';
 import { holdsRepository } from '#node/git/repository';
 import { pull } from '#node/git/pull';
 import type { PayloadOf, ResultOf } from '#shared/worker-protocol';

@@ -4,6 +4,7 @@ import type { Schedule } from '#shared/records/schedule';
 import { getDb, now, safeParse, toJson } from '../client';
 import { schedules } from '../schema/triggers';
 import type { RecordOf } from '../table';
+import { readAddress, sealAddress } from './repository-address';
 
 type ScheduleRow = RecordOf<typeof schedules>;
 
@@ -27,11 +28,12 @@ export type NewSchedule = Pick<
 export type SchedulePatch = Partial<Omit<Schedule, 'id' | 'createdAt' | 'updatedAt'>>;
 
 export const scheduleRepo = {
-  create({ attachments = [], ...schedule }: NewSchedule): Schedule {
+  create({ attachments = [], repositoryUrl, ...schedule }: NewSchedule): Schedule {
     const time = now();
     return toSchedule(
       getDb().insert(schedules, {
         ...schedule,
+        repositoryUrl: sealAddress(repositoryUrl),
         attachmentsJson: toJson(attachments),
         nextExecution: null,
         lastExecution: null,
@@ -42,9 +44,17 @@ export const scheduleRepo = {
   },
 
   /** Writes what the patch holds and returns the schedule, or null when there is none. */
-  update(id: string, { attachments, ...patch }: SchedulePatch): Schedule | null {
-    const attachmentsJson = toJson(attachments) ?? undefined;
-    getDb().update(schedules, { id }, { ...patch, attachmentsJson, updatedAt: now() });
+  update(id: string, { attachments, repositoryUrl, ...patch }: SchedulePatch): Schedule | null {
+    getDb().update(
+      schedules,
+      { id },
+      {
+        ...patch,
+        repositoryUrl: sealAddress(repositoryUrl),
+        attachmentsJson: toJson(attachments) ?? undefined,
+        updatedAt: now(),
+      },
+    );
     return scheduleRepo.get(id);
   },
 
@@ -67,9 +77,15 @@ export const scheduleRepo = {
   remove: (id: string): void => void getDb().delete(schedules, { id }),
 };
 
-function toSchedule({ attachmentsJson, approvalMode, ...row }: ScheduleRow): Schedule {
+function toSchedule({
+  attachmentsJson,
+  approvalMode,
+  repositoryUrl,
+  ...row
+}: ScheduleRow): Schedule {
   return {
     ...row,
+    repositoryUrl: readAddress(repositoryUrl, row.id),
     attachments: safeParse<Schedule['attachments']>(attachmentsJson, []),
     approvalMode: APPROVAL_ORDER.find((mode) => mode === approvalMode) ?? null,
   };

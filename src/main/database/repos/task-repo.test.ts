@@ -45,6 +45,17 @@ test('a task is stored with its input and read back', () => {
   expect(() => create('a')).toThrow('UNIQUE');
 });
 
+test('a login in the address of a repository is not stored in clear', () => {
+  const repositoryUrl = 'https://ada:secret-token@git.example/report.git';
+  create('a', { repositoryUrl });
+  create('b', { repositoryUrl: 'https://git.example/report.git' });
+
+  const rows = getRawDb().prepare('SELECT repository_url FROM tasks').all();
+  expect(JSON.stringify(rows)).not.toContain('secret-token');
+  expect(taskRepo.get('a')).toMatchObject({ repositoryUrl });
+  expect(taskRepo.get('b')).toMatchObject({ repositoryUrl: 'https://git.example/report.git' });
+});
+
 test('a task made from one that has run starts afresh', () => {
   create('a');
   const done = taskRepo.update('a', { status: 'COMPLETED', reply: 'Done', completedAt: 'then' });

@@ -6,6 +6,7 @@ import { taskVibeMessages } from '../schema/chat-coding';
 import { metrics } from '../schema/settings';
 import { fileChanges, repairHistory, taskAttachments, tasks, taskSteps } from '../schema/tasks';
 import { integer, type RecordOf, table, text } from '../table';
+import { readAddress, sealAddress } from './repository-address';
 
 type TaskRow = RecordOf<typeof tasks>;
 
@@ -68,11 +69,12 @@ const OUTLINE = tasks.fields
 const RUN_FIGURES = 'count(*) AS run_count, max(created_at) AS last_run_at, status AS last_status';
 
 export const taskRepo = {
-  create({ input, ...task }: NewTask): Task {
+  create({ input, repositoryUrl, ...task }: NewTask): Task {
     const time = now();
     return toTask(
       getDb().insert(tasks, {
         ...task,
+        repositoryUrl: sealAddress(repositoryUrl),
         inputJson: toJson(input),
         createdAt: time,
         updatedAt: time,
@@ -87,8 +89,17 @@ export const taskRepo = {
   },
 
   /** Writes what the patch holds and returns the task, or null when there is none. */
-  update(id: string, { input, ...patch }: TaskPatch): Task | null {
-    getDb().update(tasks, { id }, { ...patch, inputJson: toJson(input), updatedAt: now() });
+  update(id: string, { input, repositoryUrl, ...patch }: TaskPatch): Task | null {
+    getDb().update(
+      tasks,
+      { id },
+      {
+        ...patch,
+        repositoryUrl: sealAddress(repositoryUrl),
+        inputJson: toJson(input),
+        updatedAt: now(),
+      },
+    );
     return taskRepo.get(id);
   },
 
@@ -200,6 +211,10 @@ function outlines(term: string, value: string | number, limit: number, offset: n
   return getDb().read(tasks, sql, value, limit, offset).map(toTask);
 }
 
-function toTask({ inputJson, ...row }: TaskRow): Task {
-  return { ...row, input: safeParse<Task['input']>(inputJson, null) };
+function toTask({ inputJson, repositoryUrl, ...row }: TaskRow): Task {
+  return {
+    ...row,
+    repositoryUrl: readAddress(repositoryUrl, row.id),
+    input: safeParse<Task['input']>(inputJson, null),
+  };
 }

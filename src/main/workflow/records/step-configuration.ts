@@ -1,4 +1,4 @@
-import { withoutLogin } from '#node/git/remote-address';
+import { withoutLogin } from '#shared/git/remote-address';
 import type { StepType } from '#shared/step-types';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';

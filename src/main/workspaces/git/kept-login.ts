@@ -2,7 +2,7 @@ import type { SimpleGit } from 'simple-git';
 
 import { SOURCE_SETTING } from '#node/git/git-client';
 import { type RemoteCall, reachRemote, remoteAddress } from '#node/git/reach-remote';
-import { isSameServer, splitLogin } from '#node/git/remote-address';
+import { isSameServer, splitLogin } from '#shared/git/remote-address';
 import { openRepository } from '#node/git/repository';
 import type { GitCredentials } from '#shared/worker-calls/git';
 

@@ -1,6 +1,6 @@
 import type { SimpleGit } from 'simple-git';
 
-import { splitLogin } from '#node/git/remote-address';
+import { splitLogin } from '#shared/git/remote-address';
 import { currentBranch, openRepository, succeeds } from '#node/git/repository';
 import { pull } from '#node/git/pull';
 import { messageOf } from '#shared/errors';

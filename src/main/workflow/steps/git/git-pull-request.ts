@@ -1,5 +1,5 @@
 import { remoteAddress } from '#node/git/reach-remote';
-import { withoutLogin } from '#node/git/remote-address';
+import { withoutLogin } from '#shared/git/remote-address';
 import { currentBranch } from '#node/git/repository';
 import type { StepHandler } from '#shared/workflow/step-context';
 

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { SimpleGit } from 'simple-git';
 
 import { reachAddress, remoteAddress } from '#node/git/reach-remote';
-import { splitLogin } from '#node/git/remote-address';
+import { splitLogin } from '#shared/git/remote-address';
 import { asOperand, commitStaged, openRepository, succeeds } from '#node/git/repository';
 import { boundedCapture } from '#node/processes/bounded-capture';
 import { startProcess } from '#node/processes/start-process';

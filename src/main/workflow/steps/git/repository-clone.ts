@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { sanitizeGitError } from '#node/git/git-environment';
-import { withoutLogin } from '#node/git/remote-address';
+import { withoutLogin } from '#shared/git/remote-address';
 import { holdsRepository } from '#node/git/repository';
 import { oneOf } from '#shared/one-of';
 import type { GitCredentials, RepositorySummary } from '#shared/worker-calls/git';

@@ -1,4 +1,4 @@
-import { withoutLogin } from '#node/git/remote-address';
+import { withoutLogin } from '#shared/git/remote-address';
 import { asOperand } from '#node/git/repository';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';

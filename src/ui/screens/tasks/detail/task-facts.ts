@@ -2,6 +2,7 @@ import { DatePipe } from '@angular/common';
 import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { withoutLogin } from '#shared/git/remote-address';
 import type { Task } from '#shared/records/task';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
@@ -36,7 +37,7 @@ import { WorkflowStore } from '../../../services/workflow-store';
           <dd>{{ (task()[time.field] | date: 'medium') ?? '—' }}</dd>
         </div>
       }
-      @if (task().repositoryUrl; as url) {
+      @if (repository(); as url) {
         <div>
           <dt>Repository</dt>
           <dd>{{ url }}</dd>
@@ -61,6 +62,8 @@ export class TaskFactsComponent {
     const { workflowId } = this.task();
     return this.workflows.workflows().find(({ id }) => id === workflowId)?.name ?? workflowId;
   });
+
+  protected readonly repository = computed(() => withoutLogin(this.task().repositoryUrl ?? ''));
 
   protected readonly times = [
     { label: 'Created', field: 'createdAt' },
