@@ -49,7 +49,7 @@ export const dataSteps: readonly StepDescription[] = [
   {
     type: 'TEMPLATE_RENDER',
     description: 'Fills the results of the run into a text, a page or a table.',
-    icon: 'document',
+    icon: 'layout',
     presets: [
       documentFile(
         'report',

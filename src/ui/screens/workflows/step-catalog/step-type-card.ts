@@ -16,7 +16,7 @@ import type { StepCatalogEntry } from './step-entry';
       <strong>{{ entry().label }}</strong>
       <span>{{ entry().description }}</span>
       @if (entry().presets; as presets) {
-        <small>{{ presets.length }} ready-made to start from</small>
+        <small>{{ presets.length }} templates to start from</small>
       }
     </span>
     @if (featured()) {
