@@ -90,7 +90,11 @@ export class BugReportService {
 
   private async openTicket(data: TicketDraft): Promise<void> {
     if (!newTicketDialog) {
-      this.toasts.info('Support tickets are not part of this version of Orvane yet.');
+      const [picture] = data.attachments;
+      this.toasts.info(
+        'Support tickets are not part of this version of Orvane yet.',
+        picture && `Your picture is in ${picture.path}.`,
+      );
       return;
     }
     this.dialog.open(await newTicketDialog(), { data, ariaLabel: 'Report a bug' });
