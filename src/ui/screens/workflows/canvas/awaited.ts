@@ -1,36 +1,13 @@
-import { Component, Injectable, inject, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
-import { stepResultKeys } from '#shared/workflow/step-result-keys';
 
 import { WorkflowEditing } from '../editing/workflow-editing';
-import { stepMeta } from '../step-catalog/step-catalog';
 
 /**
- * AWAITED: what the folders beside this one will give the canvas. Each of these goes once its folder
- * stands: `variables` (contracts), `agents`, `inspector`, `dry-run`.
+ * AWAITED: the panels of an open card. Each of these goes once its folder stands: `inspector` and
+ * `dry-run`.
  */
-
-export function contractFor(step: WorkflowStep) {
-  const reads = (stepMeta(step.type).reads ?? '').split(',').filter((token) => token.trim());
-  return { reads, produces: stepResultKeys(step) };
-}
-
-export function nodeContractTitle(step: WorkflowStep): string {
-  const { reads, produces } = contractFor(step);
-  return `Inputs: ${reads.join(', ') || 'None'}\nOutputs: ${produces.join(', ') || 'None'}`;
-}
-
-@Injectable()
-export class WorkflowAgents {
-  agentAssignmentStatus(_step: WorkflowStep): 'warning' | 'error' | undefined {
-    return undefined;
-  }
-
-  agentHint(_step: WorkflowStep): string {
-    return '';
-  }
-}
 
 @Component({
   selector: 'qx-step-inspector',

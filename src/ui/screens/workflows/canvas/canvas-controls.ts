@@ -60,12 +60,15 @@ import { CanvasView } from './canvas-view';
   styles: `
     :host {
       display: flex;
-      align-items: flex-end;
+      flex-direction: column-reverse;
+      align-items: flex-start;
       gap: var(--qx-space-2);
+      pointer-events: none;
     }
 
     .bar,
     .pad {
+      pointer-events: auto;
       border: 1px solid var(--qx-border);
       background: var(--qx-surface);
       box-shadow: var(--qx-shadow-medium);

@@ -12,6 +12,8 @@ const ZOOM = { least: 0.25, most: 2, step: 0.1 };
 const MARGIN = 320;
 /** The drawn part moves on in steps of this size, so that a pan draws nothing most of the time. */
 const TILE = 320;
+/** Below this zoom nobody wants to fill in a form. */
+const READABLE = 0.8;
 /** Free room around a card that is brought into view. */
 const AIR = 48;
 
@@ -91,6 +93,15 @@ export class CanvasView {
       { x: x - ((box.left + box.right) / 2) * zoom, y: y - ((box.top + box.bottom) / 2) * zoom },
       true,
     );
+  }
+
+  /** Brings a card up that opened: large enough to read and type in. */
+  bringUp(box: Box): void {
+    if (this.zoom() < READABLE) {
+      this.zoom.set(1);
+      this.center(box);
+    }
+    this.reveal(box);
   }
 
   /** Moves no further than it takes to see the whole box, or its beginning if it is too large. */

@@ -1,4 +1,4 @@
-import { type Layout, type LayoutEdge, type LayoutNode, TRIGGER } from './layout';
+import { GAP, type Layout, type LayoutEdge, type LayoutNode, TRIGGER } from './layout';
 
 /** A part of the drawing, in its own pixels. */
 export interface Box {
@@ -18,6 +18,8 @@ export interface EdgeDrawing extends EdgePath {
   readonly id: string;
   readonly edge: LayoutEdge;
   readonly label: string;
+  /** Straight down the gap, when the next card of a column follows: the way the eye goes. */
+  readonly stem: string | undefined;
   /** Where its label and its insert button stand. */
   readonly controls: Point;
   readonly box: Box;
@@ -69,10 +71,17 @@ export function drawEdges({ nodes, edges }: Layout): EdgeDrawing[] {
       edge,
       label: edge.kind === 'dependency' ? 'Depends' : (edge.branchLabel ?? ''),
       controls,
+      stem: stemOf(source, target),
       box: around(boxOf(source), boxOf(target)),
     });
   }
   return drawings;
+}
+
+function stemOf(source: LayoutNode, target: LayoutNode): string | undefined {
+  const bottom = source.y + source.height;
+  if (source.x !== target.x || target.y !== bottom + GAP) return undefined;
+  return `M ${source.x + Math.min(source.width, target.width) / 2} ${bottom} V ${target.y}`;
 }
 
 /**

@@ -1,6 +1,10 @@
-import { Component } from '@angular/core';
+import { Dialog } from '@angular/cdk/dialog';
+import { Component, computed, inject } from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { WorkflowEditing } from '../editing/workflow-editing';
+import { pickVariable } from '../variables/pick-variable';
+import { triggerVariables } from '../variables/run-variables';
 
 /** What begins a run. */
 @Component({
@@ -13,11 +17,26 @@ import { IconComponent } from '../../../kit/icon/icon';
     <div>
       <strong>Trigger</strong>
       <p>Runs when a task is created or schedule fires.</p>
+      <button type="button" class="variables" aria-haspopup="dialog" (click)="showVariables()">
+        {{ variables().items.length }} variables available
+      </button>
     </div>
   `,
   styleUrl: './end-cards.css',
 })
-export class TriggerCardComponent {}
+export class TriggerCardComponent {
+  private readonly dialog = inject(Dialog);
+  private readonly editing = inject(WorkflowEditing);
+
+  protected readonly variables = computed(() => {
+    const workflow = this.editing.workflow();
+    return workflow ? triggerVariables(workflow) : { label: '', items: [] };
+  });
+
+  protected showVariables(): void {
+    void pickVariable(this.dialog, { groups: [this.variables()], readOnly: true });
+  }
+}
 
 /** What a run comes to. */
 @Component({

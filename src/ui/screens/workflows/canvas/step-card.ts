@@ -3,16 +3,13 @@ import { Component, ElementRef, computed, effect, inject, input, signal } from '
 import type { WorkflowStep } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { ProviderStore } from '../../../services/provider-store';
+import { WorkflowAgents } from '../agents/workflow-agents';
 import { isControlType } from '../editing/step-lifecycle';
 import { WorkflowEditing } from '../editing/workflow-editing';
 import { stepMeta } from '../step-catalog/step-catalog';
-import {
-  StepDryRunComponent,
-  StepInspectorComponent,
-  WorkflowAgents,
-  contractFor,
-  nodeContractTitle,
-} from './awaited';
+import { contractFor, nodeContractTitle } from '../variables/step-contract';
+import { StepDryRunComponent, StepInspectorComponent } from './awaited';
 import { CanvasView } from './canvas-view';
 import { boxOf } from './edge-drawing';
 import type { LayoutNode } from './layout';
@@ -57,6 +54,7 @@ export class StepCardComponent {
   private readonly editing = inject(WorkflowEditing);
   private readonly view = inject(CanvasView);
   private readonly agents = inject(WorkflowAgents);
+  private readonly areAgentsKnown = inject(ProviderStore).loaded;
   protected readonly actions = inject(StepActions);
   protected readonly drag = inject(StepDrag);
   protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -85,7 +83,8 @@ export class StepCardComponent {
   protected readonly meta = stepMeta;
   protected readonly contractFor = contractFor;
   protected readonly contractTitle = nodeContractTitle;
-  protected readonly agentStatus = (step: WorkflowStep) => this.agents.agentAssignmentStatus(step);
+  protected readonly agentStatus = (step: WorkflowStep) =>
+    this.areAgentsKnown() ? this.agents.agentAssignmentStatus(step) : undefined;
   protected readonly agentHint = (step: WorkflowStep) => this.agents.agentHint(step);
 
   constructor() {
@@ -117,7 +116,11 @@ export class StepCardComponent {
   }
 
   protected onKey(event: KeyboardEvent): void {
-    if (event.target !== this.element) return;
+    if (event.target !== this.element) {
+      // Out of a field and back to its card. The next Escape closes that.
+      if (event.key === 'Escape' && !event.defaultPrevented) this.focus();
+      return;
+    }
     if (event.key !== 'Enter' && event.key !== ' ') return;
     event.preventDefault();
     this.actions.toggleEdit(this.node().id);

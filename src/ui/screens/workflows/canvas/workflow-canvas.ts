@@ -20,9 +20,12 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { KeyboardScopeService } from '../../../kit/keyboard/keyboard-scope';
+import { DOMAIN_STORES } from '../../../services/domain-stores';
+import { ProviderStore } from '../../../services/provider-store';
+import { SettingsStore } from '../../../services/settings-store';
+import { WorkflowAgents } from '../agents/workflow-agents';
 import { ensureUniqueOutputContracts } from '../editing/result-keys';
 import { WorkflowEditing } from '../editing/workflow-editing';
-import { WorkflowAgents } from './awaited';
 import { CanvasControlsComponent } from './canvas-controls';
 import {
   CanvasDotsDirective,
@@ -41,6 +44,8 @@ import { StepDrag } from './step-drag';
 
 /** A workflow this large is easier to find one's way in with a map. */
 const MAP_FROM = 8;
+/** In a narrower view it would cover what it shows. */
+const MAP_NEEDS = 860;
 
 /** Draws a workflow as cards on a surface, and edits it there. It never saves. */
 @Component({
@@ -66,6 +71,7 @@ export class WorkflowCanvasComponent implements OnInit {
   protected readonly actions = inject(StepActions);
   private readonly drag = inject(StepDrag);
   private readonly keys = inject(CanvasKeys);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly viewport = viewChild.required<ElementRef<HTMLElement>>('viewport');
 
   readonly workflow = model.required<WorkflowDefinition>();
@@ -114,7 +120,9 @@ export class WorkflowCanvasComponent implements OnInit {
     return this.allEdges().filter(({ box }) => overlaps(box, drawn));
   });
   protected readonly isEmpty = computed(() => this.editing.places().size === 0);
-  protected readonly hasMap = computed(() => this.layout().nodes.length >= MAP_FROM);
+  protected readonly hasMap = computed(
+    () => this.layout().nodes.length >= MAP_FROM && this.view.viewportWidth() >= MAP_NEEDS,
+  );
   private readonly invalid = computed(() => new Set(this.invalidStepNames()));
 
   /** What this canvas made of the workflow. Anything else in the model came from the host. */
@@ -126,9 +134,14 @@ export class WorkflowCanvasComponent implements OnInit {
     effect(() => this.noticeOther(this.workflow()));
     effect(() => {
       const opened = this.view.expandedId() ?? this.view.activeDryRunId();
-      if (opened) this.afterLayout(opened, (node) => this.view.reveal(boxOf(node)));
+      if (opened) this.afterLayout(opened, (node) => this.view.bringUp(boxOf(node)));
     });
     effect(() => this.bringForward(this.focusedStepId()));
+    effect(() => {
+      this.cards();
+      if (this.element.contains(document.activeElement)) this.keepFocus();
+    });
+    this.loadWhatStepsUse();
     afterNextRender(() => {
       if (this.editing.edit(ensureUniqueOutputContracts)) this.editing.forgetHistory();
     });
@@ -145,17 +158,7 @@ export class WorkflowCanvasComponent implements OnInit {
   }
 
   protected onKeydown(event: KeyboardEvent): void {
-    if (!this.keys.press(event, () => this.resetView())) return;
-    event.preventDefault();
-    this.keepFocus();
-  }
-
-  /** A card that goes must not take the keys with it. */
-  protected keepFocus(): void {
-    requestAnimationFrame(() => {
-      if (document.activeElement !== document.body) return;
-      this.viewport().nativeElement.focus({ preventScroll: true });
-    });
+    if (this.keys.press(event, () => this.resetView())) event.preventDefault();
   }
 
   protected resetView(glides = true): void {
@@ -177,6 +180,26 @@ export class WorkflowCanvasComponent implements OnInit {
   protected insertLabel({ edge, label }: EdgeDrawing): string {
     const name = (id: string) => this.editing.places().get(id)?.step.name ?? 'the trigger';
     return `Insert a step after ${name(edge.sourceId)}${label && `, ${label}`}`;
+  }
+
+  /** What cannot be loaded leaves its lists empty: the workflow can be edited without. */
+  private loadWhatStepsUse(): void {
+    const settings = inject(SettingsStore);
+    const providers = inject(ProviderStore);
+    const loads = [
+      settings.settings() ? undefined : settings.load(),
+      providers.loaded() ? undefined : providers.load(),
+      inject(DOMAIN_STORES).knowledge.load(),
+    ];
+    for (const load of loads) load?.catch(() => undefined);
+  }
+
+  /** What goes from the canvas must not take the keys with it. */
+  private keepFocus(): void {
+    requestAnimationFrame(() => {
+      if (document.activeElement !== document.body) return;
+      this.viewport().nativeElement.focus({ preventScroll: true });
+    });
   }
 
   private noticeOther(workflow: WorkflowDefinition): void {

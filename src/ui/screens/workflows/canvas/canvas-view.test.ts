@@ -1,0 +1,44 @@
+import { describe, expect, it } from 'vitest';
+
+import { CanvasView } from './canvas-view';
+
+describe('CanvasView', () => {
+  /** Which point of the drawing lies under a point of the viewport. */
+  const under = (view: CanvasView, x: number, y: number) =>
+    [(x - view.panX()) / view.zoom(), (y - view.panY()) / view.zoom()].map(Math.round);
+
+  it('zooms about the pointer, between 25 % and 200 %', () => {
+    const view = new CanvasView();
+    view.panDir(-130, 70);
+    const before = under(view, 300, 200);
+    for (const [step, end] of [
+      [-0.05, 0.25],
+      [0.05, 2],
+    ] as const) {
+      for (let turn = 0; turn < 50; turn += 1) {
+        view.zoomAt({ x: 300, y: 200 }, view.zoom() + step);
+        expect(under(view, 300, 200)).toEqual(before);
+      }
+      expect(view.zoom()).toBe(end);
+    }
+  });
+
+  it('moves no further than it takes to show a card', () => {
+    const view = new CanvasView();
+    const card = { left: 520, top: 500, right: 840, bottom: 612 };
+    view.reveal(card);
+    expect([view.panX(), view.panY()]).toEqual([0, -20]);
+    view.reveal({ ...card, bottom: 2000 });
+    expect(view.panY()).toBe(-500);
+  });
+
+  it('draws the same part until a pan leaves its margin', () => {
+    const view = new CanvasView();
+    view.panDir(-10, -10);
+    const before = view.drawn();
+    view.panDir(0, -100);
+    expect(view.drawn()).toBe(before);
+    view.panDir(0, -4000);
+    expect(view.drawn().top).toBeGreaterThan(3000);
+  });
+});

@@ -1,0 +1,159 @@
+import { Component, signal } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+
+import { installFakeBridge } from '../../../services/window-bridge.fixture';
+import { windowProviders } from '../../../shell/window-providers';
+import { WorkflowCanvasComponent } from './workflow-canvas';
+
+@Component({
+  imports: [WorkflowCanvasComponent],
+  template: `<qx-workflow-canvas
+    [(workflow)]="workflow"
+    [focusedStepId]="focused()"
+    [invalidStepNames]="['b']"
+    (changed)="heard.push(names())"
+  />`,
+})
+class HostComponent {
+  readonly workflow = signal(sampleWorkflow([]));
+  readonly focused = signal<string | null>(null);
+  /** The names of the steps that the host holds when it hears of a change. */
+  readonly heard: string[] = [];
+  readonly names = () =>
+    this.workflow()
+      .steps.map(({ name }) => name)
+      .join();
+}
+
+const log = (id: string, more: Partial<WorkflowStep> = {}) =>
+  sampleStep(id, 'LOG_OUTPUT', { level: 'info', message: 'x' }, more);
+
+describe('qx-workflow-canvas', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  beforeEach(() => (bridge = installFakeBridge()));
+  afterEach(() => {
+    bridge.remove();
+    document.body.replaceChildren();
+  });
+
+  async function open(steps: WorkflowStep[]) {
+    TestBed.configureTestingModule({ providers: windowProviders });
+    const fixture = TestBed.createComponent(HostComponent);
+    const host = fixture.componentInstance;
+    host.workflow.set(sampleWorkflow(steps));
+    const page: HTMLElement = fixture.nativeElement;
+    document.body.append(page);
+    const settle = async () => {
+      await new Promise((resolve) => requestAnimationFrame(resolve));
+      await fixture.whenStable();
+    };
+    await settle();
+    host.heard.length = 0;
+    const find = (selector: string) => {
+      const found = document.querySelector<HTMLElement>(selector);
+      if (!found) throw new Error(`There is no ${selector}.`);
+      return found;
+    };
+    return {
+      host,
+      page,
+      settle,
+      find,
+      async click(selector: string) {
+        find(selector).click();
+        await settle();
+      },
+      async press(key: string, selector = '.viewport', more: KeyboardEventInit = {}) {
+        const event = new KeyboardEvent('keydown', {
+          key,
+          bubbles: true,
+          cancelable: true,
+          ...more,
+        });
+        find(selector).dispatchEvent(event);
+        await settle();
+        return event.defaultPrevented;
+      },
+    };
+  }
+
+  it('acts on the open step by key, and takes it back', async () => {
+    const { host, click, press } = await open([log('a'), log('b')]);
+    expect(await press('Delete')).toBe(false);
+    await click('[data-step-id=a] header');
+    await press('d', '.viewport', { ctrlKey: true });
+    expect(host.heard).toEqual(['a,a copy,b']);
+    await press('Delete');
+    expect(host.names()).toBe('a,b');
+    await press('z', '.viewport', { ctrlKey: true });
+    await press('z', '.viewport', { ctrlKey: true });
+    await press('y', '.viewport', { metaKey: true });
+    expect(host.heard.slice(1)).toEqual(['a,b', 'a,a copy,b', 'a,b', 'a,a copy,b']);
+  });
+
+  it('leaves the keys of a field to the field', async () => {
+    const { host, click, press } = await open([log('a')]);
+    await click('[data-step-id=a] header');
+    for (const key of ['Delete', 'ArrowUp', '0']) {
+      expect(await press(key, '[data-step-id=a] input')).toBe(false);
+    }
+    expect(host.heard).toEqual([]);
+  });
+
+  it('forgets what could be undone when the host brings another workflow', async () => {
+    const { host, settle, click, press } = await open([log('a'), log('b')]);
+    await click('[data-step-id=a] header');
+    await press('Delete');
+    host.workflow.set(sampleWorkflow([log('c')]));
+    await settle();
+    await press('z', '.viewport', { ctrlKey: true });
+    expect(host.names()).toBe('c');
+  });
+
+  it('opens a step for the host once, until the host asks anew', async () => {
+    const { host, settle, click, page } = await open([log('a'), log('b')]);
+    const opened = () => page.querySelector('.is-editing')?.getAttribute('data-step-id');
+    host.focused.set('b');
+    await settle();
+    expect(opened()).toBe('b');
+    await click('[data-step-id=b] header');
+    host.workflow.update((workflow) => ({ ...workflow, name: 'Other' }));
+    await settle();
+    expect(opened()).toBeUndefined();
+    for (const id of [null, 'b']) {
+      host.focused.set(id);
+      await settle();
+    }
+    expect(opened()).toBe('b');
+  });
+
+  it('inserts into an empty loop, and asks for one type at a time', async () => {
+    const { host, settle, find, click } = await open([
+      sampleStep('each', 'LOOP_STEPS', { source: 'results.rows' }, { loopBody: [] }),
+    ]);
+    const insert = '[aria-label="Insert a step after each, Loop body (empty)"]';
+    find(insert).click();
+    await click(insert);
+    expect(document.querySelectorAll('qx-step-picker-dialog')).toHaveLength(1);
+    find('qx-step-picker-dialog button.qx-card').click();
+    await settle();
+    await settle();
+    expect(host.workflow().steps[0]?.loopBody).toHaveLength(1);
+  });
+
+  it('draws the cards in sight and the open one, and marks what is wrong', async () => {
+    const names = Array.from({ length: 500 }, (_, index) => `step ${index}`);
+    const { page, click, press } = await open([log('b'), ...names.map((name) => log(name))]);
+    const cards = () => page.querySelectorAll('qx-step-card').length;
+    expect(cards()).toBeLessThan(20);
+    expect(page.querySelectorAll('.is-invalid')).toHaveLength(1);
+    await click('[data-step-id=b] header');
+    for (let turn = 0; turn < 60; turn += 1)
+      await press('ArrowDown', '.viewport', { shiftKey: true });
+    expect(page.querySelector('[data-step-id=b]')).not.toBeNull();
+    expect(page.querySelector('[data-step-id="step 0"]')).toBeNull();
+  });
+});
