@@ -1,4 +1,5 @@
 import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type { AppTemplateDefinition } from '#shared/records/app';
 
 export const events = eventGroup({});
 
@@ -12,7 +13,7 @@ export const commands = commandGroup('apps', {
 });
 
 export const contracts = () => ({
-  templatesList: notYet('Editing app templates'),
+  templatesList: notYet<readonly AppTemplateDefinition[]>('Editing app templates'),
   templatesUpdate: notYet('Editing app templates'),
   templatesDelete: notYet('Editing app templates'),
   templatesDuplicate: notYet('Editing app templates'),

@@ -1,4 +1,5 @@
 import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type { ConnectorSummary, ConnectorTool } from '#shared/records/connector';
 
 export const events = eventGroup({});
 
@@ -14,8 +15,8 @@ export const commands = commandGroup('connectors', {
 });
 
 export const contracts = () => ({
-  list: notYet('The list of connectors'),
-  tools: notYet('The list of connectors'),
+  list: notYet<readonly ConnectorSummary[]>('The list of connectors'),
+  tools: notYet<readonly ConnectorTool[]>('The list of connectors'),
   usage: notYet('The list of connectors'),
   usages: notYet('The list of connectors'),
 });

@@ -1,4 +1,5 @@
 import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type { DatabaseConnection, DatabaseTable } from '#shared/records/data-source';
 
 export const events = eventGroup({});
 
@@ -19,13 +20,13 @@ export const commands = commandGroup('dataSources', {
 });
 
 export const contracts = () => ({
-  list: notYet('Connecting to databases'),
+  list: notYet<readonly DatabaseConnection[]>('Connecting to databases'),
   get: notYet('Connecting to databases'),
   upsert: notYet('Connecting to databases'),
   remove: notYet('Connecting to databases'),
   test: notYet('Connecting to databases'),
   query: notYet('Connecting to databases'),
-  introspect: notYet('Connecting to databases'),
+  introspect: notYet<readonly DatabaseTable[]>('Connecting to databases'),
   pickFile: notYet('Connecting to databases'),
   pickSaveFile: notYet('Connecting to databases'),
   createSqlite: notYet('Connecting to databases'),
