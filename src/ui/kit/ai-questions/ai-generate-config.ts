@@ -1,0 +1,34 @@
+import type { AgentPurpose } from '#shared/records/provider';
+
+import type { ProviderPreference } from '../composer/agent-choice';
+import type { MentionKind } from '../composer/mentions/mention';
+import type { AiGenerationWork } from './ai-generation';
+
+/** All that one use of the generate dialog has of its own. Texts are shown as they stand. */
+export interface AiGenerateConfig<Result> extends AiGenerationWork<Result> {
+  readonly purpose: AgentPurpose;
+  readonly title: string;
+  readonly promptSubtitle: string;
+  readonly questionsSubtitle: string;
+  readonly questionsIntro: string;
+  /** What is made, as in "Generate workflow". */
+  readonly noun: string;
+  readonly placeholder: string;
+  /** What "@" offers; all kinds when left out. */
+  readonly mentionKinds?: readonly MentionKind[];
+  readonly examples: readonly string[];
+  readonly emptyPromptError: string;
+  /** Where the window keeps whether to skip the questions. Dialogs may share it. */
+  readonly skipClarifyKey: string;
+  /** The folder in which the result will lie. */
+  readonly location?: {
+    readonly label: string;
+    readonly hint?: string;
+    initial(): Promise<string>;
+    /** Lets the user choose another one. */
+    browse(current: string): Promise<string | null | undefined>;
+  };
+  /** The agents that do this work best, and what to say when there is none of them. */
+  readonly providerPreference?: ProviderPreference;
+  readonly preferenceNotice?: { readonly headline: string; readonly detail: string };
+}

@@ -1,0 +1,139 @@
+import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
+import {
+  Component,
+  computed,
+  effect,
+  type ElementRef,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import { ProviderStore } from '../../services/provider-store';
+import { readStored, writeStored } from '../../services/stored-value';
+import { providerIsReady } from '../agent/agent-providers';
+import { PromptComposerComponent } from '../composer/prompt-composer';
+import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
+import { FieldErrorComponent } from '../small/field-error';
+import { AiExamplesComponent } from './ai-examples';
+import type { AiGenerateConfig } from './ai-generate-config';
+import { AiGeneration } from './ai-generation';
+import { AiQuestionsComponent } from './ai-questions';
+import { aiRequest } from './ai-request';
+import { AiWorkingComponent } from './ai-working';
+
+const SLOW_START =
+  'The first local-model request can take several minutes. Orvane keeps it active while the model is working.';
+
+/**
+ * Has the AI make something from the user's description, after it asked what it must know. Closes
+ * with the result, or with null. The opener stores it.
+ */
+@Component({
+  selector: 'qx-ai-generate-dialog',
+  imports: [
+    AiExamplesComponent,
+    AiQuestionsComponent,
+    AiWorkingComponent,
+    FieldErrorComponent,
+    IconButtonComponent,
+    IconComponent,
+    PromptComposerComponent,
+    RouterLink,
+  ],
+  host: {
+    class: 'qx-dialog',
+    '(keydown.control.enter)': 'submit()',
+    '(keydown.meta.enter)': 'submit()',
+  },
+  templateUrl: './ai-generate-dialog.html',
+  styleUrl: './ai-dialog.css',
+})
+export class AiGenerateDialogComponent {
+  protected readonly config = inject<AiGenerateConfig<unknown>>(DIALOG_DATA);
+  private readonly dialog = inject<DialogRef<unknown>>(DialogRef);
+  private readonly agents = inject(ProviderStore);
+  private readonly composer = viewChild.required(PromptComposerComponent);
+  private readonly questionsPane = viewChild<ElementRef<HTMLElement>>('questionsPane');
+
+  protected readonly generation = new AiGeneration(this.config);
+  protected readonly prompt = signal('');
+  protected readonly providerId = signal<string | null>(null);
+  protected readonly model = signal<string | null>(null);
+  protected readonly location = signal('');
+  protected readonly skipClarify = signal(readStored(this.config.skipClarifyKey) === 1);
+
+  protected readonly isAsking = computed(() => this.generation.questions().length > 0);
+  protected readonly hasReadyProvider = computed(() =>
+    this.agents.providers().some(providerIsReady),
+  );
+  /** What to say when no agent is one of those that do this work best. */
+  protected readonly advice = computed(() => {
+    const { providerPreference, preferenceNotice } = this.config;
+    if (!providerPreference || !this.hasReadyProvider()) return undefined;
+    return this.agents.providers().some(providerPreference) ? undefined : preferenceNotice;
+  });
+  protected readonly headline = computed(() =>
+    this.generation.busy() === 'clarify'
+      ? 'Understanding your request…'
+      : `Generating your ${this.config.noun}…`,
+  );
+  protected readonly detail = computed(() => this.generation.progress().message || SLOW_START);
+
+  constructor() {
+    if (!this.agents.loaded()) this.agents.load().catch(() => undefined);
+    void this.suggestLocation();
+    // The questions take the place of what had the focus.
+    effect(() => {
+      const first =
+        this.questionsPane()?.nativeElement.querySelector<HTMLElement>('input, textarea, button');
+      first?.focus();
+    });
+  }
+
+  protected setSkipClarify(skip: boolean): void {
+    this.skipClarify.set(skip);
+    writeStored(this.config.skipClarifyKey, skip ? 1 : 0);
+  }
+
+  protected async submit(): Promise<void> {
+    if (this.generation.busy()) return;
+    const result = await (this.isAsking() ? this.generation.answer() : this.start());
+    if (result) this.dialog.close(result);
+  }
+
+  protected async leave(): Promise<void> {
+    if (this.generation.held()) return;
+    await this.generation.leave();
+    this.dialog.close(null);
+  }
+
+  protected async browseLocation(): Promise<void> {
+    const chosen = await this.config.location?.browse(this.location());
+    if (chosen) this.location.set(chosen);
+  }
+
+  private async start(): Promise<unknown> {
+    if (!this.hasReadyProvider()) {
+      return this.generation.refuse(
+        'No AI provider with a verified model is configured. Add a key, then test the provider to refresh working models.',
+      );
+    }
+    if (!this.prompt().trim()) return this.generation.refuse(this.config.emptyPromptError);
+    return this.generation.start({
+      request: this.composer()
+        .expandedValue()
+        .then((prompt) => aiRequest(prompt, this.providerId(), this.model())),
+      location: this.location().trim(),
+      skipQuestions: this.skipClarify(),
+    });
+  }
+
+  /** The user may be faster. */
+  private async suggestLocation(): Promise<void> {
+    const suggested = await this.config.location?.initial().catch(() => undefined);
+    if (suggested && !this.location()) this.location.set(suggested);
+  }
+}
