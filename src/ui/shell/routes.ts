@@ -119,6 +119,7 @@ export const routes: Routes = [
   {
     path: 'workflows/new',
     title: 'Create Workflow',
+    data: { screen: 'workflow-editor' },
     loadComponent: () => import('../screens/workflows/editor/workflow-editor'),
   },
   {
@@ -130,6 +131,7 @@ export const routes: Routes = [
   {
     path: 'workflows/:id/edit',
     title: 'Edit Workflow',
+    data: { screen: 'workflow-editor' },
     loadComponent: () => import('../screens/workflows/editor/workflow-editor'),
   },
   {

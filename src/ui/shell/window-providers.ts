@@ -1,8 +1,14 @@
 import { DEFAULT_DIALOG_CONFIG, DialogConfig } from '@angular/cdk/dialog';
 import { OVERLAY_DEFAULT_CONFIG } from '@angular/cdk/overlay';
 import type { EnvironmentProviders, Provider } from '@angular/core';
-import { provideRouter, withComponentInputBinding, withHashLocation } from '@angular/router';
+import {
+  RouteReuseStrategy,
+  provideRouter,
+  withComponentInputBinding,
+  withHashLocation,
+} from '@angular/router';
 
+import { KeptScreens } from './kept-screens';
 import { routes } from './routes';
 
 /** Every dialog closes itself, unless its opener says otherwise. */
@@ -21,6 +27,7 @@ const dialogDefaults = Object.assign(new DialogConfig(), {
 export const windowProviders: (Provider | EnvironmentProviders)[] = [
   // The main process names the route of a window in the fragment of its address.
   provideRouter(routes, withHashLocation(), withComponentInputBinding()),
+  { provide: RouteReuseStrategy, useClass: KeptScreens },
   // In the browser's own top layer, dialogs would cover the toasts.
   { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } },
   { provide: DEFAULT_DIALOG_CONFIG, useValue: dialogDefaults },

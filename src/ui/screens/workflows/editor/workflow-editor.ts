@@ -1,1 +1,110 @@
-export { ComingScreenComponent as default } from '../../coming-screen';
+import { Component, computed, effect, inject, input, untracked } from '@angular/core';
+
+import { oneOf } from '#shared/one-of';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
+import { PageStateComponent } from '../../../kit/page/page-state';
+import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
+import { ProviderStore } from '../../../services/provider-store';
+import { WorkflowStore } from '../../../services/workflow-store';
+import { ContractDraft } from './contract/contract-draft';
+import { ContractTabComponent } from './contract/contract-tab';
+import { DefinitionFiles } from './definition-files';
+import { DetailsTabComponent } from './details/details-tab';
+import { WorkflowRecords } from './details/workflow-records';
+import { EditorHeaderComponent } from './editor-header';
+import { EDITOR_TABS, OpenWorkflow } from './open-workflow';
+import { Readiness } from './readiness';
+import { SecurityTabComponent } from './security/security-tab';
+import { WorkflowSecrets } from './security/workflow-secrets';
+import { ComponentReview } from './steps/component-review';
+import { StepsTabComponent } from './steps/steps-tab';
+import { ValidationPanelComponent } from './validation-panel';
+import { VariablesDraft } from './variables/variables-draft';
+import { VariablesTabComponent } from './variables/variables-tab';
+import { WorkflowActions } from './workflow-actions';
+import { WorkflowOpening } from './workflow-opening';
+import { WorkflowSaving } from './workflow-saving';
+
+/** Creates a workflow, or changes a stored one. */
+@Component({
+  selector: 'qx-workflow-editor',
+  imports: [
+    ContractTabComponent,
+    DetailsTabComponent,
+    EditorHeaderComponent,
+    IconComponent,
+    PageStateComponent,
+    SecurityTabComponent,
+    StepsTabComponent,
+    TabDirective,
+    TabsDirective,
+    ValidationPanelComponent,
+    VariablesTabComponent,
+  ],
+  providers: [
+    ComponentReview,
+    ContractDraft,
+    DefinitionFiles,
+    OpenWorkflow,
+    Readiness,
+    VariablesDraft,
+    WorkflowActions,
+    WorkflowOpening,
+    WorkflowRecords,
+    WorkflowSaving,
+    WorkflowSecrets,
+  ],
+  templateUrl: './workflow-editor.html',
+  styleUrl: './workflow-editor.css',
+})
+export default class WorkflowEditorComponent {
+  /** Of the stored workflow. The address of a new one has none. */
+  readonly id = input<string>();
+  /** The tab that the address asks for. */
+  readonly tab = input<string>();
+
+  protected readonly open = inject(OpenWorkflow);
+  protected readonly opening = inject(WorkflowOpening);
+  protected readonly saving = inject(WorkflowSaving);
+  private readonly variables = inject(VariablesDraft);
+  private readonly contract = inject(ContractDraft);
+  private readonly secrets = inject(WorkflowSecrets);
+
+  protected readonly tabs = computed(() => [
+    { id: 'details' as const, label: 'Details', count: null },
+    {
+      id: 'variables' as const,
+      label: 'Variables',
+      count: this.variables.variableEntries().length,
+    },
+    { id: 'contract' as const, label: 'Contract', count: this.contract.fieldCount() },
+    { id: 'steps' as const, label: 'Steps', count: this.open.model()?.steps.length ?? 0 },
+    { id: 'secrets' as const, label: 'Security', count: this.secrets.workflowSecrets().length },
+  ]);
+
+  constructor() {
+    inject(ProviderStore)
+      .load()
+      .catch(() => undefined);
+    inject(WorkflowStore)
+      .load()
+      .catch(() => undefined);
+    effect(() => {
+      const wanted = this.tab();
+      untracked(() => this.open.setTab(oneOf(wanted, EDITOR_TABS, this.open.tab())));
+    });
+    effect(() => {
+      const id = this.id();
+      untracked(() => void this.opening.followRouteChange(id));
+    });
+    useScreenKeys({ 'mod+s': () => this.saveByKey() });
+  }
+
+  /** A field may keep what is typed in it until it is left. */
+  private saveByKey(): void {
+    document.activeElement?.dispatchEvent(new Event('change', { bubbles: true }));
+    void this.saving.save();
+  }
+}

@@ -1,0 +1,62 @@
+import { Component, computed, inject } from '@angular/core';
+
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+
+import { IconComponent } from '../../../../kit/icon/icon';
+import { SelectComponent } from '../../../../kit/select/select';
+import { OpenWorkflow } from '../open-workflow';
+import { Readiness } from '../readiness';
+import { TabHeadingComponent } from '../tab-heading';
+import { AgentReadinessPanelComponent } from './agent-readiness-panel';
+import { UsagePanelComponent } from './usage-panel';
+import { VersionHistoryComponent } from './version-history';
+import { WorkflowRecords } from './workflow-records';
+
+/** The name, the version and the settings of the workflow as a whole. */
+@Component({
+  selector: 'qx-details-tab',
+  imports: [
+    AgentReadinessPanelComponent,
+    IconComponent,
+    SelectComponent,
+    TabHeadingComponent,
+    UsagePanelComponent,
+    VersionHistoryComponent,
+  ],
+  templateUrl: './details-tab.html',
+  styleUrl: './details-tab.css',
+})
+export class DetailsTabComponent {
+  protected readonly open = inject(OpenWorkflow);
+  protected readonly records = inject(WorkflowRecords);
+  private readonly readiness = inject(Readiness);
+
+  protected readonly hasReadinessIssues = computed(
+    () => this.readiness.agentReadinessIssues().length > 0,
+  );
+  protected readonly executionModes = [
+    { value: 'SEQUENTIAL' as const, label: 'Sequential' },
+    { value: 'PARALLEL' as const, label: 'Parallel' },
+    { value: 'DAG' as const, label: 'DAG' },
+  ];
+  protected readonly notices = [
+    { field: 'onStart' as const, label: 'Start' },
+    { field: 'onSuccess' as const, label: 'Success' },
+    { field: 'onFailure' as const, label: 'Failure' },
+  ];
+
+  protected set(changes: Partial<WorkflowDefinition>): void {
+    this.open.edit((workflow) => Object.assign(workflow, changes));
+  }
+
+  /** An empty field is on its way to another number. */
+  protected setTimeout({ value }: HTMLInputElement): void {
+    if (value) this.set({ timeoutMinutes: Number(value) });
+  }
+
+  protected notify(field: 'onStart' | 'onSuccess' | 'onFailure', wanted: boolean): void {
+    this.open.edit((workflow) => {
+      workflow.notifications[field] = wanted;
+    });
+  }
+}

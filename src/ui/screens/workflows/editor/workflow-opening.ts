@@ -1,0 +1,144 @@
+import { Injectable, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+
+import { IPC } from '#shared/channels';
+import type { MarketplaceSourceLock } from '#shared/records/marketplace';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { isRecord } from '#shared/workflow/json-value';
+import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
+
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { MarketplaceService } from '../../../kit/marketplace/marketplace';
+import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
+import { ToastService } from '../../../services/toast';
+import { WorkflowStore } from '../../../services/workflow-store';
+import { convertDatabaseSteps, countDatabaseSteps } from '../agents/database-steps';
+import { WorkflowRecords } from './details/workflow-records';
+import { newWorkflow } from './new-workflow';
+import { OpenWorkflow } from './open-workflow';
+import { WorkflowSecrets } from './security/workflow-secrets';
+
+const NOT_FOUND =
+  'It may have been deleted, or what is stored of it cannot be read. Your other workflows are not affected.';
+
+/** Brings the workflow into the page that its address names. */
+@Injectable()
+export class WorkflowOpening {
+  private readonly open = inject(OpenWorkflow);
+  private readonly store = inject(WorkflowStore);
+  private readonly records = inject(WorkflowRecords);
+  private readonly secrets = inject(WorkflowSecrets);
+  private readonly marketplace = inject(MarketplaceService);
+  private readonly ipc = inject(IpcClient);
+  private readonly router = inject(Router);
+  private readonly confirmService = inject(ConfirmService);
+  private readonly toasts = inject(ToastService);
+
+  /** Why the workflow of this address is not here. */
+  readonly failure = signal('');
+  /** Says whether the publisher of an installed workflow forbids to edit it. */
+  readonly sourceLock = signal<MarketplaceSourceLock | null>(null);
+  private readonly connectionReadOnly = this.loadConnections();
+
+  /** An address without an id is that of a new workflow. */
+  async followRouteChange(id: string | undefined): Promise<void> {
+    const opened = this.open.selectedId();
+    if (id ? id === opened : this.open.isNew()) return;
+    if (opened && this.open.dirty() && !(await this.mayDiscard())) {
+      await this.router.navigate(['/workflows', opened, 'edit'], { replaceUrl: true });
+      return;
+    }
+    this.open.clear();
+    this.sourceLock.set(null);
+    this.failure.set('');
+    if (id) await this.openStored(id);
+    else await this.startNew();
+  }
+
+  /** Puts a definition into the editor. Steps that have a successor become that. */
+  async loadModel(definition: WorkflowDefinition): Promise<void> {
+    const count = countDatabaseSteps(definition.steps);
+    if (count === 0) return this.open.load(definition);
+    const { visit } = this.open;
+    const readOnly = await this.connectionReadOnly;
+    if (visit !== this.open.visit) return;
+    const steps = convertDatabaseSteps(definition.steps, {
+      connectionReadOnly: (id) => readOnly.get(id),
+    });
+    this.open.load({ ...definition, steps });
+    this.open.markChanged();
+    this.toasts.success(
+      `${count} database step${count === 1 ? '' : 's'} converted to the Connector step. Save to keep the change.`,
+    );
+  }
+
+  /** Loads a definition that came from elsewhere, for the user to look at before it is stored. */
+  async applyDraft(draft: unknown): Promise<void> {
+    const validation = validateWorkflow(draft);
+    if (validation.valid) {
+      await this.loadModel(workflowSchema.parse(draft));
+      this.open.markChanged();
+      this.toasts.success('Imported. Review and Save to persist.');
+    } else {
+      this.open.loadText(draft, validation);
+      this.open.setTab('steps');
+      this.toasts.error('Imported file has validation errors — review in JSON mode.');
+    }
+  }
+
+  /** What stands beside the definition, and may have changed with it. */
+  loadRecords(id: string): void {
+    void this.records.loadUsage(id);
+    void this.records.loadHistory(id);
+    void this.secrets.load(id);
+  }
+
+  private async openStored(id: string): Promise<void> {
+    const { visit } = this.open;
+    try {
+      const definition = await this.store.get(id);
+      if (visit !== this.open.visit) return;
+      if (!definition) {
+        this.failure.set(NOT_FOUND);
+        return;
+      }
+      this.open.selectedId.set(definition.id);
+      this.loadRecords(definition.id);
+      void this.loadSourceLock(definition.id);
+      await this.loadModel(definition);
+    } catch (error) {
+      if (visit === this.open.visit) this.failure.set(failureText(error, NOT_FOUND));
+    }
+  }
+
+  private async startNew(): Promise<void> {
+    this.open.isNew.set(true);
+    const draft = this.store.takeDraft();
+    if (draft) await this.applyDraft(draft);
+    else this.open.load(newWorkflow());
+  }
+
+  private mayDiscard(): Promise<boolean> {
+    return this.confirmService.confirm({
+      title: 'Discard unsaved changes?',
+      message:
+        'This workflow has edits that have not been saved. Opening another workflow will discard them.',
+      confirmText: 'Discard and open',
+      danger: true,
+    });
+  }
+
+  /** Without an answer, the workflow can be edited. The main process refuses what it must. */
+  private async loadSourceLock(id: string): Promise<void> {
+    const lock = await this.marketplace.sourceLockInfo(id, 'WORKFLOW').catch(() => null);
+    if (this.open.selectedId() === id) this.sourceLock.set(lock);
+  }
+
+  /** By the id of the connection. A failure leaves nothing known. */
+  private async loadConnections(): Promise<ReadonlyMap<string, boolean>> {
+    const answer: unknown = await this.ipc.invoke(IPC.dataSources.list).catch(() => []);
+    const connections = Array.isArray(answer) ? answer.filter(isRecord) : [];
+    return new Map(connections.map(({ id, readOnly }) => [String(id), readOnly !== false]));
+  }
+}

@@ -1,0 +1,235 @@
+import { Injectable, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+
+import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { isRecord } from '#shared/workflow/json-value';
+import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
+
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { failureText } from '../../../services/failure-text';
+import { ProviderStore } from '../../../services/provider-store';
+import { ToastService } from '../../../services/toast';
+import { WorkflowStore } from '../../../services/workflow-store';
+import { ContractDraft } from './contract/contract-draft';
+import { WorkflowRecords } from './details/workflow-records';
+import { newWorkflowId } from './new-workflow';
+import { OpenWorkflow } from './open-workflow';
+import { Readiness } from './readiness';
+import { VariablesDraft } from './variables/variables-draft';
+import { WorkflowOpening } from './workflow-opening';
+
+const LOCKED =
+  'This workflow was installed from the Marketplace with editing disabled by its publisher. Duplicate it to make changes.';
+
+/** Checks, stores and deletes the open workflow. */
+@Injectable()
+export class WorkflowSaving {
+  private readonly open = inject(OpenWorkflow);
+  private readonly opening = inject(WorkflowOpening);
+  private readonly records = inject(WorkflowRecords);
+  private readonly readiness = inject(Readiness);
+  private readonly variables = inject(VariablesDraft);
+  private readonly contract = inject(ContractDraft);
+  private readonly store = inject(WorkflowStore);
+  private readonly agents = inject(ProviderStore);
+  private readonly router = inject(Router);
+  private readonly confirmService = inject(ConfirmService);
+  private readonly toasts = inject(ToastService);
+
+  /** A save or the restoring of a version is running. */
+  readonly saving = signal(false);
+  readonly duplicatingLocked = signal(false);
+  /** The version that the open workflow had when it was last sent, and the one that this became. */
+  private renumbered = { visit: -1, sent: '', stored: '' };
+
+  validate(): void {
+    const definition = this.open.currentObject();
+    if (definition === undefined) return;
+    const validation = validateWorkflow(definition);
+    this.open.validation.set(validation);
+    if (!validation.valid) return;
+
+    this.open.readJson();
+    const enabled = this.open.model()?.enabled;
+    if (enabled && this.readiness.blockingAgentReadinessIssues().length > 0) {
+      this.open.setTab('details');
+      this.toasts.error(
+        'The workflow structure is valid, but its AI agent assignments are not ready for activation.',
+      );
+    } else if (enabled && this.readiness.agentReadinessIssues().length > 0) {
+      this.open.setTab('details');
+      this.toasts.success(
+        'Valid with agent warnings',
+        'The workflow can run, but review its unverified static model assignments before production use.',
+      );
+    } else {
+      this.toasts.success(
+        'Valid Workflow',
+        enabled
+          ? 'This workflow is ready to save and run.'
+          : 'This draft is structurally valid. Enable it only when its agent assignments are ready.',
+      );
+    }
+  }
+
+  async save(): Promise<void> {
+    if (this.saving() || !this.mayBeStored()) return;
+    const definition = this.checkedDefinition();
+    if (!definition) return;
+    await this.run(async () => {
+      const { visit } = this.open;
+      const moment = this.open.moment();
+      await this.agents.load();
+      this.open.readJson();
+      if (definition.enabled && this.readiness.blockingAgentReadinessIssues().length > 0) {
+        this.open.setTab('details');
+        this.toasts.error(
+          'Choose a usable AI agent for every enabled AI step before activating this workflow.',
+        );
+        return;
+      }
+      const id = this.open.selectedId();
+      const stored = id
+        ? await this.store.update(id, this.withNextVersion(definition))
+        : await this.store.create(await this.withFreeId(definition));
+      const needsReview = stored.enabled && this.readiness.agentReadinessIssues().length > 0;
+      this.toasts.success(
+        needsReview
+          ? 'Workflow saved with unverified model warnings. Review AI agent readiness before production use.'
+          : 'Workflow saved.',
+      );
+      if (visit !== this.open.visit) return;
+
+      this.open.selectedId.set(stored.id);
+      this.open.isNew.set(false);
+      const { workflowVersion: sent } = definition;
+      this.renumbered = { visit, sent, stored: stored.workflowVersion };
+      if (this.open.storedAt(moment)) await this.opening.loadModel(stored);
+      this.opening.loadRecords(stored.id);
+      if (!id) {
+        await this.router.navigate(['/workflows', stored.id, 'edit'], { replaceUrl: true });
+      }
+    });
+  }
+
+  async remove(): Promise<void> {
+    const id = this.open.selectedId();
+    if (!id || id === DEFAULT_WORKFLOW_ID) return;
+    await this.records.loadUsage(id);
+    const name = this.open.model()?.name ?? 'this workflow';
+    const agreed = await this.confirmService.confirm({
+      title: 'Delete workflow?',
+      message: `"${name}" will be permanently deleted. Tasks already created keep their copy, but it can no longer be selected.`,
+      confirmText: 'Delete',
+      danger: true,
+    });
+    if (!agreed) return;
+    try {
+      await this.store.remove(id);
+      await this.router.navigateByUrl('/workflows');
+    } catch (error) {
+      this.toasts.error(failureText(error, 'The workflow could not be deleted.'));
+    }
+  }
+
+  /** The default workflow cannot be deleted. It can be as it was delivered. */
+  async resetDefault(): Promise<void> {
+    const agreed = await this.confirmService.confirm({
+      title: 'Reset the default workflow?',
+      message:
+        'It gets the steps and settings that it was delivered with. What it is now stays in the version history.',
+      confirmText: 'Reset',
+      danger: true,
+      icon: 'undo',
+    });
+    if (agreed) await this.replaceBy(() => this.store.resetDefault(), 'Default workflow reset.');
+  }
+
+  async restoreVersion(versionId: string): Promise<void> {
+    const id = this.open.selectedId();
+    if (!id) return;
+    await this.replaceBy(
+      () => this.store.restoreVersion(id, versionId),
+      'Workflow version restored.',
+    );
+  }
+
+  async duplicateLockedWorkflow(): Promise<void> {
+    const id = this.open.selectedId();
+    if (!id || this.duplicatingLocked()) return;
+    this.duplicatingLocked.set(true);
+    try {
+      const copy = await this.store.duplicate(id);
+      this.toasts.success(`Duplicated as "${copy.name}". You can edit this copy freely.`);
+      await this.router.navigate(['/workflows', copy.id, 'edit']);
+    } catch (error) {
+      this.toasts.error(failureText(error, 'Failed to duplicate this workflow.'));
+    } finally {
+      this.duplicatingLocked.set(false);
+    }
+  }
+
+  private mayBeStored(): boolean {
+    if (this.opening.sourceLock()?.locked) {
+      this.toasts.error(LOCKED);
+      return false;
+    }
+    if (this.variables.variablesError() || this.contract.contractError()) {
+      this.toasts.error('Fix the workflow contract or variables JSON before saving.');
+      return false;
+    }
+    return true;
+  }
+
+  private checkedDefinition(): WorkflowDefinition | undefined {
+    const current = this.open.currentObject();
+    if (current === undefined) return undefined;
+    const definition =
+      isRecord(current) && !current.id ? { ...current, id: newWorkflowId() } : current;
+    const validation = validateWorkflow(definition);
+    this.open.validation.set(validation);
+    if (validation.valid) return workflowSchema.parse(definition);
+    this.toasts.error('Please resolve the validation errors before saving.');
+    return undefined;
+  }
+
+  /** A stored workflow that has the id would be replaced, and its secrets would be used. */
+  private async withFreeId(definition: WorkflowDefinition): Promise<WorkflowDefinition> {
+    await this.store.load();
+    const isTaken = this.store.workflows().some(({ id }) => id === definition.id);
+    return isTaken ? { ...definition, id: newWorkflowId() } : definition;
+  }
+
+  /** What was edited during a save still has the version from before: it must not go back to that. */
+  private withNextVersion(definition: WorkflowDefinition): WorkflowDefinition {
+    const { visit, sent, stored } = this.renumbered;
+    const isOld = visit === this.open.visit && definition.workflowVersion === sent;
+    return isOld ? { ...definition, workflowVersion: stored } : definition;
+  }
+
+  private async replaceBy(
+    command: () => Promise<WorkflowDefinition>,
+    notice: string,
+  ): Promise<void> {
+    await this.run(async () => {
+      const { visit } = this.open;
+      const definition = await command();
+      this.toasts.success(notice);
+      if (visit !== this.open.visit) return;
+      await this.opening.loadModel(definition);
+      this.opening.loadRecords(definition.id);
+    });
+  }
+
+  private async run(work: () => Promise<void>): Promise<void> {
+    this.saving.set(true);
+    try {
+      await work();
+    } catch (error) {
+      this.toasts.error(failureText(error, 'The workflow could not be saved.'));
+    } finally {
+      this.saving.set(false);
+    }
+  }
+}
