@@ -108,11 +108,13 @@ export async function openMainWindow(
 
 /** Otherwise the welcome of a new user would open over what a test does. */
 async function skipWelcome(page: Page): Promise<void> {
-  const isNewUser = await page.evaluate(`{
-    const key = 'orvane:tour:preferences.v1';
-    const isNewUser = !localStorage.getItem(key);
-    if (isNewUser) localStorage.setItem(key, '{"welcomeDismissed":true}');
-    isNewUser;
-  }`);
-  if (isNewUser) await page.reload();
+  const preferences = "localStorage['orvane:tour:preferences.v1']";
+  if (await page.evaluate(`${preferences} !== undefined`)) return;
+  // For windows that are still to open, too.
+  await page.context().addInitScript(`${preferences} ??= '{"welcomeDismissed":true}'`);
+  const windows = page
+    .context()
+    .pages()
+    .filter((each) => each.url().includes('#/'));
+  await Promise.all(windows.map((each) => each.reload()));
 }
