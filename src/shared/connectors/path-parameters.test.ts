@@ -7,7 +7,7 @@ it.each([
   ['/:a/:b?c=:d#e', ['a', 'b']],
   [
     '/:last/{one}/${two}/{{ input.params.three }}/{{input.params.one}}',
-    ['three', 'two', 'one', 'last'],
+    ['three', 'one', 'two', 'last'],
   ],
   ['/{{ results.id }}/a:b', []],
 ])('reads the variables of %s', (path, names) => {
