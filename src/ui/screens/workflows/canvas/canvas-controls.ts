@@ -11,7 +11,7 @@ import { CanvasView } from './canvas-view';
   // The focus stays on the canvas, and with it the keys.
   host: { '(mousedown)': '$event.preventDefault()' },
   template: `
-    <div class="bar" role="toolbar" aria-label="View and history">
+    <div role="toolbar" aria-label="View and history">
       <button
         qxIconButton="undo"
         label="Undo"
@@ -27,7 +27,6 @@ import { CanvasView } from './canvas-view';
         [disabled]="!editing.canRedo()"
         (click)="editing.redo()"
       ></button>
-      <hr />
       <button qxIconButton="minus" label="Zoom out" [size]="16" (click)="view.zoomOut()"></button>
       <output aria-label="Zoom">{{ percent() }}%</output>
       <button qxIconButton="plus" label="Zoom in" [size]="16" (click)="view.zoomIn()"></button>
@@ -38,58 +37,39 @@ import { CanvasView } from './canvas-view';
         (click)="resetView.emit()"
       ></button>
     </div>
-    <div class="pad" role="group" aria-label="Move the view">
+    <div role="group" aria-label="Move the view">
       @for (move of moves; track move.label) {
         <button
           small
           [qxIconButton]="move.icon"
           [label]="move.label"
-          [style.grid-area]="move.place"
-          (click)="view.panDir(move.by[0], move.by[1])"
+          (click)="move.by ? view.panDir(move.by[0], move.by[1]) : resetView.emit()"
         ></button>
       }
-      <button
-        qxIconButton="target"
-        small
-        label="Back to the start"
-        style="grid-area: 2 / 2"
-        (click)="resetView.emit()"
-      ></button>
     </div>
   `,
   styles: `
     :host {
       display: flex;
-      flex-direction: column-reverse;
-      align-items: flex-start;
-      gap: var(--qx-space-2);
-      pointer-events: none;
-    }
-
-    .bar,
-    .pad {
-      pointer-events: auto;
+      align-items: stretch;
       border: 1px solid var(--qx-border);
+      border-radius: 11px;
       background: var(--qx-surface);
       box-shadow: var(--qx-shadow-medium);
     }
 
-    .bar {
+    div {
       display: flex;
       align-items: center;
       padding: 3px;
-      border-radius: 11px;
+    }
+
+    div + div {
+      border-inline-start: 1px solid var(--qx-border);
     }
 
     .redo {
       transform: scaleX(-1);
-    }
-
-    hr {
-      height: 1.25rem;
-      margin: 0 3px;
-      border: 0;
-      border-inline-start: 1px solid var(--qx-border);
     }
 
     output {
@@ -98,12 +78,6 @@ import { CanvasView } from './canvas-view';
       font-size: var(--qx-type-small);
       font-variant-numeric: tabular-nums;
       text-align: center;
-    }
-
-    .pad {
-      display: grid;
-      padding: 3px;
-      border-radius: 50%;
     }
   `,
 })
@@ -115,9 +89,10 @@ export class CanvasControlsComponent {
 
   protected readonly percent = computed(() => Math.round(this.view.zoom() * 100));
   protected readonly moves = [
-    { icon: 'chevron-up', label: 'Pan up', by: [0, 50], place: '1 / 2' },
-    { icon: 'chevron-left', label: 'Pan left', by: [50, 0], place: '2 / 1' },
-    { icon: 'chevron-right', label: 'Pan right', by: [-50, 0], place: '2 / 3' },
-    { icon: 'chevron-down', label: 'Pan down', by: [0, -50], place: '3 / 2' },
+    { icon: 'chevron-left', label: 'Pan left', by: [50, 0] },
+    { icon: 'chevron-up', label: 'Pan up', by: [0, 50] },
+    { icon: 'target', label: 'Back to the start', by: undefined },
+    { icon: 'chevron-down', label: 'Pan down', by: [0, -50] },
+    { icon: 'chevron-right', label: 'Pan right', by: [-50, 0] },
   ] as const;
 }

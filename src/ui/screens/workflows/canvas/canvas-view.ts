@@ -14,6 +14,8 @@ const MARGIN = 320;
 const TILE = 320;
 /** Below this zoom nobody wants to fill in a form. */
 const READABLE = 0.8;
+/** The height of the actions above a card. */
+const TOOLBAR = 36;
 /** Free room around a card that is brought into view. */
 const AIR = 48;
 
@@ -101,7 +103,7 @@ export class CanvasView {
       this.zoom.set(1);
       this.center(box);
     }
-    this.reveal(box);
+    this.reveal({ ...box, top: box.top - TOOLBAR });
   }
 
   /** Moves no further than it takes to see the whole box, or its beginning if it is too large. */

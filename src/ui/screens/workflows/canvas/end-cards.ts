@@ -10,10 +10,10 @@ import { triggerVariables } from '../variables/run-variables';
 @Component({
   selector: 'qx-trigger-card',
   imports: [IconComponent],
-  host: { class: 'canvas-card', role: 'group', 'aria-label': 'Trigger', 'data-node-id': 'trigger' },
+  host: { role: 'group', 'aria-label': 'Trigger', 'data-node-id': 'trigger' },
   template: `
-    <span class="port"></span>
-    <span class="tile"><qx-icon name="zap" /></span>
+    <span class="port out"></span>
+    <span class="tile" style="--color: var(--qx-accent)"><qx-icon name="zap" /></span>
     <div>
       <strong>Trigger</strong>
       <p>Runs when a task is created or schedule fires.</p>
@@ -22,7 +22,7 @@ import { triggerVariables } from '../variables/run-variables';
       </button>
     </div>
   `,
-  styleUrl: './end-cards.css',
+  styleUrls: ['./card.css', './end-cards.css'],
 })
 export class TriggerCardComponent {
   private readonly dialog = inject(Dialog);
@@ -43,19 +43,18 @@ export class TriggerCardComponent {
   selector: 'qx-complete-card',
   imports: [IconComponent],
   host: {
-    class: 'canvas-card',
     role: 'group',
     'aria-label': 'Complete',
     'data-node-id': 'complete',
   },
   template: `
     <span class="port in"></span>
-    <span class="tile done"><qx-icon name="check" /></span>
+    <span class="tile" style="--color: var(--qx-success)"><qx-icon name="check" /></span>
     <div>
       <strong>Complete</strong>
       <p>Build verified · logs &amp; audit persisted · notifications sent</p>
     </div>
   `,
-  styleUrl: './end-cards.css',
+  styleUrls: ['./card.css', './end-cards.css'],
 })
 export class CompleteCardComponent {}

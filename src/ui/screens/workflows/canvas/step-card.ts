@@ -22,13 +22,12 @@ import { StepToolbarComponent } from './step-toolbar';
   selector: 'qx-step-card',
   imports: [IconComponent, StepDryRunComponent, StepInspectorComponent, StepToolbarComponent],
   host: {
-    class: 'canvas-card',
     role: 'group',
     tabindex: '0',
     '[attr.aria-label]': '"Step " + number() + ": " + step()?.name',
     '[attr.data-node-id]': 'node().id',
     '[attr.data-step-id]': 'node().id',
-    '[attr.draggable]': '!isOpen()',
+    '[attr.draggable]': '!isOpen() || null',
     '[class.is-disabled]': '!step()?.enabled',
     '[class.is-editing]': 'isEditing()',
     '[class.is-tried]': 'isTried()',
@@ -48,7 +47,7 @@ import { StepToolbarComponent } from './step-toolbar';
     '(dragend)': 'drag.end()',
   },
   templateUrl: './step-card.html',
-  styleUrl: './step-card.css',
+  styleUrls: ['./card.css', './step-card.css'],
 })
 export class StepCardComponent {
   private readonly editing = inject(WorkflowEditing);
