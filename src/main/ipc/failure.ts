@@ -6,6 +6,7 @@ import type { CommandFailure } from '#shared/commands/result';
 import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
 
 import { createLogger } from '../core/logger';
+import { NoAnswerError } from '../providers/gateway/attempt-failure';
 import { RateLimitedError } from './rate-limiter';
 
 const logger = createLogger('ipc');
@@ -45,6 +46,10 @@ export function toFailure(channel: CommandChannel, error: unknown): CommandFailu
   if (error instanceof MarketplaceUnavailableError) {
     logger.warn('IPC external service unavailable', { channel, status: error.status });
     return { code: 'SERVICE_UNAVAILABLE', message };
+  }
+  if (error instanceof NoAnswerError) {
+    logger.error(`IPC handler failed: ${channel}`, { error: message });
+    return { code: 'HANDLER_ERROR', message: error.advice };
   }
   if (isPlatformError(error)) {
     logger.error(`IPC handler failed: ${channel}`, { error: message });

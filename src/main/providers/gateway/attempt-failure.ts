@@ -8,6 +8,7 @@ import {
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { WorkerOperation } from '#shared/worker-protocol';
 
+import { adviseOn } from './failure-advice';
 import {
   DEFAULT_RATE_LIMIT_MAX_WAIT_MIN,
   formatWait,
@@ -23,6 +24,19 @@ export interface ProviderAttemptFailure {
   readonly message: string;
   /** Of a rate limit. */
   readonly retryAfterMs?: number;
+}
+
+/** Nobody in a chain answered. The message tells every attempt, for the log and for callers. */
+export class NoAnswerError extends Error {
+  override readonly name = 'NoAnswerError';
+
+  constructor(
+    message: string,
+    /** For the user: what happened, and what to do. */
+    readonly advice: string,
+  ) {
+    super(message);
+  }
 }
 
 interface FailureClass {
@@ -55,7 +69,8 @@ export function chainFailure(
   const allLimited =
     failures.length === chain.length && failures.every(({ kind }) => kind === 'rate-limit');
   if (!allLimited) {
-    return new Error(`All AI providers failed for "${op}": ${summarizeFailure(failures)}`);
+    const summary = summarizeFailure(failures);
+    return new NoAnswerError(`All AI providers failed for "${op}": ${summary}`, adviseOn(failures));
   }
   const waits = failures.map(({ retryAfterMs = 0 }) => retryAfterMs);
   const waitMs = Math.max(...waits) || RATE_LIMIT_SHORT_WAIT_MS;
