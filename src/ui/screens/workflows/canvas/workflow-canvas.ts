@@ -26,6 +26,8 @@ import { SettingsStore } from '../../../services/settings-store';
 import { WorkflowAgents } from '../agents/workflow-agents';
 import { ensureUniqueOutputContracts } from '../editing/result-keys';
 import { WorkflowEditing } from '../editing/workflow-editing';
+import { OpenParts } from '../inspector/open-parts';
+import { StepResources } from '../inspector/step-resources';
 import { CanvasControlsComponent } from './canvas-controls';
 import {
   CanvasDotsDirective,
@@ -61,7 +63,16 @@ const MAP_NEEDS = 860;
     StepCardComponent,
     TriggerCardComponent,
   ],
-  providers: [CanvasKeys, CanvasView, StepActions, StepDrag, WorkflowAgents, WorkflowEditing],
+  providers: [
+    CanvasKeys,
+    CanvasView,
+    OpenParts,
+    StepActions,
+    StepDrag,
+    StepResources,
+    WorkflowAgents,
+    WorkflowEditing,
+  ],
   templateUrl: './workflow-canvas.html',
   styleUrl: './workflow-canvas.css',
 })
@@ -184,12 +195,15 @@ export class WorkflowCanvasComponent implements OnInit {
 
   /** What cannot be loaded leaves its lists empty: the workflow can be edited without. */
   private loadWhatStepsUse(): void {
+    const resources = inject(StepResources);
+    effect(() => resources.workflows.set(this.workflowOptions()));
     const settings = inject(SettingsStore);
     const providers = inject(ProviderStore);
     const loads = [
       settings.settings() ? undefined : settings.load(),
       providers.loaded() ? undefined : providers.load(),
       inject(DOMAIN_STORES).knowledge.load(),
+      resources.load(),
     ];
     for (const load of loads) load?.catch(() => undefined);
   }

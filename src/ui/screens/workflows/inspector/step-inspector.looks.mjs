@@ -1,0 +1,136 @@
+const step = (id, name, type, inputs = {}, more = {}) => ({
+  id,
+  name,
+  type,
+  description: '',
+  order: 1,
+  enabled: true,
+  timeoutSeconds: 300,
+  retryCount: 3,
+  continueOnFailure: false,
+  inputs,
+  outputs: {},
+  metadata: {},
+  ...more,
+});
+
+const rules = {
+  match: 'all',
+  rules: [{ variable: 'results.total', operator: 'greaterThan', value: '100' }],
+};
+const lane = (id, label, kind) => ({
+  id,
+  label,
+  kind,
+  steps: [],
+  ...(kind === 'when' && { condition: rules }),
+});
+const tab = (number, more = {}) => ({
+  id: `template-${number}`,
+  templateId: '',
+  template: '# {{ task.name }}\n\n{{ results.summary }}\n',
+  format: 'markdown',
+  outputKey: `report${number}`,
+  outputPath: '',
+  ...more,
+});
+
+const steps = {
+  http: step('s', 'Fetch new invoices', 'HTTP_REQUEST', {
+    sourceMode: 'manual',
+    method: 'GET',
+    url: 'https://api.example.com/invoices',
+  }),
+  condition: step(
+    's',
+    'Is it a large one?',
+    'CONDITION',
+    {},
+    {
+      branches: [lane('a', 'True', 'when'), lane('b', 'Else', 'else')],
+    },
+  ),
+  switch: step(
+    's',
+    'Which kind?',
+    'SWITCH',
+    {},
+    {
+      branches: [
+        lane('a', 'Travel', 'when'),
+        lane('b', 'Food', 'when'),
+        lane('c', 'Default', 'else'),
+      ],
+    },
+  ),
+  templates: step('s', 'Write the report', 'TEMPLATE_RENDER', {
+    templates: [tab(1), tab(2, { templateId: 't1', format: 'html' }), tab(3, { format: 'csv' })],
+  }),
+  notification: step('s', 'Tell the team', 'NOTIFICATION', {
+    channels: ['desktop', 'slack'],
+    targets: ['w1'],
+    message: '{{ task.name }} is done.',
+  }),
+  database: step('s', 'Read open orders', 'DATABASE_FETCH', {
+    connectionId: 'd1',
+    table: 'public.orders',
+    filters: '[]',
+    limit: '500',
+  }),
+  swarm: step('s', 'Discuss the offer', 'SWARM_ORCHESTRATION', {
+    agents: JSON.stringify([
+      { name: 'Researcher', instructions: 'Gather the facts.' },
+      { name: 'Critic', instructions: 'Look for gaps.' },
+    ]),
+    mode: 'parallel',
+  }),
+  coding: step('s', 'Build it', 'AGENTIC_CODING', { goal: 'Add a search field.' }),
+  connector: step('s', 'Ask the tracker', 'MCP_TOOL', { connectorId: '', toolName: '' }),
+};
+
+const workflow = (opened) => ({
+  id: 'look',
+  name: 'Invoices',
+  description: '',
+  category: 'General',
+  schemaVersion: '1.0.0',
+  workflowVersion: '1.0.0',
+  enabled: true,
+  createdAt: '2027-01-01T00:00:00.000Z',
+  updatedAt: '2027-01-01T00:00:00.000Z',
+  maxRetries: 3,
+  continueOnFailure: false,
+  executionMode: 'SEQUENTIAL',
+  timeoutMinutes: 120,
+  notifications: { onStart: false, onSuccess: true, onFailure: true, channels: [] },
+  contract: { inputs: [], outputs: [] },
+  variables: {},
+  steps: [opened, step('last', 'Note it', 'LOG_OUTPUT', {}, { order: 2 })],
+});
+
+const column = (name) => ({ name });
+const answers = {
+  'workflow:list': () => [],
+  'workflow:validate': () => ({ valid: true, errors: [] }),
+  'apps:templates:list': () => [{ id: 't1', name: 'Letterhead', template: { format: 'html' } }],
+  'connectors:list': () => [],
+  'connectors:tools': () => [],
+  'dataSources:list': () => [
+    { id: 'd1', name: 'Shop', engine: 'postgres', host: 'db.example.com', readOnly: true },
+  ],
+  'dataSources:introspect': () => [
+    { schema: 'public', table: 'orders', columns: ['id', 'status', 'total'].map(column) },
+  ],
+};
+
+export const address = '/workflows/look/edit?tab=steps';
+
+export const looks = Object.fromEntries(
+  Object.entries(steps).map(([name, opened]) => [
+    name,
+    {
+      answers: { ...answers, 'workflow:get': () => workflow(opened) },
+      act: (page) => page.getByText(opened.name).first().click(),
+    },
+  ]),
+);

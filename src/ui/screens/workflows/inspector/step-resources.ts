@@ -1,0 +1,76 @@
+import { Injectable, inject, signal } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+import type { AppTemplateDefinition } from '#shared/records/app';
+import type { ConnectorSummary, ConnectorTool } from '#shared/records/connector';
+import type { DatabaseConnection, DatabaseTable } from '#shared/records/data-source';
+import type { WorkflowSummary } from '#shared/records/workflow';
+
+import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
+
+/** What came of reading the tables of a connection. */
+export interface DatabaseContents {
+  readonly tables: readonly DatabaseTable[];
+  /** Why there are none. */
+  readonly error?: string;
+}
+
+const UNKNOWN: DatabaseContents = { tables: [] };
+
+/**
+ * What steps can work with. Each list is read once, when the canvas opens: null until the answer is
+ * there, and empty without one.
+ */
+@Injectable()
+export class StepResources {
+  private readonly ipc = inject(IpcClient);
+  private readonly state = {
+    connectors: signal<readonly ConnectorSummary[] | null>(null),
+    connectorTools: signal<readonly ConnectorTool[]>([]),
+    templates: signal<readonly AppTemplateDefinition[]>([]),
+    connections: signal<readonly DatabaseConnection[] | null>(null),
+    databases: signal<ReadonlyMap<string, DatabaseContents>>(new Map()),
+  };
+  private readonly underWay = new Set<string>();
+
+  readonly connectors = this.state.connectors.asReadonly();
+  readonly connectorTools = this.state.connectorTools.asReadonly();
+  readonly templates = this.state.templates.asReadonly();
+  readonly connections = this.state.connections.asReadonly();
+  /** The workflows that a step can run. The host of the canvas names them. */
+  readonly workflows = signal<readonly WorkflowSummary[]>([]);
+
+  async load(): Promise<void> {
+    const { connectors, connectorTools, templates, connections } = this.state;
+    const orNone = <Item>(answer: Promise<readonly Item[]>) => answer.catch(() => []);
+    await Promise.all([
+      orNone(this.ipc.invoke(IPC.connectors.list)).then((list) => connectors.set(list)),
+      orNone(this.ipc.invoke(IPC.connectors.tools)).then((list) => connectorTools.set(list)),
+      orNone(this.ipc.invoke(IPC.apps.templatesList)).then((list) => templates.set(list)),
+      orNone(this.ipc.invoke(IPC.dataSources.list)).then((list) => connections.set(list)),
+    ]);
+  }
+
+  databaseOf(connectionId: string): DatabaseContents {
+    return this.state.databases().get(connectionId) ?? UNKNOWN;
+  }
+
+  /** Reads the tables of a connection, unless they are known. After a failure it tries again. */
+  async loadTables(connectionId: string): Promise<void> {
+    const isKnown = this.databaseOf(connectionId).tables.length > 0;
+    // A template names its connection only when the step runs.
+    if (!connectionId || connectionId.includes('{{') || isKnown) return;
+    if (this.underWay.has(connectionId)) return;
+    this.underWay.add(connectionId);
+    const contents = await this.ipc
+      .invoke(IPC.dataSources.introspect, { connectionId })
+      .then((tables): DatabaseContents => ({ tables }))
+      .catch((error: unknown) => ({
+        tables: [],
+        error: failureText(error, 'The tables of this database could not be read.'),
+      }));
+    this.underWay.delete(connectionId);
+    this.state.databases.update((known) => new Map(known).set(connectionId, contents));
+  }
+}
