@@ -1,4 +1,11 @@
-import { Component, computed, inject } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  afterRenderEffect,
+  computed,
+  inject,
+  viewChild,
+} from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { MappingDraft } from './mapping-draft';
@@ -15,4 +22,12 @@ export class MappingPreviewComponent {
   protected readonly outputs = computed(() =>
     JSON.stringify(this.draft.preview()?.outputs, null, 2),
   );
+  private readonly result = viewChild<ElementRef<HTMLElement>>('result');
+
+  constructor() {
+    // In a low window, it comes below the fold.
+    afterRenderEffect(() => {
+      if (this.draft.preview()) this.result()?.nativeElement.scrollIntoView({ block: 'nearest' });
+    });
+  }
 }

@@ -1,3 +1,5 @@
+import { isDraft, original } from 'immer';
+
 import { type MappingRule, normalizeMappingRules } from '#shared/steps/data/mapping-rules';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { stableJson } from '#shared/workflow/stable-json';
@@ -12,10 +14,14 @@ export const EMPTY_RULE: MappingRule = { key: '', value: '', type: 'auto', requi
 export function changeRules(change: Change<WritableRule[]>): Change<WorkflowStep> {
   return ({ inputs }) => {
     const stored = inputs['mappings'];
+    // The history knows typing by its change of a single text, so a list in order is written into.
+    if (Array.isArray(stored) && isInOrder(isDraft(stored) ? original(stored) : stored)) {
+      return change(stored);
+    }
     const rules = normalizeMappingRules(stored);
-    // A list in order is written into: the history knows typing by its change of a single text.
-    if (Array.isArray(stored) && stableJson(stored) === stableJson(rules)) return change(stored);
     change(rules);
     inputs['mappings'] = rules;
   };
 }
+
+const isInOrder = (list: unknown) => stableJson(list) === stableJson(normalizeMappingRules(list));

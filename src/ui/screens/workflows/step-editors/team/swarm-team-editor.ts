@@ -68,7 +68,7 @@ export class SwarmTeamEditorComponent {
   protected readonly showsMore = signal(false);
 
   protected readonly roles = computed(() => parseRoles(teamText(this.step())));
-  /** A team that only a run can read, such as one from a template. */
+  /** A team that cannot be shown as roles, such as one that a template makes in the run. */
   protected readonly unreadTeam = computed(() =>
     this.roles().length === 0 ? teamText(this.step()) : '',
   );
