@@ -1,15 +1,10 @@
 import { Injectable, inject } from '@angular/core';
 
-import { isRecord, plainText } from '#shared/workflow/json-value';
-
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
-import { download } from '../../analytics/deliver';
+import { saveWorkflowFile, takeFileText } from '../workflow-file';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowOpening } from './workflow-opening';
-
-/** No workflow is larger. Reading such a file would only hold up the window. */
-const LARGEST_FILE = 20_000_000;
 
 /** Brings definitions from files into the editor, and gives them out as such. */
 @Injectable()
@@ -19,12 +14,8 @@ export class DefinitionFiles {
   private readonly toasts = inject(ToastService);
 
   async importFile(chooser: HTMLInputElement): Promise<void> {
-    const [file] = chooser.files ?? [];
-    if (!file) return;
     const { visit } = this.open;
-    const text = await this.read(file);
-    // The same file can be chosen again.
-    chooser.value = '';
+    const text = await this.read(chooser);
     if (text === undefined || visit !== this.open.visit) return;
     let value: unknown;
     try {
@@ -38,16 +29,12 @@ export class DefinitionFiles {
 
   exportFile(): void {
     const definition = this.open.currentObject();
-    if (definition === undefined) return;
-    const id = isRecord(definition) ? plainText(definition['id']) : '';
-    const name = id.replaceAll(/[^\w.-]/g, '-') || 'workflow';
-    download(`${name}.json`, 'application/json', JSON.stringify(definition, null, 2));
+    if (definition !== undefined) saveWorkflowFile(definition);
   }
 
-  private async read(file: File): Promise<string | undefined> {
+  private async read(chooser: HTMLInputElement): Promise<string | undefined> {
     try {
-      if (file.size > LARGEST_FILE) throw new Error('it is larger than 20 MB.');
-      return await file.text();
+      return await takeFileText(chooser);
     } catch (error) {
       this.toasts.error(`Failed to read file: ${failureText(error, 'unknown error')}`);
       return undefined;

@@ -40,6 +40,7 @@ import { WorkflowSaving } from './workflow-saving';
       align-items: center;
       gap: var(--qx-space-2) var(--qx-space-4);
       margin-bottom: var(--qx-space-4);
+      container-type: inline-size;
     }
 
     .text {
@@ -55,6 +56,7 @@ import { WorkflowSaving } from './workflow-saving';
       max-width: 75ch;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-control);
+      text-wrap: pretty;
     }
 
     .actions {
@@ -62,6 +64,12 @@ import { WorkflowSaving } from './workflow-saving';
       flex-wrap: wrap;
       align-items: center;
       gap: var(--qx-space-2);
+    }
+
+    @container (width < 42rem) {
+      .qx-button qx-icon {
+        display: none;
+      }
     }
 
     /* Holds the room of the longer text, so that the button keeps its width. */

@@ -6,18 +6,14 @@ import { stepResultKeys } from '#shared/workflow/step-result-keys';
 import { allSteps } from '#shared/workflow/step-tree';
 import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
 
+import { openAiUpdateDialog } from '../../../kit/ai-questions/open-ai-dialogs';
 import type { PublishDialogData } from '../../../kit/marketplace/publish-dialog';
 import { AiAvailabilityService } from '../../../services/ai-availability';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
-import {
-  openAiUpdateDialog,
-  openDebuggerDialog,
-  openPromotionDialog,
-  openSandboxDialog,
-} from './awaited-dialogs';
+import { openDebuggerDialog, openPromotionDialog, openSandboxDialog } from './awaited-dialogs';
 import { OpenWorkflow } from './open-workflow';
 import { compareWorkflows, describeWorkflowChanges } from './workflow-changes';
 import { WorkflowOpening } from './workflow-opening';
@@ -59,9 +55,10 @@ export class WorkflowActions {
     const before = workflowSchema.parse(definition);
     const { visit } = this.open;
     await this.orTell(async () => {
-      const run = (request: Parameters<Parameters<typeof openAiUpdateDialog>[1]['run']>[0]) =>
-        this.store.refine({ current: before, ...request });
-      const after = await openAiUpdateDialog(this.dialog, { ...AI_UPDATE, run });
+      const after = await openAiUpdateDialog(this.dialog, {
+        ...AI_UPDATE,
+        run: (request) => this.store.refine({ current: before, ...request }),
+      });
       if (!after || visit !== this.open.visit) return;
       const changes = describeWorkflowChanges(compareWorkflows(before, after));
       await this.opening.loadModel(after);

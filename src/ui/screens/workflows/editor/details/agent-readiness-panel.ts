@@ -54,6 +54,7 @@ import { Readiness } from '../readiness';
 
     li {
       display: flex;
+      align-items: start;
       gap: var(--qx-space-2);
       font-size: var(--qx-type-control);
     }

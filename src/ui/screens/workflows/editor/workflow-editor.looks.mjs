@@ -1,0 +1,137 @@
+const step = (id, name, type, more = {}) => ({
+  id,
+  name,
+  type,
+  description: '',
+  order: 1,
+  enabled: true,
+  timeoutSeconds: 300,
+  continueOnFailure: false,
+  inputs: {},
+  outputs: {},
+  metadata: {},
+  ...more,
+});
+
+const steps = [
+  step('fetch', 'Fetch new invoices', 'HTTP_REQUEST', { inputs: { url: 'https://example.test' } }),
+  step('read', 'Read amounts and dates', 'STRUCTURED_EXTRACT'),
+  step('report', 'Write the report', 'TEMPLATE_RENDER'),
+];
+
+const workflow = {
+  id: 'look',
+  name: 'Invoices',
+  description: 'Reads what came in over night and tells the accountant.',
+  category: 'General',
+  schemaVersion: '1.0.0',
+  workflowVersion: '1.4.2',
+  enabled: true,
+  createdAt: '2027-01-01T00:00:00.000Z',
+  updatedAt: '2027-01-01T00:00:00.000Z',
+  maxRetries: 3,
+  continueOnFailure: false,
+  executionMode: 'SEQUENTIAL',
+  timeoutMinutes: 120,
+  notifications: { onStart: false, onSuccess: true, onFailure: true, channels: [] },
+  contract: {
+    inputs: [
+      { key: 'month', type: 'string', required: true, description: 'Such as 2027-01' },
+      { key: 'limit', type: 'number', required: false, description: '' },
+    ],
+    outputs: [{ key: 'report', type: 'string', required: true, description: 'In Markdown' }],
+  },
+  variables: {
+    region: 'riyadh_central',
+    retries: 3,
+    notify: true,
+    accounts: { travel: 6120, food: 6130 },
+    nothing: null,
+  },
+  steps: steps.map((each, index) => ({ ...each, order: index + 1 })),
+};
+
+const version = (index) => ({
+  id: `v${index}`,
+  workflowId: 'look',
+  name: 'Invoices',
+  version: `1.4.${30 - index}`,
+  action: index === 2 ? 'restored' : index === 29 ? 'created' : 'updated',
+  stepCount: index % 3,
+  createdAt: new Date(Date.UTC(2027, 0, 30 - index, 9, 12)).toISOString(),
+});
+const user = (id, name, kind, detail, enabled = true) => ({ id, name, kind, detail, enabled });
+const usage = {
+  workflowId: 'look',
+  apps: [user('a', 'Expense form', 'app', 'Linked App')],
+  schedules: [user('s', 'Every morning', 'schedule', '0 7 * * *', false)],
+  webhooks: [],
+  emailTriggers: [user('e', 'Accounting mailbox', 'email', 'accounting@example.test')],
+  workflows: [user('w', 'Close the month', 'workflow', 'Reusable call pinned by v2.0.0')],
+  total: 4,
+};
+const unused = { ...usage, apps: [], schedules: [], emailTriggers: [], workflows: [], total: 0 };
+
+const answers = (definition = workflow, more = {}) => ({
+  'workflow:get': () => definition,
+  'workflow:list': () => [],
+  'workflow:usage': () => usage,
+  'workflow:history': () => Array.from({ length: 30 }, (_, index) => version(index)),
+  'workflow:versionSnapshot': () => ({ ...definition, description: 'Other', steps: [] }),
+  'secrets:list': () =>
+    ['API_TOKEN', 'MAIL_PASSWORD'].map((key) => ({
+      key,
+      createdAt: '2027-01-01T00:00:00.000Z',
+      updatedAt: '2027-01-01T00:00:00.000Z',
+    })),
+  'dataSources:list': () => [],
+  'marketplace:sourceLockInfo': () => null,
+  ...more,
+});
+const bare = answers(
+  { ...workflow, variables: {}, contract: { inputs: [], outputs: [] } },
+  {
+    'workflow:usage': () => unused,
+    'workflow:history': () => [],
+    'secrets:list': () => [],
+  },
+);
+const tab = (name) => (page) => page.getByRole('tab', { name }).click();
+
+export const address = '/workflows/look/edit';
+
+export const looks = {
+  details: { answers: answers() },
+  compared: {
+    answers: answers(),
+    act: (page) => page.getByRole('button', { name: 'Compare' }).first().click(),
+  },
+  locked: {
+    answers: answers(workflow, {
+      'marketplace:sourceLockInfo': () => ({ locked: true, itemId: 'x' }),
+    }),
+  },
+  variables: { answers: answers(), act: tab('Variables') },
+  'no-variables': { answers: bare, act: tab('Variables') },
+  contract: { answers: answers(), act: tab('Contract') },
+  'no-contract': { answers: bare, act: tab('Contract') },
+  steps: { answers: answers(), act: tab('Steps') },
+  text: {
+    answers: answers(),
+    act: async (page) => {
+      await tab('Steps')(page);
+      await page.getByRole('button', { name: 'JSON', exact: true }).click();
+      await page.waitForTimeout(500);
+    },
+  },
+  invalid: {
+    answers: answers({ ...workflow, steps: [step('a', 'Call it', 'HTTP_REQUEST')] }),
+    act: async (page) => {
+      await tab('Steps')(page);
+      await page.getByRole('button', { name: 'Validate' }).click();
+    },
+  },
+  security: { answers: answers(), act: tab('Security') },
+  'no-secrets': { answers: bare, act: tab('Security') },
+  gone: { answers: { ...answers(), 'workflow:get': () => null } },
+};

@@ -1,0 +1,218 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
+
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+
+import { ToastService } from '../../../services/toast';
+import { installFakeBridge } from '../../../services/window-bridge.fixture';
+import { WorkflowStore } from '../../../services/workflow-store';
+import { routes } from '../../../shell/routes';
+import { windowProviders } from '../../../shell/window-providers';
+import { newWorkflow } from './new-workflow';
+import WorkflowEditorComponent from './workflow-editor';
+
+@Component({ template: '' })
+class OtherScreenComponent {}
+
+const delay: WorkflowDefinition = {
+  ...newWorkflow(),
+  id: 'W1',
+  name: 'First',
+  steps: newWorkflow().steps.map((step) => ({
+    ...step,
+    type: 'DELAY',
+    name: 'Wait',
+    inputs: { seconds: '1' },
+  })),
+};
+
+describe('qx-workflow-editor', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  let stored: Map<string, WorkflowDefinition>;
+  let page: HTMLElement;
+  let harness: RouterTestingHarness;
+
+  beforeEach(() => {
+    bridge = installFakeBridge();
+    stored = new Map([
+      ['W1', delay],
+      ['W2', { ...delay, id: 'W2', name: 'Second' }],
+    ]);
+    const keep = (workflow: WorkflowDefinition) => {
+      stored.set(workflow.id, workflow);
+      return workflow;
+    };
+    bridge.answer('provider:list', () => []);
+    bridge.answer('dataSources:list', () => []);
+    bridge.answer('secrets:list', () => []);
+    bridge.answer('marketplace:sourceLockInfo', () => null);
+    bridge.answer('workflow:history', () => []);
+    bridge.answer('workflow:list', () => [...stored.values()]);
+    bridge.answer('workflow:usage', () => null);
+    bridge.answer('workflow:get', (input) => stored.get(Object(input).id) ?? null);
+    bridge.answer('workflow:create', (input) => keep(Object(input).workflow));
+    bridge.answer('workflow:update', (input) => {
+      const { id, workflow } = Object(input);
+      const { workflowVersion } = stored.get(id) ?? delay;
+      const next = workflowVersion.replace(/\d+$/, (patch) => `${Number(patch) + 1}`);
+      const version =
+        workflow.workflowVersion === workflowVersion ? next : workflow.workflowVersion;
+      return keep({ ...workflow, id, workflowVersion: version });
+    });
+  });
+  afterEach(() => bridge.remove());
+
+  async function settle() {
+    await new Promise((resolve) => setTimeout(resolve, 30));
+    await harness.fixture.whenStable();
+  }
+
+  async function open(address: string, draft?: unknown) {
+    const screens = routes.map((route) =>
+      route.loadComponent
+        ? {
+            ...route,
+            loadComponent: async () =>
+              route.path?.match(/^workflows\/(new|:id)/)
+                ? WorkflowEditorComponent
+                : OtherScreenComponent,
+          }
+        : route,
+    );
+    TestBed.configureTestingModule({ providers: [...windowProviders, provideRouter(screens)] });
+    if (draft) TestBed.inject(WorkflowStore).draftHandoff.set(draft as WorkflowDefinition);
+    harness = await RouterTestingHarness.create();
+    document.body.replaceChildren(harness.fixture.nativeElement);
+    await harness.navigateByUrl(address);
+    page = harness.fixture.nativeElement;
+    await settle();
+  }
+
+  const find = (name: string) => {
+    const found = [...document.querySelectorAll<HTMLElement>('button, a, summary')].findLast(
+      (each) =>
+        each.ariaLabel === name || each.textContent.trim().replaceAll(/\s+/g, ' ').startsWith(name),
+    );
+    if (!found) throw new Error(`There is no "${name}".`);
+    return found;
+  };
+  const field = (name: string) => {
+    const label = [...page.querySelectorAll('label')].find((each) =>
+      each.textContent.trim().startsWith(name),
+    );
+    return label?.querySelector<HTMLInputElement>('input, textarea') as HTMLInputElement;
+  };
+  async function click(name: string) {
+    find(name).click();
+    await settle();
+  }
+  async function type(name: string, text: string) {
+    field(name).value = text;
+    field(name).dispatchEvent(new Event('input', { bubbles: true }));
+    field(name).dispatchEvent(new Event('change', { bubbles: true }));
+    await settle();
+  }
+  const isDirty = () => page.textContent.includes('Unsaved changes');
+  const notices = () =>
+    TestBed.inject(ToastService)
+      .toasts()
+      .map(({ title }) => title);
+  const calls = (channel: Parameters<typeof bridge.payloadsOf>[0]) =>
+    bridge.payloadsOf(channel).length;
+
+  it('opens a stored workflow once, and leaves it unchanged until it is edited', async () => {
+    await open('/workflows/W1/edit?tab=steps');
+    expect(page.textContent).toContain('Workflow steps');
+    expect(calls('workflow:get')).toBe(1);
+    expect(isDirty()).toBe(false);
+  });
+
+  it('stores a new workflow and goes on with it in place', async () => {
+    await open('/workflows/new', { ...delay, name: 'From a file' });
+    const editor = page.querySelector('qx-workflow-editor');
+    expect(notices()).toEqual(['Imported. Review and Save to persist.']);
+    expect(isDirty()).toBe(true);
+    await click('Save details');
+
+    // The file came from this machine: what it was exported from stays.
+    expect(stored.get('W1')?.name).toBe('First');
+    const copy = [...stored.values()].find(({ name }) => name === 'From a file');
+    expect(TestBed.inject(Router).url).toBe(`/workflows/${copy?.id}/edit`);
+    expect(page.querySelector('qx-workflow-editor')).toBe(editor);
+    expect(calls('workflow:get')).toBe(0);
+    expect(isDirty()).toBe(false);
+  });
+
+  it('keeps what is edited while a save runs, and never goes back to an older version', async () => {
+    await open('/workflows/W1/edit');
+    await type('Description', 'one');
+    find('Save details').click();
+    await type('Description', 'one and two');
+    expect(stored.get('W1')).toMatchObject({ description: 'one', workflowVersion: '1.0.1' });
+    expect(field('Description').value).toBe('one and two');
+    expect(isDirty()).toBe(true);
+
+    await click('Save details');
+    expect(stored.get('W1')).toMatchObject({
+      description: 'one and two',
+      workflowVersion: '1.0.2',
+    });
+    expect(isDirty()).toBe(false);
+  });
+
+  it('asks before the edits of a stored workflow are lost to another one', async () => {
+    await open('/workflows/W1/edit');
+    await type('Description', 'edited');
+    void harness.navigateByUrl('/workflows/W2/edit');
+    await settle();
+    expect(document.body.textContent).toContain('Discard unsaved changes?');
+    await click('Cancel');
+    expect(TestBed.inject(Router).url).toBe('/workflows/W1/edit');
+    expect(field('Description').value).toBe('edited');
+
+    void harness.navigateByUrl('/workflows/W2/edit');
+    await settle();
+    await click('Discard and open');
+    expect(page.querySelector('h1')?.textContent).toBe('Second');
+    expect(isDirty()).toBe(false);
+  });
+
+  it('shows a file with errors as text until it is mended', async () => {
+    await open('/workflows/new', { ...delay, steps: [] });
+    expect(page.textContent).toContain('A workflow requires at least one step');
+    await click('Visual');
+    expect(notices()).toContain('Fix the JSON errors before switching to Visual mode.');
+    expect(find('JSON').ariaPressed).toBe('true');
+    await click('Details');
+    expect(page.textContent).toContain('The JSON text has errors');
+  });
+
+  it('saves nothing while a text of the variables is wrong, until another workflow opens', async () => {
+    await open('/workflows/W1/edit?tab=variables');
+    await type('Variables (JSON object)', '[]');
+    expect(page.textContent).toContain('Workflow variables must be a JSON object.');
+    await click('Details');
+    await click('Save details');
+    expect(notices()).toContain('Fix the workflow contract or variables JSON before saving.');
+    expect(calls('workflow:update')).toBe(0);
+
+    await harness.navigateByUrl('/workflows/W2/edit');
+    await settle();
+    await click('Save details');
+    expect(calls('workflow:update')).toBe(1);
+  });
+
+  it('refuses to enable AI steps without an agent', async () => {
+    await open('/workflows/new');
+    expect(isDirty()).toBe(false);
+    await click('Save details');
+    expect(page.textContent).toContain('No usable default AI agent is configured.');
+    expect(calls('workflow:create')).toBe(0);
+    field('Enabled for execution').click();
+    await settle();
+    await click('Save details');
+    expect(calls('workflow:create')).toBe(1);
+  });
+});
