@@ -115,7 +115,9 @@ export class StepActions {
   private editAndOpen(edit: (workflow: WorkflowDefinition) => string | undefined): void {
     let id: string | undefined;
     const isChanged = this.editing.edit((workflow) => void (id = edit(workflow)));
-    if (isChanged && id) this.view.expandedId.set(id);
+    if (!isChanged || !id) return;
+    this.view.expandedId.set(id);
+    this.view.focusedId.set(id);
   }
 }
 

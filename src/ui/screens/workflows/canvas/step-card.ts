@@ -103,10 +103,13 @@ export class StepCardComponent {
 
   protected onFocus({ target }: FocusEvent): void {
     this.view.focusedId.set(this.node().id);
-    // A press gives the keys to the canvas; only who comes by keyboard needs to be shown the card.
     if (target !== this.element) return;
-    if (this.element.matches(':focus-visible')) this.view.reveal(boxOf(this.node()));
-    else this.element.closest<HTMLElement>('.viewport')?.focus({ preventScroll: true });
+    if (this.element.matches(':focus-visible')) return this.view.reveal(boxOf(this.node()));
+    // A press gives the keys to the canvas. Later: a browser drags nothing that loses the focus now.
+    setTimeout(() => {
+      if (document.activeElement !== this.element) return;
+      this.element.closest<HTMLElement>('.viewport')?.focus({ preventScroll: true });
+    });
   }
 
   protected onBlur({ relatedTarget }: FocusEvent): void {

@@ -46,8 +46,8 @@ import { StepDrag } from './step-drag';
 
 /** A workflow this large is easier to find one's way in with a map. */
 const MAP_FROM = 8;
-/** In a narrower view it would cover what it shows. */
-const MAP_NEEDS = 860;
+/** In a narrower view it would cover the cards, and an open one all the more. */
+const MAP_NEEDS = { closed: 860, open: 1500 };
 
 /** Draws a workflow as cards on a surface, and edits it there. It never saves. */
 @Component({
@@ -131,9 +131,11 @@ export class WorkflowCanvasComponent implements OnInit {
     return this.allEdges().filter(({ box }) => overlaps(box, drawn));
   });
   protected readonly isEmpty = computed(() => this.editing.places().size === 0);
-  protected readonly hasMap = computed(
-    () => this.layout().nodes.length >= MAP_FROM && this.view.viewportWidth() >= MAP_NEEDS,
-  );
+  protected readonly hasMap = computed(() => {
+    const { viewportWidth, expandedId, activeDryRunId } = this.layoutView();
+    const needed = MAP_NEEDS[(expandedId ?? activeDryRunId) ? 'open' : 'closed'];
+    return this.layout().nodes.length >= MAP_FROM && viewportWidth >= needed;
+  });
   private readonly invalid = computed(() => new Set(this.invalidStepNames()));
 
   /** What this canvas made of the workflow. Anything else in the model came from the host. */
