@@ -2,6 +2,7 @@ import type { Type } from '@angular/core';
 
 import { ActivitySectionComponent } from '../activity/activity-section';
 import { AgentSectionComponent } from '../agent/agent-section';
+import { AiQuestionsSectionComponent } from '../ai-questions/ai-questions-section';
 import { ComposerSectionComponent } from '../composer/composer-section';
 import { BadgeSectionComponent } from '../badge/badge-section';
 import { DateSectionComponent } from '../date/date-section';
@@ -23,6 +24,7 @@ export const sections: readonly { readonly title: string; readonly content: Type
   { title: 'Pagers', content: PaginationSectionComponent },
   { title: 'Agents at work', content: ActivitySectionComponent },
   { title: 'Prompt composer', content: ComposerSectionComponent },
+  { title: 'Questions of a model', content: AiQuestionsSectionComponent },
   { title: 'Page states', content: PageSectionComponent },
   { title: 'Icons', content: IconSectionComponent },
 ];

@@ -33,5 +33,7 @@ export function openWorkflowGenerateDialog(
     skipClarifyKey: 'qx.gen.skipClarify',
     clarify: (request) => workflows.clarify(request),
     generate: (request) => workflows.generate(request),
+    // A local model may take half an hour. Its answer is dropped then: nothing is stored yet.
+    cancel: () => Promise.resolve(),
   });
 }

@@ -1,0 +1,121 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { ApplicationRef, signal } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import { IPC } from '#shared/channels';
+
+import { ProviderStore } from '../../services/provider-store';
+import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { windowProviders } from '../../shell/window-providers';
+// Loaded before the tests begin: the first time takes long.
+import './ai-generate-dialog';
+import './ai-update-dialog';
+import type { AiGenerateConfig } from './ai-generate-config';
+import { openAiGenerateDialog, openAiUpdateDialog } from './open-ai-dialogs';
+
+const texts = {
+  purpose: 'automation',
+  title: 'Make a poem',
+  promptSubtitle: '',
+  questionsSubtitle: '',
+  questionsIntro: 'Tell more.',
+  noun: 'poem',
+  placeholder: '',
+  examples: ['About the sea'],
+  emptyPromptError: 'What about?',
+  emptyResultError: 'Nothing came.',
+  skipClarifyKey: 'test.skip',
+} as const;
+
+describe('AI dialogs', () => {
+  const providers = signal<unknown[]>([]);
+  let bridge: ReturnType<typeof installFakeBridge>;
+  let dialog: Dialog;
+  beforeEach(() => {
+    bridge = installFakeBridge();
+    bridge.answer(IPC.mentions.catalog, () => []);
+    providers.set([{ id: 'PV1', providerName: 'OLLAMA', models: ['m'], modelClassifications: {} }]);
+    const store = { providers, loaded: signal(true) };
+    TestBed.configureTestingModule({
+      providers: [...windowProviders, { provide: ProviderStore, useValue: store }],
+    });
+    dialog = TestBed.inject(Dialog);
+  });
+  afterEach(() => {
+    dialog.closeAll();
+    localStorage.removeItem('test.skip');
+    bridge.remove();
+  });
+
+  const settled = () => TestBed.inject(ApplicationRef).whenStable();
+  const shown = () => document.querySelector('.qx-dialog')!;
+  async function press(name: string) {
+    const buttons = [...shown().querySelectorAll('button')];
+    buttons.find(({ textContent }) => textContent.trim() === name)!.click();
+    await settled();
+  }
+  const opened = async () => {
+    await vi.waitFor(() => expect(shown()).toBeTruthy());
+    await settled();
+  };
+  const generate = (changes: Partial<AiGenerateConfig<string>> = {}) =>
+    openAiGenerateDialog<string>(dialog, {
+      ...texts,
+      clarify: async () => ({ questions: [] }),
+      generate: async ({ prompt }) => prompt,
+      ...changes,
+    });
+
+  it('makes something of a description, once there is one and somebody to do it', async () => {
+    const agents = providers();
+    providers.set([]);
+    const closed = generate();
+    await opened();
+    await press('Generate poem');
+    expect(shown().textContent).toContain('No AI provider with a verified model');
+    providers.set(agents);
+    await press('Generate poem');
+    expect(shown().textContent).toContain('What about?');
+    await press('About the sea');
+    await press('Generate poem');
+    expect(await closed).toBe('About the sea');
+  });
+
+  it('draws each kind of question, and text where there is nothing to choose from', async () => {
+    const kinds = [{ kind: 'text' }, { kind: 'textarea' }, { kind: 'select', options: ['A'] }];
+    const questions = [...kinds, { kind: 'select' }].map(
+      (each, index) => ({ id: `q${index}`, label: `Q${index}`, required: true, ...each }) as never,
+    );
+    const closed = generate({ clarify: async () => ({ questions }) });
+    await opened();
+    await press('About the sea');
+    await press('Generate poem');
+    const controls = shown().querySelectorAll('qx-ai-questions :is(input, textarea, qx-select)');
+    expect([...controls].map(({ localName }) => localName)).toEqual([
+      'input',
+      'textarea',
+      'qx-select',
+      'input',
+    ]);
+    await press('Generate poem');
+    expect(shown().textContent).toContain('Please provide: Q0, Q1, Q2, Q3.');
+    await press('Back');
+    await press('Cancel');
+    expect(await closed).toBeUndefined();
+  });
+
+  it('changes what is open, and keeps the instruction after a failure', async () => {
+    const run = vi.fn(async () => 'changed').mockRejectedValueOnce(new Error(''));
+    const data = { title: 'Change', subtitle: '', placeholder: '', examples: ['Shorter '], run };
+    const closed = openAiUpdateDialog(dialog, data);
+    await opened();
+    await press('Update with AI');
+    expect(shown().textContent).toContain('Describe the change you want the AI to apply.');
+    await press('Shorter');
+    await press('Update with AI');
+    expect(shown().textContent).toContain('AI update failed. Please try again.');
+    await press('Update with AI');
+    expect(await closed).toBe('changed');
+    expect(run.mock.calls).toEqual([[{ prompt: 'Shorter' }], [{ prompt: 'Shorter' }]]);
+  });
+});
