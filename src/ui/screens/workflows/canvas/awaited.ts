@@ -2,8 +2,6 @@ import { Component, input } from '@angular/core';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
 
-export { StepInspectorComponent } from '../inspector/step-inspector';
-
 /** AWAITED: the test panel of an open card. It goes once the folder `dry-run` stands. */
 
 @Component({ selector: 'qx-step-dry-run', template: '' })

@@ -28,6 +28,7 @@ import { ensureUniqueOutputContracts } from '../editing/result-keys';
 import { WorkflowEditing } from '../editing/workflow-editing';
 import { OpenParts } from '../inspector/open-parts';
 import { StepResources } from '../inspector/step-resources';
+import { WorkflowSettingsComponent } from '../inspector/workflow-settings';
 import { CanvasControlsComponent } from './canvas-controls';
 import {
   CanvasDotsDirective,
@@ -62,6 +63,7 @@ const MAP_NEEDS = { closed: 860, open: 1500 };
     IconComponent,
     StepCardComponent,
     TriggerCardComponent,
+    WorkflowSettingsComponent,
   ],
   providers: [
     CanvasKeys,

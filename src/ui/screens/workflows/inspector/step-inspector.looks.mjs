@@ -109,8 +109,22 @@ const workflow = (opened) => ({
 });
 
 const column = (name) => ({ name });
+/** The look of the window comes from its address, so that these are enough. */
+const settings = {
+  email: null,
+  slack: null,
+  emailProviders: [],
+  webhookProviders: [
+    { id: 'w1', name: 'Office chat', type: 'slack', enabled: true, hasUrl: true },
+    { id: 'w2', name: 'Pager', type: 'webhook', enabled: true, hasUrl: true },
+  ],
+};
 const answers = {
+  'settings:get': () => settings,
   'workflow:list': () => [],
+  'secrets:list': () => [],
+  'integrations:list': () => [],
+  'integrations:connectorProvenanceList': () => [],
   'workflow:validate': () => ({ valid: true, errors: [] }),
   'apps:templates:list': () => [{ id: 't1', name: 'Letterhead', template: { format: 'html' } }],
   'connectors:list': () => [],

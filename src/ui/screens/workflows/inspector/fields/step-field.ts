@@ -50,7 +50,7 @@ export class StepFieldComponent {
     this.field().key === 'connectorId' ? connectorIdOf(this.step()) : this.text(),
   );
   protected readonly placeholder = computed(() => this.field().placeholder ?? '');
-  protected readonly isCode = computed(() => /^\s*[[{]/.test(this.placeholder()));
+  protected readonly isCode = computed(() => /^\s*(\[|\{(?!\{))/.test(this.placeholder()));
   protected readonly help = computed(() => {
     const { key, help = '' } = this.field();
     if (this.step().type !== 'MCP_TOOL' || key !== 'arguments') return help;

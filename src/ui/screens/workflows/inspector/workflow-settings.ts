@@ -1,0 +1,143 @@
+import { Component, computed, inject } from '@angular/core';
+
+import { EXECUTION_MODES } from '#shared/engine-defaults';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+
+import { SelectComponent } from '../../../kit/select/select';
+import type { SelectOption } from '../../../kit/select/select-option';
+import { WORKFLOW_CATEGORIES } from '../../../services/workflow-categories';
+import { type Change, WorkflowEditing } from '../editing/workflow-editing';
+import { KeptTextDirective } from '../step-editors/team/kept-text';
+
+type ExecutionMode = WorkflowDefinition['executionMode'];
+
+const MODE_LABELS: Readonly<Record<ExecutionMode, string>> = {
+  SEQUENTIAL: 'Sequential',
+  PARALLEL: 'Parallel',
+  DAG: 'DAG',
+};
+
+/** Edits the workflow itself, for hosts of the canvas that have no fields for it. */
+@Component({
+  selector: 'qx-workflow-settings',
+  imports: [KeptTextDirective, SelectComponent],
+  template: `
+    @if (workflow(); as model) {
+      @for (field of texts; track field.key) {
+        <label class="qx-field" [class]="field.key">
+          <span class="qx-label">{{ field.label }}</span>
+          <input
+            #text
+            class="qx-input"
+            [qxKeptText]="model[field.key]"
+            (input)="setText(field.key, text.value)"
+          />
+        </label>
+      }
+      <div class="qx-field">
+        <span class="qx-label">Category</span>
+        <qx-select
+          ariaLabel="Category"
+          [options]="categories()"
+          [value]="model.category"
+          (valueChange)="$event && edit({ category: $event })"
+        />
+      </div>
+      <label class="qx-field">
+        <span class="qx-label">Timeout (minutes)</span>
+        <input
+          #minutes
+          class="qx-input"
+          type="number"
+          min="1"
+          max="1440"
+          [qxKeptText]="'' + model.timeoutMinutes"
+          (input)="setTimeout(minutes.valueAsNumber)"
+        />
+      </label>
+      <div class="switches">
+        <label class="qx-choice">
+          <input
+            type="checkbox"
+            [checked]="model.enabled"
+            (change)="edit({ enabled: !model.enabled })"
+          />
+          Enabled
+        </label>
+        <label class="qx-choice">
+          <input
+            type="checkbox"
+            [checked]="model.continueOnFailure"
+            (change)="edit({ continueOnFailure: !model.continueOnFailure })"
+          />
+          Continue on failure
+        </label>
+        <span>Execution:</span>
+        <qx-select
+          ariaLabel="Execution"
+          [searchable]="false"
+          [options]="modes"
+          [value]="model.executionMode"
+          (valueChange)="$event && edit({ executionMode: $event })"
+        />
+        <span>Notify:</span>
+        @for (notice of notices; track notice.key) {
+          <label class="qx-choice">
+            <input
+              type="checkbox"
+              [checked]="model.notifications[notice.key]"
+              (change)="toggleNotice(notice.key)"
+            />
+            {{ notice.label }}
+          </label>
+        }
+      </div>
+    }
+  `,
+  styleUrl: './workflow-settings.css',
+})
+export class WorkflowSettingsComponent {
+  private readonly editing = inject(WorkflowEditing);
+  protected readonly workflow = this.editing.workflow;
+
+  protected readonly texts = [
+    { key: 'name', label: 'Workflow name' },
+    { key: 'workflowVersion', label: 'Version' },
+    { key: 'description', label: 'Description' },
+  ] as const;
+  protected readonly notices = [
+    { key: 'onStart', label: 'Start' },
+    { key: 'onSuccess', label: 'Success' },
+    { key: 'onFailure', label: 'Failure' },
+  ] as const;
+  protected readonly modes: readonly SelectOption<ExecutionMode>[] = EXECUTION_MODES.map(
+    (mode) => ({ value: mode, label: MODE_LABELS[mode] }),
+  );
+  /** An imported workflow may have a category of its own. */
+  protected readonly categories = computed((): readonly SelectOption<string>[] => {
+    const own = this.workflow()?.category ?? '';
+    const names = new Set<string>([...WORKFLOW_CATEGORIES, ...(own ? [own] : [])]);
+    return Array.from(names, (name) => ({ value: name, label: name }));
+  });
+
+  protected edit(changes: Partial<WorkflowDefinition>): void {
+    this.change((workflow) => Object.assign(workflow, changes));
+  }
+
+  protected setText(key: 'name' | 'workflowVersion' | 'description', text: string): void {
+    this.edit({ [key]: text });
+  }
+
+  /** An empty field is on its way to another number. */
+  protected setTimeout(minutes: number): void {
+    if (minutes >= 1 && minutes <= 1440) this.edit({ timeoutMinutes: Math.round(minutes) });
+  }
+
+  protected toggleNotice(key: 'onStart' | 'onSuccess' | 'onFailure'): void {
+    this.change(({ notifications }) => (notifications[key] = !notifications[key]));
+  }
+
+  private change(change: Change<WorkflowDefinition>): void {
+    this.editing.edit(change);
+  }
+}
