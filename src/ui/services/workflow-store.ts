@@ -4,7 +4,6 @@ import { IPC, type CommandChannel } from '#shared/channels';
 import type { AnswerOf, InputOf } from '#shared/commands/commands';
 import type { WorkflowSummary } from '#shared/records/workflow';
 import type { TaskStatus } from '#shared/task-status';
-import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { IpcClient } from './ipc-client';
 import { LatestRequest } from './latest-request';
@@ -40,8 +39,8 @@ export class WorkflowStore {
   readonly runStats = this.state.runStats.asReadonly();
   /** Until the list is there for the first time, so that later loads do not flicker. */
   readonly loading = this.state.loading.asReadonly();
-  /** A definition from a file, on its way from the list to the editor of a new workflow. */
-  readonly draftHandoff = signal<WorkflowDefinition | null>(null);
+  /** What a file held, on its way from the list to the editor of a new workflow, which checks it. */
+  readonly draftHandoff = signal<unknown>(null);
 
   async load(): Promise<void> {
     const isLatest = this.listRequest.begin();
@@ -72,7 +71,7 @@ export class WorkflowStore {
   }
 
   /** The waiting draft, which can be taken once, or null. */
-  takeDraft(): WorkflowDefinition | null {
+  takeDraft(): unknown {
     const draft = this.draftHandoff();
     this.draftHandoff.set(null);
     return draft;

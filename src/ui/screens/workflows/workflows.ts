@@ -1,1 +1,72 @@
-export { ComingScreenComponent as default } from '../coming-screen';
+import { Component, DestroyRef, inject, viewChild } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import { AiAvailabilityDirective } from '../../kit/ai/ai-availability';
+import { IconComponent } from '../../kit/icon/icon';
+import { formatShortcutLabel } from '../../kit/keyboard/platform';
+import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { PageHeaderComponent } from '../../kit/page/page-header';
+import { PageStateComponent } from '../../kit/page/page-state';
+import { SkeletonComponent } from '../../kit/page/skeleton';
+import { PaginationComponent } from '../../kit/pagination/pagination';
+import { SyncRefreshService } from '../../services/sync-refresh';
+import { NewWorkflows } from './list/new-workflows';
+import { WorkflowFilterBarComponent } from './list/workflow-filter-bar';
+import { WorkflowGridComponent } from './list/workflow-grid';
+import { WorkflowListView } from './list/workflow-list-view';
+import { WorkflowRowActions } from './list/workflow-row-actions';
+import { WorkflowTableComponent } from './list/workflow-table';
+
+/** The stored workflows, and the ways to get new ones. */
+@Component({
+  selector: 'qx-workflows',
+  imports: [
+    AiAvailabilityDirective,
+    IconComponent,
+    PageHeaderComponent,
+    PageStateComponent,
+    PaginationComponent,
+    RouterLink,
+    SkeletonComponent,
+    WorkflowFilterBarComponent,
+    WorkflowGridComponent,
+    WorkflowTableComponent,
+  ],
+  providers: [NewWorkflows, WorkflowListView, WorkflowRowActions],
+  templateUrl: './workflows.html',
+  styleUrl: './workflows.css',
+})
+export default class WorkflowsComponent {
+  protected readonly view = inject(WorkflowListView);
+  protected readonly actions = inject(WorkflowRowActions);
+  protected readonly additions = inject(NewWorkflows);
+  private readonly filterBar = viewChild(WorkflowFilterBarComponent);
+  private readonly grid = viewChild(WorkflowGridComponent);
+  private readonly table = viewChild(WorkflowTableComponent);
+
+  protected readonly newKeys = formatShortcutLabel('mod+N');
+  protected readonly pageSizes = [20, 50, 100].map((value) => ({ value, label: String(value) }));
+
+  constructor() {
+    useScreenKeys({
+      'mod+f': () => this.filterBar()?.focus(),
+      'mod+n': () => void this.additions.create(),
+    });
+    const refresh = () => void this.view.refresh();
+    inject(SyncRefreshService).whenApplied(['workflows'], refresh, inject(DestroyRef));
+    refresh();
+  }
+
+  /** From the search into the list. The arrow keys of a choice belong to that. */
+  protected focusList(event: Event): void {
+    if (!(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    (this.grid() ?? this.table())?.focus();
+  }
+
+  /** The button that did it goes, and the focus must not go with it. */
+  protected clearFilters(): void {
+    this.view.clearFilters();
+    this.filterBar()?.focus();
+  }
+}

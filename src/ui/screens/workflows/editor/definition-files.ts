@@ -15,7 +15,12 @@ export class DefinitionFiles {
 
   async importFile(chooser: HTMLInputElement): Promise<void> {
     const { visit } = this.open;
-    const text = await this.read(chooser);
+    let text: string | undefined;
+    try {
+      text = await takeFileText(chooser);
+    } catch (error) {
+      this.toasts.error(`Failed to read file: ${failureText(error, 'unknown error')}`);
+    }
     if (text === undefined || visit !== this.open.visit) return;
     let value: unknown;
     try {
@@ -30,14 +35,5 @@ export class DefinitionFiles {
   exportFile(): void {
     const definition = this.open.currentObject();
     if (definition !== undefined) saveWorkflowFile(definition);
-  }
-
-  private async read(chooser: HTMLInputElement): Promise<string | undefined> {
-    try {
-      return await takeFileText(chooser);
-    } catch (error) {
-      this.toasts.error(`Failed to read file: ${failureText(error, 'unknown error')}`);
-      return undefined;
-    }
   }
 }

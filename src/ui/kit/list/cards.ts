@@ -1,0 +1,82 @@
+import { DestroyRef, Directive, ElementRef, inject, output } from '@angular/core';
+
+import type { MenuPoint } from '../menu/context-menu';
+
+/**
+ * A list of cards: `<ul qxCards><li><my-card tabindex="0" />`. The arrow keys walk through them as they
+ * lie. When the card with the focus goes, the next one has it.
+ */
+@Directive({
+  selector: 'ul[qxCards]',
+  host: {
+    '(keydown)': 'onKey($event)',
+    '(focusin)': 'onFocus()',
+    '(contextmenu)': 'onMenu($event)',
+  },
+})
+export class CardsDirective {
+  /** A right click on a card, or the menu key. */
+  readonly menu = output<{ readonly card: HTMLElement; readonly at: MenuPoint }>();
+
+  private readonly list = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** Where the user was at last. */
+  private last = -1;
+
+  constructor() {
+    const observer = new MutationObserver(() => this.keepFocus());
+    observer.observe(this.list, { childList: true });
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+
+  cards(): HTMLElement[] {
+    return [...this.list.querySelectorAll<HTMLElement>(':scope > li > :first-child')];
+  }
+
+  focus(): void {
+    this.cards()[0]?.focus();
+  }
+
+  protected onFocus(): void {
+    this.last = this.cards().findIndex((card) => card.contains(document.activeElement));
+  }
+
+  protected onKey(event: KeyboardEvent): void {
+    const cards = this.cards();
+    const at = cards.findIndex((card) => card === event.target);
+    if (at === -1 || event.ctrlKey || event.metaKey || event.altKey) return;
+    const left = cards[at]?.getBoundingClientRect().left;
+    const isBelow = (card: HTMLElement) => card.getBoundingClientRect().left === left;
+    const ways: Readonly<Record<string, () => HTMLElement | undefined>> = {
+      ArrowRight: () => cards[at + 1],
+      ArrowLeft: () => cards[at - 1],
+      ArrowDown: () => cards.slice(at + 1).find(isBelow) ?? cards.at(-1),
+      ArrowUp: () => cards.slice(0, at).findLast(isBelow),
+      Home: () => cards[0],
+      End: () => cards.at(-1),
+    };
+    const way = ways[event.key];
+    if (!way) return;
+    event.preventDefault();
+    way()?.focus();
+  }
+
+  protected onMenu(event: MouseEvent): void {
+    const card = this.cards().find(
+      (each) => event.target instanceof Node && each.contains(event.target),
+    );
+    if (!card) return;
+    event.preventDefault();
+    const { left, top } = card.getBoundingClientRect();
+    // The menu key has no point of its own.
+    const at = event.button === 2 ? { x: event.clientX, y: event.clientY } : cornerOf(left, top);
+    this.menu.emit({ card, at });
+  }
+
+  private keepFocus(): void {
+    if (this.last === -1 || document.activeElement !== document.body) return;
+    const cards = this.cards();
+    cards[Math.min(this.last, cards.length - 1)]?.focus();
+  }
+}
+
+const cornerOf = (left: number, top: number): MenuPoint => ({ x: left + 16, y: top + 16 });

@@ -1,0 +1,65 @@
+import { DialogRef } from '@angular/cdk/dialog';
+import {
+  Component,
+  type ElementRef,
+  afterNextRender,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
+
+import { IconComponent } from '../../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../../kit/icon/icon-button';
+import { SelectComponent } from '../../../../kit/select/select';
+import { FieldErrorComponent } from '../../../../kit/small/field-error';
+import { WORKFLOW_CATEGORIES } from '../../../../services/workflow-categories';
+import { type FormErrors, NEW_FORM, type WorkflowForm, checkForm, trimmed } from './workflow-form';
+
+/** Asks for the basics of a new workflow. Closes with them, or with null. */
+@Component({
+  selector: 'qx-workflow-create-dialog',
+  imports: [FieldErrorComponent, IconButtonComponent, IconComponent, SelectComponent],
+  host: { class: 'qx-dialog' },
+  templateUrl: './workflow-create-dialog.html',
+  styleUrl: './workflow-create-dialog.css',
+})
+export class WorkflowCreateDialogComponent {
+  private readonly dialog = inject<DialogRef<WorkflowForm | null>>(DialogRef);
+  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
+
+  protected readonly start = NEW_FORM;
+  protected readonly form = signal(NEW_FORM);
+  protected readonly errors = signal<FormErrors>({});
+  protected readonly categoryOptions = WORKFLOW_CATEGORIES.map((name) => ({
+    value: name,
+    label: name,
+  }));
+  protected readonly notices = [
+    { key: 'onStart', label: 'Start' },
+    { key: 'onSuccess', label: 'Success' },
+    { key: 'onFailure', label: 'Failure' },
+  ] as const;
+
+  constructor() {
+    afterNextRender(() => this.name().nativeElement.focus());
+  }
+
+  protected set(changes: Partial<WorkflowForm>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+  }
+
+  protected setNotice(key: keyof WorkflowForm['notifications'], wanted: boolean): void {
+    this.set({ notifications: { ...this.form().notifications, [key]: wanted } });
+  }
+
+  protected confirm(): void {
+    const form = trimmed(this.form());
+    const errors = checkForm(form);
+    this.errors.set(errors);
+    if (Object.keys(errors).length === 0) this.close(form);
+  }
+
+  protected close(result: WorkflowForm | null): void {
+    this.dialog.close(result);
+  }
+}

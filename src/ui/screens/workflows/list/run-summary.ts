@@ -1,0 +1,16 @@
+import { statusText } from '../../../kit/badge/status-text';
+import type { WorkflowRuns } from '../../../services/workflow-store';
+import { formatDay } from './format-day';
+
+/** "3 runs, last on Mar 5, 2027, completed" */
+export function runSummary({ runCount, lastRunAt, lastStatus }: WorkflowRuns): string {
+  if (runCount === 0) return 'Never run';
+  const day = formatDay(lastRunAt);
+  return [
+    `${runCount} ${runCount === 1 ? 'run' : 'runs'}`,
+    day && `last on ${day}`,
+    lastStatus && statusText(lastStatus).toLowerCase(),
+  ]
+    .filter(Boolean)
+    .join(', ');
+}

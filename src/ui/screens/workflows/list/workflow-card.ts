@@ -1,0 +1,69 @@
+import { Component, computed, input } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
+import type { WorkflowSummary } from '#shared/records/workflow';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { formatDay } from './format-day';
+import { WorkflowButtonsComponent } from './workflow-buttons';
+import { categoryOf } from './workflow-filters';
+import { WorkflowRunsButtonComponent } from './workflow-runs-button';
+
+/** A workflow of the grid. All of it leads to the editor, except for its buttons. */
+@Component({
+  selector: 'qx-workflow-card',
+  imports: [IconComponent, RouterLink, WorkflowButtonsComponent, WorkflowRunsButtonComponent],
+  template: `
+    @let item = workflow();
+    <header>
+      <span class="qx-symbol" [class.qx-tone-primary]="item.enabled">
+        <qx-icon name="workflow" [size]="18" />
+      </span>
+      <div>
+        <a
+          class="name"
+          tabindex="-1"
+          [title]="item.name"
+          [routerLink]="['/workflows', item.id, 'edit']"
+          >{{ item.name }}</a
+        >
+        <p>
+          <span>v{{ item.version }}</span>
+          <span class="category">{{ category() }}</span>
+          @if (isDefault()) {
+            <span class="qx-badge">default</span>
+          }
+        </p>
+      </div>
+      <span class="qx-badge" [class.qx-tone-success]="item.enabled">
+        {{ item.enabled ? 'Enabled' : 'Disabled' }}
+      </span>
+    </header>
+    <footer>
+      <dl>
+        <div>
+          <dt>Steps</dt>
+          <dd>{{ item.stepCount }}</dd>
+        </div>
+        <div>
+          <dt>Runs</dt>
+          <dd><qx-workflow-runs-button [workflow]="item" /></dd>
+        </div>
+        <div>
+          <dt>Updated</dt>
+          <dd>{{ updated() }}</dd>
+        </div>
+      </dl>
+      <qx-workflow-buttons sharing [workflow]="item" />
+    </footer>
+  `,
+  styleUrl: './workflow-card.css',
+})
+export class WorkflowCardComponent {
+  readonly workflow = input.required<WorkflowSummary>();
+
+  protected readonly category = computed(() => categoryOf(this.workflow()));
+  protected readonly isDefault = computed(() => this.workflow().id === DEFAULT_WORKFLOW_ID);
+  protected readonly updated = computed(() => formatDay(this.workflow().updatedAt));
+}

@@ -1,0 +1,147 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Injectable, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+
+import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
+import type { WorkflowSummary } from '#shared/records/workflow';
+
+import type { RunHistoryData } from '../../../kit/activity/history/run-history-dialog';
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
+import { failureText } from '../../../services/failure-text';
+import { ToastService } from '../../../services/toast';
+import { WorkflowStore } from '../../../services/workflow-store';
+import { openWorkflowShareDialog } from '../dialogs/share/open-workflow-share-dialog';
+import { saveWorkflowFile } from '../workflow-file';
+import { WorkflowListView } from './workflow-list-view';
+
+/** What the user can do with the workflows of the list. */
+@Injectable()
+export class WorkflowRowActions {
+  private readonly store = inject(WorkflowStore);
+  private readonly view = inject(WorkflowListView);
+  private readonly confirmations = inject(ConfirmService);
+  private readonly toasts = inject(ToastService);
+  private readonly router = inject(Router);
+  private readonly dialog = inject(Dialog);
+
+  readonly deleting = signal(false);
+  /** The workflow that is being duplicated. */
+  readonly copyingId = signal<string | null>(null);
+
+  menuItems({ id }: WorkflowSummary): readonly ActionMenuItem[] {
+    const copying = this.copyingId() !== null;
+    return [
+      { id: 'edit', label: 'Edit', icon: 'edit', keys: 'Enter' },
+      { id: 'history', label: 'Execution history', icon: 'history' },
+      { id: 'duplicate', label: 'Duplicate', icon: 'copy', disabled: copying },
+      { id: 'export', label: 'Export as a file', icon: 'download' },
+      ...(id === DEFAULT_WORKFLOW_ID
+        ? []
+        : [
+            { id: 'delete', label: 'Delete', icon: 'trash', danger: true, keys: 'Delete' } as const,
+          ]),
+    ];
+  }
+
+  async run(workflow: WorkflowSummary, action: string): Promise<void> {
+    if (action === 'edit') await this.edit(workflow.id);
+    if (action === 'history') await this.openRunHistory(workflow);
+    if (action === 'duplicate') await this.duplicateWorkflow(workflow);
+    if (action === 'export') await this.exportFile(workflow);
+    if (action === 'delete') await this.confirmDelete(workflow);
+  }
+
+  async edit(id: string): Promise<void> {
+    await this.router.navigate(['/workflows', id, 'edit']);
+  }
+
+  async openRunHistory({ id, name }: WorkflowSummary): Promise<void> {
+    const { RunHistoryDialogComponent } =
+      await import('../../../kit/activity/history/run-history-dialog');
+    this.dialog.open(RunHistoryDialogComponent, {
+      ariaLabel: `Execution history for ${name}`,
+      autoFocus: 'dialog',
+      data: {
+        title: name,
+        loadRuns: () => this.store.runsForWorkflow(id),
+        emptyTitle: 'Never executed',
+        emptyBody:
+          'Each time this workflow runs — started by hand, by an app, by a schedule or by a trigger — the run is recorded here with its status, how long it took, and the steps it went through.',
+        emptyHint: 'Run it from Tasks, attach it to an app, or give it a schedule or trigger.',
+      } satisfies RunHistoryData,
+    });
+  }
+
+  async duplicateWorkflow({ id }: WorkflowSummary): Promise<void> {
+    if (this.copyingId() !== null) return;
+    this.copyingId.set(id);
+    try {
+      const copy = await this.store.duplicate(id);
+      this.toasts.success('Workflow Duplicated', `"${copy.name}" is ready to edit.`);
+      await this.edit(copy.id);
+    } catch (error) {
+      this.toasts.error('Workflow Not Duplicated', failureText(error, 'Try again.'));
+    } finally {
+      this.copyingId.set(null);
+    }
+  }
+
+  async exportFile({ id }: WorkflowSummary): Promise<void> {
+    const failure = 'Could not load that workflow to export.';
+    try {
+      const definition = await this.store.get(id);
+      if (!definition) throw new Error(failure);
+      saveWorkflowFile(definition);
+    } catch (error) {
+      this.toasts.error('Export Failed', failureText(error, failure));
+    }
+  }
+
+  async openP2pExport({ id, name }: WorkflowSummary): Promise<void> {
+    const data = { mode: 'export', workflowId: id, workflowName: name } as const;
+    await openWorkflowShareDialog(this.dialog, data);
+  }
+
+  async confirmDelete({ id, name }: WorkflowSummary): Promise<void> {
+    if (id === DEFAULT_WORKFLOW_ID) return;
+    const agreed = await this.confirmations.confirm({
+      title: 'Delete workflow?',
+      message: `"${name}" will be permanently deleted. Tasks already created keep their copy, but it can no longer be selected.`,
+      confirmText: 'Delete',
+      danger: true,
+    });
+    if (!agreed) return;
+    try {
+      await this.store.remove(id);
+      this.toasts.success('Workflow Deleted', `"${name}" has been removed.`);
+    } catch (error) {
+      this.toasts.error('Workflow Not Deleted', failureText(error, 'Try again.'));
+    }
+    this.view.reconcileSelection();
+  }
+
+  async confirmRemoveSelected(): Promise<void> {
+    const ids = [...this.view.selection.ids()];
+    if (ids.length === 0 || this.deleting()) return;
+    const count = `${ids.length} ${ids.length === 1 ? 'workflow' : 'workflows'}`;
+    const agreed = await this.confirmations.confirm({
+      title: 'Delete selected workflows?',
+      message: `${count} will be permanently deleted. Tasks already created keep their copy, but they can no longer be selected.`,
+      confirmText: 'Delete',
+      danger: true,
+    });
+    if (!agreed) return;
+    this.deleting.set(true);
+    try {
+      await this.store.removeMany(ids);
+      this.view.selection.clear();
+      this.toasts.success('Workflows Deleted', `${count} removed.`);
+    } catch (error) {
+      this.toasts.error('Workflows Not Deleted', failureText(error, 'Try again.'));
+    } finally {
+      this.view.reconcileSelection();
+      this.deleting.set(false);
+    }
+  }
+}

@@ -1,0 +1,58 @@
+import { Component, computed, inject, input } from '@angular/core';
+
+import type { WorkflowSummary } from '#shared/records/workflow';
+
+import { WorkflowStore } from '../../../services/workflow-store';
+import { runSummary } from './run-summary';
+import { WorkflowRowActions } from './workflow-row-actions';
+
+/** How often a workflow ran. Leads to its runs. */
+@Component({
+  selector: 'qx-workflow-runs-button',
+  template: `<button
+    type="button"
+    [class.never]="runs().runCount === 0"
+    [attr.data-status]="runs().lastStatus"
+    [attr.aria-label]="'Execution history for ' + workflow().name + ': ' + summary()"
+    [title]="summary() + ' — open execution history'"
+    (click)="actions.openRunHistory(workflow())"
+  >
+    {{ runs().runCount || 'None' }}
+  </button>`,
+  styles: `
+    :host {
+      display: inline-flex;
+    }
+
+    button {
+      padding: 0;
+      border: 0;
+      background: none;
+      color: inherit;
+      font-variant-numeric: tabular-nums;
+      cursor: pointer;
+    }
+
+    button:hover {
+      color: var(--qx-accent);
+      text-decoration: underline;
+    }
+
+    .never {
+      color: var(--qx-text-muted);
+    }
+
+    [data-status='FAILED'] {
+      color: var(--qx-danger);
+    }
+  `,
+})
+export class WorkflowRunsButtonComponent {
+  protected readonly actions = inject(WorkflowRowActions);
+  private readonly store = inject(WorkflowStore);
+
+  readonly workflow = input.required<WorkflowSummary>();
+
+  protected readonly runs = computed(() => this.store.statsFor(this.workflow().id));
+  protected readonly summary = computed(() => runSummary(this.runs()));
+}
