@@ -1,1 +1,59 @@
-export { ComingScreenComponent as default } from '../../coming-screen';
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
+import { PageHeaderComponent } from '../../../kit/page/page-header';
+import { PageStateComponent } from '../../../kit/page/page-state';
+import { backLinkLabel, safeReturnUrl } from '../../../services/return-link';
+import { SettingsStore } from '../../../services/settings-store';
+import { ChannelEditing } from './channel-editing';
+import { EmailChannelCardComponent } from './email-channel-card';
+import { WebhookChannelCardComponent } from './webhook-channel-card';
+
+/** The mailboxes and webhooks that workflows can notify people through. */
+@Component({
+  selector: 'qx-workflow-notification-channels',
+  imports: [
+    EmailChannelCardComponent,
+    IconComponent,
+    PageHeaderComponent,
+    PageStateComponent,
+    WebhookChannelCardComponent,
+  ],
+  providers: [ChannelEditing],
+  templateUrl: './workflow-notification-channels.html',
+  styleUrl: './workflow-notification-channels.css',
+})
+export default class WorkflowNotificationChannelsComponent {
+  protected readonly editing = inject(ChannelEditing);
+  private readonly settings = inject(SettingsStore).settings;
+  private readonly router = inject(Router);
+
+  /** The address that the user came from. */
+  readonly returnTo = input<string>();
+  private readonly returnUrl = computed(() => safeReturnUrl(this.router, this.returnTo()));
+  protected readonly backLabel = computed(() =>
+    backLinkLabel(this.router, this.returnUrl(), 'Back to Workflows'),
+  );
+
+  /** What is stored, whatever is being edited. */
+  protected readonly activeEmailCount = computed(() =>
+    countActive(this.settings()?.emailProviders),
+  );
+  protected readonly activeWebhookCount = computed(() =>
+    countActive(this.settings()?.webhookProviders),
+  );
+
+  constructor() {
+    useScreenKeys({ 'mod+s': () => void this.editing.save() });
+    void this.editing.load();
+  }
+
+  protected async goBack(): Promise<void> {
+    await this.router.navigateByUrl(this.returnUrl() ?? '/workflows');
+  }
+}
+
+const countActive = (providers: readonly { readonly enabled: boolean }[] = []): number =>
+  providers.filter(({ enabled }) => enabled).length;

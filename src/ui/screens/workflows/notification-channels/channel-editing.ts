@@ -1,0 +1,116 @@
+import { Injectable, inject, signal } from '@angular/core';
+
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { failureText } from '../../../services/failure-text';
+import { SettingsStore } from '../../../services/settings-store';
+import { ToastService } from '../../../services/toast';
+import {
+  type EmailDraft,
+  NO_CHANNELS,
+  type WebhookDraft,
+  draftsOf,
+  newEmail,
+  newWebhook,
+  updateOf,
+} from './channel-drafts';
+import { checkChannels } from './check-channels';
+
+/** The destinations as the user edits them. Nothing is stored before `save`. */
+@Injectable()
+export class ChannelEditing {
+  private readonly store = inject(SettingsStore);
+  private readonly confirmations = inject(ConfirmService);
+  private readonly toasts = inject(ToastService);
+
+  readonly loading = signal(true);
+  readonly saving = signal(false);
+  readonly loadError = signal('');
+  readonly drafts = signal(NO_CHANNELS);
+
+  async load(): Promise<void> {
+    this.loading.set(true);
+    this.loadError.set('');
+    try {
+      await this.store.load();
+      this.readStored();
+    } catch (error) {
+      this.loadError.set(failureText(error, 'Could not load the notification channels.'));
+      this.toasts.error('Notification channels unavailable', this.loadError());
+    } finally {
+      this.loading.set(false);
+    }
+  }
+
+  /** An empty list deletes all that is stored: without a successful load there is nothing to save. */
+  canSave(): boolean {
+    return !this.loading() && !this.saving() && !this.loadError();
+  }
+
+  async save(): Promise<void> {
+    if (!this.canSave()) return;
+    const failure = checkChannels(this.drafts());
+    if (failure) {
+      this.toasts.error('Channel not saved', failure);
+      return;
+    }
+    this.saving.set(true);
+    try {
+      await this.store.update(updateOf(this.drafts()));
+      this.readStored();
+      this.toasts.success(
+        'Notification channels saved',
+        'They are now available in every Notify workflow step.',
+      );
+    } catch (error) {
+      this.toasts.error('Channels not saved', failureText(error, 'Try again.'));
+    } finally {
+      this.saving.set(false);
+    }
+  }
+
+  addEmail(): void {
+    this.drafts.update((drafts) => ({ ...drafts, emails: [...drafts.emails, newEmail()] }));
+  }
+
+  addWebhook(): void {
+    this.drafts.update((drafts) => ({ ...drafts, webhooks: [...drafts.webhooks, newWebhook()] }));
+  }
+
+  changeEmail(id: string, changes: Partial<EmailDraft>): void {
+    this.drafts.update((drafts) => ({ ...drafts, emails: changed(drafts.emails, id, changes) }));
+  }
+
+  changeWebhook(id: string, changes: Partial<WebhookDraft>): void {
+    this.drafts.update((drafts) => ({
+      ...drafts,
+      webhooks: changed(drafts.webhooks, id, changes),
+    }));
+  }
+
+  async remove({ id, name }: EmailDraft | WebhookDraft): Promise<void> {
+    const agreed = await this.confirmations.confirm({
+      title: 'Remove notification destination?',
+      message: `Remove "${name}"? Workflows selecting it must be updated before their next run.`,
+      confirmText: 'Remove',
+      danger: true,
+    });
+    if (!agreed) return;
+    this.drafts.update(({ emails, webhooks }) => ({
+      emails: emails.filter((email) => email.id !== id),
+      webhooks: webhooks.filter((webhook) => webhook.id !== id),
+    }));
+  }
+
+  private readStored(): void {
+    const settings = this.store.settings();
+    if (settings) this.drafts.set(draftsOf(settings));
+  }
+}
+
+function changed<Item extends { readonly id: string }>(
+  items: readonly Item[],
+  id: string,
+  changes: Partial<Item>,
+): readonly Item[] {
+  return items.map((item) => (item.id === id ? { ...item, ...changes } : item));
+}
