@@ -4,6 +4,7 @@ import { Router } from '@angular/router';
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
+import { stableJson } from '#shared/workflow/stable-json';
 import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
@@ -40,8 +41,8 @@ export class WorkflowSaving {
   /** A save or the restoring of a version is running. */
   readonly saving = signal(false);
   readonly duplicatingLocked = signal(false);
-  /** The version that the open workflow had when it was last sent, and the one that this became. */
-  private renumbered = { visit: -1, sent: '', stored: '' };
+  /** The versions that the open workflow had before its saves, and the one that it has now. */
+  private versions = { visit: -1, past: new Set<string>(), latest: '' };
 
   validate(): void {
     const definition = this.open.currentObject();
@@ -103,9 +104,8 @@ export class WorkflowSaving {
 
       this.open.selectedId.set(stored.id);
       this.open.isNew.set(false);
-      const { workflowVersion: sent } = definition;
-      this.renumbered = { visit, sent, stored: stored.workflowVersion };
-      if (this.open.storedAt(moment)) await this.opening.loadModel(stored);
+      this.noteVersions(definition, stored);
+      if (this.open.storedAt(moment)) await this.opening.loadModel(this.withKnownSteps(stored));
       this.opening.loadRecords(stored.id);
       if (!id) {
         await this.router.navigate(['/workflows', stored.id, 'edit'], { replaceUrl: true });
@@ -201,11 +201,28 @@ export class WorkflowSaving {
     return isTaken ? { ...definition, id: newWorkflowId() } : definition;
   }
 
-  /** What was edited during a save still has the version from before: it must not go back to that. */
+  /**
+   * What is edited during a save, or undone after it, has a version from before. The workflow must not
+   * go back to that.
+   */
   private withNextVersion(definition: WorkflowDefinition): WorkflowDefinition {
-    const { visit, sent, stored } = this.renumbered;
-    const isOld = visit === this.open.visit && definition.workflowVersion === sent;
-    return isOld ? { ...definition, workflowVersion: stored } : definition;
+    const { visit, past, latest } = this.versions;
+    const isPast = visit === this.open.visit && past.has(definition.workflowVersion);
+    return isPast ? { ...definition, workflowVersion: latest } : definition;
+  }
+
+  private noteVersions(sent: WorkflowDefinition, stored: WorkflowDefinition): void {
+    const { visit } = this.open;
+    const past = this.versions.visit === visit ? this.versions.past : new Set<string>();
+    past.add(sent.workflowVersion);
+    past.delete(stored.workflowVersion);
+    this.versions = { visit, past, latest: stored.workflowVersion };
+  }
+
+  /** The steps that are shown stay the same objects: nothing is drawn again for a save. */
+  private withKnownSteps(stored: WorkflowDefinition): WorkflowDefinition {
+    const steps = this.open.model()?.steps;
+    return steps && stableJson(steps) === stableJson(stored.steps) ? { ...stored, steps } : stored;
   }
 
   private async replaceBy(
