@@ -2,9 +2,12 @@ import { DestroyRef, Directive, ElementRef, effect, inject, output } from '@angu
 
 import { isEditableTarget } from '../../../kit/keyboard/undo-redo';
 import { CanvasView, type Point } from './canvas-view';
+import { StepDrag } from './step-drag';
 
 const WHEEL_STEP = 0.05;
 const NARROWEST = 360;
+/** Near an edge, each moment of a drag moves the drawing this far. */
+const EDGE = { width: 40, pan: 16 };
 
 /**
  * Moves and zooms the drawing with pointer and wheel. It listens by itself: a listener in a template
@@ -13,6 +16,7 @@ const NARROWEST = 360;
 @Directive({ selector: '[qxCanvasGestures]' })
 export class CanvasGesturesDirective {
   private readonly view = inject(CanvasView);
+  private readonly drag = inject(StepDrag);
   private readonly viewport = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   /** The size of the viewport is known for the first time. */
@@ -30,6 +34,7 @@ export class CanvasGesturesDirective {
     viewport.addEventListener('pointermove', (event) => this.onPointerMove(event));
     viewport.addEventListener('pointerup', () => this.view.isDragging.set(false));
     viewport.addEventListener('pointercancel', () => this.view.isDragging.set(false));
+    viewport.addEventListener('dragover', (event) => this.panAtEdge(event));
     viewport.addEventListener('wheel', (event) => this.onWheel(event), { passive: false });
     viewport.addEventListener('dblclick', ({ target }) => this.onDoubleClick(target));
 
@@ -59,6 +64,17 @@ export class CanvasGesturesDirective {
   private onPointerMove({ clientX, clientY }: PointerEvent): void {
     if (!this.view.isDragging()) return;
     this.view.moveTo({ x: clientX - this.dragStart.x, y: clientY - this.dragStart.y });
+  }
+
+  /** A step can be dragged further than the view reaches. */
+  private panAtEdge({ clientX, clientY }: DragEvent): void {
+    if (!this.drag.dragStepId()) return;
+    const { left, top, right, bottom } = this.viewport.getBoundingClientRect();
+    const push = (before: number, after: number) =>
+      EDGE.pan * (Number(before < EDGE.width) - Number(after < EDGE.width));
+    const dx = push(clientX - left, right - clientX);
+    const dy = push(clientY - top, bottom - clientY);
+    if (dx || dy) this.view.panDir(dx, dy);
   }
 
   private onWheel(event: WheelEvent): void {

@@ -72,18 +72,22 @@ const showing = (definition) => ({
 
 export const address = '/workflows/look/edit';
 
+/** On the tab of the steps. */
+const onCanvas = (definition, act) => ({
+  answers: showing(definition),
+  act: async (page) => {
+    await page.getByRole('tab', { name: /Steps/ }).click();
+    await page.waitForTimeout(300);
+    await act?.(page);
+  },
+});
+
 export const looks = {
-  empty: { answers: showing(workflow([])) },
-  branches: { answers: showing(branching) },
-  overview: {
-    answers: showing(branching),
-    act: async (page) => {
-      for (let press = 0; press < 5; press += 1) await page.getByLabel('Zoom out').click();
-    },
-  },
-  open: {
-    answers: showing(branching),
-    act: (page) => page.getByText('Fetch new invoices').first().click(),
-  },
-  long: { answers: showing(long) },
+  empty: onCanvas(workflow([])),
+  branches: onCanvas(branching),
+  overview: onCanvas(branching, async (page) => {
+    for (let press = 0; press < 5; press += 1) await page.getByLabel('Zoom out').click();
+  }),
+  open: onCanvas(branching, (page) => page.getByText('Fetch new invoices').first().click()),
+  long: onCanvas(long),
 };
