@@ -133,6 +133,16 @@ describe('qx-tasks-workspace', () => {
     expect(document.activeElement?.getAttribute('aria-label')).toBe('Tasks and schedules');
   });
 
+  it('has the focus in the name before the key after Ctrl+N, also when the form is open', async () => {
+    await open();
+    for (const _ of ['closed', 'open']) {
+      const press = new KeyboardEvent('keydown', { key: 'n', ctrlKey: true, bubbles: true });
+      document.body.dispatchEvent(press);
+      expect(document.activeElement?.getAttribute('placeholder')).toBe('What should be done?');
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    }
+  });
+
   it('keeps what was typed when the task is refused, and says why', async () => {
     bridge.answer('task:create', () => Promise.reject(new Error('Workflow not found: x')));
     const { click, type, submit, settle, text } = await open();

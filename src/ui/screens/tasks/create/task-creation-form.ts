@@ -81,10 +81,13 @@ export class TaskCreationFormComponent {
     inject(DestroyRef).onDestroy(() => {
       if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     });
-    afterNextRender(() => {
-      this.nameField().focus();
-      this.element.closest('main')?.scrollTo({ top: 0 });
-    });
+    afterNextRender(() => this.focus());
+  }
+
+  /** Begins with the name: what is typed next is the wish. */
+  focus(): void {
+    this.nameField().focus();
+    this.element.closest('main')?.scrollTo({ top: 0 });
   }
 
   protected async submit(event: Event): Promise<void> {

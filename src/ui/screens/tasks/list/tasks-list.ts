@@ -57,6 +57,7 @@ export class TasksListComponent {
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
   private readonly filterBar = viewChild(TaskFilterBarComponent);
+  private readonly form = viewChild(TaskCreationFormComponent);
   private readonly table = viewChild(TaskTableComponent);
 
   /** The page around it has a header already. */
@@ -82,7 +83,11 @@ export class TasksListComponent {
       });
     useScreenKeys({
       'mod+f': () => this.filterBar()?.focus(),
-      'mod+n': () => this.showCreate.set(true),
+      'mod+n': () => {
+        this.showCreate.set(true);
+        // It takes the focus itself when it opens, not when it is open already.
+        this.form()?.focus();
+      },
     });
     const agents = inject(ProviderStore);
     if (!agents.loaded()) agents.load().catch(() => undefined);
