@@ -1,6 +1,5 @@
 import { Component, computed, inject } from '@angular/core';
 
-import { EXECUTION_MODES } from '#shared/engine-defaults';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { SelectComponent } from '../../../kit/select/select';
@@ -9,13 +8,11 @@ import { WORKFLOW_CATEGORIES } from '../../../services/workflow-categories';
 import { type Change, WorkflowEditing } from '../editing/workflow-editing';
 import { KeptTextDirective } from '../step-editors/team/kept-text';
 
-type ExecutionMode = WorkflowDefinition['executionMode'];
-
-const MODE_LABELS: Readonly<Record<ExecutionMode, string>> = {
-  SEQUENTIAL: 'Sequential',
-  PARALLEL: 'Parallel',
-  DAG: 'DAG',
-};
+const MODES: readonly SelectOption<WorkflowDefinition['executionMode']>[] = [
+  { value: 'SEQUENTIAL', label: 'Sequential' },
+  { value: 'PARALLEL', label: 'Parallel' },
+  { value: 'DAG', label: 'DAG' },
+];
 
 /** Edits the workflow itself, for hosts of the canvas that have no fields for it. */
 @Component({
@@ -110,9 +107,7 @@ export class WorkflowSettingsComponent {
     { key: 'onSuccess', label: 'Success' },
     { key: 'onFailure', label: 'Failure' },
   ] as const;
-  protected readonly modes: readonly SelectOption<ExecutionMode>[] = EXECUTION_MODES.map(
-    (mode) => ({ value: mode, label: MODE_LABELS[mode] }),
-  );
+  protected readonly modes = MODES;
   /** An imported workflow may have a category of its own. */
   protected readonly categories = computed((): readonly SelectOption<string>[] => {
     const own = this.workflow()?.category ?? '';
