@@ -10,6 +10,7 @@ import type { SelectOption } from '../../../../kit/select/select-option';
 import type { Change } from '../../editing/workflow-editing';
 import type { VariableGroup } from '../../variables/variable-group';
 import { VariablePickerComponent } from '../../variables/variable-picker';
+import { KeptTextDirective } from '../team/kept-text';
 import {
   type RepositoryRow,
   type SourceMode,
@@ -26,7 +27,13 @@ import {
 /** Edits where a step gets its repositories from. */
 @Component({
   selector: 'qx-repo-clone-editor',
-  imports: [IconButtonComponent, IconComponent, SelectComponent, VariablePickerComponent],
+  imports: [
+    IconButtonComponent,
+    IconComponent,
+    KeptTextDirective,
+    SelectComponent,
+    VariablePickerComponent,
+  ],
   templateUrl: './repo-clone-editor.html',
   styleUrl: './repo-clone-editor.css',
 })
@@ -52,12 +59,6 @@ export class RepoCloneEditorComponent {
 
   protected set(key: string, value: unknown): void {
     this.edit((inputs) => (inputs[key] = value));
-  }
-
-  /** Without a name, the results go by the usual one: the field says so at once. */
-  protected setOutputKey(field: HTMLInputElement): void {
-    this.set('outputKey', field.value);
-    if (!field.value.trim()) field.value = repositoriesKeyOf({});
   }
 
   protected chooseMode(mode: SourceMode | null | undefined): void {
