@@ -1,4 +1,14 @@
-import { Component, computed, input, output } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  output,
+  viewChildren,
+} from '@angular/core';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
@@ -15,7 +25,7 @@ import { type Pair, appendReference, pairsOf } from './pairs';
   template: `
     <header>
       <span class="qx-label">{{ heading() }}</span>
-      <button type="button" class="qx-button qx-button-ghost qx-button-small" (click)="add()">
+      <button #more type="button" class="qx-button qx-button-ghost qx-button-small" (click)="add()">
         <qx-icon name="plus" [size]="12" />Add
       </button>
     </header>
@@ -38,7 +48,12 @@ import { type Pair, appendReference, pairsOf } from './pairs';
           (input)="set($index, { value: value.value })"
         />
         <qx-variable-picker compact [groups]="varsAll()" (pick)="append($index, $event)" />
-        <button qxIconButton="trash" label="Remove" small (click)="remove($index)"></button>
+        <button
+          qxIconButton="trash"
+          label="Remove"
+          small
+          (click)="more.focus(); remove($index)"
+        ></button>
       </div>
     } @empty {
       <p class="qx-hint">{{ emptyText() }}</p>
@@ -56,10 +71,14 @@ export class PairListComponent {
   readonly varsAll = input<readonly VariableGroup[]>([]);
   readonly changed = output<Change<Pair[]>>();
 
+  private readonly injector = inject(Injector);
+  private readonly keys = viewChildren<ElementRef<HTMLInputElement>>('key');
   protected readonly pairs = computed(() => pairsOf(this.value()));
 
   protected add(): void {
     this.changed.emit((pairs) => pairs.push({ key: '', value: '' }));
+    const focusNewest = () => this.keys().at(-1)?.nativeElement.focus();
+    afterNextRender(focusNewest, { injector: this.injector });
   }
 
   protected set(index: number, change: Partial<Pair>): void {

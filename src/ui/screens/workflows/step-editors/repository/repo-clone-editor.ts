@@ -1,4 +1,14 @@
-import { Component, computed, input, output } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  output,
+  viewChildren,
+} from '@angular/core';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
@@ -48,6 +58,8 @@ export class RepoCloneEditorComponent {
     { value: 'variable', label: 'Read dynamic repository list from variable' },
   ];
 
+  private readonly injector = inject(Injector);
+  private readonly addresses = viewChildren<ElementRef<HTMLInputElement>>('url');
   private readonly inputs = computed(() => this.step().inputs);
   protected readonly mode = computed(() => sourceModeOf(this.inputs()));
   protected readonly rows = computed(() => repositoriesOf(this.inputs()));
@@ -67,6 +79,8 @@ export class RepoCloneEditorComponent {
 
   protected add(): void {
     this.edit(addRepository);
+    const focusNewest = () => this.addresses().at(-1)?.nativeElement.focus();
+    afterNextRender(focusNewest, { injector: this.injector });
   }
 
   protected setRow(index: number, change: Partial<RepositoryRow>): void {
