@@ -22,6 +22,7 @@ export class CurrentRoute {
   private readonly current = signal(inject(Location).path() || '/home');
   private readonly spoken = signal('');
   private pending: ReturnType<typeof setTimeout> | undefined;
+  private screen: unknown;
 
   readonly url = this.current.asReadonly();
   readonly path = computed(() => normalizeNavPath(this.url()));
@@ -42,7 +43,11 @@ export class CurrentRoute {
 
   private enter(url: string): void {
     if (isWorkspaceRoute(url) && !isWorkspaceRoute(this.url())) this.sidebar.collapse();
-    const isSameScreen = normalizeNavPath(url) === this.path();
+    const screen: unknown = this.router.routerState.snapshot.root.firstChild?.data['screen'];
+    // A screen with several addresses stays when one of them follows on another.
+    const isKept = screen !== undefined && screen === this.screen;
+    const isSameScreen = isKept || normalizeNavPath(url) === this.path();
+    this.screen = screen;
     this.current.set(url);
     clearTimeout(this.pending);
     const before = this.document.activeElement;
