@@ -24,6 +24,7 @@ import { DOMAIN_STORES } from '../../../services/domain-stores';
 import { ProviderStore } from '../../../services/provider-store';
 import { SettingsStore } from '../../../services/settings-store';
 import { WorkflowAgents } from '../agents/workflow-agents';
+import { DryRuns } from '../dry-run/dry-runs';
 import { ensureUniqueOutputContracts } from '../editing/result-keys';
 import { WorkflowEditing } from '../editing/workflow-editing';
 import { OpenParts } from '../inspector/open-parts';
@@ -48,7 +49,7 @@ import { StepDrag } from './step-drag';
 /** A workflow this large is easier to find one's way in with a map. */
 const MAP_FROM = 8;
 /** In a narrower view it would cover the cards, and an open one all the more. */
-const MAP_NEEDS = { closed: 860, open: 1500 };
+const MAP_NEEDS = { closed: 1200, open: 1500 };
 
 /** Draws a workflow as cards on a surface, and edits it there. It never saves. */
 @Component({
@@ -68,6 +69,7 @@ const MAP_NEEDS = { closed: 860, open: 1500 };
   providers: [
     CanvasKeys,
     CanvasView,
+    DryRuns,
     OpenParts,
     StepActions,
     StepDrag,

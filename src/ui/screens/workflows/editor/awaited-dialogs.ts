@@ -1,7 +1,5 @@
 import type { Dialog } from '@angular/cdk/dialog';
 
-import type { WorkflowDefinition } from '#shared/workflow/definition';
-
 /** AWAITED: the dialogs of the header. Each of these goes once its folder stands. */
 
 const awaited = (what: string) => Promise.reject(new Error(`${what} is not available yet.`));
@@ -10,9 +8,6 @@ export const openPromotionDialog = (
   _dialog: Dialog,
   _data: { readonly workflowId: string; readonly workflowName: string },
 ): Promise<void> => awaited('Releasing a workflow');
-
-export const openDebuggerDialog = (_dialog: Dialog, _data: WorkflowDefinition): Promise<void> =>
-  awaited('Testing a workflow');
 
 export const openSandboxDialog = (
   _dialog: Dialog,

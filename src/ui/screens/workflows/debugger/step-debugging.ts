@@ -1,0 +1,216 @@
+import { DIALOG_DATA } from '@angular/cdk/dialog';
+import { Injectable, computed, inject, signal } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+import type {
+  WorkflowDebugFixture,
+  WorkflowDebugFixtures,
+  WorkflowDebugPreview,
+  WorkflowDebugRun,
+} from '#shared/records/workflow-debug';
+import { WORKFLOW_DEBUG_SAFE_STEP_TYPES } from '#shared/workflow/debug/safe-step-types';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { type JsonRecord, isRecord, parseJson } from '#shared/workflow/json-value';
+
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
+import { LatestRequest } from '../../../services/latest-request';
+import { ToastService } from '../../../services/toast';
+import { compareDebugOutputs } from './compare-outputs';
+import { flattenStepsWithDepth } from './debug-steps';
+import {
+  FIXTURE_PARTS,
+  type FixtureData,
+  type FixtureTexts,
+  fixtureTexts,
+  jsonText,
+  objectFromJson,
+} from './fixture-texts';
+
+/**
+ * One step of a workflow at a time, with the data that it is tried out with. What the main process
+ * answers belongs to the step that it was asked for, whichever is selected by then.
+ */
+@Injectable()
+export class StepDebugging {
+  private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
+  private readonly confirm = inject(ConfirmService);
+  private readonly historyRequest = new LatestRequest();
+
+  readonly workflow = inject<WorkflowDefinition>(DIALOG_DATA);
+  readonly steps = flattenStepsWithDepth(this.workflow);
+  readonly selectedStepId = signal(this.steps[0]?.step.id ?? '');
+  private readonly fixtures = signal<WorkflowDebugFixtures>({});
+  readonly history = signal<readonly WorkflowDebugRun[]>([]);
+  readonly loading = signal(true);
+  /** A save, run, capture or clear is under way. There is one at a time. */
+  readonly busy = signal(false);
+  readonly error = signal('');
+  readonly texts = signal(fixtureTexts());
+  readonly preview = signal<WorkflowDebugPreview | null>(null);
+
+  readonly selectedStep = computed(
+    () => this.steps.find(({ step }) => step.id === this.selectedStepId())?.step,
+  );
+  /** The selected step only turns data into data: it runs without a question. */
+  readonly previewSafe = computed(() => {
+    const type = this.selectedStep()?.type;
+    return type !== undefined && WORKFLOW_DEBUG_SAFE_STEP_TYPES.includes(type);
+  });
+  readonly differences = computed(() => {
+    const expected = parseJson(this.texts().pinnedOutput);
+    return compareDebugOutputs(isRecord(expected) ? expected : {}, this.preview()?.outputs ?? {});
+  });
+  /** The user typed something that is not saved. */
+  readonly hasEdits = computed(() => {
+    const kept = fixtureTexts(this.fixtures()[this.selectedStepId()]);
+    return FIXTURE_PARTS.some(({ key }) => jsonText(parseJson(this.texts()[key])) !== kept[key]);
+  });
+
+  async initialize(): Promise<void> {
+    this.loading.set(true);
+    this.error.set('');
+    try {
+      const workflowId = this.workflow.id;
+      this.fixtures.set(await this.ipc.invoke(IPC.workflow.debugList, { workflowId }));
+      await this.selectStep(this.selectedStepId());
+    } catch (error) {
+      this.error.set(failureText(error, 'Debugger data could not be loaded.'));
+    } finally {
+      this.loading.set(false);
+    }
+  }
+
+  async selectStep(stepId: string): Promise<void> {
+    const isLatest = this.historyRequest.begin();
+    this.selectedStepId.set(stepId);
+    this.show(this.fixtures()[stepId]);
+    const runs = await this.ipc
+      .invoke(IPC.workflow.debugHistory, { workflow: this.workflow, stepId })
+      .catch(() => []);
+    if (isLatest()) this.history.set(runs);
+  }
+
+  edit(part: keyof FixtureTexts, text: string): void {
+    this.texts.update((texts) => ({ ...texts, [part]: text }));
+  }
+
+  async save(): Promise<void> {
+    const fixture = this.fixtureFromEditors();
+    if (!fixture) return;
+    await this.work('Fixture not saved', async (stepId) => {
+      const workflowId = this.workflow.id;
+      const saved = await this.ipc.invoke(IPC.workflow.debugSave, { workflowId, stepId, fixture });
+      this.file(stepId, saved);
+      this.toasts.success('Debug fixture saved', 'Stored encrypted on this device.');
+    });
+  }
+
+  /** What reaches outside runs once, and only when the user says so. */
+  async runPreview(): Promise<void> {
+    const fixture = this.fixtureFromEditors();
+    if (!fixture || this.busy()) return;
+    const isLive = !this.previewSafe();
+    if (isLive && !(await this.confirmLiveRun())) return;
+    await this.work('Preview failed', async (stepId) => {
+      this.preview.set(null);
+      const { input, results } = fixture;
+      const preview = await this.ipc.invoke(IPC.workflow.debugPreview, {
+        workflow: this.workflow,
+        stepId,
+        context: { input, results },
+        allowExternalExecution: isLive,
+      });
+      if (this.selectedStepId() === stepId) this.preview.set(preview);
+    });
+  }
+
+  /** What came out is what is expected from now on. */
+  async promote(): Promise<void> {
+    const outputs = this.preview()?.outputs;
+    if (!outputs || this.busy()) return;
+    this.edit('pinnedOutput', jsonText(outputs));
+    await this.save();
+  }
+
+  async capture({ taskId }: WorkflowDebugRun): Promise<void> {
+    await this.work('Run not captured', async (stepId) => {
+      const { workflow } = this;
+      const captured = { workflow, stepId, taskId };
+      const fixture = await this.ipc.invoke(IPC.workflow.debugCapture, captured);
+      this.file(stepId, fixture);
+      if (this.selectedStepId() === stepId) this.show(fixture);
+      this.toasts.success(
+        'Run captured',
+        'Sensitive input keys were redacted before encrypted storage.',
+      );
+    });
+  }
+
+  async clearFixture(): Promise<void> {
+    if (this.busy()) return;
+    const isSure = await this.confirm.confirm({
+      title: 'Clear debug fixture?',
+      message:
+        'The encrypted input, prior results and expected output for this step will be removed.',
+      confirmText: 'Clear fixture',
+      danger: true,
+    });
+    if (!isSure) return;
+    await this.work('Fixture not cleared', async (stepId) => {
+      await this.ipc.invoke(IPC.workflow.debugClear, { workflowId: this.workflow.id, stepId });
+      this.file(stepId, undefined);
+      if (this.selectedStepId() === stepId) this.show(undefined);
+    });
+  }
+
+  private confirmLiveRun(): Promise<boolean> {
+    return this.confirm.confirm({
+      title: `Run ${this.selectedStep()?.name ?? 'this step'} live?`,
+      message:
+        'This executes the real step with its configured connectors, accounts, AI providers, workspace, files, commands, Git operations, or notifications. Remote systems and local files may change.',
+      confirmText: 'Run live step',
+      danger: true,
+      icon: 'play',
+    });
+  }
+
+  /** Tells of every text that is no JSON object, and then answers nothing. */
+  private fixtureFromEditors(): FixtureData | undefined {
+    const read = (key: keyof FixtureTexts, name: string): JsonRecord | undefined => {
+      try {
+        return objectFromJson(this.texts()[key]);
+      } catch (error) {
+        this.toasts.error(`${name} is invalid`, failureText(error, ''));
+        return undefined;
+      }
+    };
+    const [input, results, pinnedOutput] = FIXTURE_PARTS.map(({ key, name }) => read(key, name));
+    return input && results && pinnedOutput && { input, results, pinnedOutput };
+  }
+
+  private async work(failure: string, run: (stepId: string) => Promise<void>): Promise<void> {
+    if (this.busy()) return;
+    this.busy.set(true);
+    try {
+      await run(this.selectedStepId());
+    } catch (error) {
+      this.toasts.error(failure, failureText(error, 'Try it again.'));
+    } finally {
+      this.busy.set(false);
+    }
+  }
+
+  private show(fixture: WorkflowDebugFixture | undefined): void {
+    this.texts.set(fixtureTexts(fixture));
+    this.preview.set(null);
+  }
+
+  private file(stepId: string, fixture: WorkflowDebugFixture | undefined): void {
+    this.fixtures.update(({ [stepId]: _former, ...others }) =>
+      fixture ? { ...others, [stepId]: fixture } : others,
+    );
+  }
+}
