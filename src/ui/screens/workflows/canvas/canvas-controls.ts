@@ -15,6 +15,7 @@ import { CanvasView } from './canvas-view';
       <button
         qxIconButton="undo"
         label="Undo"
+        small
         [size]="16"
         [disabled]="!editing.canUndo()"
         (click)="editing.undo()"
@@ -23,16 +24,30 @@ import { CanvasView } from './canvas-view';
         class="redo"
         qxIconButton="undo"
         label="Redo"
+        small
         [size]="16"
         [disabled]="!editing.canRedo()"
         (click)="editing.redo()"
       ></button>
-      <button qxIconButton="minus" label="Zoom out" [size]="16" (click)="view.zoomOut()"></button>
+      <button
+        qxIconButton="minus"
+        label="Zoom out"
+        small
+        [size]="16"
+        (click)="view.zoomOut()"
+      ></button>
       <output aria-label="Zoom">{{ percent() }}%</output>
-      <button qxIconButton="plus" label="Zoom in" [size]="16" (click)="view.zoomIn()"></button>
+      <button
+        qxIconButton="plus"
+        label="Zoom in"
+        small
+        [size]="16"
+        (click)="view.zoomIn()"
+      ></button>
       <button
         qxIconButton="maximize"
         label="Reset view"
+        small
         [size]="16"
         (click)="resetView.emit()"
       ></button>

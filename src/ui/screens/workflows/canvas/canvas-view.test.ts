@@ -25,11 +25,11 @@ describe('CanvasView', () => {
 
   it('moves no further than it takes to show a card', () => {
     const view = new CanvasView();
-    const card = { left: 520, top: 500, right: 840, bottom: 612 };
+    const card = { left: 520, top: 520, right: 840, bottom: 632 };
     view.reveal(card);
-    expect([view.panX(), view.panY()]).toEqual([0, -20]);
+    expect([view.panX(), view.panY()]).toEqual([0, -16]);
     view.reveal({ ...card, bottom: 2000 });
-    expect(view.panY()).toBe(-500);
+    expect(view.panY()).toBe(-520);
   });
 
   it('draws the same part until a pan leaves its margin', () => {

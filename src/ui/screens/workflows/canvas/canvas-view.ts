@@ -12,12 +12,14 @@ const ZOOM = { least: 0.25, most: 2, step: 0.1 };
 const MARGIN = 320;
 /** The drawn part moves on in steps of this size, so that a pan draws nothing most of the time. */
 const TILE = 320;
+/** In a view this short, less room is left free above the first cards. */
+const SHORT = { view: 720, panY: -64 };
 /** Below this zoom nobody wants to fill in a form. */
 const READABLE = 0.8;
 /** The height of the actions above a card. */
 const TOOLBAR = 36;
 /** Free room around a card that is brought into view. */
-const AIR = 48;
+const AIR = 24;
 
 /** What the user sees of the workflow: which part, how large, and which card is open. */
 @Injectable()
@@ -83,9 +85,9 @@ export class CanvasView {
 
   /** The beginning of the workflow, small enough that its first two columns fit. */
   reset(firstColumnsEnd: number, glides = true): void {
-    const fitting = (this.viewportWidth() - AIR / 2) / firstColumnsEnd;
+    const fitting = (this.viewportWidth() - AIR) / firstColumnsEnd;
     this.zoom.set(Math.round(Math.min(Math.max(fitting, 0.5), 1) * 100) / 100);
-    this.moveTo({ x: 0, y: 0 }, glides);
+    this.moveTo({ x: 0, y: this.viewportHeight() < SHORT.view ? SHORT.panY : 0 }, glides);
   }
 
   center(box: Box): void {

@@ -45,7 +45,7 @@ const branching = workflow([
         step('ask', 'Ask the accountant', 'NOTIFICATION'),
         step('wait', 'Wait a day', 'DELAY', { enabled: false }),
       ]),
-      lane('no', '', 'else', [step('book', 'Book it', 'DATABASE_INSERT')]),
+      lane('no', '', 'else', [step('book', 'Book it', 'TABLE_TRANSFORM')]),
     ],
   }),
   step('each', 'For each line', 'LOOP_STEPS', {
@@ -57,7 +57,7 @@ const branching = workflow([
   step('report', 'Write the report', 'TEMPLATE_RENDER'),
 ]);
 
-const types = ['HTTP_REQUEST', 'AI_TRANSFORM', 'VARIABLE_SET', 'DATABASE_FETCH', 'NOTIFICATION'];
+const types = ['HTTP_REQUEST', 'AI_TRANSFORM', 'VARIABLE_SET', 'TABLE_TRANSFORM', 'NOTIFICATION'];
 const long = workflow(
   Array.from({ length: 500 }, (_, index) =>
     step(`s${index}`, `Step number ${index + 1}`, types[index % types.length]),
@@ -68,6 +68,11 @@ const showing = (definition) => ({
   'workflow:get': () => definition,
   'workflow:list': () => [],
   'workflow:validate': () => ({ valid: true, errors: [] }),
+  'workflow:history': () => [],
+  'workflow:usage': () => ({ workflowId: 'look', total: 0 }),
+  'secrets:list': () => [],
+  'dataSources:list': () => [],
+  'marketplace:sourceLockInfo': () => null,
 });
 
 export const address = '/workflows/look/edit';
