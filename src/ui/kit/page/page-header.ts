@@ -24,8 +24,9 @@ import { Component, input } from '@angular/core';
       margin-bottom: var(--qx-space-5);
     }
 
+    /* A screen with many actions may give the title less room beside them. */
     .text {
-      flex: 1 1 16rem;
+      flex: 1 1 var(--qx-title-room, 16rem);
       min-width: 0;
     }
 

@@ -40,12 +40,6 @@ import { WorkflowListView } from './workflow-list-view';
       Clear
     </button>
     <div class="qx-toolbar-end">
-      <p role="status">
-        @if (view.hasActiveFilters()) {
-          Showing {{ view.filtered().length }} of {{ view.all().length }} workflows matching your
-          filters.
-        }
-      </p>
       <button
         qxIconButton="grid"
         label="Cards"
@@ -61,20 +55,41 @@ import { WorkflowListView } from './workflow-list-view';
         (click)="view.setViewMode('list')"
       ></button>
     </div>
+    <p role="status">
+      @if (view.hasActiveFilters()) {
+        Showing {{ view.filtered().length }} of {{ view.all().length }} workflows matching your
+        filters.
+      }
+    </p>
   `,
   styles: `
+    :host {
+      margin: 0;
+    }
+
     qx-search-field {
       flex: 1 1 9rem;
       max-width: 24rem;
     }
 
     qx-select {
-      flex: 0 1 10rem;
+      flex: 0 1 9rem;
     }
 
+    /* Keeps its place, so that the list stays where it is. */
     p {
+      flex: 1 0 100%;
+      min-height: 1.125rem;
+      margin-block: -0.125rem 0.125rem;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
+      line-height: 1.125rem;
+    }
+
+    @container page (width < 44rem) {
+      qx-select {
+        flex-basis: 7.5rem;
+      }
     }
   `,
 })

@@ -18,8 +18,9 @@ const webhook = (index) => ({
   defaultChannel: index === 0 ? '#releases' : '',
   hasUrl: true,
 });
-const settings = (emails, webhooks) => ({
+const settings = (emails, webhooks, themeMode) => ({
   'settings:get': () => ({
+    themeMode,
     emailProviders: Array.from({ length: emails }, (_, index) => email(index)),
     webhookProviders: Array.from({ length: webhooks }, (_, index) => webhook(index)),
   }),
@@ -28,6 +29,6 @@ const settings = (emails, webhooks) => ({
 export const address = '/workflows/notification-channels?returnTo=%2Fsettings';
 
 export const looks = {
-  content: { answers: settings(2, 3) },
-  empty: { answers: settings(0, 0) },
+  content: { answers: settings(2, 3, 'light') },
+  empty: { answers: settings(0, 0, 'dark') },
 };
