@@ -120,11 +120,10 @@ const settings = {
   ],
 };
 const answers = {
-  'settings:get': () => settings,
   'workflow:list': () => [],
   'secrets:list': () => [],
   'integrations:list': () => [],
-  'integrations:connectorProvenanceList': () => [],
+  'integrations:connector-provenance-list': () => [],
   'workflow:validate': () => ({ valid: true, errors: [] }),
   'apps:templates:list': () => [{ id: 't1', name: 'Letterhead', template: { format: 'html' } }],
   'connectors:list': () => [],
@@ -137,14 +136,32 @@ const answers = {
   ],
 };
 
+/** Saved steps for databases open as connector tools, so that one has to be made here. */
+async function chooseDatabase(page) {
+  const choose = async (field, option) => {
+    await page.getByRole('combobox', { name: field, exact: true }).click();
+    await page.getByRole('option', { name: option }).first().click();
+  };
+  await choose('Type', /Fetch/);
+  await choose('Data source', /Shop/);
+  await choose('Table', /orders/);
+}
+
 export const address = '/workflows/look/edit?tab=steps';
 
 export const looks = Object.fromEntries(
   Object.entries(steps).map(([name, opened]) => [
     name,
     {
-      answers: { ...answers, 'workflow:get': () => workflow(opened) },
-      act: (page) => page.getByText(opened.name).first().click(),
+      answers: {
+        ...answers,
+        'workflow:get': () => workflow(opened),
+        ...(name === 'notification' && { 'settings:get': () => settings }),
+      },
+      act: async (page) => {
+        await page.getByText(opened.name).first().click();
+        if (name === 'database') await chooseDatabase(page);
+      },
     },
   ]),
 );

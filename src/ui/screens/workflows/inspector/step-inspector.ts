@@ -30,7 +30,7 @@ import { StepFieldsComponent } from './fields/step-fields';
 import { LaneRulesComponent } from './lanes/lane-rules';
 import { OpenParts } from './open-parts';
 import { AgentFieldsComponent } from './run/agent-fields';
-import { downstreamOf, otherSteps } from './run/dependencies';
+import { downstreamOf, isSameAround, otherSteps } from './run/dependencies';
 import { DependencyFieldComponent } from './run/dependency-field';
 import { RunSettingsComponent } from './run/run-settings';
 import { settleResults } from './step-edits';
@@ -77,8 +77,11 @@ export class StepInspectorComponent {
   readonly step = input.required<WorkflowStep>();
 
   protected readonly agents = inject(WorkflowAgents).swarmConfiguredAgents;
-  protected readonly workflow = this.editing.workflow;
   private readonly id = computed(() => this.step().id);
+  /** Stays the same while the user types into the step: what depends on the others is known. */
+  protected readonly surroundings = computed(() => this.editing.workflow(), {
+    equal: (one, other) => isSameAround(one, other, this.id()),
+  });
   private readonly type = computed(() => this.step().type);
 
   protected readonly types = computed((): readonly SelectOption<StepType>[] => {
@@ -96,21 +99,17 @@ export class StepInspectorComponent {
   );
   protected readonly isConfigless = computed(() => isConfigless(this.type()));
 
-  /** Unchanged while the user types: what reads it is not drawn again. */
-  protected readonly variables = computed(
-    () => {
-      const workflow = this.workflow();
-      return workflow ? variablesForStep(workflow, this.id()) : [];
-    },
-    { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
-  );
+  protected readonly variables = computed(() => {
+    const workflow = this.surroundings();
+    return workflow ? variablesForStep(workflow, this.id()) : [];
+  });
   protected readonly warnings = computed(() => {
-    const workflow = this.workflow();
+    const workflow = this.surroundings();
     return workflow ? stepImpactWarnings(workflow, this.step()) : [];
   });
   /** They are there where they matter, and for who looks for them. */
   protected readonly showsDependencies = computed(() => {
-    const workflow = this.workflow();
+    const workflow = this.surroundings();
     const step = this.step();
     if (!workflow || otherSteps(workflow, step).length === 0) return false;
     return (

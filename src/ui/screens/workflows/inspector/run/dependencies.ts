@@ -6,13 +6,35 @@ import { toggled } from '../step-edits';
 
 /** For which steps a step waits. Only the workflow's own steps can wait for each other. */
 
+/** Whether two states of a workflow look the same to one of its own steps: only the step changed. */
+export function isSameAround(
+  one: WorkflowDefinition | null,
+  other: WorkflowDefinition | null,
+  stepId: string,
+): boolean {
+  if (!one || !other) return one === other;
+  const isSame = (key: 'contract' | 'variables' | 'executionMode') => one[key] === other[key];
+  return (
+    isSame('contract') &&
+    isSame('variables') &&
+    isSame('executionMode') &&
+    one.steps.length === other.steps.length &&
+    one.steps.every((step, index) => {
+      const now = other.steps[index];
+      const isOwn = step.id === stepId && now?.id === stepId;
+      return step === now || (isOwn && step.dependsOn === now.dependsOn);
+    })
+  );
+}
+
 /** The steps that a step can wait for: no step before it in time waits for it. */
 export function otherSteps(workflow: WorkflowDefinition, step: WorkflowStep): WorkflowStep[] {
-  const position = workflow.steps.indexOf(step);
-  if (position < 0) return [];
+  const position = workflow.steps.findIndex(({ id }) => id === step.id);
+  const own = workflow.steps[position];
+  if (!own) return [];
   if (!runsByDependencies(workflow)) return workflow.steps.slice(0, position);
   const { waitsFor } = dependencyGraph(workflow.steps);
-  return workflow.steps.filter((other) => other !== step && !waitsFor(other, step));
+  return workflow.steps.filter((other) => other !== own && !waitsFor(other, own));
 }
 
 export function upstreamOf({ steps }: WorkflowDefinition, step: WorkflowStep): WorkflowStep[] {
