@@ -38,8 +38,6 @@ export class CanvasView {
   readonly expandedId = signal<string | null>(null);
   /** The step whose test panel is open. */
   readonly activeDryRunId = signal<string | null>(null);
-  /** The step whose list of dependencies is open. */
-  readonly depDropdownId = signal<string | null>(null);
 
   /** The card that has the focus, or something in it. */
   readonly focusedId = signal<string | null>(null);
@@ -47,11 +45,10 @@ export class CanvasView {
   /** The part of the drawing in which cards are drawn. */
   readonly drawn = computed(() => this.drawnPart(), { equal: isSameBox });
 
-  /** Closes the inspector and the list of dependencies. Answers whether one was open. */
+  /** Closes the inspector. Answers whether one was open. */
   closeOpen(): boolean {
-    const isOpen = this.expandedId() !== null || this.depDropdownId() !== null;
+    const isOpen = this.expandedId() !== null;
     this.expandedId.set(null);
-    this.depDropdownId.set(null);
     return isOpen;
   }
 
