@@ -65,6 +65,16 @@ test.each<[string, WorkflowStep[], string[]]>([
     [],
   ],
   [
+    'several steps publish what nobody can rename, but each its own result',
+    [
+      step('build', 'BUILD_VERIFICATION'),
+      step('again', 'BUILD_VERIFICATION', {}, { outputs: { resultKey: 'secondOk' } }),
+      step('clone', 'REPOSITORY_CLONE', { outputKey: 'apps' }),
+      step('tools', 'REPOSITORY_CLONE', { outputKey: 'apps' }),
+    ],
+    ['Duplicate workflow output results.apps: "clone" and "tools"'],
+  ],
+  [
     'a step can be at odds with itself',
     [step('map', 'DATA_MAPPING', { mappings: [{ key: 'a' }, { key: 'a' }] })],
     ['Duplicate workflow output results.a: "map" and "map"'],

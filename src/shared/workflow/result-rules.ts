@@ -7,7 +7,7 @@ import {
   topLevelProducers,
 } from '#shared/workflow/published-results';
 import { collectStepInputResultRefs, templateReferences } from '#shared/workflow/result-references';
-import { ACCUMULATOR_RESULT_KEYS } from '#shared/workflow/step-result-keys';
+import { SHARED_RESULT_KEYS } from '#shared/workflow/step-result-keys';
 import { runsByDependencies } from '#shared/workflow/structure-rules';
 
 /** No two steps publish the same result, and a step reads only what was published before it. */
@@ -43,7 +43,7 @@ function* takenKeys(
 ): Generator<string> {
   for (const key of keys) {
     const first = taken.producerOf(key);
-    if (first !== undefined && !ACCUMULATOR_RESULT_KEYS.has(key)) {
+    if (first !== undefined && !SHARED_RESULT_KEYS.has(key)) {
       yield `Duplicate workflow output results.${key}: "${first}" and ${claimant}`;
     }
     taken.add(key, producer);
