@@ -96,6 +96,30 @@ const bare = answers(
     'secrets:list': () => [],
   },
 );
+const agent = {
+  id: 'a',
+  providerName: 'OPENAI',
+  apiProtocol: 'OPENAI_COMPATIBLE',
+  hasApiKey: true,
+  model: 'gpt-4o-mini',
+  models: ['gpt-4o-mini'],
+  active: true,
+  purposes: [],
+  modelClassifications: { 'gpt-4o-mini': ['general', 'coding'] },
+  agenticPolicy: { approvalMode: 'auto' },
+};
+const upgrade = (stepName, status, more = {}) => ({
+  stepId: stepName,
+  stepName,
+  workflowId: 'other',
+  workflowName: 'Close the month',
+  pinnedVersion: '1.0.0',
+  latestVersion: '1.2.0',
+  status,
+  changes: [],
+  blockers: [],
+  ...more,
+});
 const tab = (name) => (page) => page.getByRole('tab', { name }).click();
 
 export const address = '/workflows/look/edit';
@@ -129,6 +153,39 @@ export const looks = {
     act: async (page) => {
       await tab('Steps')(page);
       await page.getByRole('button', { name: 'Validate' }).click();
+    },
+  },
+  components: {
+    answers: answers(workflow, {
+      'workflow:componentUpgrades': () => [
+        upgrade('Book it', 'compatible', { changes: ['New output "total".'] }),
+        upgrade('Tell the bank', 'breaking', { blockers: ['Input "account" is required now.'] }),
+        upgrade('Archive', 'missing', {
+          latestVersion: '',
+          blockers: ['The referenced workflow no longer exists.'],
+        }),
+        upgrade('Report', 'current'),
+      ],
+    }),
+    act: async (page) => {
+      await tab('Steps')(page);
+      await page.getByRole('button', { name: 'Review components' }).click();
+    },
+  },
+  improved: {
+    answers: answers(workflow, {
+      'provider:list': () => [agent],
+      'workflow:refine': () => ({
+        ...workflow,
+        workflowVersion: '1.4.3',
+        steps: [...workflow.steps, step('tell', 'Tell the team', 'NOTIFICATION', { order: 4 })],
+      }),
+    }),
+    act: async (page) => {
+      await page.getByRole('button', { name: 'Improve with AI' }).click();
+      await page.getByRole('button', { name: /^Add a final notification/ }).click();
+      await page.getByRole('button', { name: 'Update with AI' }).click();
+      await page.getByText('AI update applied').waitFor();
     },
   },
   security: { answers: answers(), act: tab('Security') },
