@@ -128,8 +128,8 @@ describe('qx-task-workspace', () => {
     expect(injector.get(VibeSessionService).messages()).toEqual([]);
   });
 
-  it('takes nothing but the name of a commit into the terminal', async () => {
-    const { fixture } = await open();
+  it('goes back to a commit in the repository of the agent, and takes nothing else', async () => {
+    const { fixture, settle } = await open();
     const column = fixture.debugElement.query(
       ({ componentInstance }) => componentInstance instanceof VibeColumnComponent,
     );
@@ -139,7 +139,11 @@ describe('qx-task-workspace', () => {
     for (const commit of ['abc; rm -rf ~', '', '9f3e26d']) {
       chat.triggerEventHandler('rollbackRequested', commit);
     }
-    expect(commands).toEqual(['git reset --hard 9f3e26d']);
+    await settle();
+    bridge.answer(IPC.git.repositories, () => [{ path: 'repo', name: 'repo' }]);
+    chat.triggerEventHandler('rollbackRequested', '9f3e26d');
+    await settle();
+    expect(commands).toEqual(['git reset --hard 9f3e26d', 'git -C repo reset --hard 9f3e26d']);
   });
 });
 

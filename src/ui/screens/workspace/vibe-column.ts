@@ -88,7 +88,11 @@ export class VibeColumnComponent {
     else void this.tasks.cancel(this.taskId());
   }
 
-  protected rollBack(commit: string): void {
-    if (/^[0-9a-f]+$/i.test(commit)) this.runCommand.emit(`git reset --hard ${commit}`);
+  /** The shells begin in the workspace folder; what was cloned into it lies in "repo". */
+  protected async rollBack(commit: string): Promise<void> {
+    if (!/^[0-9a-f]+$/i.test(commit)) return;
+    const repositories = await this.tasks.gitRepositories(this.taskId()).catch(() => []);
+    const place = repositories.some(({ path }) => path === 'repo') ? ' -C repo' : '';
+    this.runCommand.emit(`git${place} reset --hard ${commit}`);
   }
 }
