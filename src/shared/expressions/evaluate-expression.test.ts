@@ -29,7 +29,7 @@ const PATHS_ONLY =
 
 it.each(
   [
-    'layla.haddad@example.com',
+    'sample.person@example.com',
     'Found 4 records for RIYADH_CENTRAL (First: SRV-101)',
     'security_escalation',
     '{"task":"Database Index Optimization","priority":"high","indexes":["idx_users_email","idx_orders_created_at"]}',

@@ -9,7 +9,7 @@ export interface ExpressionPreset {
   readonly mockContext: JsonRecord;
 }
 
-export const FIELD_EXPRESSION_PRESETS: readonly ExpressionPreset[] = [
+export const FIELD_EXPRESSION_PRESETS: readonly [ExpressionPreset, ...ExpressionPreset[]] = [
   {
     id: 'api_status_check',
     name: 'REST API Status & Payload Extraction',
@@ -26,8 +26,8 @@ export const FIELD_EXPRESSION_PRESETS: readonly ExpressionPreset[] = [
             data: {
               user: {
                 id: 'usr_9981',
-                name: 'Layla Haddad',
-                email: 'layla.haddad@example.com',
+                name: 'Sample Person',
+                email: 'sample.person@example.com',
                 role: 'administrator',
               },
             },
