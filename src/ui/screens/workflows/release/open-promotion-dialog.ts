@@ -1,0 +1,21 @@
+import type { Dialog } from '@angular/cdk/dialog';
+import { firstValueFrom } from 'rxjs';
+
+/** The stored workflow that is to be released. */
+export interface PromotionDialogData {
+  readonly workflowId: string;
+  readonly workflowName: string;
+}
+
+/** Takes a workflow through the environments. Resolves once the user is done. */
+export async function openPromotionDialog(
+  dialog: Dialog,
+  data: PromotionDialogData,
+): Promise<void> {
+  const { WorkflowPromotionComponent } = await import('./workflow-promotion');
+  const opened = dialog.open<void>(WorkflowPromotionComponent, {
+    data,
+    ariaLabel: `Promote ${data.workflowName}`,
+  });
+  await firstValueFrom(opened.closed, { defaultValue: undefined });
+}

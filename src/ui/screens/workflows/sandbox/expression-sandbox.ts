@@ -1,0 +1,83 @@
+import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
+import { Component, type ElementRef, computed, inject, signal, viewChild } from '@angular/core';
+
+import { type EvaluationResult, evaluateExpression } from '#shared/expressions/evaluate-expression';
+import type { ExpressionPreset } from '#shared/expressions/presets';
+import { COMMON_TEMPLATE_HELPERS } from '#shared/templates/helper-names';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { CopyButtonComponent } from '../../../kit/small/copy-button';
+import type { SandboxDialogData } from './open-sandbox-dialog';
+import { sandboxSamples } from './sandbox-samples';
+import { formatJson, parseContext, withHelper } from './sandbox-texts';
+
+/** In characters. More than anyone reads, and little enough to draw with every key. */
+const MOST_SHOWN = 20_000;
+
+/** Shows what an expression yields for sample data, while it is typed. */
+@Component({
+  selector: 'qx-workflow-expression-sandbox-dialog',
+  imports: [CopyButtonComponent, IconButtonComponent, IconComponent],
+  host: { class: 'qx-dialog' },
+  templateUrl: './expression-sandbox.html',
+  styleUrl: './expression-sandbox.css',
+})
+export class WorkflowExpressionSandboxDialogComponent {
+  private readonly data = inject<SandboxDialogData | null>(DIALOG_DATA) ?? {};
+  private readonly dialog = inject<DialogRef<void>>(DialogRef);
+  private readonly editor = viewChild.required<ElementRef<HTMLTextAreaElement>>('editor');
+  private readonly samples = sandboxSamples(this.data);
+
+  protected readonly isWorkflow = !!this.data.precedingSteps;
+  protected readonly presets = this.samples.presets;
+  protected readonly commonHelpers = COMMON_TEMPLATE_HELPERS;
+
+  protected readonly expression = signal(this.samples.expression);
+  protected readonly contextJson = signal(JSON.stringify(this.samples.context, null, 2));
+  private readonly parsedContext = computed(() => parseContext(this.contextJson()));
+  protected readonly contextError = computed(() => this.parsedContext().error);
+  protected readonly evaluationResult = computed((): EvaluationResult => {
+    const { data, error } = this.parsedContext();
+    if (!error)
+      return evaluateExpression(this.expression(), data, this.isWorkflow ? 'workflow' : 'field');
+    return {
+      success: false,
+      evaluatedType: 'undefined',
+      formattedValue: 'Error',
+      error,
+      referencedTokens: [],
+      durationMs: 0,
+    };
+  });
+  /** The part of the result that is drawn. All of it can be copied. */
+  protected readonly shownValue = computed(() => {
+    const { formattedValue } = this.evaluationResult();
+    if (formattedValue.length <= MOST_SHOWN) return formattedValue;
+    const more = (formattedValue.length - MOST_SHOWN).toLocaleString();
+    return `${formattedValue.slice(0, MOST_SHOWN)}\n… and ${more} more characters`;
+  });
+
+  protected selectPreset(preset: ExpressionPreset): void {
+    this.expression.set(preset.expression);
+    this.contextJson.set(JSON.stringify(preset.mockContext, null, 2));
+  }
+
+  /** Puts the caret where the helper's arguments go on. */
+  protected insertHelper(name: string): void {
+    const expression = withHelper(this.expression(), name);
+    const field = this.editor().nativeElement;
+    this.expression.set(expression);
+    field.value = expression;
+    field.focus();
+    field.setSelectionRange(expression.length - 3, expression.length - 3);
+  }
+
+  protected formatContext(): void {
+    this.contextJson.update(formatJson);
+  }
+
+  protected close(): void {
+    this.dialog.close();
+  }
+}
