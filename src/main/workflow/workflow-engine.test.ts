@@ -159,6 +159,13 @@ test('a pause holds the next step and leaves the running one alone', async () =>
   expect(workflowEngine.resume(id)).toBe(false);
 });
 
+test('a long log still tells how to go back behind the agent', async () => {
+  const id = sampleTask([step('a', { type: 'AGENTIC_CODING' })]);
+  setScript({ a: ({ log }) => log.info('x'.repeat(200_000)) });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(latestSteps(id)[0]?.logs).toMatch(/\n\[INFO\] Workspace snapshot created at \w+\.\n$/);
+});
+
 test('a workflow has its time, and no more', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const id = sampleTask([step('a', { timeoutSeconds: 600 }), step('b')], { timeoutMinutes: 1 });

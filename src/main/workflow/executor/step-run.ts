@@ -23,7 +23,7 @@ import { StepAttempts } from './step-attempt';
 import { assertStepAllowed } from './step-policy';
 import { stepTimeoutSeconds } from './step-timeout';
 import { isCrashOfWorker, restartCrashedWorker } from './worker-crash-retry';
-import { snapshotWorkspace } from './workspace-snapshot';
+import { repeatLostSnapshot, snapshotWorkspace } from './workspace-snapshot';
 
 const MAX_RATE_LIMIT_WAITS = 24;
 
@@ -76,8 +76,18 @@ class StepRun {
     if (hint) this.#context.hintStatus?.(hint);
     log.info(`▶ Step "${name}" (${type}) started.`);
     this.#askPolicy();
-    if (type === 'AGENTIC_CODING') await snapshotWorkspace(this.#context);
+    if (type !== 'AGENTIC_CODING') return this.#tryUntilDone();
+    const snapshot = await snapshotWorkspace(this.#context);
+    try {
+      await this.#tryUntilDone();
+    } finally {
+      if (snapshot) repeatLostSnapshot(this.#context, this.#record.id, snapshot);
+    }
+  }
 
+  async #tryUntilDone(): Promise<void> {
+    const { name } = this.#step;
+    const { log } = this.#context;
     for (let attempt = 1; ; attempt++) {
       let failure = await this.#attempt();
       while (failure && (await this.#costsNoAttempt(failure.error, attempt))) {
