@@ -4,6 +4,7 @@ const editable = [
   'button',
   'a',
   'select',
+  'summary',
   'qx-select',
   'qx-variable-picker',
   '[contenteditable="true"]',

@@ -61,6 +61,7 @@ import { TemplateTabsEditorComponent } from './templates/template-tabs-editor';
   ],
   host: {
     '(pointerdown)': '$event.stopPropagation()',
+    '(dblclick)': '$event.stopPropagation()',
     '(change)': 'onFieldDone()',
   },
   templateUrl: './step-inspector.html',
