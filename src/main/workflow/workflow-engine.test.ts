@@ -37,6 +37,8 @@ test('a failed run goes on after the last step that was done, with its results',
   const first = vi.fn(({ bag }: StepContext) => (bag.results.fromA = 'kept'));
   setScript({ a: first, b: fail('Broken') });
   expect(await run(id)).toMatchObject({ status: 'FAILED', errorMessage: 'Broken' });
+  const [done] = latestSteps(id);
+  await delay(5);
 
   setScript({ a: first, c: ({ bag }) => (bag.results.answer = `${String(bag.results.fromA)} it`) });
   taskRepo.update(id, { status: 'QUEUED' });
@@ -51,7 +53,8 @@ test('a failed run goes on after the last step that was done, with its results',
     Array(3).fill('2 SUCCEEDED'),
   );
   expect(steps[0]?.logs).toContain('(resumed — completed in a previous run)');
-  expect(steps[0]?.stepOutputs).toBe('{"fromA":"kept"}');
+  const { startedAt, completedAt } = done ?? {};
+  expect(steps[0]).toMatchObject({ startedAt, completedAt, stepOutputs: '{"fromA":"kept"}' });
 });
 
 test('what fails because the application quits is no failure of the task', async () => {

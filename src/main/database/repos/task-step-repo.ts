@@ -138,9 +138,10 @@ export const taskStepRepo = {
   copyOutcome(id: string, earlierId: string, logs: string): void {
     getRawDb()
       .prepare(
-        `UPDATE task_steps SET completed_at = :time, logs = :logs,
-           (status, started_at, step_inputs, step_outputs, state_snapshot) =
-             (SELECT status, coalesce(started_at, :time), step_inputs, step_outputs, state_snapshot
+        `UPDATE task_steps SET logs = :logs,
+           (status, started_at, completed_at, step_inputs, step_outputs, state_snapshot) =
+             (SELECT status, coalesce(started_at, completed_at, :time),
+                coalesce(completed_at, :time), step_inputs, step_outputs, state_snapshot
               FROM task_steps WHERE id = :earlierId)
          WHERE id = :id`,
       )
