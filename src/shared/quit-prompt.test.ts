@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { buildQuitPrompt } from '#shared/quit-prompt';
 
-const idle = { agentRuns: 0, projectBuilds: 0, previews: 0, terminals: 0 };
+const idle = { agentRuns: 0, agentChats: 0, projectBuilds: 0, previews: 0, terminals: 0 };
 
 it.each([
   {
@@ -25,6 +25,11 @@ it.each([
     running: { agentRuns: 1 },
     message:
       '1 agent run is still working — it will be stopped. Interrupted runs resume the next time you open Orvane.',
+    activity: [],
+  },
+  {
+    running: { agentChats: 1 },
+    message: '1 agent is still working in a chat — it will be stopped.',
     activity: [],
   },
   {

@@ -1,6 +1,8 @@
 /** What a quit would stop. */
 export interface QuitActivity {
   readonly agentRuns: number;
+  /** Chats and refinements in which an agent is at work. Unlike runs, they do not resume. */
+  readonly agentChats: number;
   readonly projectBuilds: number;
   readonly previews: number;
   readonly terminals: number;
@@ -31,6 +33,11 @@ const LINES: readonly {
     kind: 'agentRuns',
     one: '1 agent run is still working',
     several: (count) => `${count} agent runs are still working`,
+  },
+  {
+    kind: 'agentChats',
+    one: '1 agent is still working in a chat',
+    several: (count) => `${count} agents are still working in chats`,
   },
   {
     kind: 'projectBuilds',

@@ -3,10 +3,13 @@ import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 
 import { taskRepo } from '../database/repos/task-repo';
 import { projectSpecService } from '../projects/project-spec-service';
+import { lockOwner, workspaceLockService } from '../tasks/workspace-lock-service';
 import { runService } from '../workspaces/run/run-service';
 import { terminalService } from '../workspaces/terminal/terminal-service';
 
 const WORKING = ACTIVE_TASK_STATUSES.filter((status) => status !== 'PAUSED');
+
+const CHATS = [lockOwner.vibe(''), lockOwner.refine('')];
 
 /** What is running now. A kind that cannot be counted counts as none: a quit must stay possible. */
 export function currentQuitActivity(): QuitActivity {
@@ -16,6 +19,12 @@ export function currentQuitActivity(): QuitActivity {
         taskRepo
           .listByStatuses(WORKING)
           .filter(({ projectId }) => !projectId || !projectSpecService.isRunning(projectId)).length,
+    ),
+    agentChats: count(
+      () =>
+        workspaceLockService
+          .owners()
+          .filter((owner) => CHATS.some((chat) => owner.startsWith(chat))).length,
     ),
     projectBuilds: count(() => projectSpecService.activeBuildCount()),
     previews: count(

@@ -19,7 +19,13 @@ function start(changes: Partial<QuitCoordinatorDeps> = {}) {
   const coordinator = new QuitCoordinator({
     shouldConfirm: () => true,
     buildPrompt: (id) =>
-      buildQuitPrompt(id, { agentRuns: 0, projectBuilds: 0, previews: 0, terminals: 0 }),
+      buildQuitPrompt(id, {
+        agentRuns: 0,
+        agentChats: 0,
+        projectBuilds: 0,
+        previews: 0,
+        terminals: 0,
+      }),
     sendPromptToRenderer: ({ id }) => did.push(`ask ${id}`) > 0,
     dismissRendererPrompt: (id) => void did.push(`withdraw ${id}`),
     showNativePrompt: ({ id }) => (did.push(`system asks ${id}`), native.promise),

@@ -64,7 +64,12 @@ export class WorkspaceLockService {
 
   /** Whether this work holds any folder. */
   isHolding(owner: string): boolean {
-    return [...this.locks.values()].some((lock) => lock.owner === owner);
+    return this.owners().includes(owner);
+  }
+
+  /** Who holds a folder now, once for each folder. */
+  owners(): string[] {
+    return [...this.locks.values()].map(({ owner }) => owner);
   }
 
   /**
