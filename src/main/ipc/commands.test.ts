@@ -68,6 +68,7 @@ it.each([
 it.each<[CommandChannel, string, object]>([
   ['task:list', 'limit', { limit: 2001 }],
   ['task:update', 'status', { id: 'a', patch: { status: 'FAILED' } }],
+  ['task:create', 'name', { name: 'a'.repeat(501) }],
   ['task:create', 'repositoryUrl', { name: 'a', repositoryUrl: 'nowhere' }],
   ['task:continue', 'prompt', { id: 'a' }],
   ['task:terminalRun', 'command', { id: 'a', command: 'x'.repeat(2001) }],

@@ -5,6 +5,7 @@ import { attachmentSchema } from '#shared/commands/inputs/attachment';
 import { promptSchema } from '#shared/commands/inputs/prompt';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import {
+  MAX_TASK_NAME_CHARS,
   TASK_OUTPUT_FORMATS,
   TASK_RETRY_MODES,
   type FileChangeRecord,
@@ -44,6 +45,11 @@ export const commands = commandGroup('task', {
   resume: {},
 });
 
+const nameSchema = () =>
+  z
+    .string()
+    .max(MAX_TASK_NAME_CHARS, `A task's name has at most ${MAX_TASK_NAME_CHARS} characters.`);
+
 const parametersSchema = () => z.record(z.string(), z.unknown());
 
 const sourceSchema = () => z.enum(['user', 'assistant']);
@@ -54,7 +60,7 @@ const outputSchema = () =>
 export const contracts = () => ({
   create: takes(() =>
     z.object({
-      name: z.string().min(1),
+      name: nameSchema().min(1),
       description: z.string().optional(),
       workflowId: z.string().optional(),
       repositoryUrl: z.url().optional(),
@@ -72,7 +78,7 @@ export const contracts = () => ({
       id: z.string(),
       patch: z
         .strictObject({
-          name: z.string().max(500),
+          name: nameSchema(),
           description: z.string().nullable(),
           workflowId: z.string(),
           repositoryUrl: z.url().nullable(),
@@ -89,7 +95,7 @@ export const contracts = () => ({
     z.object({
       id: z.string().min(1),
       prompt: promptSchema().min(1),
-      name: z.string().max(500).optional(),
+      name: nameSchema().optional(),
       workflowId: z.string().optional(),
       repositoryUrl: z.url().nullish(),
       providerId: z.string().nullish(),

@@ -78,6 +78,9 @@ export interface RecoveryPlan {
   readonly recommendedMode: TaskRetryMode;
 }
 
+/** What lists can show. */
+export const MAX_TASK_NAME_CHARS = 500;
+
 /** Goes on after the last good step, or begins again with the workflow of then or of now. */
 export const TASK_RETRY_MODES = ['resume', 'restart-original', 'restart-latest'] as const;
 export type TaskRetryMode = (typeof TASK_RETRY_MODES)[number];

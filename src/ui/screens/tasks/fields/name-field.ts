@@ -1,5 +1,7 @@
 import { Component, type ElementRef, input, output, viewChild } from '@angular/core';
 
+import { MAX_TASK_NAME_CHARS } from '#shared/records/task';
+
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 
 let instances = 0;
@@ -15,6 +17,7 @@ let instances = 0;
       #field
       class="qx-input"
       autocomplete="off"
+      [maxLength]="longest"
       [id]="id"
       [placeholder]="placeholder()"
       [value]="name()"
@@ -30,6 +33,8 @@ export class NameFieldComponent {
   readonly error = input<string>();
   readonly placeholder = input('Task name');
   readonly nameChange = output<string>();
+
+  protected readonly longest = MAX_TASK_NAME_CHARS;
 
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   protected readonly id = `qx-name-field-${++instances}`;
