@@ -18,6 +18,7 @@ import { IconComponent } from '../icon/icon';
 import { IconButtonComponent } from '../icon/icon-button';
 import { FieldErrorComponent } from '../small/field-error';
 import { AiExamplesComponent } from './ai-examples';
+import { aiFailureText } from './ai-failure-text';
 import type { AiGenerateConfig } from './ai-generate-config';
 import { AiGeneration } from './ai-generation';
 import { AiQuestionsComponent } from './ai-questions';
@@ -111,8 +112,12 @@ export class AiGenerateDialogComponent {
   }
 
   protected async browseLocation(): Promise<void> {
-    const chosen = await this.config.location?.browse(this.location());
-    if (chosen) this.location.set(chosen);
+    try {
+      const chosen = await this.config.location?.browse(this.location());
+      if (chosen) this.location.set(chosen);
+    } catch (failure) {
+      this.generation.refuse(aiFailureText(failure, 'No folder could be chosen.'));
+    }
   }
 
   private async start(): Promise<unknown> {

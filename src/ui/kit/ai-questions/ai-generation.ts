@@ -103,6 +103,8 @@ export class AiGeneration<Result> {
 
   /** Ends what runs, as far as it can be ended. Never fails. */
   async leave(): Promise<void> {
+    // Who asks twice does not want to wait for the end.
+    if (this.isLeft) return;
     this.isLeft = true;
     if (!this.busy() || !this.operationId || !this.work.cancel) return;
     this.state.progress.set({ message: 'Cancelling…' });
