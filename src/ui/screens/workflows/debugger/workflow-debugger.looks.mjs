@@ -72,7 +72,6 @@ const failed = {
 };
 
 const answers = {
-  'settings:get': () => ({ emailProviders: [], webhookProviders: [] }),
   'workflow:list': () => [],
   'secrets:list': () => [],
   'integrations:list': () => [],

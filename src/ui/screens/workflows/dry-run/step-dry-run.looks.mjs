@@ -44,7 +44,6 @@ const preview = {
 };
 const fixture = { input: { message: 'May' }, results: {}, pinnedOutput: { document: '# May' } };
 const answers = (opened) => ({
-  'settings:get': () => ({ emailProviders: [], webhookProviders: [] }),
   'workflow:list': () => [],
   'secrets:list': () => [],
   'integrations:list': () => [],
@@ -75,7 +74,8 @@ export const looks = {
     answers: answers(steps.render),
     async act(page) {
       await open(page, steps.render.name);
-      await page.getByRole('button', { name: 'Run node safely' }).click();
+      // By key: in the smallest window, the button is below the fold.
+      await page.getByRole('button', { name: 'Run node safely' }).press('Enter');
     },
   },
   refused: {
