@@ -87,6 +87,10 @@ import { WorkflowListView } from './workflow-list-view';
     }
 
     @container page (width < 44rem) {
+      qx-search-field {
+        flex-basis: 6rem;
+      }
+
       qx-select {
         flex-basis: 7.5rem;
       }

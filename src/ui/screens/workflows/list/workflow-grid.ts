@@ -24,7 +24,8 @@ import { WorkflowRowActions } from './workflow-row-actions';
   imports: [CardsDirective, ContextMenuComponent, WorkflowCardComponent],
   template: `
     <ul qxCards aria-label="Workflows" (menu)="openMenu($event.card, $event.at)">
-      @for (workflow of view.pages.shown(); track workflow.id) {
+      <!-- A search only fills the cards anew, and the one after a deleted card has its focus. -->
+      @for (workflow of view.pages.shown(); track $index) {
         <li>
           <qx-workflow-card
             class="qx-card"

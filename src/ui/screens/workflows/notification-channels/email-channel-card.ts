@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, type ElementRef, inject, input, viewChild } from '@angular/core';
 
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import type { EmailDraft } from './channel-drafts';
@@ -13,6 +13,7 @@ import { ChannelEditing } from './channel-editing';
 })
 export class EmailChannelCardComponent {
   protected readonly editing = inject(ChannelEditing);
+  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
 
   readonly email = input.required<EmailDraft>();
 
@@ -27,6 +28,11 @@ export class EmailChannelCardComponent {
 
   protected setText(key: (typeof this.fields)[number]['key'], text: string): void {
     this.set({ [key]: text });
+  }
+
+  /** Begins with the name, which the user will want to replace. */
+  focus(): void {
+    this.name().nativeElement.select();
   }
 
   protected set(changes: Partial<EmailDraft>): void {

@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, type ElementRef, inject, input, viewChild } from '@angular/core';
 
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
@@ -14,6 +14,7 @@ import { ChannelEditing } from './channel-editing';
 })
 export class WebhookChannelCardComponent {
   protected readonly editing = inject(ChannelEditing);
+  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
 
   readonly webhook = input.required<WebhookDraft>();
 
@@ -22,6 +23,11 @@ export class WebhookChannelCardComponent {
     { value: 'teams', label: 'Microsoft Teams' },
     { value: 'webhook', label: 'Generic webhook' },
   ] as const;
+
+  /** Begins with the name, which the user will want to replace. */
+  focus(): void {
+    this.name().nativeElement.select();
+  }
 
   protected set(changes: Partial<WebhookDraft>): void {
     this.editing.changeWebhook(this.webhook().id, changes);

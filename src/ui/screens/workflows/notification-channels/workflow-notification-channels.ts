@@ -1,4 +1,13 @@
-import { Component, computed, inject, input } from '@angular/core';
+import {
+  Component,
+  Injector,
+  type Signal,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  viewChildren,
+} from '@angular/core';
 import { Router } from '@angular/router';
 
 import { IconComponent } from '../../../kit/icon/icon';
@@ -29,6 +38,9 @@ export default class WorkflowNotificationChannelsComponent {
   protected readonly editing = inject(ChannelEditing);
   private readonly settings = inject(SettingsStore).settings;
   private readonly router = inject(Router);
+  private readonly injector = inject(Injector);
+  private readonly emailCards = viewChildren(EmailChannelCardComponent);
+  private readonly webhookCards = viewChildren(WebhookChannelCardComponent);
 
   /** The address that the user came from. */
   readonly returnTo = input<string>();
@@ -48,6 +60,20 @@ export default class WorkflowNotificationChannelsComponent {
   constructor() {
     useScreenKeys({ 'mod+s': () => void this.editing.save() });
     void this.editing.load();
+  }
+
+  protected addEmail(): void {
+    this.editing.addEmail();
+    this.goToLast(this.emailCards);
+  }
+
+  protected addWebhook(): void {
+    this.editing.addWebhook();
+    this.goToLast(this.webhookCards);
+  }
+
+  private goToLast(cards: Signal<readonly { focus(): void }[]>): void {
+    afterNextRender(() => cards().at(-1)?.focus(), { injector: this.injector });
   }
 
   protected async goBack(): Promise<void> {
