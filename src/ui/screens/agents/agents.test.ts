@@ -175,6 +175,11 @@ describe('qx-agents', () => {
     expect(page.textContent).not.toContain('Check the API key.');
     expect(document.activeElement?.id).toBe('agent-b');
     expect(find('Remove 1 agent')).toBeUndefined();
+
+    bridge.answer('provider:remove', () => []);
+    await click('Remove GROQ');
+    await click('Remove');
+    expect(document.activeElement?.closest('qx-page-state')).not.toBeNull();
   });
 
   it('keeps the agents that could not be removed, and their ticks', async () => {

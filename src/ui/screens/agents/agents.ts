@@ -1,4 +1,13 @@
-import { Component, type Signal, computed, effect, inject, input, viewChild } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  type Signal,
+  computed,
+  effect,
+  inject,
+  input,
+  viewChild,
+} from '@angular/core';
 
 import { IconComponent } from '../../kit/icon/icon';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
@@ -52,6 +61,9 @@ export default class AgentsComponent {
   protected readonly dialogs = inject(AgentDialogs);
   protected readonly editor = inject(AgentEditor);
   private readonly list = viewChild(AgentListComponent);
+  private readonly invitation = viewChild<string, ElementRef<HTMLElement>>('invitation', {
+    read: ElementRef,
+  });
 
   /** From the address: the agent to open in the editor, once. */
   readonly edit = input<string>();
@@ -84,6 +96,14 @@ export default class AgentsComponent {
     effect(() => {
       const id = this.editor.savedId();
       if (id) this.list()?.show(id);
+    });
+    // The last agent leaves with the focus: the user goes on where a new one is added.
+    let hadList = false;
+    effect(() => {
+      const invitation = this.invitation()?.nativeElement;
+      const isFocusLost = hadList && document.activeElement === document.body;
+      if (isFocusLost) invitation?.querySelector('button')?.focus();
+      hadList = this.list() !== undefined;
     });
   }
 
