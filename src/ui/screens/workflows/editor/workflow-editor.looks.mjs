@@ -173,17 +173,20 @@ export const looks = {
     },
   },
   improved: {
-    answers: answers(workflow, {
-      'provider:list': () => [agent],
-      'workflow:refine': () => ({
-        ...workflow,
-        workflowVersion: '1.4.3',
-        steps: [...workflow.steps, step('tell', 'Tell the team', 'NOTIFICATION', { order: 4 })],
-      }),
-    }),
+    answers: answers(
+      { ...workflow, steps: workflow.steps.slice(0, 1) },
+      {
+        'provider:list': () => [agent],
+        'workflow:refine': () => ({
+          ...workflow,
+          workflowVersion: '1.4.3',
+          steps: workflow.steps,
+        }),
+      },
+    ),
     act: async (page) => {
       await page.getByRole('button', { name: 'Improve with AI' }).click();
-      await page.getByRole('button', { name: /^Add a final notification/ }).click();
+      await page.getByText('Add a final notification').click();
       await page.getByRole('button', { name: 'Update with AI' }).click();
       await page.getByText('AI update applied').waitFor();
     },
