@@ -183,5 +183,5 @@ export class OpenWorkflow implements OnDestroy {
 }
 
 /** As the canvas wants it, which then has nothing to change when it is opened. */
-const settled = (definition: WorkflowDefinition) =>
+export const settled = (definition: WorkflowDefinition) =>
   produce(definition, (draft) => ensureUniqueOutputContracts(draft));

@@ -16,7 +16,7 @@ import { WorkflowStore } from '../../../services/workflow-store';
 import { openDebuggerDialog } from '../debugger/open-debugger';
 import { openPromotionDialog } from '../release/open-promotion-dialog';
 import { openSandboxDialog } from '../sandbox/open-sandbox-dialog';
-import { OpenWorkflow } from './open-workflow';
+import { OpenWorkflow, settled } from './open-workflow';
 import { compareWorkflows, describeWorkflowChanges } from './workflow-changes';
 import { WorkflowOpening } from './workflow-opening';
 
@@ -62,7 +62,7 @@ export class WorkflowActions {
         run: (request) => this.store.refine({ current: before, ...request }),
       });
       if (!after || visit !== this.open.visit) return;
-      const changes = describeWorkflowChanges(compareWorkflows(before, after));
+      const changes = describeWorkflowChanges(compareWorkflows(settled(before), settled(after)));
       await this.opening.loadModel(after);
       this.open.markChanged();
       this.open.setTab('steps');

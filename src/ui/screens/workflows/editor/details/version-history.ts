@@ -8,7 +8,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { failureText } from '../../../../services/failure-text';
 import { ToastService } from '../../../../services/toast';
 import { formatDate } from '../format-date';
-import { OpenWorkflow } from '../open-workflow';
+import { OpenWorkflow, settled } from '../open-workflow';
 import { PanelHeadingComponent } from '../panel-heading';
 import { compareWorkflows, describeWorkflowChanges } from '../workflow-changes';
 import { WorkflowSaving } from '../workflow-saving';
@@ -86,7 +86,7 @@ export class VersionHistoryComponent {
 
   private changesTo(snapshot: WorkflowDefinition): readonly string[] {
     const model = this.open.model();
-    return model ? describeWorkflowChanges(compareWorkflows(model, snapshot)) : [];
+    return model ? describeWorkflowChanges(compareWorkflows(model, settled(snapshot))) : [];
   }
 
   private async snapshotOf(version: WorkflowVersion): Promise<WorkflowDefinition | undefined> {
