@@ -45,6 +45,7 @@ export class StepActions {
       const picker = this.dialog.open<StepType>(StepPickerDialogComponent, {
         data,
         ariaLabel: 'Add a step',
+        disableClose: false,
         autoFocus: 'first-tabbable',
         restoreFocus: true,
       });
