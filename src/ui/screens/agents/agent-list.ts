@@ -4,14 +4,13 @@ import {
   Injector,
   afterNextRender,
   computed,
-  effect,
   inject,
   signal,
   viewChild,
 } from '@angular/core';
 
-import { nextInTurn } from '../../kit/menu/arrow-keys';
-import { ContextMenuComponent } from '../../kit/menu/context-menu';
+import { CardsDirective } from '../../kit/list/cards';
+import { ContextMenuComponent, type MenuPoint } from '../../kit/menu/context-menu';
 import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { AgentActions } from './agent-actions';
 import { AgentCardComponent } from './agent-card';
@@ -20,17 +19,10 @@ import { AgentView } from './agent-view';
 import { AgentEditor } from './editor/agent-editor';
 import { StoredClassification } from './models/stored-classification';
 
-const STEPS: Readonly<Record<string, 1 | -1>> = {
-  ArrowDown: 1,
-  ArrowRight: 1,
-  ArrowUp: -1,
-  ArrowLeft: -1,
-};
-
 /** The agents. Arrow keys walk through them, Enter edits, Delete removes, Space selects. */
 @Component({
   selector: 'qx-agent-list',
-  imports: [AgentCardComponent, ContextMenuComponent],
+  imports: [AgentCardComponent, CardsDirective, ContextMenuComponent],
   template: `
     <label class="qx-choice">
       <input
@@ -42,7 +34,7 @@ const STEPS: Readonly<Record<string, 1 | -1>> = {
       Select all
       <span class="count">{{ counted(view.agents().length, 'agent') }}</span>
     </label>
-    <ul aria-label="Agents">
+    <ul qxCards aria-label="Agents" (menu)="openMenu($event.card, $event.at)">
       @for (agent of view.agents(); track agent.id) {
         <li>
           <qx-agent-card
@@ -52,9 +44,7 @@ const STEPS: Readonly<Record<string, 1 | -1>> = {
             [id]="'agent-' + agent.id"
             [attr.aria-label]="agentLabel(agent)"
             [agent]="agent"
-            (focusin)="last = { id: 'agent-' + agent.id, index: $index }"
             (keydown)="onKey($event, agent)"
-            (contextmenu)="openMenu($event, agent)"
           />
         </li>
       }
@@ -76,6 +66,7 @@ export class AgentListComponent {
   private readonly classification = inject(StoredClassification);
   private readonly injector = inject(Injector);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly cards = viewChild.required(CardsDirective);
   private readonly menu = viewChild.required<ContextMenuComponent>('menu');
 
   protected readonly agentLabel = agentLabel;
@@ -100,16 +91,6 @@ export class AgentListComponent {
     ];
   });
 
-  /** The card that the user was at last. */
-  protected last: { readonly id: string; readonly index: number } | undefined;
-
-  constructor() {
-    effect(() => {
-      this.view.agents();
-      afterNextRender(() => this.keepFocus(), { injector: this.injector });
-    });
-  }
-
   /** Leads to an agent once it is drawn. */
   show(id: string): void {
     afterNextRender(() => this.cardOf(id)?.focus(), { injector: this.injector });
@@ -118,25 +99,16 @@ export class AgentListComponent {
   protected onKey(event: KeyboardEvent, agent: Agent): void {
     const card = event.currentTarget;
     if (event.target !== card || !(card instanceof HTMLElement)) return;
-    const step = STEPS[event.key];
-    if (step) nextInTurn(this.cards(), card, step)?.focus();
-    else if (event.key === 'Enter') void this.run('edit', agent);
+    if (event.key === 'Enter') void this.run('edit', agent);
     else if (event.key === 'Delete') void this.run('remove', agent);
     else if (event.key === ' ') this.view.toggleSelection(agent.id);
     else return;
     event.preventDefault();
   }
 
-  protected openMenu(event: MouseEvent, agent: Agent): void {
-    event.preventDefault();
-    this.menuAgent.set(agent);
-    const box = this.cardOf(agent.id)?.getBoundingClientRect();
-    // The menu key has no point of its own.
-    const at =
-      event.button === 2 || !box ? event : { clientX: box.left + 16, clientY: box.top + 16 };
-    afterNextRender(() => this.menu().openAt({ x: at.clientX, y: at.clientY }), {
-      injector: this.injector,
-    });
+  protected openMenu(card: HTMLElement, at: MenuPoint): void {
+    this.menuAgent.set(this.view.agents().find(({ id }) => card.id === `agent-${id}`));
+    afterNextRender(() => this.menu().openAt(at), { injector: this.injector });
   }
 
   protected run(action: string, agent: Agent | undefined): void {
@@ -149,19 +121,9 @@ export class AgentListComponent {
     if (action === 'remove') void this.actions.confirmDelete(agent);
   }
 
-  /** The card after a removed one takes its focus over. */
-  private keepFocus(): void {
-    const cards = this.cards();
-    const isGone = this.last && cards.every(({ id }) => id !== this.last?.id);
-    if (!isGone || document.activeElement !== document.body) return;
-    cards[Math.min(this.last?.index ?? 0, cards.length - 1)]?.focus();
-  }
-
-  private cards(): HTMLElement[] {
-    return [...this.host.querySelectorAll<HTMLElement>('qx-agent-card')];
-  }
-
   private cardOf(id: string | undefined): HTMLElement | undefined {
-    return this.cards().find((card) => card.id === `agent-${id}`);
+    return this.cards()
+      .cards()
+      .find((card) => card.id === `agent-${id}`);
   }
 }

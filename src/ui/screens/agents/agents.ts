@@ -12,6 +12,7 @@ import {
 import { IconComponent } from '../../kit/icon/icon';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { CollectionStateComponent } from '../../kit/page/collection-state';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
@@ -37,6 +38,7 @@ interface Tile {
   selector: 'qx-agents',
   imports: [
     AgentListComponent,
+    CollectionStateComponent,
     IconComponent,
     PageHeaderComponent,
     PageStateComponent,

@@ -5,6 +5,7 @@ import { AiAvailabilityDirective } from '../../kit/ai/ai-availability';
 import { IconComponent } from '../../kit/icon/icon';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { CollectionStateComponent } from '../../kit/page/collection-state';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
@@ -22,6 +23,7 @@ import { WorkflowTableComponent } from './list/workflow-table';
   selector: 'qx-workflows',
   imports: [
     AiAvailabilityDirective,
+    CollectionStateComponent,
     IconComponent,
     PageHeaderComponent,
     PageStateComponent,

@@ -1,5 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 
+import { ListPages } from '../../../kit/list/list-pages';
+import { Selection } from '../../../kit/list/selection';
 import { resolveViewState } from '../../../kit/page/view-state';
 import { failureText } from '../../../services/failure-text';
 import { LatestRequest } from '../../../services/latest-request';
@@ -26,21 +28,13 @@ export class TaskListView {
   readonly partialError = signal('');
 
   readonly filters = signal(NO_FILTERS);
-  private readonly requestedPage = signal(1);
-  readonly pageSize = signal(15);
   /** The keys of the marked rows, on all pages. */
-  readonly selectedIds = signal<ReadonlySet<string>>(new Set());
+  private readonly selection = new Selection();
+  readonly selectedIds = this.selection.ids;
 
   readonly combinedItems = computed(() => rowsOf(this.tasks.tasks(), this.schedules.schedules()));
   readonly filtered = computed(() => filterRows(this.combinedItems(), this.filters()));
-  readonly currentPage = computed(() => {
-    const pages = Math.max(1, Math.ceil(this.filtered().length / this.pageSize()));
-    return Math.min(this.requestedPage(), pages);
-  });
-  readonly paged = computed(() => {
-    const start = (this.currentPage() - 1) * this.pageSize();
-    return this.filtered().slice(start, start + this.pageSize());
-  });
+  readonly pages = new ListPages(this.filtered, 15);
   readonly collectionState = computed(() =>
     resolveViewState({
       loading: this.initialLoading(),
@@ -71,7 +65,7 @@ export class TaskListView {
   /** Other rows are another list: nothing stays marked that the user no longer sees. */
   setFilters(changes: Partial<TaskFilters>): void {
     this.filters.update((filters) => ({ ...filters, ...changes }));
-    this.goto(1);
+    this.pages.goTo(1);
     this.clearSelection();
   }
 
@@ -79,30 +73,17 @@ export class TaskListView {
     this.setFilters(NO_FILTERS);
   }
 
-  goto(page: number): void {
-    this.requestedPage.set(page);
-  }
-
-  setPageSize(size: number): void {
-    this.pageSize.set(size);
-    this.goto(1);
-  }
-
   toggleSelectAll(): void {
     const keys = this.isAllSelected() ? [] : this.filtered().map(({ key }) => key);
-    this.selectedIds.set(new Set(keys));
+    this.selection.set(keys);
   }
 
   toggleSelectItem({ key }: TaskRow): void {
-    this.selectedIds.update((selected) => {
-      const keys = new Set(selected);
-      if (!keys.delete(key)) keys.add(key);
-      return keys;
-    });
+    this.selection.toggle(key);
   }
 
   clearSelection(): void {
-    this.selectedIds.set(new Set());
+    this.selection.clear();
   }
 
   /** Loads all that the page shows. What fails is told, and what was there stays. */
@@ -141,8 +122,7 @@ export class TaskListView {
     const isEmpty = this.combinedItems().length === 0;
     const isFailed = tasks.status === 'rejected' || schedules.status === 'rejected';
     (isEmpty && isFailed ? this.loadError : this.partialError).set(messages.join(' '));
-    const known = new Set(this.combinedItems().map(({ key }) => key));
-    this.selectedIds.update((selected) => new Set([...selected].filter((key) => known.has(key))));
+    this.selection.keepOnly(this.combinedItems().map(({ key }) => key));
     this.initialLoading.set(false);
     this.refreshing.set(false);
   }

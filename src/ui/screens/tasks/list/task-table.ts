@@ -38,7 +38,7 @@ export class TaskTableComponent {
   protected readonly identify = ({ key }: TaskRow) => key;
   protected readonly active = signal<string | undefined>(undefined);
   private readonly activeRow = computed(() =>
-    this.view.paged().find(({ key }) => key === this.active()),
+    this.view.pages.shown().find(({ key }) => key === this.active()),
   );
   protected readonly menuItems = computed(() => {
     const row = this.activeRow();

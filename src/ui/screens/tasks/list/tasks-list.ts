@@ -13,6 +13,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
+import { CollectionStateComponent } from '../../../kit/page/collection-state';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
@@ -35,6 +36,7 @@ import { TaskTableComponent } from './task-table';
 @Component({
   selector: 'qx-tasks',
   imports: [
+    CollectionStateComponent,
     PageHeaderComponent,
     PageStateComponent,
     SavedViewsComponent,
@@ -125,7 +127,7 @@ export class TasksListComponent {
   /** The user is where the new task is: Enter opens it. */
   protected showCreated(key: string): void {
     if (this.view.filtered().every((row) => row.key !== key)) this.view.clearFilters();
-    this.view.goto(1);
+    this.view.pages.goTo(1);
     afterNextRender(() => this.table()?.show(key), { injector: this.injector });
   }
 }
