@@ -48,30 +48,14 @@ import { WorkflowRowActions } from './workflow-row-actions';
         <qx-icon name="copy" [size]="15" />
       }
     </button>
-    <button
-      qxIconButton="download"
-      small
-      [size]="15"
-      [label]="'Export ' + item.name"
-      (click)="actions.exportFile(item)"
-    ></button>
-    @if (sharing()) {
+    @for (action of others(); track action.id) {
       <button
-        qxIconButton="shield"
+        [qxIconButton]="action.icon"
         small
+        [class]="action.id"
         [size]="15"
-        [label]="'Share Securely: ' + item.name"
-        (click)="actions.openP2pExport(item)"
-      ></button>
-    }
-    @if (item.id !== defaultId) {
-      <button
-        class="delete"
-        qxIconButton="trash"
-        small
-        [size]="15"
-        [label]="'Delete ' + item.name"
-        (click)="actions.confirmDelete(item)"
+        [label]="action.label"
+        (click)="actions.run(item, action.id)"
       ></button>
     }
   `,
@@ -93,6 +77,17 @@ export class WorkflowButtonsComponent {
   readonly workflow = input.required<WorkflowSummary>();
   readonly sharing = input(false, { transform: booleanAttribute });
 
-  protected readonly defaultId = DEFAULT_WORKFLOW_ID;
+  protected readonly others = computed(() => {
+    const { id, name } = this.workflow();
+    return [
+      { id: 'export', icon: 'download', label: `Export ${name}` } as const,
+      ...(this.sharing()
+        ? [{ id: 'share', icon: 'shield', label: `Share Securely: ${name}` } as const]
+        : []),
+      ...(id === DEFAULT_WORKFLOW_ID
+        ? []
+        : [{ id: 'delete', icon: 'trash', label: `Delete ${name}` } as const]),
+    ];
+  });
   protected readonly summary = computed(() => runSummary(this.store.statsFor(this.workflow().id)));
 }

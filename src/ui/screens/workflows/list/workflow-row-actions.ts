@@ -49,6 +49,7 @@ export class WorkflowRowActions {
     if (action === 'history') await this.openRunHistory(workflow);
     if (action === 'duplicate') await this.duplicateWorkflow(workflow);
     if (action === 'export') await this.exportFile(workflow);
+    if (action === 'share') await this.openP2pExport(workflow);
     if (action === 'delete') await this.confirmDelete(workflow);
   }
 

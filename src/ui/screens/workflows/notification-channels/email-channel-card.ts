@@ -1,19 +1,19 @@
-import { Component, type ElementRef, inject, input, viewChild } from '@angular/core';
+import { Component, inject, input, viewChild } from '@angular/core';
 
-import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import type { EmailDraft } from './channel-drafts';
 import { ChannelEditing } from './channel-editing';
+import { ChannelHeadingComponent } from './channel-heading';
 
 /** Edits a mailbox that notifications are sent with. */
 @Component({
   selector: 'qx-email-channel-card',
-  imports: [IconButtonComponent],
+  imports: [ChannelHeadingComponent],
   templateUrl: './email-channel-card.html',
   styleUrl: './channel-card.css',
 })
 export class EmailChannelCardComponent {
   protected readonly editing = inject(ChannelEditing);
-  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
+  private readonly heading = viewChild.required(ChannelHeadingComponent);
 
   readonly email = input.required<EmailDraft>();
 
@@ -30,9 +30,8 @@ export class EmailChannelCardComponent {
     this.set({ [key]: text });
   }
 
-  /** Begins with the name, which the user will want to replace. */
   focus(): void {
-    this.name().nativeElement.select();
+    this.heading().focus();
   }
 
   protected set(changes: Partial<EmailDraft>): void {

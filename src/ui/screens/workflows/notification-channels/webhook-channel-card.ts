@@ -1,20 +1,20 @@
-import { Component, type ElementRef, inject, input, viewChild } from '@angular/core';
+import { Component, inject, input, viewChild } from '@angular/core';
 
-import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
 import type { WebhookDraft } from './channel-drafts';
 import { ChannelEditing } from './channel-editing';
+import { ChannelHeadingComponent } from './channel-heading';
 
 /** Edits an address that notifications are posted to. */
 @Component({
   selector: 'qx-webhook-channel-card',
-  imports: [IconButtonComponent, SelectComponent],
+  imports: [ChannelHeadingComponent, SelectComponent],
   templateUrl: './webhook-channel-card.html',
   styleUrl: './channel-card.css',
 })
 export class WebhookChannelCardComponent {
   protected readonly editing = inject(ChannelEditing);
-  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
+  private readonly heading = viewChild.required(ChannelHeadingComponent);
 
   readonly webhook = input.required<WebhookDraft>();
 
@@ -24,9 +24,8 @@ export class WebhookChannelCardComponent {
     { value: 'webhook', label: 'Generic webhook' },
   ] as const;
 
-  /** Begins with the name, which the user will want to replace. */
   focus(): void {
-    this.name().nativeElement.select();
+    this.heading().focus();
   }
 
   protected set(changes: Partial<WebhookDraft>): void {

@@ -1,0 +1,53 @@
+import type { WorkflowSummary } from '#shared/records/workflow';
+
+import {
+  NO_FILTERS,
+  type WorkflowFilters,
+  categoryOptions,
+  filterWorkflows,
+  newestFirst,
+} from './workflow-filters';
+
+const workflow = (
+  name: string,
+  category: string,
+  day: number,
+  enabled = true,
+): WorkflowSummary => ({
+  id: name,
+  name,
+  version: '1.0.0',
+  category,
+  enabled,
+  stepCount: 1,
+  requiresAi: false,
+  updatedAt: `2027-01-0${day}T00:00:00.000Z`,
+});
+const workflows = [
+  workflow('DevOps build', 'Finance', 1),
+  workflow('Invoices', 'Development', 3, false),
+  workflow('Mail', '', 2),
+  workflow('Survey', 'Research', 3),
+];
+const names = (found: readonly WorkflowSummary[]) => found.map(({ name }) => name);
+
+it.each<[Partial<WorkflowFilters>, string[]]>([
+  [{ search: ' DEV ' }, ['DevOps build', 'Invoices']],
+  [{ search: '   ' }, ['DevOps build', 'Invoices', 'Mail', 'Survey']],
+  [{ category: 'General' }, ['Mail']],
+  [{ status: 'DISABLED' }, ['Invoices']],
+  [{ status: 'ENABLED', search: 'dev' }, ['DevOps build']],
+])('filters by %o', (filters, expected) => {
+  expect(names(filterWorkflows(workflows, { ...NO_FILTERS, ...filters }))).toEqual(expected);
+});
+
+it('sorts by the last change, and offers categories that only stored workflows have', () => {
+  expect(names(newestFirst(workflows))).toEqual(['Invoices', 'Survey', 'Mail', 'DevOps build']);
+  const options = categoryOptions(workflows).map(({ label }) => label);
+  expect([options[0], options[1], options.at(-1)]).toEqual([
+    'All categories',
+    'General',
+    'Research',
+  ]);
+  expect(new Set(options).size).toBe(11);
+});
