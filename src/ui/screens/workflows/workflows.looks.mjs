@@ -42,8 +42,8 @@ export const looks = {
     answers: full,
     act: async (page) => {
       await table(page);
-      await page.getByLabel('Select Nightly').click();
-      await page.getByLabel('Select Review').click();
+      await page.getByLabel('Select Nightly').first().click();
+      await page.getByLabel('Select Review').first().click();
     },
   },
   search: {
