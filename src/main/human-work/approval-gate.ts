@@ -118,6 +118,8 @@ export function resolveWorkflowApprovalGate(
   return true;
 }
 
+export const isWaitingForApproval = (taskId: string): boolean => gates.has(taskId);
+
 /** The open gates. Work items that no gate waits for any more end here. */
 export function listPendingWorkflowApprovals(): PendingWorkflowApproval[] {
   humanWorkService.reconcileActiveTasks([...gates.keys()]);

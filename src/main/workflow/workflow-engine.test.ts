@@ -10,6 +10,11 @@ import { useTemporaryDatabase } from '../database/database.fixture';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
+import {
+  listPendingWorkflowApprovals,
+  requestWorkflowApproval,
+  resolveWorkflowApprovalGate,
+} from '../human-work/approval-gate';
 import { interruptedState } from './engine/run-checkpoint';
 import { setScript } from './executor/scripted-handlers.fixture';
 import { step } from './executor/scripted-steps.fixture';
@@ -160,6 +165,21 @@ test('a pause holds the next step and leaves the running one alone', async () =>
   expect(await running).toMatchObject({ status: 'COMPLETED' });
   expect(workflowEngine.pause(id)).toBe(false);
   expect(workflowEngine.resume(id)).toBe(false);
+});
+
+test('a task that waits for an approval does not seem to run when it is resumed', async () => {
+  const id = sampleTask([step('a', { type: 'HUMAN_APPROVAL' })]);
+  setScript({ a: ({ signal }) => requestWorkflowApproval(id, 'Go on?', signal) });
+  const running = run(id);
+  const gate = await vi.waitFor(() => {
+    const [open] = listPendingWorkflowApprovals();
+    if (!open) throw new Error('No gate yet');
+    return open;
+  });
+  expect(workflowEngine.resume(id)).toBe(true);
+  expect(taskRepo.get(id)?.status).toBe('PAUSED');
+  resolveWorkflowApprovalGate(gate, true);
+  expect(await running).toMatchObject({ status: 'COMPLETED' });
 });
 
 test('a long log still tells how to go back behind the agent', async () => {

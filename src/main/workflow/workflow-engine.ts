@@ -3,6 +3,7 @@ import { IPC_EVENTS } from '#shared/channels';
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { taskRepo } from '../database/repos/task-repo';
+import { isWaitingForApproval } from '../human-work/approval-gate';
 import { LiveRun } from './engine/live-run';
 import { WorkflowRun } from './engine/workflow-run';
 
@@ -46,13 +47,14 @@ export const workflowEngine = {
     return true;
   },
 
-  /** Answers whether the task runs. */
+  /** Answers whether the task runs. One that waits for an approval goes on when it is answered. */
   resume(taskId: string): boolean {
     const live = runs.get(taskId);
     if (!live) return false;
     live.resume();
     if (!live.isCancelled && !live.signal.aborted) {
-      if (taskRepo.get(taskId)?.status === 'PAUSED') publishUpdate(taskId, 'EXECUTING');
+      const isPaused = taskRepo.get(taskId)?.status === 'PAUSED';
+      if (isPaused && !isWaitingForApproval(taskId)) publishUpdate(taskId, 'EXECUTING');
       log.info('Task resumed by user', { taskId });
     }
     return true;
