@@ -1,8 +1,9 @@
 import { describe, expect, it } from 'vitest';
 
+import type { WorkflowStep } from '#shared/workflow/definition';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
-import { boxOf, drawEdges, edgePath, overlaps } from './edge-drawing';
+import { across, boxOf, drawEdges, overlaps } from './edge-drawing';
 import { type LayoutNode, calculateLayout } from './layout';
 
 const node = (id: string, x: number, y: number): LayoutNode => ({
@@ -14,55 +15,85 @@ const node = (id: string, x: number, y: number): LayoutNode => ({
   height: 112,
 });
 
-describe('edgePath', () => {
-  it.each([
-    ['curves over to a card on the right', 370, 'M 320 40 C 345 40, 345 240, 370 240', [345, 140]],
-    [
-      'swings out to a card that is too near',
-      369,
-      'M 320 40 C 449 40, 449 90, 449 140 S 289 240, 369 240',
-      [344.5, 140],
-    ],
-  ])('%s', (_, x, d, middle) => {
-    const path = edgePath(node('a', 0, 0), node('b', x, 200));
-    expect([path.d, [path.midX, path.midY]]).toEqual([d, middle]);
+it('curves over to a card on the right, from the middle of the trigger too', () => {
+  const to = node('b', 370, 200);
+  expect(across({ source: node('a', 0, 0), target: to })).toEqual({
+    d: 'M 320 40 C 345 40, 345 240, 370 240',
+    places: [{ x: 345, y: 140 }],
   });
-
-  it('leaves the trigger at its middle', () => {
-    expect(edgePath(node('trigger', 0, 0), node('a', 440, 0)).d).toMatch(/^M 320 70 /);
-  });
+  expect(across({ source: node('trigger', 0, 0), target: to }).d).toMatch(/^M 320 70 /);
 });
 
 describe('drawEdges', () => {
-  it('keeps every insert button free of cards and of the others', () => {
-    const lane = (id: string, steps: string[] = []) => ({
-      id,
-      label: id,
-      kind: 'when' as const,
-      steps: steps.map((name) => sampleStep(name, 'LOG_OUTPUT')),
+  const lane = (id: string, steps: string[] = []) => ({
+    id,
+    label: id,
+    kind: 'when' as const,
+    steps: steps.map((name) => sampleStep(name, 'LOG_OUTPUT')),
+  });
+  const layOut = (...steps: WorkflowStep[]) =>
+    calculateLayout(sampleWorkflow(steps), {
+      viewportWidth: 960,
+      expandedId: null,
+      activeDryRunId: null,
     });
-    const layout = calculateLayout(
-      sampleWorkflow([
-        sampleStep('if', 'CONDITION', {}, { branches: [lane('a', ['x', 'y', 'z']), lane('b')] }),
-        sampleStep(
-          'switch',
-          'SWITCH',
-          {},
-          { branches: ['c', 'd', 'e', 'f'].map((id) => lane(id)) },
-        ),
-      ]),
-      { viewportWidth: 960, expandedId: null, activeDryRunId: null },
-    );
-    const buttons = drawEdges(layout).map(({ controls: { x, y } }) => ({
-      left: x - 10,
-      right: x + 10,
-      top: y - 10,
-      bottom: y + 10,
-    }));
+  const around = ({ x, y }: { x: number; y: number }, size: number) => ({
+    left: x - size,
+    right: x + size,
+    top: y - size,
+    bottom: y + size,
+  });
+  const layout = layOut(
+    sampleStep('if', 'CONDITION', {}, { branches: [lane('a', ['x', 'y', 'z']), lane('b')] }),
+    sampleStep('each', 'LOOP_STEPS', {}, { loopBody: lane('', ['in']).steps }),
+    sampleStep('or', 'CONDITION', {}, { branches: [lane('g', ['l']), lane('h', ['m', 'n'])] }),
+    sampleStep('switch', 'SWITCH', {}, { branches: ['c', 'd', 'e', 'f'].map((id) => lane(id)) }),
+    sampleStep('last', 'LOG_OUTPUT', {}, { dependsOn: ['if'] }),
+  );
+
+  it('keeps every insert button free of cards and of the others', () => {
+    const buttons = drawEdges(layout).map(({ controls }) => around(controls, 10));
     const cards = layout.nodes.map(boxOf);
     const covered = buttons.filter((button, index) =>
       [...cards, ...buttons.slice(0, index)].some((other) => overlaps(button, other)),
     );
     expect(covered).toEqual([]);
+  });
+
+  it('leads straight down to the next card, and never behind one', () => {
+    const [, first, last] = drawEdges(layOut(...lane('', ['a', 'b']).steps));
+    expect([first?.d, last?.d]).toEqual(['M 680 232 L 680 292', 'M 680 404 L 680 504']);
+
+    const cards = layout.nodes.map((card) => ({ id: card.id, box: boxOf(card) }));
+    const hidden = drawEdges(layout).flatMap(({ id, d }) => {
+      const corners = [...d.matchAll(/(-?[\d.]+) (-?[\d.]+)/g)].map(([, x, y]) => ({
+        x: Number(x),
+        y: Number(y),
+      }));
+      const points = corners.slice(1).flatMap((to, index) => {
+        const from = corners[index] ?? to;
+        return Array.from({ length: 50 }, (_, part) => {
+          const at = (part + 0.5) / 50;
+          return around(
+            { x: from.x + at * (to.x - from.x), y: from.y + at * (to.y - from.y) },
+            0.1,
+          );
+        });
+      });
+      return cards
+        .filter(({ box }) => points.some((point) => overlaps(point, box)))
+        .map((card) => `${id} behind ${card.id}`);
+    });
+    expect(hidden).toEqual([]);
+  });
+
+  it('offers to go on after the steps inside another one', () => {
+    const after = drawEdges(layout).filter(({ d }) => !d);
+    expect(after.map(({ edge }) => [edge.sourceId, edge.targetId])).toEqual([
+      ['if', 'each'],
+      ['each', 'or'],
+      ['or', 'switch'],
+      ['switch', 'last'],
+    ]);
   });
 });

@@ -8,103 +8,175 @@ export interface Box {
   readonly bottom: number;
 }
 
-export interface EdgePath {
-  readonly d: string;
-  readonly midX: number;
-  readonly midY: number;
-}
-
-export interface EdgeDrawing extends EdgePath {
-  readonly id: string;
-  readonly edge: LayoutEdge;
-  readonly label: string;
-  /** Straight down the gap, when the next card of a column follows: the way the eye goes. */
-  readonly stem: string | undefined;
-  /** Where its label and its insert button stand. */
-  readonly controls: Point;
-  readonly box: Box;
-}
-
 interface Point {
   readonly x: number;
   readonly y: number;
 }
 
+export interface EdgeDrawing {
+  readonly id: string;
+  readonly edge: LayoutEdge;
+  readonly label: string;
+  /** Empty where only an insert button stands, without a line of its own. */
+  readonly d: string;
+  /** Where its label and its insert button stand. */
+  readonly controls: Point;
+  /** All that belongs to it lies in here. */
+  readonly box: Box;
+}
+
+interface Line {
+  readonly d: string;
+  /** Where the controls would stand best, first. */
+  readonly places: readonly Point[];
+}
+
 const PORT = 40;
 const TRIGGER_PORT = 70;
-/** How far a line swings out beside the cards. */
-const SWING = 80;
+/** So far from a card, between two columns or two cards of one, a line passes the others. */
+const BESIDE = 60;
+const BELOW = GAP / 2;
+/** Lines between the same cards run this far apart, and so do their controls. */
+const APART = 120;
+const CORNER = 12;
 /** The room that a label and its button take. */
 const CONTROLS = { width: 112, height: 28 };
 
-/** Leaves its source on the right and enters its target on the left. */
-export function edgePath(source: LayoutNode, target: LayoutNode): EdgePath {
+export function drawEdges({ nodes, edges, joins }: Layout): EdgeDrawing[] {
+  const byId = new Map(nodes.map((node) => [node.id, node]));
+  const nextBelow = followers(nodes);
+  const obstacles = nodes.map(boxOf);
+  /** How many lines left a card at its bottom so far. */
+  const leaving = new Map<string, number>();
+
+  const draw = (edge: LayoutEdge, id: string, lineOf: (ends: Ends) => Line) => {
+    const source = byId.get(edge.sourceId);
+    const target = byId.get(edge.targetId);
+    if (!source || !target) return [];
+    const { d, places } = lineOf({ source, target });
+    const controls = freePlace(places, obstacles);
+    obstacles.push(boxAround(controls));
+    return {
+      id,
+      edge,
+      label: labelOf(edge, d),
+      d,
+      controls,
+      box: around(boxOf(source), boxOf(target)),
+    };
+  };
+
+  const lines = edges.flatMap((edge) =>
+    draw(edge, [edge.sourceId, edge.targetId, edge.branchId ?? edge.kind].join('>'), (ends) => {
+      const { source, target } = ends;
+      if (target.x >= source.x + source.width + 50) return across(ends);
+      const turn = leaving.get(source.id) ?? 0;
+      leaving.set(source.id, turn + 1);
+      return down(ends, turn, nextBelow.get(source.id) === target.id);
+    }),
+  );
+  return [...lines, ...joins.flatMap((edge) => draw(edge, `${edge.sourceId}>>`, join))];
+}
+
+function labelOf({ kind, branchLabel }: LayoutEdge, line: string): string {
+  if (!line) return 'Afterwards';
+  return kind === 'dependency' ? 'Depends' : (branchLabel ?? '');
+}
+
+interface Ends {
+  readonly source: LayoutNode;
+  readonly target: LayoutNode;
+}
+
+/** To a card further right: out of one side and into the other. */
+export function across({ source, target }: Ends): Line {
   const sx = source.x + source.width;
   const sy = source.y + (source.id === TRIGGER ? TRIGGER_PORT : PORT);
   const tx = target.x;
   const ty = target.y + PORT;
-  const [midX, midY] = [(sx + tx) / 2, sy + (ty - sy) / 2];
-  if (tx >= sx + 50) {
-    const half = (tx - sx) / 2;
-    return { d: `M ${sx} ${sy} C ${sx + half} ${sy}, ${tx - half} ${ty}, ${tx} ${ty}`, midX, midY };
-  }
-  const out = Math.max(sx, tx) + SWING;
-  const down = `C ${out} ${sy}, ${out} ${sy + 0.25 * (ty - sy)}, ${out} ${midY}`;
-  return { d: `M ${sx} ${sy} ${down} S ${tx - SWING} ${ty}, ${tx} ${ty}`, midX, midY };
+  const half = (tx - sx) / 2;
+  return {
+    d: `M ${sx} ${sy} C ${sx + half} ${sy}, ${tx - half} ${ty}, ${tx} ${ty}`,
+    places: [{ x: sx + half, y: (sy + ty) / 2 }],
+  };
 }
 
-export function drawEdges({ nodes, edges }: Layout): EdgeDrawing[] {
-  const byId = new Map(nodes.map((node) => [node.id, node]));
-  const cards = nodes.map(boxOf);
-  const taken: Box[] = [];
-  const drawings: EdgeDrawing[] = [];
-  for (const edge of edges) {
-    const source = byId.get(edge.sourceId);
-    const target = byId.get(edge.targetId);
-    if (!source || !target) continue;
-    const path = edgePath(source, target);
-    const controls = freePlace(path, source, target, [cards, taken]);
-    taken.push(boxAround(controls));
-    drawings.push({
-      ...path,
-      id: [edge.sourceId, edge.targetId, edge.branchId ?? edge.kind].join('>'),
-      edge,
-      label: edge.kind === 'dependency' ? 'Depends' : (edge.branchLabel ?? ''),
-      controls,
-      stem: stemOf(source, target),
-      box: around(boxOf(source), boxOf(target)),
-    });
-  }
-  return drawings;
-}
-
-function stemOf(source: LayoutNode, target: LayoutNode): string | undefined {
+/** Out of the bottom and into the top: straight to the next card, and around what is between. */
+function down({ source, target }: Ends, turn: number, isNext: boolean): Line {
+  const width = Math.min(source.width, target.width);
+  const offset = width / 2 + ([0, 1, -1][turn] ?? 1) * Math.min(APART, width / 2 - PORT);
   const bottom = source.y + source.height;
-  if (source.x !== target.x || target.y !== bottom + GAP) return undefined;
-  return `M ${source.x + Math.min(source.width, target.width) / 2} ${bottom} V ${target.y}`;
+  const start = { x: source.x + offset, y: bottom };
+  const places = [
+    { x: start.x, y: isNext ? (bottom + target.y) / 2 : bottom + BELOW },
+    ...besides({ x: source.x + source.width, y: bottom + BELOW }),
+  ];
+  if (isNext) return { d: roundedLine([start, { x: start.x, y: target.y }]), places };
+
+  const passing =
+    target.x < source.x
+      ? source.x - BESIDE
+      : Math.max(source.x + source.width, target.x + target.width) + BESIDE;
+  const end = { x: target.x + target.width - PORT, y: target.y };
+  const d = roundedLine([
+    start,
+    { x: start.x, y: bottom + BELOW },
+    { x: passing, y: bottom + BELOW },
+    { x: passing, y: end.y - BELOW },
+    { x: end.x, y: end.y - BELOW },
+    end,
+  ]);
+  return { d, places };
 }
 
-/**
- * The middle of the edge, unless a card or another edge's controls stand there: two empty lanes lead
- * the same way, and a lane can pass a whole column of cards. Then beside the cards, where the line
- * swings out, and on from there.
- */
-function freePlace(
-  { midX, midY }: EdgePath,
-  source: LayoutNode,
-  target: LayoutNode,
-  obstacles: readonly (readonly Box[])[],
-): Point {
-  const beside = Math.max(source.x + source.width, target.x) + SWING - 20;
-  const places = [{ x: midX, y: midY }];
-  for (let row = 0; row < 6; row += 1) {
-    places.push({ x: beside, y: midY + row * CONTROLS.height });
+/** Where the lanes of a step come together again, or the rounds of a loop are over. */
+function join({ target: { x, y } }: Ends): Line {
+  return {
+    d: '',
+    places: [{ x: x + PORT, y: y - BELOW }, ...besides({ x: x - APART, y: y - BELOW })],
+  };
+}
+
+/** Next to a card, and on from there. */
+const besides = ({ x, y }: Point): Point[] =>
+  Array.from({ length: 6 }, (_, row) => ({ x: x + BESIDE, y: y + row * CONTROLS.height }));
+
+/** The card that follows each one in its column. */
+function followers(nodes: readonly LayoutNode[]): ReadonlyMap<string, string> {
+  const last = new Map<number, string>();
+  const next = new Map<string, string>();
+  for (const { id, x } of nodes.toSorted((one, other) => one.y - other.y)) {
+    const before = last.get(x);
+    if (before !== undefined) next.set(before, id);
+    last.set(x, id);
   }
+  return next;
+}
+
+function roundedLine(points: readonly Point[]): string {
+  const corners = points.slice(1, -1).map((corner, index) => {
+    const [before, after] = [points[index] ?? corner, points[index + 2] ?? corner];
+    const from = towards(corner, before);
+    const to = towards(corner, after);
+    return `L ${from.x} ${from.y} Q ${corner.x} ${corner.y}, ${to.x} ${to.y}`;
+  });
+  const [first, end] = [points[0], points.at(-1)];
+  return [`M ${first?.x} ${first?.y}`, ...corners, `L ${end?.x} ${end?.y}`].join(' ');
+}
+
+/** The point on the way to another one at which a corner begins. */
+function towards(corner: Point, other: Point): Point {
+  const step = (from: number, to: number) =>
+    from + Math.sign(to - from) * Math.min(CORNER, Math.abs(to - from) / 2);
+  return { x: step(corner.x, other.x), y: step(corner.y, other.y) };
+}
+
+function freePlace(places: readonly Point[], obstacles: readonly Box[]): Point {
   const isFree = (place: Point) => {
     const box = boxAround(place);
-    return !obstacles.some((boxes) => boxes.some((other) => overlaps(box, other)));
+    return !obstacles.some((other) => overlaps(box, other));
   };
-  return places.find(isFree) ?? { x: midX, y: midY };
+  return places.find(isFree) ?? places[0] ?? { x: 0, y: 0 };
 }
 
 export const overlaps = (one: Box, other: Box) =>
@@ -120,17 +192,17 @@ export const boxOf = ({ x, y, width, height }: LayoutNode): Box => ({
   bottom: y + height,
 });
 
-const boxAround = ({ x, y }: Point): Box => ({
+export const boxAround = ({ x, y }: Point): Box => ({
   left: x - CONTROLS.width / 2,
   right: x + CONTROLS.width / 2,
   top: y - CONTROLS.height / 2,
   bottom: y + CONTROLS.height / 2,
 });
 
-/** Both cards, and the room in which the line swings out. */
+/** Both cards, and the room in which the line passes others. */
 const around = (one: Box, other: Box): Box => ({
-  left: Math.min(one.left, other.left) - SWING,
+  left: Math.min(one.left, other.left) - APART,
   top: Math.min(one.top, other.top),
-  right: Math.max(one.right, other.right) + SWING,
+  right: Math.max(one.right, other.right) + APART,
   bottom: Math.max(one.bottom, other.bottom),
 });

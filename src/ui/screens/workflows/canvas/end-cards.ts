@@ -12,7 +12,6 @@ import { triggerVariables } from '../variables/run-variables';
   imports: [IconComponent],
   host: { role: 'group', 'aria-label': 'Trigger', 'data-node-id': 'trigger' },
   template: `
-    <span class="port out"></span>
     <span class="tile" style="--color: var(--qx-accent)"><qx-icon name="zap" /></span>
     <div>
       <strong>Trigger</strong>
@@ -48,7 +47,6 @@ export class TriggerCardComponent {
     'data-node-id': 'complete',
   },
   template: `
-    <span class="port in"></span>
     <span class="tile" style="--color: var(--qx-success)"><qx-icon name="check" /></span>
     <div>
       <strong>Complete</strong>

@@ -31,7 +31,7 @@ const layOut = (steps: WorkflowStep[], view: Partial<LayoutView> = {}) => {
 
 describe('calculateLayout', () => {
   it('places nothing, and a workflow without steps', () => {
-    expect(calculateLayout(null, wide)).toEqual({ nodes: [], edges: [] });
+    expect(calculateLayout(null, wide)).toEqual({ nodes: [], edges: [], joins: [] });
     const { at, edges } = layOut([]);
     expect(at).toEqual({ trigger: [80, 120], complete: [520, 360] });
     expect(edges).toEqual(['trigger complete']);

@@ -28,6 +28,8 @@ export interface LayoutEdge {
 export interface Layout {
   readonly nodes: readonly LayoutNode[];
   readonly edges: readonly LayoutEdge[];
+  /** From each step with steps inside it to what follows after all of them. Nothing is drawn for it. */
+  readonly joins: readonly LayoutEdge[];
 }
 
 /** What the layout depends on besides the steps. */
@@ -51,10 +53,11 @@ const SPACE_ABOVE_COMPLETE = 40;
 const LAST_COLUMN = 2;
 
 export function calculateLayout(workflow: WorkflowDefinition | null, view: LayoutView): Layout {
-  if (!workflow) return { nodes: [], edges: [] };
+  if (!workflow) return { nodes: [], edges: [], joins: [] };
   const { columns, collapsed, open } = measuresFor(view.viewportWidth);
   const nodes: LayoutNode[] = [];
   const edges: LayoutEdge[] = [];
+  const joins: LayoutEdge[] = [];
   /** Where the next card of each column goes. */
   const cursors = columns.map(() => TOP);
   const below = (column: number) => cursors[column] ?? TOP;
@@ -83,9 +86,8 @@ export function calculateLayout(workflow: WorkflowDefinition | null, view: Layou
         edges.push({ sourceId: step.id, targetId: inner[0]?.id ?? successor, ...edge });
         placeList(inner, lane, y, successor);
       }
-      if (inside.length === 0 && !isControlType(step.type)) {
-        edges.push({ sourceId: step.id, targetId: successor });
-      }
+      const isContainer = inside.length > 0 || isControlType(step.type);
+      (isContainer ? joins : edges).push({ sourceId: step.id, targetId: successor });
     }
   };
 
@@ -99,7 +101,7 @@ export function calculateLayout(workflow: WorkflowDefinition | null, view: Layou
     height: COMPLETE_HEIGHT,
   } as const;
   place(end, 1, Math.max(...cursors) + SPACE_ABOVE_COMPLETE);
-  return { nodes, edges: [...edges, ...dependencies(workflow.steps)] };
+  return { nodes, edges: [...edges, ...dependencies(workflow.steps)], joins };
 }
 
 /** Tells layouts apart: while it stays the same, so does the layout. */

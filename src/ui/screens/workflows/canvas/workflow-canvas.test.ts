@@ -103,9 +103,15 @@ describe('qx-workflow-canvas', () => {
     expect(host.heard).toEqual([]);
   });
 
-  it('forgets what could be undone when the host brings another workflow', async () => {
+  it('forgets what could be undone only when the host brings another workflow', async () => {
     const { host, settle, click, press } = await open([log('a'), log('b')]);
     await click('[data-step-id=a] header');
+    await press('Delete');
+    // As after a save.
+    host.workflow.update((workflow) => ({ ...workflow, workflowVersion: '1.0.1' }));
+    await settle();
+    await press('z', '.viewport', { ctrlKey: true });
+    expect(host.names()).toBe('a,b');
     await press('Delete');
     host.workflow.set(sampleWorkflow([log('c')]));
     await settle();

@@ -39,7 +39,7 @@ import {
 import { CANVAS_CHORDS, CanvasKeys } from './canvas-keys';
 import { CanvasMapComponent } from './canvas-map';
 import { CanvasView } from './canvas-view';
-import { type EdgeDrawing, boxOf, drawEdges, overlaps } from './edge-drawing';
+import { type EdgeDrawing, boxAround, boxOf, drawEdges, overlaps } from './edge-drawing';
 import { CompleteCardComponent, TriggerCardComponent } from './end-cards';
 import { COMPLETE, type LayoutNode, calculateLayout, layoutKey } from './layout';
 import { StepActions } from './step-actions';
@@ -140,6 +140,7 @@ export class WorkflowCanvasComponent implements OnInit {
     const needed = MAP_NEEDS[(expandedId ?? activeDryRunId) ? 'open' : 'closed'];
     return this.layout().nodes.length >= MAP_FROM && viewportWidth >= needed;
   });
+  protected readonly boxAround = boxAround;
   private readonly invalid = computed(() => new Set(this.invalidStepNames()));
 
   /** What this canvas made of the workflow. Anything else in the model came from the host. */
@@ -194,9 +195,9 @@ export class WorkflowCanvasComponent implements OnInit {
     return step !== undefined && this.invalid().has(step.name);
   }
 
-  protected insertLabel({ edge, label }: EdgeDrawing): string {
-    const name = (id: string) => this.editing.places().get(id)?.step.name ?? 'the trigger';
-    return `Insert a step after ${name(edge.sourceId)}${label && `, ${label}`}`;
+  protected insertLabel({ edge: { sourceId, branchLabel } }: EdgeDrawing): string {
+    const name = this.editing.places().get(sourceId)?.step.name ?? 'the trigger';
+    return `Insert a step after ${name}${branchLabel ? `, ${branchLabel}` : ''}`;
   }
 
   /** What cannot be loaded leaves its lists empty: the workflow can be edited without. */
@@ -222,10 +223,11 @@ export class WorkflowCanvasComponent implements OnInit {
     });
   }
 
+  /** After a save the host brings the same steps again, and what was done to them can be undone. */
   private noticeOther(workflow: WorkflowDefinition): void {
-    if (workflow === this.own) return;
+    const { own } = this;
     this.own = workflow;
-    this.editing.forgetHistory();
+    if (workflow.id !== own?.id || workflow.steps !== own.steps) this.editing.forgetHistory();
   }
 
   private bringForward(id: string | null): void {

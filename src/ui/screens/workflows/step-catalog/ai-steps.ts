@@ -128,7 +128,7 @@ export const aiSteps: readonly StepDescription[] = [
   },
   {
     type: 'AGENT_ROUTER',
-    description: 'Has an agent decide which way a request goes. A switch can follow its answer.',
+    description: 'Has an agent decide which way a request goes, for later steps to follow.',
     icon: 'shuffle',
     inputs: [
       {

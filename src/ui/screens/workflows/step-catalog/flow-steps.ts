@@ -24,7 +24,7 @@ export const flowSteps: readonly StepDescription[] = [
   {
     type: 'LOOP_STEPS',
     label: 'Loop',
-    description: 'Runs the steps inside it once for each item of a list.',
+    description: 'Runs the steps inside it once for every item of a list.',
     icon: 'refresh',
     inputs: [listSource, resultKeyField('loopResults')],
   },
@@ -46,7 +46,7 @@ export const flowSteps: readonly StepDescription[] = [
   },
   {
     type: 'HUMAN_APPROVAL',
-    description: 'Waits until somebody has said yes.',
+    description: 'Pauses the run until somebody has said yes.',
     icon: 'user',
     inputs: [
       {

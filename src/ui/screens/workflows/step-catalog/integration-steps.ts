@@ -71,7 +71,7 @@ export const integrationSteps: readonly StepDescription[] = [
   },
   {
     type: 'DATABASE_FETCH',
-    description: 'Reads the rows of a table that match your conditions.',
+    description: 'Reads the rows of a table that match your filters.',
     icon: 'database',
     inputs: databaseStepFields('fetch'),
   },
@@ -83,13 +83,13 @@ export const integrationSteps: readonly StepDescription[] = [
   },
   {
     type: 'DATABASE_UPDATE',
-    description: 'Changes the rows of a table that match your conditions.',
+    description: 'Changes the rows of a table that match your filters.',
     icon: 'pencil',
     inputs: databaseStepFields('update'),
   },
   {
     type: 'DATABASE_DELETE',
-    description: 'Removes the rows of a table that match your conditions.',
+    description: 'Removes the rows of a table that match your filters.',
     icon: 'trash',
     inputs: databaseStepFields('delete'),
   },

@@ -22,6 +22,11 @@ it.each([
   expect(typesIn(text)).toHaveLength(count);
 });
 
+it('finds a type first by its own name, which Enter then takes', () => {
+  const missed = ADDABLE_STEP_TYPES.filter((entry) => findSteps(entry.label, 'all')[0] !== entry);
+  expect(missed.map(({ label }) => label)).toEqual([]);
+});
+
 it('searches only the chosen category', () => {
   expect(typesIn('e-mail', 'git')).toEqual([]);
   expect(typesIn('e-mail', 'communication')).toContain('EMAIL_SEND');

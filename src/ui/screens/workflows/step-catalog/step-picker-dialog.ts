@@ -51,7 +51,9 @@ export class StepPickerDialogComponent {
     ADDABLE_GROUPS.filter(({ id }) => this.filter() === 'all' || this.filter() === id),
   );
 
-  protected pickFirst(): void {
+  protected pickFirst(event: Event): void {
+    // The focus returns to the button that opened this, which the key would press again.
+    event.preventDefault();
     const [first] = this.found();
     if (first) this.dialog.close(first.type);
   }

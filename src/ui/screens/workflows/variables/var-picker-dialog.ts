@@ -116,7 +116,9 @@ export class VarPickerDialogComponent {
   }
 
   /** The best match is likely what was meant. */
-  protected pickFirst(): void {
+  protected pickFirst(event: Event): void {
+    // Once this is closed, the key would go to the field or button that gets the focus.
+    event.preventDefault();
     const [first] = this.items();
     if (first && !this.browses()) void this.pick(first);
   }
