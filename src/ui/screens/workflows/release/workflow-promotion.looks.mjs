@@ -118,7 +118,7 @@ const answers = (more = {}) => ({
 });
 const to = (environment) => async (page) => {
   await page.getByRole('button', { name: 'Release', exact: true }).click();
-  await page.getByRole('button', { name: environment }).first().click();
+  await page.locator('.track button', { hasText: environment }).click();
   await page.waitForTimeout(400);
 };
 

@@ -34,6 +34,9 @@ const GATES: readonly SelectOption<(typeof REVIEW_GATES)[number]>[] = [
   { value: 'required', label: 'Require exact approval' },
 ];
 
+/** In characters. A comment can be twice as long. */
+const LONGEST_NOTE = 2000;
+
 /** How the two decisions are asked for and told. */
 const DECISIONS = {
   approve: {
@@ -163,6 +166,12 @@ export class ConfigurationReviewComponent {
     const { done, ...question } = DECISIONS[decision];
     const expectedFingerprint = this.fingerprint();
     const note = this.noteFor(id);
+    if (note.length > LONGEST_NOTE) {
+      this.fail(
+        `The note of a decision can have ${LONGEST_NOTE} characters. Shorten it, or send it as a comment.`,
+      );
+      return;
+    }
     const isConfirmed = await this.confirmation.confirm({
       ...question,
       message: `${workflowName} · ${target}\nCommit ${shortHash(git.commitSha)}\nFingerprint ${fingerprint}\n\nThe decision is bound to this fingerprint and becomes stale when configuration changes.`,
@@ -207,11 +216,14 @@ export class ConfigurationReviewComponent {
       this.toasts.success(done);
       this.reviewChanged.emit();
     } catch (error) {
-      const reason = failureText(error, 'Please try again.');
-      this.error.set(reason);
-      this.toasts.error('Configuration Review Failed', reason);
+      this.fail(failureText(error, 'Please try again.'));
     } finally {
       this.busy.set(false);
     }
+  }
+
+  private fail(reason: string): void {
+    this.error.set(reason);
+    this.toasts.error('Configuration Review Failed', reason);
   }
 }
