@@ -46,9 +46,10 @@ export function workflowUsage(workflowId: string): WorkflowUsage {
 }
 
 function callingWorkflows(workflowId: string): WorkflowUsageItem[] {
+  // Checking a definition is slow, and few of them mention the workflow at all.
   return workflowRepo
-    .list()
-    .filter(({ id }) => id !== workflowId && calls(id, workflowId))
+    .listHolding(JSON.stringify(workflowId).slice(1, -1))
+    .filter(({ id, jsonContent }) => id !== workflowId && calls(jsonContent, workflowId))
     .map(({ id, name, version, enabled }) => ({
       id,
       name,
@@ -58,10 +59,7 @@ function callingWorkflows(workflowId: string): WorkflowUsageItem[] {
     }));
 }
 
-function calls(callerId: string, workflowId: string): boolean {
-  const json = workflowRepo.get(callerId)?.jsonContent;
-  // Checking a definition is slow, and few of them mention the workflow at all.
-  if (!json?.includes(JSON.stringify(workflowId).slice(1, -1))) return false;
+function calls(json: string, workflowId: string): boolean {
   try {
     return subWorkflowCalls(parseWorkflow(json)).some(({ targetId }) => targetId === workflowId);
   } catch {

@@ -54,6 +54,15 @@ export const workflowRepo = {
       .list(workflowDefinitions, { order: ['updatedAt desc', 'rowid desc'] })
       .map(toSummary),
 
+  /** The definitions whose JSON holds the text somewhere, in the order of the list. */
+  listHolding: (text: string): DefinitionRow[] =>
+    getDb().read(
+      workflowDefinitions,
+      `SELECT * FROM workflow_definitions WHERE instr(json_content, ?) > 0
+       ORDER BY updated_at DESC, rowid DESC`,
+      text,
+    ),
+
   /** Adds a state to the workflow's history, and drops what the history no longer keeps. */
   snapshot: ({ workflowId, name, version, action, jsonContent }: NewSnapshot): WorkflowVersion =>
     withTransaction(() => {

@@ -1,8 +1,11 @@
 import { NonRetryableError } from '#shared/errors';
+import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
 import type { StepHandler } from '#shared/workflow/step-context';
 
 import { notificationService } from '../../../notifications/notification-service';
 import { StepInputs } from '../support/step-inputs';
+
+const KNOWN_CHANNELS: ReadonlySet<string> = new Set(NOTIFICATION_CHANNELS);
 
 export const handler: StepHandler = {
   type: 'NOTIFICATION',
@@ -14,6 +17,12 @@ export const handler: StepHandler = {
     const targetIds = inputs.writtenList('targets');
     const level = inputs.choice('level', ['success', 'warning', 'error'], 'info');
 
+    const unknown = channels.filter((channel) => !KNOWN_CHANNELS.has(channel));
+    if (unknown.length > 0) {
+      throw new NonRetryableError(
+        `There is no notification channel "${unknown.join('", "')}". Choose from ${NOTIFICATION_CHANNELS.join(', ')}.`,
+      );
+    }
     if (channels.some((channel) => channel === 'email' || channel === 'slack')) {
       // Found before anything is sent, so that a removed destination never looks like a success.
       const issues = notificationService.configurationIssues(channels, targetIds);
