@@ -8,6 +8,8 @@ export interface ShellDialog {
   /** What screen readers call the dialog. */
   readonly label: string;
   readonly load: Piece | undefined;
+  /** It waits for an answer. All others only help, and make room for the next one. */
+  readonly asks?: true;
 }
 
 /**

@@ -1,7 +1,6 @@
 import { DestroyRef, DOCUMENT, inject } from '@angular/core';
 
 import { KeyboardScopeService } from '../kit/keyboard/keyboard-scope';
-import { UpdateStore } from '../services/update-store';
 import { ShellDialogs } from './dialogs';
 import { SidebarState } from './sidebar/sidebar-state';
 
@@ -9,7 +8,6 @@ import { SidebarState } from './sidebar/sidebar-state';
 export function installShortcuts(): void {
   const document = inject(DOCUMENT);
   const scope = inject(KeyboardScopeService);
-  const updates = inject(UpdateStore);
   const dialogs = inject(ShellDialogs);
   const sidebar = inject(SidebarState);
 
@@ -23,8 +21,8 @@ export function installShortcuts(): void {
   const listener = (event: KeyboardEvent) => {
     // A field that the browser fills in reports a key without a name.
     if (!event.key || event.altKey || scope.isClaimed(event)) return;
-    // Nothing may open above a required update.
-    if (updates.requiredVisible()) return;
+    // Whoever went elsewhere now would find the question above the next screen, too.
+    if (dialogs.isAsking()) return;
     const key = event.key.toLowerCase();
     const shortcut = shortcuts.find(
       ({ keys, bare }) => keys.includes(key) && (bare || event.ctrlKey || event.metaKey),

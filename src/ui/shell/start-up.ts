@@ -1,4 +1,6 @@
+import { Dialog } from '@angular/cdk/dialog';
 import { DestroyRef, afterNextRender, inject } from '@angular/core';
+import { first } from 'rxjs';
 
 import { TourStore } from '../kit/tour/tour';
 import { AccessibilityService } from '../services/accessibility';
@@ -49,6 +51,7 @@ export function loadWindow({ welcomes }: { welcomes: boolean }): void {
 /** Welcomes a new user with a tour, a moment after the returned function is called. */
 function prepareWelcome(): () => void {
   const dialogs = inject(ShellDialogs);
+  const dialog = inject(Dialog);
   const tours = inject(TourStore);
   return () => {
     const { dontShowWelcomeOnLaunch, welcomeDismissed } = tours.preferences();
@@ -56,7 +59,10 @@ function prepareWelcome(): () => void {
     if (dontShowWelcomeOnLaunch || welcomeDismissed || status === 'completed') return;
     if (!dialogs.has('tourWelcome')) return;
     setTimeout(() => {
-      if (!tours.isTourActive()) tours.openWelcome();
+      // Whoever is quicker finishes first: at once when no dialog is open.
+      dialog.afterAllClosed.pipe(first()).subscribe(() => {
+        if (!tours.isTourActive()) tours.openWelcome();
+      });
     }, WELCOME_AFTER_MS);
   };
 }

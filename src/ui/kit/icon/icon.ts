@@ -12,7 +12,6 @@ import { type IconName, drawingOf, iconNamed } from './icons';
   host: { 'aria-hidden': 'true' },
   template: `<svg
     viewBox="0 0 24 24"
-    fill="none"
     stroke="currentColor"
     stroke-width="1.8"
     stroke-linecap="round"
@@ -28,6 +27,11 @@ import { type IconName, drawingOf, iconNamed } from './icons';
       flex: none;
       align-items: center;
       justify-content: center;
+    }
+
+    /* Line art, unless what is around it says otherwise. */
+    svg {
+      fill: var(--qx-icon-fill, none);
     }
   `,
 })

@@ -6,9 +6,11 @@ export const updateBanner: Piece = () =>
 export const updateReady: ShellDialog = {
   label: 'Update ready',
   load: () => import('./update-dialog').then((file) => file.UpdateDialogComponent),
+  asks: true,
 };
 
 export const updateRequired: ShellDialog = {
   label: 'Required update',
   load: () => import('./update-required').then((file) => file.UpdateRequiredComponent),
+  asks: true,
 };
