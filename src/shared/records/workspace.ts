@@ -11,6 +11,8 @@ export interface WorkspaceListing {
   readonly nodes: readonly WorkspaceTreeNode[];
   /** The folder holds more than is listed. */
   readonly truncated: boolean;
+  /** The folder that the user chose for the workspace, when it is not there any more. */
+  readonly missingFolder?: string;
 }
 
 export interface WorkspaceFileIndex {

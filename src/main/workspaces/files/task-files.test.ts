@@ -174,6 +174,7 @@ test('a folder of the user that has gone is not made anew', async () => {
   await expect(taskFiles.writeFile(ID, 'a.txt', 'text')).rejects.toThrow(gone);
   await expect(taskFiles.createDirectory(ID, 'sub')).rejects.toThrow(gone);
   await expect(taskFiles.terminalRun(ID, 'true')).rejects.toThrow(gone);
+  expect(await taskFiles.tree(ID)).toEqual({ nodes: [], truncated: false, missingFolder: root });
   expect(existsSync(root)).toBe(false);
 });
 

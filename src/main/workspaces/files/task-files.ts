@@ -26,7 +26,7 @@ import {
 } from './entry-operations';
 import { indexFiles } from './file-index';
 import { listFolder } from './list-folder';
-import { refuseMissingFolder } from './missing-folder';
+import { missingFolder, refuseMissingFolder } from './missing-folder';
 import { hashFile, readStart, readWorkspaceFile } from './read-file';
 import { replaceContents } from './replace-contents';
 import { runCommand } from './run-command';
@@ -49,8 +49,11 @@ export interface SaveOptions {
  * none leads out of it. Every change leaves its trace in the task's files and in the audit trail.
  */
 export const taskFiles = {
-  tree: (taskId: string): Promise<WorkspaceListing> =>
-    listFolder(effectiveWorkspaceDir(taskId), ''),
+  async tree(taskId: string): Promise<WorkspaceListing> {
+    const missing = await missingFolder(taskId);
+    if (missing !== undefined) return { nodes: [], truncated: false, missingFolder: missing };
+    return listFolder(effectiveWorkspaceDir(taskId), '');
+  },
 
   treeChildren: async (taskId: string, path: string): Promise<WorkspaceListing> =>
     listFolder(locate(taskId, path), path.replaceAll('\\', '/')),

@@ -37,6 +37,7 @@ export class IdeWorkspaceService {
   private readonly state = {
     tree: signal<readonly WorkspaceTreeNode[]>([]),
     treeTruncated: signal(false),
+    missingFolder: signal(''),
     treeLoading: signal(false),
     activePath: signal<string | null>(null),
     activeDiffPath: signal<string | null>(null),
@@ -54,6 +55,8 @@ export class IdeWorkspaceService {
   readonly tree = this.state.tree.asReadonly();
   readonly treeTruncated = this.state.treeTruncated.asReadonly();
   readonly treeLoading = this.state.treeLoading.asReadonly();
+  /** The workspace folder, when it is not there any more. */
+  readonly missingFolder = this.state.missingFolder.asReadonly();
 
   /** The file that the editor shows. */
   readonly activePath = this.state.activePath.asReadonly();
@@ -116,9 +119,10 @@ export class IdeWorkspaceService {
     this.state.treeLoading.set(true);
     const longEnough = setTimeout(() => this.state.treeLoading.set(false), LONGEST_LOADING);
     try {
-      const { nodes, truncated } = await this.tasks.tree(this.taskId);
+      const { nodes, truncated, missingFolder = '' } = await this.tasks.tree(this.taskId);
       this.state.tree.set(nodes);
       this.state.treeTruncated.set(truncated);
+      this.state.missingFolder.set(missingFolder);
       this.state.treeLoads.update((count) => count + 1);
     } catch {
       // The next change on disk, or the user, tries again.

@@ -84,6 +84,15 @@ describe('qx-ide-file-panel', () => {
     expect(names()).toEqual(['src', 'new.ts', 'readme.md']);
   });
 
+  it('says that the folder has gone, not that the task wrote no files', async () => {
+    const { panel, set } = await open();
+    await set('tree', []);
+    expect(panel.textContent).toContain('No workspace files');
+    await set('missingFolder', '/home/me/project');
+    expect(panel.textContent).toContain('/home/me/project was moved, renamed or deleted.');
+    expect(panel.textContent).not.toContain('No workspace files');
+  });
+
   it('is walked and opened with the keyboard', async () => {
     const { press, names, opened, panel } = await open();
     await press('ArrowUp');

@@ -27,6 +27,8 @@ export class IdeFilePanelComponent {
   readonly treeLoading = input(false);
   /** The folder holds more than is shown. */
   readonly treeTruncated = input(false);
+  /** The workspace folder, when it is not there any more. */
+  readonly missingFolder = input('');
   readonly activePath = input<string | null>(null);
   readonly gitChanges = input<readonly GitFileStatus[]>([]);
   readonly gitStaged = input<readonly GitFileStatus[]>([]);

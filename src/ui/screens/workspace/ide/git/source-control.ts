@@ -43,6 +43,8 @@ type GitMenuItem = ActionMenuItem & { readonly id: OperationName };
 })
 export class IdeSourceControlComponent {
   readonly taskId = input.required<string>();
+  /** The workspace folder, when it is not there any more. */
+  readonly missingFolder = input('');
   /** The file whose changes are shown, as its place in the workspace. */
   readonly activeDiffPath = input<string | null>(null);
   readonly openDiff = output<string>();
