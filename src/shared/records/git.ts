@@ -64,5 +64,7 @@ export interface GitHistory {
 export interface GitBranches {
   readonly current: string;
   readonly branches: readonly string[];
+  /** There is a remote repository to push to. */
+  readonly hasOrigin: boolean;
   readonly error?: string;
 }

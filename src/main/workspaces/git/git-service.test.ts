@@ -118,7 +118,11 @@ test('branches, stashes and the history', async () => {
   await git.gitCheckoutBranch(task, current);
   expect(read('a.txt')).toBe('one\n');
   expect(await git.gitMerge(task, 'side')).toEqual({ success: true });
-  expect(await git.gitBranches(task)).toEqual({ current, branches: [current, 'side'].sort() });
+  expect(await git.gitBranches(task)).toEqual({
+    current,
+    branches: [current, 'side'].sort(),
+    hasOrigin: false,
+  });
   expect(await git.gitHistory(task, 1)).toMatchObject({
     commits: [{ message: 'Second\n\nwith more', author_name: 'Orvane Agent' }],
     hasMore: true,
@@ -149,10 +153,8 @@ test('works with a remote repository, and tells what went wrong in the words of 
 
   expect(await git.gitClone(task, `${server.repository}x`)).toMatchObject({ success: false });
   expect(await git.gitClone(task, address)).toEqual({ success: true });
-  expect([read('README.md'), (await git.gitBranches(task)).current]).toEqual([
-    'Served by git\n',
-    'main',
-  ]);
+  expect(read('README.md')).toBe('Served by git\n');
+  expect(await git.gitBranches(task)).toMatchObject({ current: 'main', hasOrigin: true });
   expect(read('.git/config')).not.toContain('correct-horse');
 
   write('README.md', 'Mine\n');

@@ -4,7 +4,13 @@ import { join } from 'node:path';
 
 import type { SimpleGit } from 'simple-git';
 
-import { asOperand, currentBranch, holdsRepository, openRepository } from '#node/git/repository';
+import {
+  asOperand,
+  currentBranch,
+  holdsRepository,
+  openRepository,
+  succeeds,
+} from '#node/git/repository';
 import { messageOf } from '#shared/errors';
 import type {
   GitBranches,
@@ -137,16 +143,21 @@ export const gitService = {
   },
 
   async gitBranches(taskId: string, repoPath?: string): Promise<GitBranches> {
-    if (!holdsRepository(repositoryFolder(taskId, repoPath))) return { current: '', branches: [] };
+    const none = { current: '', branches: [], hasOrigin: false };
+    if (!holdsRepository(repositoryFolder(taskId, repoPath))) return none;
     const {
+      success: _,
       error,
-      current = '',
-      branches = [],
+      ...found
     } = await attempt(taskId, repoPath, async (git) => {
       const names = await git.raw('for-each-ref', '--format=%(refname:lstrip=2)', 'refs/heads');
-      return { current: await currentBranch(git), branches: names.split('\n').filter(Boolean) };
+      return {
+        current: await currentBranch(git),
+        branches: names.split('\n').filter(Boolean),
+        hasOrigin: await succeeds(git.raw('remote', 'get-url', 'origin')),
+      };
     });
-    return { current, branches, ...(error && { error }) };
+    return { ...none, ...found, ...(error && { error }) };
   },
 
   gitCheckoutBranch: (taskId: string, branch: string, repoPath?: string) =>

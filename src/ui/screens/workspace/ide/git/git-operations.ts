@@ -23,6 +23,8 @@ interface Operation {
     answer: string,
   ) => Promise<GitOutcome>;
   readonly done: string;
+  /** The same where there is no remote repository. */
+  readonly doneLocally?: string;
   readonly failed: string;
   readonly asks?: { readonly title: string; readonly message: string };
   /** The remote repository has everything afterwards, as far as the user can tell. */
@@ -34,6 +36,7 @@ export const OPERATIONS: Readonly<Record<OperationName, Operation>> = {
     busy: () => 'Committing…',
     run: (tasks, id, repoPath, message) => tasks.gitCommit(id, message, repoPath),
     done: 'Committed. Sync to push to remote.',
+    doneLocally: 'Committed.',
     failed: 'Commit Failed',
   },
   sync: {

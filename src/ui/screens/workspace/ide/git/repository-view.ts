@@ -25,6 +25,7 @@ export class RepositoryView {
     historyLoadingMore: signal(false),
     currentBranch: signal(''),
     allBranches: signal<readonly string[]>([]),
+    hasOrigin: signal(false),
     repoBranches: signal<ReadonlyMap<string, string>>(new Map()),
   };
 
@@ -42,6 +43,8 @@ export class RepositoryView {
   readonly historyLoadingMore = this.state.historyLoadingMore.asReadonly();
   readonly currentBranch = this.state.currentBranch.asReadonly();
   readonly allBranches = this.state.allBranches.asReadonly();
+  /** There is a remote repository to push to. */
+  readonly hasOrigin = this.state.hasOrigin.asReadonly();
   /** The current branch of each repository. */
   readonly repoBranches = this.state.repoBranches.asReadonly();
 
@@ -104,6 +107,7 @@ export class RepositoryView {
     if (!isLatest() || !answer) return;
     this.state.currentBranch.set(answer.current);
     this.state.allBranches.set(answer.branches);
+    this.state.hasOrigin.set(answer.hasOrigin);
     this.state.repoBranches.update((known) => new Map(known).set(repoPath ?? '', answer.current));
   }
 

@@ -64,13 +64,22 @@ export class SourceControlWork {
       this.message.set('');
       this.state.pendingSync.set(true);
     }
-    this.note({ kind: 'success', text: operation.done });
+    const { done: text, doneLocally = text } = operation;
+    this.note({ kind: 'success', text: this.view.hasOrigin() ? text : doneLocally });
   }
 
   async commit(): Promise<void> {
     const message = this.message().trim();
-    const isReady = message && this.view.gitStaged().length > 0 && !this.activeOperation();
-    if (isReady) await this.run('commit', message);
+    if (!message || this.activeOperation()) return;
+    // Files may have been staged in the terminal.
+    if (this.view.gitStaged().length === 0) await this.refresh();
+    if (this.activeOperation()) return;
+    if (this.view.gitStaged().length > 0) return this.run('commit', message);
+    const isClean = this.view.gitChanges().length === 0;
+    const text = isClean
+      ? 'Nothing has changed.'
+      : 'Nothing is staged. Stage changes with "+" first.';
+    this.note({ kind: 'error', text });
   }
 
   async init(): Promise<void> {

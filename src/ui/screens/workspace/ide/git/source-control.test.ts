@@ -19,17 +19,23 @@ describe('qx-ide-git-panel', () => {
   let bridge: ReturnType<typeof installFakeBridge>;
   let restoreLayout: () => void;
   let status: GitStatus;
+  let hasOrigin: boolean;
 
   beforeEach(() => {
     bridge = installFakeBridge();
     restoreLayout = layOutLists();
+    hasOrigin = true;
     status = { hasGit: true, changes: [file('src/a.c')], staged: [file('src/b.c')] };
     bridge.answer(IPC.git.repositories, () => [
       { path: 'api', name: 'api' },
       { path: 'web', name: 'web' },
     ]);
     bridge.answer(IPC.git.status, () => status);
-    bridge.answer(IPC.git.branches, () => ({ current: 'main', branches: ['main'] }));
+    bridge.answer(IPC.git.branches, () => ({
+      current: 'main',
+      branches: ['main'],
+      hasOrigin,
+    }));
     bridge.answer(IPC.git.history, () => ({ commits: [], hasMore: false }));
   });
   afterEach(() => {
@@ -104,6 +110,27 @@ describe('qx-ide-git-panel', () => {
     expect(message.value).toBe('');
     await click('↑↓');
     expect(document.querySelector('qx-ide-dialog')?.textContent).toContain('CONFLICT (content)');
+    expect(panel.textContent).not.toContain('Sync Changes');
+  });
+
+  it('says why it commits nothing, and offers no sync without a remote repository', async () => {
+    hasOrigin = false;
+    const { staged } = status;
+    status = { ...status, staged: [] };
+    bridge.answer(IPC.git.commit, () => ({ success: true, commit: 'abc' }));
+    const { panel, click, settle } = await open();
+    const message = panel.querySelector('textarea');
+    if (!message) throw new Error('There is no field for the message.');
+    message.value = 'Say why';
+    message.dispatchEvent(new Event('input'));
+    await click('Commit (0)');
+    expect(panel.textContent).toContain('Nothing is staged.');
+    expect(bridge.payloadsOf(IPC.git.commit)).toEqual([]);
+    // Staged elsewhere.
+    status = { ...status, staged };
+    await click('Commit (0)');
+    await settle();
+    expect(panel.querySelector('[role=status]')?.textContent?.trim()).toBe('Committed.');
     expect(panel.textContent).not.toContain('Sync Changes');
   });
 
