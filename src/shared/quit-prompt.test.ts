@@ -4,6 +4,12 @@ import { buildQuitPrompt } from '#shared/quit-prompt';
 
 const idle = { agentRuns: 0, agentChats: 0, projectBuilds: 0, previews: 0, terminals: 0 };
 
+it('says first which edits would be lost', () => {
+  expect(buildQuitPrompt('quit-1', { ...idle, terminals: 1 }, '“Invoices”').message).toBe(
+    '“Invoices” has edits that have not been saved. Quitting will discard them. 1 terminal is open — it will be stopped.',
+  );
+});
+
 it.each([
   {
     running: {},

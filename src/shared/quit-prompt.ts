@@ -68,14 +68,21 @@ export function describeQuitActivity(activity: QuitActivity): string[] {
   });
 }
 
-export function buildQuitPrompt(id: string, activity: QuitActivity): QuitPromptRequest {
+/** `unsaved` names what was edited and not stored, if anything. */
+export function buildQuitPrompt(
+  id: string,
+  activity: QuitActivity,
+  unsaved = '',
+): QuitPromptRequest {
   const lines = describeQuitActivity(activity);
   const resumes = wholeCount(activity.agentRuns) + wholeCount(activity.projectBuilds) > 0;
   return {
     id,
     title: 'Quit Orvane?',
     message:
-      whatStops(lines) + (resumes ? ' Interrupted runs resume the next time you open Orvane.' : ''),
+      (unsaved && `${unsaved} has edits that have not been saved. Quitting will discard them. `) +
+      whatStops(lines) +
+      (resumes ? ' Interrupted runs resume the next time you open Orvane.' : ''),
     activity: lines.length > 1 ? lines : [],
     confirmText: 'Quit',
     cancelText: 'Cancel',

@@ -5,6 +5,7 @@ import { isTrustedIpcSender } from '../security/page-rules';
 import { answerDirectly, fieldsOf } from '../window/direct-command';
 import { focusMainWindow, mainWindow } from '../window/main-window';
 import { quitCoordinator } from './quit';
+import { unsavedEdits } from './unsaved-edits';
 
 const mainWindowOnly = {
   accepts: (sender: CommandSender) => sender.window === mainWindow() && isTrustedIpcSender(sender),
@@ -30,6 +31,13 @@ export function registerQuitHandlers(): void {
         quit: quit === true,
         dontAskAgain: dontAskAgain === true,
       });
+    },
+  });
+  answerDirectly(IPC.quit.holdEdits, {
+    ...mainWindowOnly,
+    run(payload) {
+      const { what } = fieldsOf(payload);
+      unsavedEdits.hold(typeof what === 'string' ? what : '');
     },
   });
 }

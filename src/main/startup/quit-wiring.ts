@@ -6,6 +6,7 @@ import { createLogger } from '../core/logger';
 import { currentQuitActivity } from '../quit/quit-activity';
 import { QuitCoordinator } from '../quit/quit-coordinator';
 import { askInMainWindow, showNativeQuitPrompt, withdrawFromMainWindow } from '../quit/quit-prompt';
+import { unsavedEdits } from '../quit/unsaved-edits';
 import { isQuitConfirmationEnabled, setQuitConfirmationEnabled } from '../settings/settings';
 import { automation } from './automation';
 import { shutdown, SHUTDOWN_DEADLINE_MS } from './shutdown';
@@ -13,8 +14,9 @@ import { shutdown, SHUTDOWN_DEADLINE_MS } from './shutdown';
 /** The coordinator with everything that a quit acts on in this process. */
 export const createQuitCoordinator = (): QuitCoordinator =>
   new QuitCoordinator({
-    shouldConfirm: () => !automation.skipsQuitPrompt && isQuitConfirmationEnabled(),
-    buildPrompt: (id) => buildQuitPrompt(id, currentQuitActivity()),
+    shouldConfirm: () =>
+      !automation.skipsQuitPrompt && (unsavedEdits.what() !== '' || isQuitConfirmationEnabled()),
+    buildPrompt: (id) => buildQuitPrompt(id, currentQuitActivity(), unsavedEdits.what()),
     sendPromptToRenderer: askInMainWindow,
     dismissRendererPrompt: withdrawFromMainWindow,
     showNativePrompt: showNativeQuitPrompt,

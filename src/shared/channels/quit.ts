@@ -14,9 +14,12 @@ export const events = eventGroup({
 export const commands = commandGroup('quit', {
   acknowledge: {},
   respond: {},
+  holdEdits: {},
 });
 
 export const contracts = () => ({
   acknowledge: answeredDirectly<void>(),
   respond: answeredDirectly<void>(),
+  /** The main window names what has unsaved edits: `{ what }`, empty when nothing has. */
+  holdEdits: answeredDirectly<void>(),
 });

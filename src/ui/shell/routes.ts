@@ -1,6 +1,8 @@
 import { inject } from '@angular/core';
 import { type PartialMatchRouteSnapshot, Router, type Routes, type UrlTree } from '@angular/router';
 
+import { askBeforeLoss } from '../services/unsaved-edits';
+
 /** Pages for developers. A released build does not contain them. */
 const workshop: Routes =
   typeof ngDevMode === 'undefined' || ngDevMode
@@ -120,6 +122,7 @@ export const routes: Routes = [
     path: 'workflows/new',
     title: 'Create Workflow',
     data: { screen: 'workflow-editor' },
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/workflows/editor/workflow-editor'),
   },
   {
@@ -132,6 +135,7 @@ export const routes: Routes = [
     path: 'workflows/:id/edit',
     title: 'Edit Workflow',
     data: { screen: 'workflow-editor' },
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/workflows/editor/workflow-editor'),
   },
   {

@@ -6,6 +6,7 @@ import {
   provideRouter,
   withComponentInputBinding,
   withHashLocation,
+  withRouterConfig,
 } from '@angular/router';
 
 import { KeptScreens } from './kept-screens';
@@ -26,7 +27,13 @@ const dialogDefaults = Object.assign(new DialogConfig(), {
 /** What every window runs with. */
 export const windowProviders: (Provider | EnvironmentProviders)[] = [
   // The main process names the route of a window in the fragment of its address.
-  provideRouter(routes, withHashLocation(), withComponentInputBinding()),
+  provideRouter(
+    routes,
+    withHashLocation(),
+    withComponentInputBinding(),
+    // Whoever goes back and then stays after all finds the way back as it was.
+    withRouterConfig({ canceledNavigationResolution: 'computed' }),
+  ),
   { provide: RouteReuseStrategy, useClass: KeptScreens },
   // In the browser's own top layer, dialogs would cover the toasts.
   { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } },

@@ -1,10 +1,11 @@
 import { Dialog, type DialogRef } from '@angular/cdk/dialog';
-import { Service, inject } from '@angular/core';
+import { Injector, Service, inject } from '@angular/core';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { QuitAnswer, QuitPromptRequest } from '#shared/quit-prompt';
 
 import { IpcClient } from '../../services/ipc-client';
+import { UnsavedEdits } from '../../services/unsaved-edits';
 import { QuitConfirmDialogComponent } from './quit-confirm-dialog';
 
 /** Asks the user in this window whether Orvane may quit, whenever the main process wants to know. */
@@ -12,11 +13,13 @@ import { QuitConfirmDialogComponent } from './quit-confirm-dialog';
 export class QuitPromptService {
   private readonly ipc = inject(IpcClient);
   private readonly dialog = inject(Dialog);
+  private readonly injector = inject(Injector);
   private open: { readonly id: string; readonly dialog: DialogRef<QuitAnswer> } | undefined;
   private stops: (() => void)[] = [];
 
   start(): void {
     if (this.stops.length > 0 || this.ipc.isBrowserMode) return;
+    this.injector.get(UnsavedEdits);
     this.stops = [
       this.ipc.on(IPC_EVENTS.quitRequested, (request) => this.ask(Object(request))),
       this.ipc.on(IPC_EVENTS.quitPromptDismissed, (prompt) => this.dismiss(Object(prompt).id)),

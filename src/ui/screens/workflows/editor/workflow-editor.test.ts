@@ -16,7 +16,7 @@ import WorkflowEditorComponent from './workflow-editor';
 @Component({ template: '' })
 class OtherScreenComponent {}
 
-const delay: WorkflowDefinition = {
+const waiting: WorkflowDefinition = {
   ...newWorkflow(),
   id: 'W1',
   name: 'First',
@@ -37,8 +37,8 @@ describe('qx-workflow-editor', () => {
   beforeEach(() => {
     bridge = installFakeBridge();
     stored = new Map([
-      ['W1', delay],
-      ['W2', { ...delay, id: 'W2', name: 'Second' }],
+      ['W1', waiting],
+      ['W2', { ...waiting, id: 'W2', name: 'Second' }],
     ]);
     const keep = (workflow: WorkflowDefinition) => {
       stored.set(workflow.id, workflow);
@@ -55,7 +55,7 @@ describe('qx-workflow-editor', () => {
     bridge.answer('workflow:create', (input) => keep(Object(input).workflow));
     bridge.answer('workflow:update', (input) => {
       const { id, workflow } = Object(input);
-      const { workflowVersion } = stored.get(id) ?? delay;
+      const { workflowVersion } = stored.get(id) ?? waiting;
       const next = workflowVersion.replace(/\d+$/, (patch) => `${Number(patch) + 1}`);
       const version =
         workflow.workflowVersion === workflowVersion ? next : workflow.workflowVersion;
@@ -64,9 +64,11 @@ describe('qx-workflow-editor', () => {
   });
   afterEach(() => bridge.remove());
 
+  const delay = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
   async function settle() {
-    await new Promise((resolve) => setTimeout(resolve, 30));
-    await harness.fixture.whenStable();
+    await delay(30);
+    // Never, while somebody is asked whether to leave.
+    await Promise.race([harness.fixture.whenStable(), delay(100)]);
   }
 
   async function open(address: string, draft?: unknown) {
@@ -130,7 +132,7 @@ describe('qx-workflow-editor', () => {
   });
 
   it('stores a new workflow and goes on with it in place', async () => {
-    await open('/workflows/new', { ...delay, name: 'From a file' });
+    await open('/workflows/new', { ...waiting, name: 'From a file' });
     const editor = page.querySelector('qx-workflow-editor');
     expect(notices()).toEqual(['Imported. Review and Save to persist.']);
     expect(isDirty()).toBe(true);
@@ -179,8 +181,29 @@ describe('qx-workflow-editor', () => {
     expect(isDirty()).toBe(false);
   });
 
+  it('asks before edits are lost to another screen or a quit, also those of a new workflow', async () => {
+    await open('/workflows/new');
+    void harness.navigateByUrl('/workflows');
+    await settle();
+    expect(TestBed.inject(Router).url).toBe('/workflows');
+
+    await harness.navigateByUrl('/workflows/new');
+    await settle();
+    await type('Workflow name', 'Invoices');
+    expect(bridge.payloadsOf('quit:holdEdits').at(-1)).toEqual({ what: '“Invoices”' });
+    void harness.navigateByUrl('/home');
+    await settle();
+    await click('Cancel');
+    expect(field('Workflow name').value).toBe('Invoices');
+    void harness.navigateByUrl('/home');
+    await settle();
+    await click('Discard and leave');
+    expect(TestBed.inject(Router).url).toBe('/home');
+    expect(bridge.payloadsOf('quit:holdEdits').at(-1)).toEqual({ what: '' });
+  });
+
   it('shows a file with errors as text until it is mended', async () => {
-    await open('/workflows/new', { ...delay, steps: [] });
+    await open('/workflows/new', { ...waiting, steps: [] });
     expect(page.textContent).toContain('A workflow requires at least one step');
     await click('Visual');
     expect(notices()).toContain('Fix the JSON errors before switching to Visual mode.');

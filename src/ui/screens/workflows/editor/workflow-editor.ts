@@ -7,6 +7,7 @@ import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
 import { ProviderStore } from '../../../services/provider-store';
+import { holdEdits } from '../../../services/unsaved-edits';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { ContractDraft } from './contract/contract-draft';
 import { ContractTabComponent } from './contract/contract-tab';
@@ -26,6 +27,12 @@ import { VariablesTabComponent } from './variables/variables-tab';
 import { WorkflowActions } from './workflow-actions';
 import { WorkflowOpening } from './workflow-opening';
 import { WorkflowSaving } from './workflow-saving';
+
+const OTHER_OPENS = {
+  message:
+    'This workflow has edits that have not been saved. Opening another workflow will discard them.',
+  confirmText: 'Discard and open',
+};
 
 /** Creates a workflow, or changes a stored one. */
 @Component({
@@ -91,6 +98,14 @@ export default class WorkflowEditorComponent {
     inject(WorkflowStore)
       .load()
       .catch(() => undefined);
+    holdEdits({
+      unsaved: computed(() =>
+        this.open.dirty() ? `“${this.open.model()?.name || 'This workflow'}”` : undefined,
+      ),
+      keepsAt: (url) => this.isOpenAt(url),
+      questionAt: (url) =>
+        /^\/workflows\/(new|[^/]+\/edit)\b/.test(url) ? OTHER_OPENS : undefined,
+    });
     effect(() => {
       const wanted = this.tab();
       untracked(() => this.open.setTab(oneOf(wanted, EDITOR_TABS, this.open.tab())));
@@ -100,6 +115,13 @@ export default class WorkflowEditorComponent {
       untracked(() => void this.opening.followRouteChange(id));
     });
     useScreenKeys({ 'mod+s': () => this.saveByKey() });
+  }
+
+  /** Also once a new workflow got its address: the user may have gone on during the save. */
+  private isOpenAt(url: string): boolean {
+    const id = this.open.selectedId();
+    const [path] = url.split('?');
+    return path === (id === null ? '/workflows/new' : `/workflows/${encodeURIComponent(id)}/edit`);
   }
 
   /** A field may keep what is typed in it until it is left. */

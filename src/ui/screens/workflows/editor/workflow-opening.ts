@@ -1,5 +1,4 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
 
 import { IPC } from '#shared/channels';
 import type { MarketplaceSourceLock } from '#shared/records/marketplace';
@@ -7,7 +6,6 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
 import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
 
-import { ConfirmService } from '../../../kit/confirm/confirm';
 import { MarketplaceService } from '../../../kit/marketplace/marketplace';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
@@ -31,8 +29,6 @@ export class WorkflowOpening {
   private readonly secrets = inject(WorkflowSecrets);
   private readonly marketplace = inject(MarketplaceService);
   private readonly ipc = inject(IpcClient);
-  private readonly router = inject(Router);
-  private readonly confirmService = inject(ConfirmService);
   private readonly toasts = inject(ToastService);
 
   /** Why the workflow of this address is not here. */
@@ -43,12 +39,7 @@ export class WorkflowOpening {
 
   /** An address without an id is that of a new workflow. */
   async followRouteChange(id: string | undefined): Promise<void> {
-    const opened = this.open.selectedId();
-    if (id ? id === opened : this.open.isNew()) return;
-    if (opened && this.open.dirty() && !(await this.mayDiscard())) {
-      await this.router.navigate(['/workflows', opened, 'edit'], { replaceUrl: true });
-      return;
-    }
+    if (id ? id === this.open.selectedId() : this.open.isNew()) return;
     this.open.clear();
     this.sourceLock.set(null);
     this.failure.set('');
@@ -117,16 +108,6 @@ export class WorkflowOpening {
     const draft = this.store.takeDraft();
     if (draft) await this.applyDraft(draft);
     else this.open.load(newWorkflow());
-  }
-
-  private mayDiscard(): Promise<boolean> {
-    return this.confirmService.confirm({
-      title: 'Discard unsaved changes?',
-      message:
-        'This workflow has edits that have not been saved. Opening another workflow will discard them.',
-      confirmText: 'Discard and open',
-      danger: true,
-    });
   }
 
   /** Without an answer, the workflow can be edited. The main process refuses what it must. */

@@ -127,6 +127,7 @@ export class WorkflowSaving {
     if (!agreed) return;
     try {
       await this.store.remove(id);
+      this.open.storedAt(this.open.moment()); // There is nothing left to lose.
       await this.router.navigateByUrl('/workflows');
     } catch (error) {
       this.toasts.error(failureText(error, 'The workflow could not be deleted.'));
