@@ -7,6 +7,7 @@ import { installFakeBridge } from '../services/window-bridge.fixture';
 import { ThemeService } from '../services/theme/theme';
 import { emptyScreens } from './empty-screens.fixture';
 import { RootShellComponent } from './root';
+import { SidebarState } from './sidebar/sidebar-state';
 import { windowProviders } from './window-providers';
 
 describe('qx-root', () => {
@@ -34,6 +35,7 @@ describe('qx-root', () => {
 
   beforeEach(() => {
     localStorage.clear();
+    sessionStorage.clear();
     bridge = installFakeBridge();
     bridge.answer('app:info', () => ({ version: '1.0.0' }));
   });
@@ -102,6 +104,9 @@ describe('qx-root', () => {
     expect(root.querySelector('main')?.classList).toContain('filled');
     expect(root.querySelector('qx-sidebar')?.classList).toContain('collapsed');
     expect(localStorage.getItem('orvane:sidebar:collapsed')).toBeNull();
+    // As after a reload.
+    TestBed.resetTestingModule();
+    expect(TestBed.inject(SidebarState).collapsed()).toBe(true);
   });
 
   it('polls the inbox only once everything has loaded or failed', async () => {

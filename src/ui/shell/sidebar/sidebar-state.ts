@@ -7,7 +7,9 @@ const STORAGE_KEY = 'orvane:sidebar:collapsed';
 /** Whether the sidebar shows icons only: by the user's choice, or because the window is narrow. */
 @Service()
 export class SidebarState {
-  private readonly collapsedByUser = signal(readStored(STORAGE_KEY) === true);
+  private readonly collapsedByUser = signal(
+    (readStored(STORAGE_KEY, 'sessionStorage') ?? readStored(STORAGE_KEY)) === true,
+  );
   private readonly narrowWindow = signal(false);
 
   /** A narrow window leaves no choice. */
@@ -27,7 +29,7 @@ export class SidebarState {
 
   toggle(): void {
     if (!this.canToggle()) return;
-    this.collapsedByUser.update((collapsed) => !collapsed);
+    this.set(!this.collapsedByUser());
     // The change shows at once, although the pointer may still be there.
     this.hovered.set(false);
     writeStored(STORAGE_KEY, this.collapsedByUser());
@@ -35,6 +37,12 @@ export class SidebarState {
 
   /** Makes room for a screen without changing the user's choice for the next window. */
   collapse(): void {
-    this.collapsedByUser.set(true);
+    this.set(true);
+  }
+
+  /** A reload leaves the sidebar as it is. */
+  private set(collapsed: boolean): void {
+    this.collapsedByUser.set(collapsed);
+    writeStored(STORAGE_KEY, collapsed, 'sessionStorage');
   }
 }
