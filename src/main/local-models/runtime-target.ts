@@ -7,11 +7,15 @@ import type { RuntimeHeaders } from './runtime-request';
 
 const LONGEST_HEADER_NAME = 128;
 
+/** Where a runtime answers that no agent names: where its own setting puts it, if there is one. */
+export const getDefaultBaseUrl = (): string =>
+  normalizeDaemonUrl(process.env['OLLAMA_HOST']) ?? DEFAULT_OLLAMA_BASE_URL;
+
 /** The address of the runtime that the user's agents call. */
 export function getTargetBaseUrl(): string {
   const agents = localAgents();
   const agent = agents.find(({ active }) => active) ?? agents[0];
-  return agent?.baseUrl || DEFAULT_OLLAMA_BASE_URL;
+  return agent?.baseUrl || getDefaultBaseUrl();
 }
 
 /** The address on which a runtime answers that is started here. It gets our environment. */

@@ -7,6 +7,7 @@ import { listAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { getRawDb } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { getTargetBaseUrl } from '../local-models/runtime-target';
 import { updateSettings } from '../settings/settings';
 import { workerPool } from '../workers/worker-pool';
 import { markRateLimited } from './gateway/rate-limit';
@@ -30,6 +31,14 @@ const save = (input: Partial<ProviderInput> = {}) =>
   providerService.upsert({ id: 'a', providerName: 'OPENAI', baseUrl: '', ...input })!;
 
 const listed = (id = 'a') => providerService.list().find((provider) => provider.id === id);
+
+it('finds a local runtime where its own setting puts it', () => {
+  vi.stubEnv('OLLAMA_HOST', '0.0.0.0:11500');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(getTargetBaseUrl()).toBe('http://127.0.0.1:11500');
+  const agent = providerService.upsert({ providerName: 'OLLAMA', baseUrl: '' });
+  expect(agent?.baseUrl).toBe('http://127.0.0.1:11500');
+});
 
 it('fills in what a new provider leaves open', () => {
   const provider = providerService.upsert({ providerName: 'OPENAI', baseUrl: '' });

@@ -16,6 +16,7 @@ import { Id } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { providerRepo, toStoredProvider } from '../database/repos/provider-repo';
 import { setAgenticPolicyForProvider } from '../agents/stored-policies';
+import { getDefaultBaseUrl } from '../local-models/runtime-target';
 import { queueRemoteClassification } from './classification/classification-queue';
 import { clearRateLimitState } from './gateway/provider-throttle';
 import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-defaults';
@@ -63,7 +64,7 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
   return {
     providerName,
     apiProtocol,
-    baseUrl: input.baseUrl.trim() || DEFAULT_BASE_URLS[providerName],
+    baseUrl: input.baseUrl.trim() || usualAddress(providerName),
     chatPath: normalizePath(input.chatPath ?? stored?.chatPath, defaultChatPath(apiProtocol)),
     modelsPath: normalizePath(
       input.modelsPath ?? stored?.modelsPath,
@@ -93,6 +94,9 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
     ),
   };
 }
+
+const usualAddress = (providerName: ProviderName): string =>
+  providerName === 'OLLAMA' ? getDefaultBaseUrl() : DEFAULT_BASE_URLS[providerName];
 
 /** The user classifies a model by the name that was typed in. */
 function underStoredNames(

@@ -64,7 +64,10 @@ export class AgentEditor {
     void this.show();
   }
 
-  /** The local runtime is one agent, whatever models it has. */
+  /**
+   * The local runtime is one agent, whatever models it has. Without an address, it is the one that is
+   * set up on this machine.
+   */
   selectAgentType(type: 'local' | 'remote'): void {
     const existing = this.view.agents().find(({ providerName }) => providerName === 'OLLAMA');
     if (type === 'local' && existing) {
@@ -72,7 +75,7 @@ export class AgentEditor {
       return;
     }
     const form = blankForm(this.draft.defaultPolicy());
-    this.draft.start(type === 'local' ? { ...form, models: [] } : form, type);
+    this.draft.start(type === 'local' ? { ...form, baseUrl: '', models: [] } : form, type);
     this.draft.creationStage.set('configure');
   }
 

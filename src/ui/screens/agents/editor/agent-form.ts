@@ -162,7 +162,7 @@ export function problemsOf(form: AgentForm, type: AgentType): FormProblems {
   const classification = classificationProblem(form, type);
   const custom = form.apiProtocol === 'CUSTOM_JSON' ? customProtocolProblems(form) : [];
   return {
-    ...(!form.baseUrl.trim() && { baseUrl: 'Enter the provider base URL.' }),
+    ...(type !== 'local' && !form.baseUrl.trim() && { baseUrl: 'Enter the provider base URL.' }),
     ...(classification && { modelClassification: classification }),
     ...(custom.length > 0 && { customProtocol: custom.join(' ') }),
   };
