@@ -1,4 +1,5 @@
 import type { IconName } from '../icon/icons';
+import { formatShortcutLabel } from '../keyboard/platform';
 import type { TourAnchor } from './tour-anchors';
 
 export interface TourDefinition {
@@ -68,7 +69,7 @@ export const tours: readonly TourDefinition[] = [
         id: 'search',
         title: 'Search for anything',
         description: 'Find pages, tasks, workflows, apps and connectors from one place.',
-        hint: 'Press Ctrl K or ⌘ K from any screen.',
+        hint: `Press ${formatShortcutLabel('mod+K')} from any screen.`,
         targetSelector: at('sidebar-search'),
         placement: 'right',
         highlightPadding: 2,

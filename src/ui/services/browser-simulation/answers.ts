@@ -13,6 +13,7 @@ export type SimulatedAnswers = {
   readonly [Channel in CommandChannel]?: (payload: unknown) => AnswerOf<Channel>;
 };
 
+const GIGABYTE = 1024 ** 3;
 const none = () => [];
 
 /** What a small office might have in Orvane. All times are counted back from `now`. */
@@ -80,6 +81,31 @@ export function simulatedAnswers(now: number): SimulatedAnswers {
       workers: 'up',
       mcpServers: 'up',
     }),
+    'metrics:system': () => ({
+      tasksExecuted: tasks.length,
+      tasksFailed: tasks.filter(({ status }) => status === 'FAILED').length,
+      buildSuccessRate: 0.9,
+      averageExecutionTimeMs: 42_000,
+      providerUsage: {},
+      tokenUsage: { input: 0, output: 0, total: 0, byProvider: {} },
+      queueSize: 0,
+    }),
+    'metrics:hardware': () => ({
+      cpuCount: 8,
+      totalMemoryBytes: 16 * GIGABYTE,
+      freeMemoryBytes: 6 * GIGABYTE,
+      gpuVramGb: null,
+      disk: { totalBytes: 512 * GIGABYTE, freeBytes: 200 * GIGABYTE, low: false },
+    }),
+    'onboarding:status': () => ({
+      schemaVersion: 1,
+      progress: 'completed',
+      role: null,
+      sampleDataInstalled: false,
+      downloadDefaultModelApproved: false,
+      updatedAt: null,
+      completedAt: null,
+    }),
     'agent:stats': () => ({
       providers: [],
       totals: { runs: 0, tokensTotal: 0, errors: 0, rateLimits: 0 },
@@ -91,7 +117,11 @@ export function simulatedAnswers(now: number): SimulatedAnswers {
     'mcp:elicitations': none,
     'project:list': none,
     'project:states': none,
+    'secrets:list': none,
     'task:recentFolders': none,
+    'task:recoveryPlan': () => null,
     'task:runStatus': none,
+    'workflow:history': none,
+    'workflow:runStats': none,
   };
 }
