@@ -1,5 +1,14 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, type ElementRef, computed, inject, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 
 import { type EvaluationResult, evaluateExpression } from '#shared/expressions/evaluate-expression';
 import type { ExpressionPreset } from '#shared/expressions/presets';
@@ -14,6 +23,19 @@ import { formatJson, parseContext, withHelper } from './sandbox-texts';
 
 /** In characters. More than anyone reads, and little enough to draw with every key. */
 const MOST_SHOWN = 20_000;
+
+/** What takes longer than this is evaluated when the user pauses. In milliseconds. */
+const AT_ONCE = 30;
+const LONGEST_PAUSE = 300;
+
+/** While there is no sample data to read. */
+const NO_RESULT: EvaluationResult = {
+  success: false,
+  evaluatedType: 'undefined',
+  formattedValue: 'Error',
+  referencedTokens: [],
+  durationMs: 0,
+};
 
 /** Shows what an expression yields for sample data, while it is typed. */
 @Component({
@@ -35,20 +57,18 @@ export class WorkflowExpressionSandboxDialogComponent {
 
   protected readonly expression = signal(this.samples.expression);
   protected readonly contextJson = signal(JSON.stringify(this.samples.context, null, 2));
-  private readonly parsedContext = computed(() => parseContext(this.contextJson()));
+  /** The texts that the result is of. They follow what is typed. */
+  private readonly evaluatedExpression = signal(this.expression());
+  private readonly evaluatedContext = signal(this.contextJson());
+  private evaluationTime = 0;
+  private readonly parsedContext = computed(() => parseContext(this.evaluatedContext()));
   protected readonly contextError = computed(() => this.parsedContext().error);
   protected readonly evaluationResult = computed((): EvaluationResult => {
     const { data, error } = this.parsedContext();
-    if (!error)
-      return evaluateExpression(this.expression(), data, this.isWorkflow ? 'workflow' : 'field');
-    return {
-      success: false,
-      evaluatedType: 'undefined',
-      formattedValue: 'Error',
-      error,
-      referencedTokens: [],
-      durationMs: 0,
-    };
+    const mode = this.isWorkflow ? 'workflow' : 'field';
+    return error
+      ? { ...NO_RESULT, error }
+      : evaluateExpression(this.evaluatedExpression(), data, mode);
   });
   /** The part of the result that is drawn. All of it can be copied. */
   protected readonly shownValue = computed(() => {
@@ -57,6 +77,24 @@ export class WorkflowExpressionSandboxDialogComponent {
     const more = (formattedValue.length - MOST_SHOWN).toLocaleString();
     return `${formattedValue.slice(0, MOST_SHOWN)}\n… and ${more} more characters`;
   });
+
+  constructor() {
+    effect((onCleanup) => {
+      const [expression, context] = [this.expression(), this.contextJson()];
+      const evaluate = () => untracked(() => this.evaluate(expression, context));
+      if (this.evaluationTime <= AT_ONCE) return evaluate();
+      const pause = setTimeout(evaluate, Math.min(2 * this.evaluationTime, LONGEST_PAUSE));
+      return onCleanup(() => clearTimeout(pause));
+    });
+  }
+
+  private evaluate(expression: string, context: string): void {
+    const start = performance.now();
+    this.evaluatedExpression.set(expression);
+    this.evaluatedContext.set(context);
+    this.evaluationResult();
+    this.evaluationTime = performance.now() - start;
+  }
 
   protected selectPreset(preset: ExpressionPreset): void {
     this.expression.set(preset.expression);
