@@ -3,7 +3,7 @@ import { Component, ElementRef, booleanAttribute, computed, inject, input } from
 import { IconComponent } from './icon';
 import type { IconName } from './icons';
 
-/** A square button that shows nothing but an icon. Its label is its name and its tooltip. */
+/** A square button that shows nothing but an icon. Its label is its name, and its tooltip too. */
 @Component({
   selector: 'button[qxIconButton]',
   imports: [IconComponent],
@@ -11,7 +11,7 @@ import type { IconName } from './icons';
     type: 'button',
     class: 'qx-icon-button',
     '[class.qx-icon-button-small]': 'small()',
-    '[attr.title]': 'label()',
+    '[attr.title]': 'title() ?? label()',
     '[attr.aria-label]': 'label()',
   },
   template: `<qx-icon [name]="icon()" [size]="drawnSize()" />`,
@@ -19,6 +19,8 @@ import type { IconName } from './icons';
 export class IconButtonComponent {
   readonly icon = input.required<IconName>({ alias: 'qxIconButton' });
   readonly label = input.required<string>();
+  /** A tooltip that says it shorter, or more. */
+  readonly title = input<string>();
   readonly small = input(false, { transform: booleanAttribute });
   /** Of the icon, in pixels. */
   readonly size = input<number>();

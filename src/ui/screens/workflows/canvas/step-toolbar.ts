@@ -53,8 +53,8 @@ import { StepActions } from './step-actions';
     <button
       qxIconButton="edit"
       small
-      [label]="(isEditing() ? 'Hide' : 'Edit') + ' configuration'"
-      [attr.aria-label]="(isEditing() ? 'Hide' : 'Edit') + ' configuration for ' + item.name"
+      [label]="(isEditing() ? 'Hide' : 'Edit') + ' configuration for ' + item.name"
+      [title]="(isEditing() ? 'Hide' : 'Edit') + ' configuration'"
       [attr.aria-expanded]="isEditing()"
       [attr.aria-controls]="isEditing() ? 'step-editor-' + item.id : null"
       (click)="actions.toggleEdit(item.id)"

@@ -84,6 +84,7 @@ describe('qx-workflow-canvas', () => {
     const { host, click, press } = await open([log('a'), log('b')]);
     expect(await press('Delete')).toBe(false);
     await click('[data-step-id=a] header');
+    expect(find('[aria-label="Hide configuration for a"]').title).toBe('Hide configuration');
     await press('d', '.viewport', { ctrlKey: true });
     expect(host.heard).toEqual(['a,a copy,b']);
     await press('Delete');
