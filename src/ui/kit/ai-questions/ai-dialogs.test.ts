@@ -118,4 +118,16 @@ describe('AI dialogs', () => {
     expect(await closed).toBe('changed');
     expect(run.mock.calls).toEqual([[{ prompt: 'Shorter' }], [{ prompt: 'Shorter' }]]);
   });
+  it('can be left while the AI works, and drops what comes later', async () => {
+    const late = Promise.withResolvers<string>();
+    const run = () => late.promise;
+    const data = { title: 'Change', subtitle: '', placeholder: '', examples: ['Shorter'], run };
+    const closed = openAiUpdateDialog(dialog, data);
+    await opened();
+    await press('Shorter');
+    await press('Update with AI');
+    await press('Cancel update');
+    late.resolve('changed');
+    expect(await closed).toBeUndefined();
+  });
 });

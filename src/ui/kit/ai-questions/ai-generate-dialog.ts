@@ -1,9 +1,9 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import {
   Component,
-  computed,
-  effect,
   type ElementRef,
+  afterRenderEffect,
+  computed,
   inject,
   signal,
   viewChild,
@@ -86,11 +86,12 @@ export class AiGenerateDialogComponent {
   constructor() {
     if (!this.agents.loaded()) this.agents.load().catch(() => undefined);
     void this.suggestLocation();
-    // The questions take the place of what had the focus.
-    effect(() => {
-      const first =
-        this.questionsPane()?.nativeElement.querySelector<HTMLElement>('input, textarea, button');
-      first?.focus();
+    // What the user is to fill in now has the focus, after a failure too.
+    afterRenderEffect(() => {
+      if (this.generation.busy()) return;
+      const questions = this.questionsPane()?.nativeElement;
+      const first = questions?.querySelector<HTMLElement>('input, textarea, button');
+      (first ?? this.composer()).focus();
     });
   }
 

@@ -1,5 +1,5 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, inject, signal, viewChild } from '@angular/core';
+import { Component, afterRenderEffect, inject, signal, viewChild } from '@angular/core';
 
 import type { AgentPurpose } from '#shared/records/provider';
 
@@ -55,8 +55,16 @@ export class AiUpdateDialogComponent {
   protected readonly busy = signal(false);
   protected readonly error = signal('');
 
-  protected close(): void {
-    if (!this.busy()) this.dialog.close();
+  constructor() {
+    // At first, and again after a failure.
+    afterRenderEffect(() => {
+      if (!this.busy()) this.composer().focus();
+    });
+  }
+
+  /** A model may take half an hour. What it answers after that is dropped. */
+  protected leave(): void {
+    this.dialog.close();
   }
 
   protected async apply(): Promise<void> {

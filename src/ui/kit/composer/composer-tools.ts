@@ -26,20 +26,22 @@ const LONG_TEXT = 10_000;
       <qx-icon name="book" [size]="15" />
       <span>Prompts</span>
     </button>
-    <button
-      type="button"
-      class="qx-button qx-button-ghost qx-button-small"
-      title="Attach files. You can also drop or paste them."
-      (click)="picker.click()"
-    >
-      @if (reading()) {
-        <qx-loader label="Reading files" [size]="15" />
-      } @else {
-        <qx-icon name="paperclip" [size]="15" />
-      }
-      <span>Attach</span>
-    </button>
-    <input #picker type="file" multiple hidden (change)="pickFiles(picker)" />
+    @if (takesFiles()) {
+      <button
+        type="button"
+        class="qx-button qx-button-ghost qx-button-small"
+        title="Attach files. You can also drop or paste them."
+        (click)="picker.click()"
+      >
+        @if (reading()) {
+          <qx-loader label="Reading files" [size]="15" />
+        } @else {
+          <qx-icon name="paperclip" [size]="15" />
+        }
+        <span>Attach</span>
+      </button>
+      <input #picker type="file" multiple hidden (change)="pickFiles(picker)" />
+    }
     <span class="qx-badge" title="The work runs on this computer.">
       <qx-icon name="monitor" [size]="13" />
       Local
@@ -81,6 +83,7 @@ export class ComposerToolsComponent {
 
   /** Of the text, in characters. */
   readonly length = input.required<number>();
+  readonly takesFiles = input(true);
   /** Files are on their way into the prompt. */
   readonly reading = input(false);
   readonly promptChosen = output<SavedPrompt>();

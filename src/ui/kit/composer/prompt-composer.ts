@@ -63,6 +63,8 @@ export class PromptComposerComponent {
   readonly value = input('');
   /** Files that already belong to the work. */
   readonly attachedFiles = input<readonly Attachment[] | null>();
+  /** An owner that has no use for files must not let the user add any. */
+  readonly takesFiles = input(true);
   /** Null stands for "Auto", here and for the model. */
   readonly providerId = model<string | null>(null);
   readonly model = model<string | null>(null);
@@ -125,6 +127,10 @@ export class PromptComposerComponent {
     return this.mentions.expand(this.draftValue());
   }
 
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+
   protected onInput(): void {
     this.draftValue.set(this.field().nativeElement.value);
     this.emitValue();
@@ -152,6 +158,7 @@ export class PromptComposerComponent {
   }
 
   protected async addFiles(files: readonly File[]): Promise<void> {
+    if (!this.takesFiles()) return;
     this.reading.update((batches) => batches + 1);
     const added = await this.reader.read(files);
     this.reading.update((batches) => batches - 1);
