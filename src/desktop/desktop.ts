@@ -119,6 +119,8 @@ export interface DesktopWindow {
   readonly visible: boolean;
   readonly minimized: boolean;
   readonly maximized: boolean;
+  /** Of the page that is open, or was last. */
+  readonly address: string;
 
   /** Goes to an address: a page of the application ("/?theme=…#/tasks"), or a development server's. */
   load(address: string): void;

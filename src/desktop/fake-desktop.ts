@@ -200,7 +200,11 @@ function createFakeWindow(id: number, options: WindowOptions) {
     titleBarColor: undefined as string | undefined,
     /** What a script that runs in the page answers. */
     answerScript: (_script: string): unknown => undefined,
-    load: (address: string) => void window.loads.push(address),
+    address: '',
+    load(address: string) {
+      window.address = address;
+      window.loads.push(address);
+    },
     reload: (how: { ignoreCache?: boolean } = {}) => void window.reloads.push(how),
     show({ focus = true }: { focus?: boolean } = {}) {
       window.visible = true;

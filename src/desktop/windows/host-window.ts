@@ -175,6 +175,9 @@ export function createHostWindow(
     get maximized() {
       return state.maximized;
     },
+    get address() {
+      return navigation.address;
+    },
 
     load(target) {
       navigation.address = new URL(target, APP_ORIGIN).href;

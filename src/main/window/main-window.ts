@@ -1,8 +1,10 @@
+import { APP_ORIGIN } from '#shared/page-address';
+
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
 import { quitCoordinator } from '../quit/quit';
 import { bringForward, createAppWindow } from './app-window';
-import { loadRenderer } from './screens';
+import { loadRenderer, loadRendererRoute } from './screens';
 
 const logger = createLogger('window');
 
@@ -71,6 +73,9 @@ function recoverFromCrash(window: DesktopWindow, reason: string): void {
       'Your work is saved. Start Orvane again. If that does not help, update the browser that draws its windows.',
     );
   } else if (!window.closed) {
-    loadRenderer(window);
+    const route = URL.parse(window.address, APP_ORIGIN)?.hash.slice(1);
+    // The screen itself may be what crashes.
+    if (crashes === 1 && route) loadRendererRoute(window, route);
+    else loadRenderer(window);
   }
 }

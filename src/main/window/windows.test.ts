@@ -53,7 +53,16 @@ it('loads a crashed main window again, but not one that keeps crashing', () => {
     window?.play.crashed({ reason: 'crashed' });
     return window?.loads.length;
   };
+  if (window) window.address += '#/tasks/TK1/workspace';
   expect([31, 10, 10, 10, 31].map(crashAfter)).toEqual([2, 3, 4, 4, 5]);
+  // Where the user was, unless that screen crashes again.
+  expect(window?.loads.map((address) => address.split('#')[1])).toEqual([
+    undefined,
+    '/tasks/TK1/workspace',
+    undefined,
+    undefined,
+    undefined,
+  ]);
   expect(fake.dialogs.shown).toHaveLength(1); // The user hears why it stays closed.
   vi.useRealTimers();
 });
