@@ -1,13 +1,14 @@
 import { Component, inject } from '@angular/core';
 
 import { IconComponent } from '../../kit/icon/icon';
+import { LoaderComponent } from '../../kit/small/loader';
 import { CurrentRoute } from '../current-route';
 import { BugReportService } from './bug-report';
 
 /** A small tab at the edge of the window, reachable over dialogs too. */
 @Component({
   selector: 'qx-report-bug-button',
-  imports: [IconComponent],
+  imports: [IconComponent, LoaderComponent],
   template: `
     @if (!route.path().startsWith('/support')) {
       <button
@@ -18,7 +19,11 @@ import { BugReportService } from './bug-report';
         [attr.aria-disabled]="reports.isBusy()"
         (click)="reports.report()"
       >
-        <qx-icon name="bug" [size]="14" />
+        @if (reports.isBusy()) {
+          <qx-loader decorative tone="current" [size]="14" />
+        } @else {
+          <qx-icon name="bug" [size]="14" />
+        }
       </button>
     }
   `,
@@ -51,10 +56,6 @@ import { BugReportService } from './bug-report';
     button:is(:hover, :focus-visible) {
       width: 2rem;
       color: var(--qx-text);
-    }
-
-    button[aria-disabled='true'] {
-      opacity: 0.5;
     }
   `,
 })
