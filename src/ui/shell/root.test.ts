@@ -1,14 +1,19 @@
-import { signal } from '@angular/core';
+import { Dialog } from '@angular/cdk/dialog';
+import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 
 import { KeyboardScopeService } from '../kit/keyboard/keyboard-scope';
+import { TourStore } from '../kit/tour/tour';
 import { installFakeBridge } from '../services/window-bridge.fixture';
 import { ThemeService } from '../services/theme/theme';
 import { emptyScreens } from './empty-screens.fixture';
 import { RootShellComponent } from './root';
 import { SidebarState } from './sidebar/sidebar-state';
 import { windowProviders } from './window-providers';
+
+@Component({ template: 'Delete it?' })
+class Question {}
 
 describe('qx-root', () => {
   let bridge: ReturnType<typeof installFakeBridge>;
@@ -97,6 +102,17 @@ describe('qx-root', () => {
     location.hash = '';
     expect(root.querySelector('qx-sidebar')).toBeNull();
     expect(press('b', { ctrlKey: true })).toBe(false);
+  });
+
+  it('leaves a dialog that asks something alone, and welcomes a new user after it', async () => {
+    await open('/home');
+    const question = TestBed.inject(Dialog).open(Question);
+    expect(press('b', { ctrlKey: true })).toBe(false);
+    const tours = TestBed.inject(TourStore);
+    await new Promise((resolve) => setTimeout(resolve, 1000)); // The welcome comes earlier.
+    expect(tours.isWelcomeOpen()).toBe(false);
+    question.close();
+    await vi.waitFor(() => expect(tours.isWelcomeOpen()).toBe(true));
   });
 
   it('gives a workspace the whole content area without changing the stored choice', async () => {
