@@ -111,6 +111,8 @@ describe('qx-workflows', () => {
     expect(toasts()).toEqual([
       expect.stringMatching(/^Import Failed: That file is not valid workflow JSON: ./),
     ]);
+    await choose('['.repeat(5000) + ']'.repeat(5000));
+    expect(toasts().at(-1)).toContain('more than 200 levels');
     expect(navigate).not.toHaveBeenCalled();
     await choose('[1]');
     expect(navigate).toHaveBeenCalledWith(['/workflows/new']);

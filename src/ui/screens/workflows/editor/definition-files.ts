@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
-import { saveWorkflowFile, takeFileText } from '../workflow-file';
+import { parseWorkflowFile, saveWorkflowFile, takeFileText } from '../workflow-file';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowOpening } from './workflow-opening';
 
@@ -24,7 +24,7 @@ export class DefinitionFiles {
     if (text === undefined || visit !== this.open.visit) return;
     let value: unknown;
     try {
-      value = JSON.parse(text);
+      value = parseWorkflowFile(text);
     } catch (error) {
       this.toasts.error(`Invalid JSON file: ${failureText(error, 'unknown error')}`);
       return;

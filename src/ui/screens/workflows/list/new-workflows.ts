@@ -10,7 +10,7 @@ import { buildDefinition } from '../dialogs/create/build-definition';
 import { openWorkflowCreateDialog } from '../dialogs/create/open-workflow-create-dialog';
 import { openWorkflowGenerateDialog } from '../dialogs/generate/open-workflow-generate-dialog';
 import { openWorkflowShareDialog } from '../dialogs/share/open-workflow-share-dialog';
-import { takeFileText } from '../workflow-file';
+import { parseWorkflowFile, takeFileText } from '../workflow-file';
 
 /** The ways in which workflows come into the list. */
 @Injectable()
@@ -65,7 +65,7 @@ export class NewWorkflows {
 
 function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return parseWorkflowFile(text);
   } catch (error) {
     throw new Error(`That file is not valid workflow JSON: ${failureText(error, 'unknown error')}`);
   }
