@@ -37,6 +37,12 @@ it('refuses a sealed text in which any character was changed', () => {
   }
 });
 
+it('seals nothing that nobody could import', () => {
+  const description = 'long'.repeat(1_000_000);
+  const { id } = workflowService.create({ ...workflow, description });
+  expect(() => exportEncryptedWorkflow(id, p2pPublicKey())).toThrow('too large to be shared');
+});
+
 it.each<[refusal: string, text: () => string]>([
   ['Encrypted workflow payload is not valid JSON.', () => 'hello'],
   [UNREADABLE, () => 'null'],

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 
+import { LONGEST_SHARED_TEXT } from '#shared/channels/workflow-sharing';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { isRecord, parseJson } from '#shared/workflow/json-value';
 import { workflowSchema } from '#shared/workflow/workflow-schema';
@@ -31,6 +32,9 @@ export function exportEncryptedWorkflow(id: string, recipientPublicKey: string):
   const workflow = getWorkflow(id);
   if (!workflow) throw new Error(`Workflow not found: ${id}`);
   const sealed = seal({ kind: KIND, schema: SCHEMA, workflow }, recipientPublicKey);
+  if (sealed.length > LONGEST_SHARED_TEXT) {
+    throw new Error('This workflow is too large to be shared as a text. Export it as a file.');
+  }
   const { name } = workflow;
   recordAudit({ action: 'Workflow Encrypted Exported', newValue: { id, name } });
   return sealed;

@@ -1,5 +1,5 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, inject, signal } from '@angular/core';
+import { Component, ElementRef, afterNextRender, inject, signal } from '@angular/core';
 
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
@@ -45,6 +45,9 @@ export class WorkflowP2pDialogComponent {
 
   constructor() {
     void this.loadKey();
+    const dialog = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // Where the user pastes what the other one sent.
+    afterNextRender(() => dialog.querySelector<HTMLElement>('textarea:not([readonly])')?.focus());
   }
 
   protected async encrypt(): Promise<void> {
