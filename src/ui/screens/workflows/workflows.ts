@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject, viewChild } from '@angular/core';
+import { Component, DestroyRef, afterRenderEffect, inject, viewChild } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import { AiAvailabilityDirective } from '../../kit/ai/ai-availability';
@@ -57,13 +57,28 @@ export default class WorkflowsComponent {
     const refresh = () => void this.view.refresh();
     inject(SyncRefreshService).whenApplied(['workflows'], refresh, inject(DestroyRef));
     refresh();
+    this.keepFocus();
   }
 
   /** From the search into the list. The arrow keys of a choice belong to that. */
   protected focusList(event: Event): void {
     if (!(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
+    this.enterList();
+  }
+
+  private enterList(): void {
     (this.grid() ?? this.table())?.focus();
+  }
+
+  /** What had the focus goes with a deleted workflow, or with the button for those that are ticked. */
+  private keepFocus(): void {
+    let former = 0;
+    afterRenderEffect(() => {
+      const size = this.view.all().length + this.view.selection.ids().size;
+      if (size < former && document.activeElement === document.body) this.enterList();
+      former = size;
+    });
   }
 
   /** The button that did it goes, and the focus must not go with it. */

@@ -4,7 +4,7 @@ import { formatDay } from './format-day';
 
 /** "3 runs, last on Mar 5, 2027, completed" */
 export function runSummary({ runCount, lastRunAt, lastStatus }: WorkflowRuns): string {
-  if (runCount === 0) return 'Never run';
+  if (runCount === 0) return 'None yet';
   const day = formatDay(lastRunAt);
   return [
     `${runCount} ${runCount === 1 ? 'run' : 'runs'}`,
