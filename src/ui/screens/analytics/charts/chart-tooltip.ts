@@ -80,6 +80,8 @@ export class ChartTooltip {
     }
 
     i {
+      --qx-warning: var(--qx-warning-fill);
+
       width: 0.5rem;
       height: 0.5rem;
       border-radius: 2px;

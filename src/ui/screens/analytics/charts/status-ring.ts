@@ -45,6 +45,8 @@ const ROUND = 2 * Math.PI * RADIUS;
   `,
   styles: `
     :host {
+      --qx-warning: var(--qx-warning-fill);
+
       display: flex;
       align-items: center;
       gap: var(--qx-space-4);
