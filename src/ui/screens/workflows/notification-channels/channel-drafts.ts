@@ -54,6 +54,29 @@ export function updateOf({ emails, webhooks }: ChannelDrafts) {
   };
 }
 
+/**
+ * What is to be stored: the edited destinations, and those that another window has added since
+ * `known` was read.
+ */
+export function withAddedElsewhere(
+  edited: ChannelDrafts,
+  known: ChannelDrafts,
+  stored: ChannelDrafts,
+): ChannelDrafts {
+  return {
+    emails: [...edited.emails, ...addedTo(known.emails, stored.emails)],
+    webhooks: [...edited.webhooks, ...addedTo(known.webhooks, stored.webhooks)],
+  };
+}
+
+function addedTo<Item extends { readonly id: string }>(
+  known: readonly Item[],
+  stored: readonly Item[],
+): readonly Item[] {
+  const ids = new Set(known.map(({ id }) => id));
+  return stored.filter(({ id }) => !ids.has(id));
+}
+
 const newId = (kind: 'email' | 'webhook') =>
   `${kind}-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`;
 

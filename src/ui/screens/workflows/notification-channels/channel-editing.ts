@@ -5,6 +5,7 @@ import { failureText } from '../../../services/failure-text';
 import { SettingsStore } from '../../../services/settings-store';
 import { ToastService } from '../../../services/toast';
 import {
+  type ChannelDrafts,
   type EmailDraft,
   NO_CHANNELS,
   type WebhookDraft,
@@ -12,6 +13,7 @@ import {
   newEmail,
   newWebhook,
   updateOf,
+  withAddedElsewhere,
 } from './channel-drafts';
 import { checkChannels } from './check-channels';
 
@@ -26,13 +28,15 @@ export class ChannelEditing {
   readonly saving = signal(false);
   readonly loadError = signal('');
   readonly drafts = signal(NO_CHANNELS);
+  /** As they were stored when the editing began. */
+  private known = NO_CHANNELS;
 
   async load(): Promise<void> {
     this.loading.set(true);
     this.loadError.set('');
     try {
       await this.store.load();
-      this.readStored();
+      this.show(this.stored());
     } catch (error) {
       this.loadError.set(failureText(error, 'Could not load the notification channels.'));
       this.toasts.error('Notification channels unavailable', this.loadError());
@@ -55,8 +59,10 @@ export class ChannelEditing {
     }
     this.saving.set(true);
     try {
-      await this.store.update(updateOf(this.drafts()));
-      this.readStored();
+      await this.store.load();
+      const drafts = withAddedElsewhere(this.drafts(), this.known, this.stored());
+      await this.store.update(updateOf(drafts));
+      this.show(this.stored());
       this.toasts.success(
         'Notification channels saved',
         'They are now available in every Notify workflow step.',
@@ -101,9 +107,14 @@ export class ChannelEditing {
     }));
   }
 
-  private readStored(): void {
+  private stored(): ChannelDrafts {
     const settings = this.store.settings();
-    if (settings) this.drafts.set(draftsOf(settings));
+    return settings ? draftsOf(settings) : NO_CHANNELS;
+  }
+
+  private show(stored: ChannelDrafts): void {
+    this.known = stored;
+    this.drafts.set(stored);
   }
 }
 

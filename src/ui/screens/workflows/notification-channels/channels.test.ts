@@ -3,7 +3,14 @@ import { TestBed } from '@angular/core/testing';
 import { ToastService } from '../../../services/toast';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { windowProviders } from '../../../shell/window-providers';
-import { type ChannelDrafts, draftsOf, newEmail, newWebhook, updateOf } from './channel-drafts';
+import {
+  type ChannelDrafts,
+  draftsOf,
+  newEmail,
+  newWebhook,
+  updateOf,
+  withAddedElsewhere,
+} from './channel-drafts';
 import { ChannelEditing } from './channel-editing';
 import { checkChannels } from './check-channels';
 
@@ -63,4 +70,18 @@ it('saves nothing before the destinations have loaded', async () => {
   await editing.save();
   expect(bridge.payloadsOf('settings:update')).toHaveLength(1);
   bridge.remove();
+});
+
+it('keeps what another window added, and removes only what the user removed', () => {
+  const kept = { ...webhook, id: 'kept' };
+  const removed = { ...webhook, id: 'removed' };
+  const added = { ...webhook, id: 'added' };
+  const channels = (...webhooks: ChannelDrafts['webhooks']): ChannelDrafts => ({
+    emails: [],
+    webhooks,
+  });
+  const edited = channels(kept);
+  const known = channels(kept, removed);
+  const stored = channels(kept, removed, added);
+  expect(withAddedElsewhere(edited, known, stored)).toEqual(channels(kept, added));
 });
