@@ -8,9 +8,8 @@ import { effectiveWorkspaceDir, taskWorkspaceDir } from '../../tasks/task-worksp
  */
 export async function missingFolder(taskId: string): Promise<string | undefined> {
   const folder = effectiveWorkspaceDir(taskId);
-  if (folder === taskWorkspaceDir(taskId)) return undefined;
   const found = await stat(folder).catch(() => undefined);
-  return found?.isDirectory() ? undefined : folder;
+  return found?.isDirectory() || folder === taskWorkspaceDir(taskId) ? undefined : folder;
 }
 
 /** Made anew, the folder would take what is saved away from where the user looks for it. */
