@@ -2,6 +2,7 @@ import type { WorkflowDebugFixture, WorkflowDebugFixtures } from '#shared/record
 import { plainText } from '#shared/workflow/json-value';
 
 import { decryptSecret, encryptSecret } from '../../core/crypto';
+import { createLogger } from '../../core/logger';
 import { settingsRepo } from '../../database/repos/settings-repo';
 import { assertSafeKey, debugJson, safeRecord } from './debug-data';
 
@@ -12,6 +13,8 @@ export interface FixtureInput {
   readonly pinnedOutput?: unknown;
 }
 
+const log = createLogger('workflow-debug');
+
 const STORED = 'Stored debug fixtures';
 
 const settingOf = (workflowId: string) => `workflow.debug.v1.${workflowId}`;
@@ -20,7 +23,7 @@ const settingOf = (workflowId: string) => `workflow.debug.v1.${workflowId}`;
 export function readFixtures(workflowId: string): Map<string, WorkflowDebugFixture> {
   const stored = settingsRepo.get(settingOf(workflowId));
   if (!stored) return new Map();
-  const fixtures: unknown = JSON.parse(decryptSecret(stored));
+  const fixtures = readStored(stored);
   debugJson(fixtures);
   return new Map(
     Object.entries(Object(fixtures)).map(([stepId, fixture]) => {
@@ -37,6 +40,17 @@ export function readFixtures(workflowId: string): Map<string, WorkflowDebugFixtu
       ];
     }),
   );
+}
+
+function readStored(stored: string): unknown {
+  try {
+    return JSON.parse(decryptSecret(stored));
+  } catch (cause) {
+    throw new Error(
+      'The debug data that is saved for this workflow can no longer be read. Clear all of it in the workflow debugger to go on.',
+      { cause },
+    );
+  }
 }
 
 function writeFixtures(
@@ -70,11 +84,21 @@ export function saveFixture(
 
 /** Removes the fixture of one step, or all of the workflow, and tells how many there were. */
 export function clearFixtures(workflowId: string, stepId?: string): { readonly cleared: number } {
+  if (stepId === undefined) return { cleared: clearAll(workflowId) };
   const fixtures = readFixtures(workflowId);
-  const count = fixtures.size;
-  if (stepId === undefined) fixtures.clear();
-  else fixtures.delete(stepId);
-  const cleared = count - fixtures.size;
-  if (cleared > 0) writeFixtures(workflowId, fixtures);
-  return { cleared };
+  const isCleared = fixtures.delete(stepId);
+  if (isCleared) writeFixtures(workflowId, fixtures);
+  return { cleared: isCleared ? 1 : 0 };
+}
+
+/** The only way on when they cannot be read, and so not be counted either. */
+function clearAll(workflowId: string): number {
+  let count = 0;
+  try {
+    count = readFixtures(workflowId).size;
+  } catch (error) {
+    log.warn('Cleared debug fixtures that could not be read', { workflowId, error });
+  }
+  settingsRepo.remove(settingOf(workflowId));
+  return count;
 }

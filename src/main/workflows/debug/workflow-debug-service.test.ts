@@ -60,6 +60,14 @@ it.each<[refusal: string, input: unknown]>([
   expect(list('sample')).toEqual({ first: kept });
 });
 
+it('lets go of fixtures that can no longer be read', () => {
+  save('sample', 'first', {});
+  settingsRepo.set('workflow.debug.v1.sample', 'of another key');
+  expect(() => list('sample')).toThrow('can no longer be read');
+  expect(clear('sample')).toEqual({ cleared: 0 });
+  expect(list('sample')).toEqual({});
+});
+
 it('runs a step that reaches outside only when the user allowed it, and then once', async () => {
   const sent = vi.fn<() => void>();
   setScript({ fetch: sent });

@@ -166,6 +166,22 @@ export class StepDebugging {
     });
   }
 
+  /** For fixtures that cannot be read any more, which keep the debugger from opening. */
+  async clearAll(): Promise<void> {
+    const isSure = await this.confirm.confirm({
+      title: 'Clear all debug fixtures?',
+      message:
+        'The encrypted input, prior results and expected output for every step of this workflow will be removed.',
+      confirmText: 'Clear fixtures',
+      danger: true,
+    });
+    if (!isSure) return;
+    await this.work('Fixtures not cleared', async () => {
+      await this.ipc.invoke(IPC.workflow.debugClear, { workflowId: this.workflow.id });
+      await this.initialize();
+    });
+  }
+
   private confirmLiveRun(): Promise<boolean> {
     return this.confirm.confirm({
       title: `Run ${this.selectedStep()?.name ?? 'this step'} live?`,
