@@ -30,7 +30,12 @@ import { Component, input } from '@angular/core';
       min-width: 0;
     }
 
+    /* Names of things can be pages long. */
     h1 {
+      display: -webkit-box;
+      overflow: hidden;
+      -webkit-box-orient: vertical;
+      -webkit-line-clamp: 2;
       font-size: var(--qx-type-heading);
       letter-spacing: -0.02em;
       overflow-wrap: anywhere;

@@ -164,6 +164,21 @@ describe('qx-workflow-editor', () => {
     expect(isDirty()).toBe(false);
   });
 
+  it('asks before a save replaces what was stored elsewhere meanwhile', async () => {
+    await open('/workflows/W1/edit');
+    await type('Description', 'mine');
+    const theirs = { workflowVersion: '1.0.1', description: 'theirs', updatedAt: 'later' };
+    stored.set('W1', { ...waiting, ...theirs });
+    await click('Save details');
+    await click('Cancel');
+    expect(stored.get('W1')?.description).toBe('theirs');
+    expect(isDirty()).toBe(true);
+    await click('Save details');
+    await click('Save anyway');
+    expect(stored.get('W1')).toMatchObject({ description: 'mine', workflowVersion: '1.0.2' });
+    expect(isDirty()).toBe(false);
+  });
+
   it('asks before the edits of a stored workflow are lost to another one', async () => {
     await open('/workflows/W1/edit');
     await type('Description', 'edited');

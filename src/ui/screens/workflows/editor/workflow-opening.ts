@@ -35,6 +35,8 @@ export class WorkflowOpening {
   readonly failure = signal('');
   /** Says whether the publisher of an installed workflow forbids to edit it. */
   readonly sourceLock = signal<MarketplaceSourceLock | null>(null);
+  /** The open workflow as it was stored when this page last heard of it. */
+  stored: WorkflowDefinition | undefined;
   private readonly connectionReadOnly = this.loadConnections();
 
   /** An address without an id is that of a new workflow. */
@@ -78,8 +80,10 @@ export class WorkflowOpening {
     }
   }
 
-  /** What stands beside the definition, and may have changed with it. */
-  loadRecords(id: string): void {
+  /** Loads what stands beside the definition, and may have changed with it. */
+  noteStored(stored: WorkflowDefinition): void {
+    const { id } = stored;
+    this.stored = stored;
     void this.records.loadUsage(id);
     void this.records.loadHistory(id);
     void this.secrets.load(id);
@@ -95,7 +99,7 @@ export class WorkflowOpening {
         return;
       }
       this.open.selectedId.set(definition.id);
-      this.loadRecords(definition.id);
+      this.noteStored(definition);
       void this.loadSourceLock(definition.id);
       await this.loadModel(definition);
     } catch (error) {

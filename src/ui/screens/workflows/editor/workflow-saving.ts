@@ -91,9 +91,11 @@ export class WorkflowSaving {
         return;
       }
       const id = this.open.selectedId();
-      const stored = id
-        ? await this.store.update(id, this.withNextVersion(definition))
-        : await this.store.create(await this.withFreeId(definition));
+      const next = id
+        ? await this.withOthersChanges(id, this.withNextVersion(definition))
+        : await this.withFreeId(definition);
+      if (!next) return;
+      const stored = id ? await this.store.update(id, next) : await this.store.create(next);
       const needsReview = stored.enabled && this.readiness.agentReadinessIssues().length > 0;
       this.toasts.success(
         needsReview
@@ -106,7 +108,7 @@ export class WorkflowSaving {
       this.open.isNew.set(false);
       this.noteVersions(definition, stored);
       if (this.open.storedAt(moment)) await this.opening.loadModel(this.withKnownSteps(stored));
-      this.opening.loadRecords(stored.id);
+      this.opening.noteStored(stored);
       if (!id) {
         await this.router.navigate(['/workflows', stored.id, 'edit'], { replaceUrl: true });
       }
@@ -203,6 +205,31 @@ export class WorkflowSaving {
   }
 
   /**
+   * An agent or another window may have stored the workflow since it was opened here. Nothing when the
+   * user wants to keep that; otherwise the version goes on from there.
+   */
+  private async withOthersChanges(
+    id: string,
+    definition: WorkflowDefinition,
+  ): Promise<WorkflowDefinition | undefined> {
+    const known = this.opening.stored;
+    const current = await this.store.get(id);
+    if (!current || !known || current.updatedAt === known.updatedAt) return definition;
+    const agreed = await this.confirmService.confirm({
+      title: 'Replace newer changes?',
+      message: `“${current.name}” was changed elsewhere while it was open here. Saving replaces those changes; they stay in the version history.`,
+      confirmText: 'Save anyway',
+      danger: true,
+      icon: 'alert',
+    });
+    if (!agreed) return undefined;
+    const isVersionChosen = definition.workflowVersion !== known.workflowVersion;
+    return isVersionChosen
+      ? definition
+      : { ...definition, workflowVersion: current.workflowVersion };
+  }
+
+  /**
    * What is edited during a save, or undone after it, has a version from before. The workflow must not
    * go back to that.
    */
@@ -236,7 +263,7 @@ export class WorkflowSaving {
       this.toasts.success(notice);
       if (visit !== this.open.visit) return;
       await this.opening.loadModel(definition);
-      this.opening.loadRecords(definition.id);
+      this.opening.noteStored(definition);
     });
   }
 
