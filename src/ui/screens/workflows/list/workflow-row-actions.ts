@@ -63,6 +63,7 @@ export class WorkflowRowActions {
     this.dialog.open(RunHistoryDialogComponent, {
       ariaLabel: `Execution history for ${name}`,
       autoFocus: 'dialog',
+      disableClose: false,
       data: {
         title: name,
         loadRuns: () => this.store.runsForWorkflow(id),
@@ -83,6 +84,7 @@ export class WorkflowRowActions {
       await this.edit(copy.id);
     } catch (error) {
       this.toasts.error('Workflow Not Duplicated', failureText(error, 'Try again.'));
+      this.showWhatIsLeft();
     } finally {
       this.copyingId.set(null);
     }
@@ -96,6 +98,7 @@ export class WorkflowRowActions {
       saveWorkflowFile(definition);
     } catch (error) {
       this.toasts.error('Export Failed', failureText(error, failure));
+      this.showWhatIsLeft();
     }
   }
 
@@ -118,6 +121,7 @@ export class WorkflowRowActions {
       this.toasts.success('Workflow Deleted', `"${name}" has been removed.`);
     } catch (error) {
       this.toasts.error('Workflow Not Deleted', failureText(error, 'Try again.'));
+      this.showWhatIsLeft();
     }
     this.view.reconcileSelection();
   }
@@ -144,5 +148,10 @@ export class WorkflowRowActions {
       this.view.reconcileSelection();
       this.deleting.set(false);
     }
+  }
+
+  /** Another window may have deleted the workflow. */
+  private showWhatIsLeft(): void {
+    void this.view.refresh();
   }
 }
