@@ -87,6 +87,20 @@ describe('drawEdges', () => {
     expect(hidden).toEqual([]);
   });
 
+  it('has room for the controls of two empty lanes in a narrow view', () => {
+    const fork = sampleStep('if', 'CONDITION', {}, { branches: [lane('a'), lane('b')] });
+    const workflow = sampleWorkflow([fork, ...lane('', ['next']).steps]);
+    const narrow = { viewportWidth: 600, expandedId: null, activeDryRunId: null };
+    const places = drawEdges(calculateLayout(workflow, narrow))
+      .filter(({ edge }) => edge.sourceId === 'if')
+      .map(({ controls }) => controls);
+    expect(places).toEqual([
+      { x: 790, y: 262 },
+      { x: 906, y: 262 },
+      { x: 674, y: 262 },
+    ]);
+  });
+
   it('offers to go on after the steps inside another one', () => {
     const after = drawEdges(layout).filter(({ d }) => !d);
     expect(after.map(({ edge }) => [edge.sourceId, edge.targetId])).toEqual([

@@ -38,6 +38,8 @@ const BESIDE = 60;
 const BELOW = GAP / 2;
 /** Lines between the same cards run this far apart, and so do their controls. */
 const APART = 120;
+/** The outer ones keep this distance to the sides of a narrow card. */
+const INSET = 34;
 const CORNER = 12;
 /** The room that a label and its button take. */
 const CONTROLS = { width: 112, height: 28 };
@@ -104,7 +106,7 @@ export function across({ source, target }: Ends): Line {
 /** Out of the bottom and into the top: straight to the next card, and around what is between. */
 function down({ source, target }: Ends, turn: number, isNext: boolean): Line {
   const width = Math.min(source.width, target.width);
-  const offset = width / 2 + ([0, 1, -1][turn] ?? 1) * Math.min(APART, width / 2 - PORT);
+  const offset = width / 2 + ([0, 1, -1][turn] ?? 1) * apart(width);
   const bottom = source.y + source.height;
   const start = { x: source.x + offset, y: bottom };
   const places = [
@@ -117,7 +119,7 @@ function down({ source, target }: Ends, turn: number, isNext: boolean): Line {
     target.x < source.x
       ? source.x - BESIDE
       : Math.max(source.x + source.width, target.x + target.width) + BESIDE;
-  const end = { x: target.x + target.width - PORT, y: target.y };
+  const end = { x: target.x + target.width / 2 + apart(target.width), y: target.y };
   const d = roundedLine([
     start,
     { x: start.x, y: bottom + BELOW },
@@ -130,12 +132,17 @@ function down({ source, target }: Ends, turn: number, isNext: boolean): Line {
 }
 
 /** Where the lanes of a step come together again, or the rounds of a loop are over. */
-function join({ target: { x, y } }: Ends): Line {
+function join({ target: { x, y, width } }: Ends): Line {
   return {
     d: '',
-    places: [{ x: x + PORT, y: y - BELOW }, ...besides({ x: x - APART, y: y - BELOW })],
+    places: [
+      { x: x + width / 2 - apart(width), y: y - BELOW },
+      ...besides({ x: x - APART, y: y - BELOW }),
+    ],
   };
 }
+
+const apart = (width: number) => Math.min(APART, width / 2 - INSET);
 
 /** Next to a card, and on from there. */
 const besides = ({ x, y }: Point): Point[] =>

@@ -81,7 +81,7 @@ describe('qx-workflow-canvas', () => {
   }
 
   it('acts on the open step by key, and takes it back', async () => {
-    const { host, click, press } = await open([log('a'), log('b')]);
+    const { host, find, click, press } = await open([log('a'), log('b')]);
     expect(await press('Delete')).toBe(false);
     await click('[data-step-id=a] header');
     expect(find('[aria-label="Hide configuration for a"]').title).toBe('Hide configuration');

@@ -1,7 +1,5 @@
 import type { WorkflowBranch, WorkflowStep } from '#shared/workflow/definition';
 
-import { freeName } from '../../editing/free-name';
-
 /** The lanes of a step that have a condition. The edits write into a draft. */
 
 export const whenBranches = ({ branches = [] }: WorkflowStep): WorkflowBranch[] =>
@@ -10,11 +8,12 @@ export const whenBranches = ({ branches = [] }: WorkflowStep): WorkflowBranch[] 
 /** The new case comes last, before the lane for everything else. */
 export function addCase(step: WorkflowStep): void {
   const lanes = (step.branches ??= []);
-  const label = freeName('Case 1', (name) => lanes.some((lane) => lane.label === name), ' ');
+  let number = whenBranches(step).length + 1;
+  while (lanes.some(({ label }) => label === `Case ${number}`)) number++;
   const otherwise = lanes.findIndex(({ kind }) => kind === 'else');
   lanes.splice(otherwise < 0 ? lanes.length : otherwise, 0, {
     id: crypto.randomUUID(),
-    label,
+    label: `Case ${number}`,
     kind: 'when',
     condition: { match: 'all', rules: [] },
     steps: [],
