@@ -29,7 +29,7 @@ export function formatShortcutLabel(chord: string, platform = detectPlatform()):
 
 /** Whether the event holds the system's main modifier, Cmd or Ctrl, and not the other one. */
 export function isPrimaryModifier(
-  event: Pick<KeyboardEvent, 'ctrlKey' | 'metaKey'>,
+  event: { readonly ctrlKey: boolean; readonly metaKey: boolean },
   platform = detectPlatform(),
 ): boolean {
   return platform === 'mac' ? event.metaKey && !event.ctrlKey : event.ctrlKey && !event.metaKey;
