@@ -42,8 +42,16 @@ export class OpenWorkflow implements OnDestroy {
 
   private readonly edits = signal(0);
   private readonly storedEdits = signal(0);
+  /** What is stored, as the value that it was loaded as: an undo leads back to it. */
+  private readonly storedModel = signal<WorkflowDefinition | null>(null);
   /** There are changes that are not stored. */
-  readonly dirty = computed(() => this.edits() !== this.storedEdits());
+  readonly dirty = computed(
+    () =>
+      this.edits() !== this.storedEdits() &&
+      (this.mode() === 'json' ||
+        this.storedModel() === null ||
+        this.model() !== this.storedModel()),
+  );
 
   /** The text as it was last written from the definition, or read into it. */
   private knownText = '';
@@ -55,6 +63,7 @@ export class OpenWorkflow implements OnDestroy {
     this.adopt(definition);
     this.mode.set('visual');
     this.storedEdits.set(this.edits());
+    this.storedModel.set(this.model());
   }
 
   /** Shows what is no valid workflow as text, where it can be mended. */
@@ -63,7 +72,7 @@ export class OpenWorkflow implements OnDestroy {
     this.textIsFaulty.set(true);
     this.mode.set('json');
     this.validation.set(validation);
-    this.markChanged();
+    this.markUnsaved();
   }
 
   ngOnDestroy(): void {
@@ -81,6 +90,7 @@ export class OpenWorkflow implements OnDestroy {
     this.validation.set(null);
     this.textIsFaulty.set(false);
     this.storedEdits.set(this.edits());
+    this.storedModel.set(null);
     this.loads.update((count) => count + 1);
   }
 
@@ -106,6 +116,12 @@ export class OpenWorkflow implements OnDestroy {
     this.edits.update((count) => count + 1);
   }
 
+  /** What was just loaded came from elsewhere: it has never been stored like this. */
+  markUnsaved(): void {
+    this.storedModel.set(null);
+    this.markChanged();
+  }
+
   /** A mark for `storedAt`. */
   moment(): number {
     return this.edits();
@@ -114,6 +130,7 @@ export class OpenWorkflow implements OnDestroy {
   /** What stood there at that moment is stored now. Answers whether nothing was edited since. */
   storedAt(moment: number): boolean {
     this.storedEdits.set(moment);
+    this.storedModel.set(null);
     return !this.dirty();
   }
 

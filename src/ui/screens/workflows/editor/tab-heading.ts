@@ -66,7 +66,13 @@ import { WorkflowSaving } from './workflow-saving';
       gap: var(--qx-space-2);
     }
 
+    /* What the tab is for says its content too, which needs the room more. */
     @container (width < 42rem) {
+      .text {
+        flex-basis: auto;
+      }
+
+      p,
       .qx-button qx-icon {
         display: none;
       }

@@ -60,7 +60,7 @@ export class WorkflowOpening {
       connectionReadOnly: (id) => readOnly.get(id),
     });
     this.open.load({ ...definition, steps });
-    this.open.markChanged();
+    this.open.markUnsaved();
     this.toasts.success(
       `${count} database step${count === 1 ? '' : 's'} converted to the Connector step. Save to keep the change.`,
     );
@@ -71,7 +71,7 @@ export class WorkflowOpening {
     const validation = validateWorkflow(draft);
     if (validation.valid) {
       await this.loadModel(workflowSchema.parse(draft));
-      this.open.markChanged();
+      this.open.markUnsaved();
       this.toasts.success('Imported. Review and Save to persist.');
     } else {
       this.open.loadText(draft, validation);
