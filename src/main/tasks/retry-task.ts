@@ -5,6 +5,7 @@ import { safeParse } from '../database/client';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
+import { parseExecutionState } from '../workflow/engine/execution-checkpoint';
 import { taskQueue } from '../workflow/task-queue';
 import { assertNotLive, assertRunsWorkflows } from './live-task';
 import { NOT_RUN_YET } from './submit-task';
@@ -44,11 +45,8 @@ function planRecovery(task: Task): RecoveryPlan {
 
 /** The attempt that the checkpoint goes on from, when that is not the latest. */
 function resumeAttempt(executionState: string | null, latest: number): number | undefined {
-  const state = safeParse<{ resumeAttempt?: unknown } | null>(executionState, null);
-  const attempt = state?.resumeAttempt;
-  return Number.isSafeInteger(attempt) && Number(attempt) > 0 && Number(attempt) <= latest
-    ? Number(attempt)
-    : undefined;
+  const attempt = parseExecutionState(executionState)?.resumeAttempt;
+  return attempt !== undefined && attempt <= latest ? attempt : undefined;
 }
 
 function versionIn(json: string | null | undefined): string | null {

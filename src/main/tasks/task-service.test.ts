@@ -140,7 +140,7 @@ it('runs no task again while anything still works on it', () => {
 });
 
 it('plans how a task can recover, and retries it that way', () => {
-  const { id } = endedTask('FAILED', { executionState: '{"resumeAttempt":1}' });
+  const { id } = endedTask('FAILED', { executionState: '{"resumeAttempt":1,"results":{}}' });
   const record = (name: string, attempt: number, status: 'SUCCEEDED' | 'FAILED') => {
     const step = taskStepRepo.create(id, name, 'DELAY', 1, attempt);
     taskStepRepo.update(step.id, { status });
@@ -163,7 +163,7 @@ it('plans how a task can recover, and retries it that way', () => {
   expect(taskService.retry(id)).toMatchObject({
     status: 'QUEUED',
     retryCount: 1,
-    executionState: '{"resumeAttempt":1}',
+    executionState: '{"resumeAttempt":1,"results":{}}',
   });
   expect(taskAttachmentRepo.listByTask(id)).toHaveLength(1);
 

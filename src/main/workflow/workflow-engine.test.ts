@@ -7,6 +7,8 @@ import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { getRawDb } from '../database/client';
+import { secretsRepo } from '../database/repos/secrets-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
@@ -282,6 +284,14 @@ test('a round works only in folders that the user chose', async () => {
   expect(folders).toEqual([expect.stringMatching(`task-${id}.sub$`)]);
 });
 
+const saveWorkflow = (workflow: ReturnType<typeof sampleWorkflow>) =>
+  workflowRepo.saveVersioned({
+    ...workflow,
+    version: workflow.workflowVersion,
+    jsonContent: JSON.stringify(workflow),
+    action: 'updated',
+  });
+
 test('a called workflow gets what is mapped and gives what it declares', async () => {
   const called = sampleWorkflow([step('inner')], {
     id: 'called',
@@ -294,15 +304,8 @@ test('a called workflow gets what is mapped and gives what it declares', async (
       outputs: [{ key: 'total', type: 'any', required: false, description: '' }],
     },
   });
-  const save = (workflow: typeof called) =>
-    workflowRepo.saveVersioned({
-      ...workflow,
-      version: workflow.workflowVersion,
-      jsonContent: JSON.stringify(workflow),
-      action: 'updated',
-    });
-  save(called);
-  save({ ...called, workflowVersion: '1.1.0', steps: [step('newer')] });
+  saveWorkflow(called);
+  saveWorkflow({ ...called, workflowVersion: '1.1.0', steps: [step('newer')] });
 
   const call = sampleStep('call', 'SUB_WORKFLOW', {
     workflowId: 'called',
@@ -327,4 +330,49 @@ test('a called workflow gets what is mapped and gives what it declares', async (
   expect(params).toHaveBeenCalledWith({ n: 5, unit: 'km' }, {});
   expect(latestSteps(id)[1]?.stepOutputs).toBe('{"subWorkflow":{"total":1},"hidden":2}');
   expect(stepOutcomes(id)).toContain('call › inner SUCCEEDED');
+});
+
+test('no secret of a run is stored in the clear, nor one of a workflow that it calls', async () => {
+  secretsRepo.set('OWN', 'own-s3cret\n', 'sample');
+  secretsRepo.set('INNER', 'inner-s3cret', 'called');
+  saveWorkflow(sampleWorkflow([step('inner')], { id: 'called', name: 'Called' }));
+  const call = sampleStep('call', 'SUB_WORKFLOW', {
+    workflowId: 'called',
+    workflowVersion: '1.0.0',
+  });
+  const id = sampleTask([{ ...call, retryCount: 0 }, step('last')]);
+  const used = vi.fn();
+  const say = ({ bag, log }: StepContext) => {
+    used(bag.results.answer);
+    log.info(`Sent ${String(bag.results.answer)}`);
+  };
+  const stored = () => [
+    taskRepo.get(id),
+    taskStepRepo.listByTask(id),
+    getRawDb().prepare('SELECT state FROM task_checkpoints').all(),
+  ];
+  setScript({
+    call: (context) => context.executeSubWorkflow?.(call),
+    inner(context) {
+      context.bag.results.answer = 'Bearer own-s3cret inner-s3cret';
+      say(context);
+    },
+    last(context) {
+      context.bag.results.answer = Object(context.bag.results.subWorkflow).answer;
+      say(context);
+      expect(JSON.stringify(stored())).not.toContain('s3cret');
+      throw new NonRetryableError(`No answer for ${String(context.bag.results.answer)}`);
+    },
+  });
+  expect(await run(id)).toMatchObject({
+    status: 'FAILED',
+    errorMessage: 'No answer for Bearer [redacted] [redacted]',
+  });
+  expect(JSON.stringify(stored())).not.toContain('s3cret');
+
+  setScript({ last: say });
+  taskRepo.update(id, { status: 'QUEUED' });
+  expect(await run(id)).toMatchObject({ reply: 'Bearer [redacted] [redacted]' });
+  expect(used).toHaveBeenLastCalledWith('Bearer own-s3cret inner-s3cret');
+  expect(JSON.stringify(stored())).not.toContain('s3cret');
 });

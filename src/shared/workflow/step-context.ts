@@ -23,6 +23,7 @@ export interface StepContext {
   readonly providers: readonly ResolvedProvider[];
   readonly settings: RunSettings;
   readonly log: StepLogger;
+  readonly redact: Redact;
   /** Fires when the run or this attempt of the step ends early. */
   readonly signal: AbortSignal;
   isCancelled(): boolean;
@@ -59,6 +60,9 @@ export interface StepContext {
   checkpointAgentAction?(action: AgentActionCheckpoint): void | Promise<void>;
   hasCheckpointedAgentAction?(fingerprint: string): boolean;
 }
+
+/** Hides the secrets of the run in a text that is to be stored or shown. */
+export type Redact = (text: string) => string;
 
 /** What a run reads of its task's record. */
 export interface RunTask {

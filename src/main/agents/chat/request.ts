@@ -7,6 +7,8 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { providerService } from '../../providers/provider-service';
+import { readSecrets } from '../../workflow/engine/run-secrets';
+import { redactWith } from '../../workflow/steps/support/secret-redaction';
 
 /** What the user asks of the agent in a workspace, and how it should work. */
 export interface AgentInstruction {
@@ -87,6 +89,7 @@ export function requestContext(
       variables: {},
       steps: [],
     },
+    redact: redactWith(Object.values(readSecrets(given.task.workflowId))),
     signal,
     isCancelled: () => signal.aborted,
     waitIfPaused: async () => {},

@@ -1,14 +1,12 @@
 import type { TaskStepRecord } from '#shared/records/task';
 import { isRecord, parseJson } from '#shared/workflow/json-value';
+import type { Redact } from '#shared/workflow/step-context';
 
 import { taskRepo } from '../../database/repos/task-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
 import { readSecrets } from '../../workflow/engine/run-secrets';
-import {
-  createExecutionOutputSnapshot,
-  type Redact,
-  redactWith,
-} from '../../workflow/records/state-snapshot';
+import { createExecutionOutputSnapshot } from '../../workflow/records/state-snapshot';
+import { redactWith } from '../../workflow/steps/support/secret-redaction';
 
 const MAX_RAW_CHARS = 4000;
 /** Longer than anything that a run stores. */
@@ -17,7 +15,7 @@ const MAX_SNAPSHOT_CHARS = 1_000_000;
 /** The records of a task's steps as screens may see them: without what is a secret by now. */
 export function stepViews(taskId: string): TaskStepRecord[] {
   const task = taskRepo.get(taskId);
-  const redact = redactWith(task ? readSecrets(task.workflowId) : {});
+  const redact = redactWith(task ? Object.values(readSecrets(task.workflowId)) : []);
   return taskStepRepo.listByTask(taskId).map((step) => ({
     ...step,
     stepInputs: sanitizePersistedSnapshot(step.stepInputs, redact),

@@ -1,10 +1,15 @@
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
-import type { ExecutionBag } from '#shared/workflow/step-context';
+import type { ExecutionBag, Redact } from '#shared/workflow/step-context';
 
+import { encryptSecret } from '../../core/crypto';
 import { createLogger } from '../../core/logger';
+import { readToken } from '../../database/repos/read-token';
 import { packValue, unpackRecord } from './packed-results';
 
-/** A run's data as text, from which a later run goes on. Secrets and the prompt are never in it. */
+/**
+ * A run's data as text, from which a later run goes on. The prompt is never in it. Where a result holds
+ * a secret, the text is encrypted: the later run needs the secret, and nobody else may read it.
+ */
 
 const log = createLogger('engine');
 
@@ -37,6 +42,18 @@ export interface ResultsApart {
   /** Answers whether it takes the result. */
   take(key: string, value: unknown, entry: string): boolean;
 }
+
+const SEALED = 'sealed:';
+
+/** The text as it may be stored. `redact` tells whether there is a secret in it. */
+export const sealState = (text: string, redact: Redact): string =>
+  redact(text) === text ? text : SEALED + encryptSecret(text);
+
+/** What was stored, as text again; empty when it can no longer be read. */
+export const openState = (stored: string): string =>
+  stored.startsWith(SEALED)
+    ? (readToken(stored.slice(SEALED.length), 'a saved run') ?? '')
+    : stored;
 
 /** A value that cannot be written is left out, with a warning. */
 export function serializeBag(bag: ExecutionBag, writing: Writing): string {
@@ -74,12 +91,15 @@ export function serializeBag(bag: ExecutionBag, writing: Writing): string {
   return `{${fields.join(',')}}`;
 }
 
-/** The whole text of a state from which results were kept apart. */
-export function joinState(state: string, entries: readonly string[]): string {
+/** The whole of a stored state from which results were kept apart, to be stored in their place. */
+export function joinState(stored: string, apart: readonly string[]): string {
+  if (apart.length === 0) return stored;
   const end = '}}';
-  const open = state.slice(0, -end.length);
+  const open = openState(stored).slice(0, -end.length);
   const written = open.endsWith('{') ? [] : [''];
-  return entries.length > 0 ? open + [...written, ...entries].join(',') + end : state;
+  const text = open + [...written, ...apart.map(openState)].join(',') + end;
+  const isSealed = [stored, ...apart].some((part) => part.startsWith(SEALED));
+  return isSealed ? SEALED + encryptSecret(text) : text;
 }
 
 /** Null for a text that is no checkpoint. */
@@ -89,7 +109,7 @@ export function parseExecutionState(
 ): ExecutionCheckpoint | null {
   if (!text) return null;
   try {
-    const state: unknown = JSON.parse(text);
+    const state: unknown = JSON.parse(openState(text));
     if (!isRecord(state) || !isRecord(state.results)) return null;
     const { resumeAttempt } = state;
     if (resumeAttempt !== undefined && !isAttempt(resumeAttempt)) return null;

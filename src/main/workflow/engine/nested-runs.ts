@@ -5,6 +5,7 @@ import type { StepRecords } from '../records/step-records';
 import { runLoopIteration } from './loop-iteration';
 import type { RunCheckpoint } from './run-checkpoint';
 import type { RunRecords } from './run-records';
+import type { RunSecrets } from './run-secrets';
 import { runSubWorkflow } from './sub-workflow';
 
 /** What the calls and loops of one run share. */
@@ -12,6 +13,7 @@ export interface NestedRun {
   readonly task: Task;
   readonly runRecords: RunRecords;
   readonly checkpoint: RunCheckpoint;
+  readonly secrets: RunSecrets;
 }
 
 /** Where steps run: the calls and rounds around them, from the outside in. */

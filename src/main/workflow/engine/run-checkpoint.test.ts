@@ -12,13 +12,13 @@ useTemporaryDatabase();
 
 test('an interrupted run leaves its results as they last were, the large ones too', () => {
   taskRepo.create({ id: 'TK1', name: 'a', workflowId: 'WF1', status: 'EXECUTING' });
-  const { bag } = sampleContext({});
+  const { bag, redact } = sampleContext({}, { secretsCache: { KEY: 'tok_1234' } });
   const results: JsonRecord = bag.results;
-  const checkpoint = new RunCheckpoint('TK1', 1, bag, false);
+  const checkpoint = new RunCheckpoint('TK1', 1, bag, { resumes: false, redact });
   const kept = () => parseExecutionState(interruptedState('TK1') ?? null)?.results;
   expect(kept()).toBeUndefined();
 
-  const rows = Array.from({ length: 300 }, (_, id) => ({ id, text: 'x'.repeat(100) }));
+  const rows = Array.from({ length: 300 }, (_, id) => ({ id, text: 'tok_1234'.repeat(12) }));
   const rounds = [1, 2, 3].map((round) => ({ rows, round }));
   Object.assign(results, { rows, rounds, small: 1 });
   checkpoint.save();

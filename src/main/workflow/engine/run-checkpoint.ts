@@ -1,5 +1,5 @@
 import type { JsonRecord } from '#shared/workflow/json-value';
-import type { ExecutionBag } from '#shared/workflow/step-context';
+import type { ExecutionBag, Redact } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
 import { withTransaction } from '../../database/client';
@@ -8,6 +8,7 @@ import {
   type ExecutionCheckpoint,
   joinState,
   parseExecutionState,
+  sealState,
   serializeBag,
 } from './execution-checkpoint';
 
@@ -24,16 +25,23 @@ export class RunCheckpoint {
   readonly #taskId: string;
   readonly #attempt: number;
   readonly #bag: ExecutionBag;
+  readonly #redact: Redact;
   /** The large results as they are stored. */
   readonly #large = new Map<string, unknown>();
   #open = true;
   #saved = false;
 
-  /** A run that goes on from another one keeps what that left of its loops. */
-  constructor(taskId: string, attempt: number, bag: ExecutionBag, resumes: boolean) {
+  /** A run that goes on from another one (`resumes`) keeps what that left of its loops. */
+  constructor(
+    taskId: string,
+    attempt: number,
+    bag: ExecutionBag,
+    { resumes, redact }: { readonly resumes: boolean; readonly redact: Redact },
+  ) {
     this.#taskId = taskId;
     this.#attempt = attempt;
     this.#bag = bag;
+    this.#redact = redact;
     if (resumes) forgetBag(taskId);
     else taskCheckpointRepo.removeAll(taskId);
   }
@@ -46,7 +54,7 @@ export class RunCheckpoint {
   /** Keeps how far a round of a loop has come. `known` are the results that it began with. */
   saveRound(place: string, bag: ExecutionBag, known: JsonRecord): void {
     this.#write(() => {
-      taskCheckpointRepo.save(this.#taskId, serializeBag(bag, { known }), place);
+      this.#keep(serializeBag(bag, { known }), place);
       if (!this.#saved) this.#saveBag();
     });
   }
@@ -62,7 +70,7 @@ export class RunCheckpoint {
 
   /** The data as the task keeps it when the run ends before its time. */
   text(): string {
-    return serializeBag(this.#bag, { resumeAttempt: this.#attempt });
+    return sealState(serializeBag(this.#bag, { resumeAttempt: this.#attempt }), this.#redact);
   }
 
   /** For a run that nobody will go on with. */
@@ -84,14 +92,18 @@ export class RunCheckpoint {
         has: (key) => this.#large.has(key),
         take: (key, value, entry) => {
           if (entry.length < LARGE_RESULT_LENGTH) return false;
-          taskCheckpointRepo.save(taskId, entry, LARGE + key);
+          this.#keep(entry, LARGE + key);
           this.#large.set(key, value);
           return true;
         },
       },
     });
-    taskCheckpointRepo.save(taskId, state);
+    this.#keep(state);
     this.#saved = true;
+  }
+
+  #keep(state: string, place?: string): void {
+    taskCheckpointRepo.save(this.#taskId, sealState(state, this.#redact), place);
   }
 
   /** All of it, or nothing. */

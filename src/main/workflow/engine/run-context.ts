@@ -14,7 +14,7 @@ import { planResume } from './resume-plan';
 import { bringAttachments, type RunAttachments } from './run-attachments';
 import { RunCheckpoint } from './run-checkpoint';
 import { RunRecords } from './run-records';
-import { readSecrets } from './run-secrets';
+import { RunSecrets } from './run-secrets';
 import type { RunTask } from './run-task';
 import type { RunTrace } from './run-trace';
 
@@ -44,14 +44,17 @@ export async function prepareRun(
   const { attempt, earlier } = planResume(task);
   const runRecords = new RunRecords(task.id, attempt, earlier?.steps ?? null);
   const records = runRecords.create(workflow.steps, { restores: true });
-  const secrets = readSecrets(task.workflowId);
+  const secrets = new RunSecrets(workflow);
   const bag: ExecutionBag = {
     ...initialBag(task, attachments),
     ...checkpointSlots(earlier?.checkpoint ?? null),
     results: earlier?.checkpoint.results ?? {},
-    secretsCache: secrets,
+    secretsCache: secrets.of(task.workflowId),
   };
-  const checkpoint = new RunCheckpoint(task.id, attempt, bag, earlier !== null);
+  const checkpoint = new RunCheckpoint(task.id, attempt, bag, {
+    resumes: earlier !== null,
+    redact: secrets.redact,
+  });
   const abandoned = new Set<Promise<unknown>>();
 
   const context: StepContext = {
@@ -61,7 +64,8 @@ export async function prepareRun(
     bag,
     providers,
     settings: RUN_SETTINGS,
-    log: createStepLogger(task.id, secrets),
+    log: createStepLogger(task.id, secrets.redact),
+    redact: secrets.redact,
     signal: live.signal,
     isCancelled: () => live.isCancelled,
     waitIfPaused: () => live.waitIfPaused(),
@@ -76,13 +80,13 @@ export async function prepareRun(
       if (live.isPaused || live.isCancelled || live.signal.aborted) return;
       if (task.status !== status) run.transition(status);
     },
-    setTaskMessage: (message) => run.setMessage(message),
+    setTaskMessage: (message) => run.setMessage(message && secrets.redact(message)),
     workflowCallStack: [workflow.id],
     persistExecutionState: () => checkpoint.save(),
   };
   const place = { records, scope: [], resumes: true };
   return {
-    context: withNestedRuns(context, { task, runRecords, checkpoint }, place),
+    context: withNestedRuns(context, { task, runRecords, checkpoint, secrets }, place),
     records,
     checkpoint,
     attempt,

@@ -12,7 +12,6 @@ import { lookupTemplateValue, renderTemplate } from '../templates/render-templat
 import { parseSubWorkflowMapping, validateContractValues } from './contract';
 import { attemptScope, type NestedPlace, type NestedRun, withNestedRuns } from './nested-runs';
 import { assertRunnable } from './run-preflight';
-import { readSecrets } from './run-secrets';
 
 const MAX_SUB_WORKFLOW_DEPTH = 8;
 
@@ -39,7 +38,7 @@ export async function runSubWorkflow(
       ...attemptScope(caller),
       workflow,
       workflowCallStack: [...callStack, workflow.id],
-      bag: calledBag(context.bag, workflow, params),
+      bag: calledBag(context.bag, params, run.secrets.of(workflow.id)),
     },
     run,
     { records, scope: [...scope, 'call', step.id], resumes: false },
@@ -129,8 +128,8 @@ function mappedInputs(
 
 function calledBag(
   bag: ExecutionBag,
-  { id }: WorkflowDefinition,
   params: JsonRecord,
+  secretsCache: Readonly<Record<string, string>>,
 ): ExecutionBag {
   const { message } = params;
   return {
@@ -141,7 +140,7 @@ function calledBag(
       params,
     },
     results: {},
-    secretsCache: readSecrets(id),
+    secretsCache,
   };
 }
 

@@ -73,7 +73,7 @@ export class WorkflowRun {
           ...(end === 'CANCELLED' && { executionState: null }),
         });
       }
-      this.#finishTrace(error, end);
+      this.#finishTrace(error, end, messageOf(error));
       if (end === 'FAILED') throw error;
     }
   }
@@ -121,12 +121,13 @@ export class WorkflowRun {
       unlock = workspaceLockService.acquire(workspaceDir, lockOwner.workflow(id));
       await this.#runSteps(workflow, prepared);
       assertNotCancelled(this.#live);
-      const { results } = prepared.context.bag;
+      const { bag, redact } = prepared.context;
+      const reply = pickPrimaryReply(bag.results);
       this.#run.complete({
         completedAt: now(),
         errorMessage: null,
         executionState: null,
-        reply: pickPrimaryReply(results),
+        reply: reply && redact(reply),
       });
       await this.#reportSuccess(workflow, prepared);
     } catch (error) {
@@ -196,12 +197,12 @@ export class WorkflowRun {
 
   async #fail(
     workflow: WorkflowDefinition,
-    { checkpoint, attempt }: PreparedRun,
+    { context, checkpoint, attempt }: PreparedRun,
     error: unknown,
   ): Promise<void> {
     const { id: taskId, name } = this.#task;
     const status = this.#endOf(error);
-    const message = messageOf(error);
+    const message = context.redact(messageOf(error));
     if (status === 'CANCELLED') endOpenSteps(taskId, attempt);
     // The next start goes on with the task, so there is nothing to report yet.
     else if (this.#live.isSuperseded) return;
@@ -222,7 +223,7 @@ export class WorkflowRun {
       });
     }
     log.error('Task ended', { taskId, status, error: message });
-    this.#finishTrace(error, status);
+    this.#finishTrace(error, status, message);
   }
 
   #endOf(error: unknown): FailedEnd {
@@ -230,9 +231,9 @@ export class WorkflowRun {
     return error instanceof WorkflowBlockedError ? 'BLOCKED' : 'FAILED';
   }
 
-  #finishTrace(error: unknown, end: FailedEnd): void {
+  #finishTrace(error: unknown, end: FailedEnd, message: string): void {
     const category = classifyWorkflowFailure(error, end);
-    const { name: errorType, message } = toError(error);
+    const { name: errorType } = toError(error);
     const isBlocked = end === 'BLOCKED';
     this.#trace.event({
       category: isBlocked ? 'policy' : 'integration',

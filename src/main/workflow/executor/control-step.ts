@@ -1,11 +1,10 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
-import type { StepContext } from '#shared/workflow/step-context';
+import type { Redact, StepContext } from '#shared/workflow/step-context';
 
 import { now } from '../../database/client';
 import { endStep, recordStepMetrics, type StepRecords, updateStep } from '../records/step-records';
-import { redactSecretsFromLog } from '../steps/support/secret-redaction';
 import { chooseBranch } from './conditions';
 import { executeStepListParallel } from './parallel-steps';
 import { endsEveryRun } from './run-state';
@@ -78,7 +77,7 @@ async function tryLane(
   } catch (error) {
     if (endsEveryRun(error) || context.isCancelled()) throw error;
     markLanesSkipped([protectedLane], records, context);
-    const failure = describeFailure(error, bag.secretsCache);
+    const failure = describeFailure(error, context.redact);
     bag.results[errorKey] = {
       ...failure,
       handledAt: now(),
@@ -96,14 +95,11 @@ async function tryLane(
 
 function describeFailure(
   error: unknown,
-  secrets: Readonly<Record<string, string>> | undefined,
+  redact: Redact,
 ): { readonly name: string; readonly message: string } {
   const { name, message } = error instanceof Error ? error : new Error(plainText(error));
   return {
     name: name || 'Error',
-    message: redactSecretsFromLog(message || 'Unknown workflow error', secrets).slice(
-      0,
-      MAX_ERROR_LENGTH,
-    ),
+    message: redact(message || 'Unknown workflow error').slice(0, MAX_ERROR_LENGTH),
   };
 }

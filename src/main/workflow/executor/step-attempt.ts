@@ -3,7 +3,6 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { taskStepRepo } from '../../database/repos/task-step-repo';
 import type { ResultChanges } from '../records/result-changes';
-import type { Redact } from '../records/state-snapshot';
 import { describeStepConfiguration } from '../records/step-configuration';
 import type { LiveStep } from '../records/step-records';
 import { buildStepInputSnapshot } from '../records/step-snapshots';
@@ -15,7 +14,6 @@ import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from './time-lim
 
 interface AttemptOptions {
   readonly timeoutSeconds: number;
-  readonly redact: Redact;
   readonly changes: ResultChanges;
 }
 
@@ -93,7 +91,8 @@ export class StepAttempts {
   }
 
   #recordConfiguration(): void {
-    const { timeoutSeconds, redact } = this.#options;
+    const { timeoutSeconds } = this.#options;
+    const { redact } = this.#context;
     const configuration = redact(describeStepConfiguration(this.#step, this.#context));
     const inputs = buildStepInputSnapshot(this.#step, configuration, timeoutSeconds * 1000, redact);
     // The screens get it with the log.

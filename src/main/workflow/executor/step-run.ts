@@ -10,12 +10,10 @@ import { now, withTransaction } from '../../database/client';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../cancellable-sleep';
 import { ResultChanges } from '../records/result-changes';
-import { redactWith } from '../records/state-snapshot';
 import { stepStatusHint } from '../records/status-hints';
 import { endStep, type LiveStep, recordStepMetrics, updateStep } from '../records/step-records';
 import { executionStatePatch } from '../records/step-snapshots';
 import { markSkippedOutputs } from '../steps/support/result-keys';
-import { secretsOf } from '../templates/render-template';
 import { backoffForAttempt } from './backoff';
 import { waitForRateLimit } from './rate-limit-wait';
 import { endsEveryRun, StepExecutionError } from './run-state';
@@ -45,7 +43,6 @@ class StepRun {
   readonly #record: LiveStep;
   readonly #startedAt = Date.now();
   readonly #changes = new ResultChanges();
-  readonly #redact;
   readonly #attempts: StepAttempts;
   readonly #attemptsAllowed: number;
   #rateLimitWaits = 0;
@@ -55,10 +52,8 @@ class StepRun {
     this.#step = step;
     this.#context = context;
     this.#record = record;
-    this.#redact = redactWith(secretsOf(context));
     this.#attempts = new StepAttempts(step, context, record, {
       timeoutSeconds: stepTimeoutSeconds(step, context),
-      redact: this.#redact,
       changes: this.#changes,
     });
     this.#attemptsAllowed =
@@ -179,7 +174,7 @@ class StepRun {
     withTransaction(() => {
       endStep(this.#context, this.#record, {
         status,
-        ...executionStatePatch(changed, results, this.#redact),
+        ...executionStatePatch(changed, results, this.#context.redact),
       });
       recordStepMetrics(this.#context, this.#step, {
         status,

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 
-import { createExecutionStateSnapshot, redactWith } from './state-snapshot';
+import { redactWith } from '../steps/support/secret-redaction';
+import { createExecutionStateSnapshot } from './state-snapshot';
 
 const take = (value: unknown, secrets = {}) =>
-  createExecutionStateSnapshot(value, redactWith(secrets));
+  createExecutionStateSnapshot(value, redactWith(Object.values(secrets)));
 
 const nested = (depth: number): unknown => (depth === 0 ? 'deep' : { in: nested(depth - 1) });
 const shared = { a: 1 };

@@ -1,11 +1,8 @@
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
+import type { Redact } from '#shared/workflow/step-context';
 
-import {
-  REDACTED,
-  redactSecretsFromLog,
-  SENSITIVE_INPUT_PATTERN,
-} from '../steps/support/secret-redaction';
+import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../steps/support/secret-redaction';
 
 /** Copies of a run's data for its records: small, whatever the data holds, and without secrets. */
 
@@ -15,8 +12,6 @@ export interface ExecutionSnapshot {
   /** Where something was cut, such as "$.report.rows[3].title". */
   readonly truncatedPaths: readonly string[];
 }
-
-export type Redact = (text: string) => string;
 
 const LIMITS = {
   depth: 8,
@@ -32,11 +27,6 @@ const LIMITS = {
 
 /** A secret that begins before the cut of a long text is still found as a whole. */
 const LONGEST_SECRET = 20_000;
-
-export const redactWith =
-  (secrets: Readonly<Record<string, string>>): Redact =>
-  (text) =>
-    redactSecretsFromLog(text, secrets);
 
 export function createExecutionStateSnapshot(value: unknown, redact: Redact): ExecutionSnapshot {
   const walk = new SnapshotWalk(redact);

@@ -1,8 +1,7 @@
-import type { StepLogger } from '#shared/workflow/step-context';
+import type { Redact, StepLogger } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
-import { redactSecretsFromLog } from '../steps/support/secret-redaction';
 import { publishStep } from './step-records';
 
 /** However many lines a step writes, its record and the screens get them this often. */
@@ -22,10 +21,7 @@ interface Pending {
 }
 
 /** The log of a run: its lines go to the application log, and to the record of a step. */
-export function createStepLogger(
-  taskId: string,
-  secrets: Readonly<Record<string, string>>,
-): RunLogger {
+export function createStepLogger(taskId: string, redact: Redact): RunLogger {
   const pending = new Map<string, Pending>();
   let active: string | null = null;
 
@@ -48,7 +44,7 @@ export function createStepLogger(
   }
 
   const write = (level: 'info' | 'warn' | 'error', recordId: string | null, message: string) => {
-    const line = redactSecretsFromLog(message, secrets);
+    const line = redact(message);
     log[level](line, { taskId });
     if (recordId === null) return;
     let waiting = pending.get(recordId);

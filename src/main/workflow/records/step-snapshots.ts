@@ -1,12 +1,9 @@
 import type { JsonRecord } from '#shared/workflow/json-value';
 import type { WorkflowStep } from '#shared/workflow/definition';
+import type { Redact } from '#shared/workflow/step-context';
 
 import type { TaskStepPatch } from '../../database/repos/task-step-repo';
-import {
-  createExecutionOutputSnapshot,
-  createExecutionStateSnapshot,
-  type Redact,
-} from './state-snapshot';
+import { createExecutionOutputSnapshot, createExecutionStateSnapshot } from './state-snapshot';
 
 /** What a step was told to do in its latest attempt. Its id leads a later run back to its record. */
 export function buildStepInputSnapshot(

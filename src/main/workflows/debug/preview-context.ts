@@ -1,6 +1,6 @@
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
-import type { ExecutionBag, StepContext, StepLogger } from '#shared/workflow/step-context';
+import type { ExecutionBag, Redact, StepContext, StepLogger } from '#shared/workflow/step-context';
 
 import { safeRecord } from './debug-data';
 
@@ -11,6 +11,7 @@ export interface PreviewRun {
   readonly results: JsonRecord;
   readonly secrets: Readonly<Record<string, string>>;
   readonly log: StepLogger;
+  readonly redact: Redact;
 }
 
 /**
@@ -18,7 +19,7 @@ export interface PreviewRun {
  * steps. Nothing of it is stored.
  */
 export function previewContext(run: PreviewRun, ending: AbortController): StepContext {
-  const { workflow, input, log } = run;
+  const { workflow, input, log, redact } = run;
   return {
     task: {
       id: 'workflow-debug',
@@ -37,6 +38,7 @@ export function previewContext(run: PreviewRun, ending: AbortController): StepCo
     providers: [],
     settings: { maxRepairAttempts: 0, maxContextTokens: 8000 },
     log,
+    redact,
     signal: ending.signal,
     isCancelled: () => ending.signal.aborted,
     waitIfPaused: async () => {},

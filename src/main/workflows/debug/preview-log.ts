@@ -1,4 +1,4 @@
-import type { Redact } from '../../workflow/records/state-snapshot';
+import type { Redact } from '#shared/workflow/step-context';
 
 const MAX_LINE_LENGTH = 4000;
 /** A step that runs live for hours can have a lot to say. */

@@ -22,8 +22,9 @@ import {
   settleWithin,
   withTimeout,
 } from '../../workflow/executor/time-limits';
-import { createExecutionOutputSnapshot, redactWith } from '../../workflow/records/state-snapshot';
+import { createExecutionOutputSnapshot } from '../../workflow/records/state-snapshot';
 import { getStepHandler } from '../../workflow/steps/handlers';
+import { redactWith } from '../../workflow/steps/support/secret-redaction';
 import { previewContext, type PreviewRun } from './preview-context';
 import { PreviewLog } from './preview-log';
 import { redactedText } from './redacted-value';
@@ -40,10 +41,10 @@ export async function runStep(
   live: boolean,
 ): Promise<WorkflowDebugPreview> {
   const secrets = readSecrets(workflow.id);
-  const redactSecrets = redactWith(secrets);
+  const redactSecrets = redactWith(Object.values(secrets));
   const redact = (text: string) => redactedText(redactSecrets(text));
   const log = new PreviewLog(redact);
-  const run = { workflow, input, results, secrets, log };
+  const run = { workflow, input, results, secrets, log, redact };
   const earlier = structuredClone(results);
 
   log.debug(`${live ? 'live' : 'isolated'} execution started for ${step.name} (${step.type}).`);

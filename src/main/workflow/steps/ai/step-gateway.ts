@@ -5,8 +5,6 @@ import type { PreparedAttachment, StepContext } from '#shared/workflow/step-cont
 import { messageOf } from '#shared/errors';
 
 import { type AiGateway, createAiGateway } from '../../../providers/gateway/ai-gateway';
-import { secretsOf } from '../../templates/render-template';
-import { redactSecretsFromLog } from '../support/secret-redaction';
 import type { StepInputs } from '../support/step-inputs';
 
 const MAX_FAILURE_LENGTH = 2000;
@@ -47,9 +45,8 @@ export function withModel(
 }
 
 /** What a provider said when it failed. It may quote the request, and with it a secret. */
-export function providerFailure(error: unknown, context: StepContext, what: string): string {
-  const reason = redactSecretsFromLog(messageOf(error), secretsOf(context));
-  return reason.slice(0, MAX_FAILURE_LENGTH) || `Unknown ${what} failure`;
+export function providerFailure(error: unknown, { redact }: StepContext, what: string): string {
+  return redact(messageOf(error)).slice(0, MAX_FAILURE_LENGTH) || `Unknown ${what} failure`;
 }
 
 /** The attachments that a model can look at. */

@@ -186,8 +186,8 @@ class Swarm {
   }
 
   async #approve(what: 'handoff' | 'final', question: string): Promise<void> {
-    const { task, signal, log } = this.#context;
-    const message = this.#inputs.text('approvalPrompt') || question;
+    const { task, signal, log, redact } = this.#context;
+    const message = redact(this.#inputs.text('approvalPrompt') || question);
     const timeoutMs = swarmApprovalTimeoutMs(this.#step, this.#context);
     const { approved, reason } = await requestWorkflowApproval(task.id, message, signal, timeoutMs);
     if (approved) return;

@@ -14,9 +14,9 @@ const MINUTE_MS = 60_000;
 export const handler: StepHandler = {
   type: 'HUMAN_APPROVAL',
   async execute(step, context) {
-    const { task, workflow, bag, log, signal, setTaskMessage } = context;
+    const { task, workflow, bag, log, signal, setTaskMessage, redact } = context;
     const inputs = new StepInputs(step.inputs, context);
-    const message = inputs.text('message') || `Approve workflow "${workflow.name}"?`;
+    const message = redact(inputs.text('message')) || `Approve workflow "${workflow.name}"?`;
     const timeoutMs = approvalTimeoutMs(step, context);
     const minutes = timeoutMs / MINUTE_MS;
     const onReject = inputs.choice('onReject', ['continue', 'skip-remaining', 'fail'], 'fail');

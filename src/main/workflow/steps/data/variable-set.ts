@@ -1,13 +1,8 @@
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepHandler } from '#shared/workflow/step-context';
 
-import { secretsOf } from '../../templates/render-template';
 import { coerceValue } from '../support/input-values';
-import {
-  REDACTED,
-  redactSecretsFromLog,
-  SENSITIVE_INPUT_PATTERN,
-} from '../support/secret-redaction';
+import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../support/secret-redaction';
 import { StepInputs } from '../support/step-inputs';
 
 export const handler: StepHandler = {
@@ -22,9 +17,7 @@ export const handler: StepHandler = {
     }
     const value = coerceValue(inputs.rendered('value'));
     context.bag.results[key] = value;
-    const shown = SENSITIVE_INPUT_PATTERN.test(key)
-      ? REDACTED
-      : redactSecretsFromLog(JSON.stringify(value), secretsOf(context));
+    const shown = SENSITIVE_INPUT_PATTERN.test(key) ? REDACTED : JSON.stringify(value);
     context.log.info(`Set results.${key} = ${shown}`);
   },
 };

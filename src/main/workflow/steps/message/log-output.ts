@@ -1,12 +1,7 @@
 import { plainText } from '#shared/workflow/json-value';
 import type { StepHandler } from '#shared/workflow/step-context';
 
-import { secretsOf } from '../../templates/render-template';
-import {
-  REDACTED,
-  redactSecretsFromLog,
-  SENSITIVE_INPUT_PATTERN,
-} from '../support/secret-redaction';
+import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../support/secret-redaction';
 import { StepInputs } from '../support/step-inputs';
 
 const MAX_LENGTH = 2000;
@@ -15,7 +10,7 @@ const MAX_LENGTH = 2000;
 export const handler: StepHandler = {
   type: 'LOG_OUTPUT',
   async execute(step, context) {
-    const { bag, log } = context;
+    const { bag, log, redact } = context;
     const inputs = new StepInputs(step.inputs, context);
     const level = inputs.choice('level', ['warn', 'error'], 'info');
     const label = inputs.text('label') || step.name;
@@ -30,7 +25,7 @@ export const handler: StepHandler = {
     for (const [key, value] of entries) {
       const text = SENSITIVE_INPUT_PATTERN.test(key)
         ? REDACTED
-        : shortened(redactSecretsFromLog(readable(value), secretsOf(context)));
+        : shortened(redact(readable(value)));
       log[level](`[workflow-log] ${label} | results.${key}: ${text}`);
     }
     log.info(`[workflow-log] ${label}: logged ${entries.length} result(s).`);

@@ -1,15 +1,14 @@
-import type { TemplateRun } from '#shared/templates/template-root';
 import { plainText } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
 
-import { renderTemplate, secretsOf } from '../../templates/render-template';
-import { redactSecretsFromLog } from './secret-redaction';
+import { renderTemplate } from '../../templates/render-template';
 
 /** The configuration of a step on one line, for its record. */
 
 const MAX_INPUT_LENGTH = 180;
 const MAX_ENTRY_LENGTH = 160;
 
-export function previewRenderedInput(value: unknown, run: TemplateRun): string {
+export function previewRenderedInput(value: unknown, run: StepContext): string {
   if (value == null) return '';
   if (typeof value !== 'string') return formatScalar(value);
   let text = value;
@@ -19,7 +18,7 @@ export function previewRenderedInput(value: unknown, run: TemplateRun): string {
     // The step itself will fail with the reason. Here the template says more.
   }
   // What is left of a secret after a cut could no longer be found.
-  return truncateInline(redactSecretsFromLog(text, secretsOf(run)), MAX_INPUT_LENGTH);
+  return truncateInline(run.redact(text), MAX_INPUT_LENGTH);
 }
 
 export function compactConfig(entries: Readonly<Record<string, unknown>>): string {

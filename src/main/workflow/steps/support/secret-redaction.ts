@@ -1,4 +1,5 @@
 import { jsonEscape } from '#shared/templates/text-tools/escapes';
+import type { Redact } from '#shared/workflow/step-context';
 
 /** Names of inputs and headers whose values are nobody's business. */
 export const SENSITIVE_INPUT_PATTERN =
@@ -10,16 +11,20 @@ export const REDACTED = '[redacted]';
 const SHORTEST_SECRET = 4;
 
 /** Hides the secrets in a text, also where they stand inside JSON. */
-export function redactSecretsFromLog(
+export const redactSecretsFromLog = (
   text: string,
   secrets: Readonly<Record<string, string>> = {},
-): string {
-  return (
-    Object.values(secrets)
-      .filter((secret) => secret.length >= SHORTEST_SECRET)
-      .flatMap((secret) => [secret, jsonEscape(secret)])
-      // A secret that begins a longer one would leave the rest of it readable.
-      .sort((a, b) => b.length - a.length)
-      .reduce((redacted, secret) => redacted.replaceAll(secret, REDACTED), text)
-  );
+): string => redactWith(Object.values(secrets))(text);
+
+/** The same for many texts. */
+export function redactWith(secrets: Iterable<string>): Redact {
+  const hidden = [...secrets]
+    // Steps trim what they render, and a pasted secret often ends with a line break.
+    .map((secret) => secret.trim())
+    .filter((secret) => secret.length >= SHORTEST_SECRET)
+    .flatMap((secret) => [secret, jsonEscape(secret)]);
+  // A secret that begins a longer one would leave the rest of it readable.
+  const longestFirst = [...new Set(hidden)].sort((a, b) => b.length - a.length);
+  return (text) =>
+    longestFirst.reduce((redacted, secret) => redacted.replaceAll(secret, REDACTED), text);
 }

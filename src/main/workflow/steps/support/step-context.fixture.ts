@@ -1,6 +1,8 @@
 import { sampleWorkflow } from '#shared/workflow/samples';
 import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
 
+import { redactSecretsFromLog } from './secret-redaction';
+
 export interface SampleContext extends StepContext {
   /** What was logged, each line with its level in front. */
   readonly lines: readonly string[];
@@ -52,6 +54,7 @@ export function sampleContext(
       error: line('error'),
       setActiveStep: () => {},
     },
+    redact: (text) => redactSecretsFromLog(text, bag.secretsCache),
     signal: new AbortController().signal,
     isCancelled: () => false,
     waitIfPaused: async () => {},
