@@ -58,7 +58,11 @@ export class TaskCommands {
 
   async edit(task: Task): Promise<void> {
     const { TaskEditDialogComponent } = await import('../dialogs/task-edit-dialog');
-    this.dialog.open(TaskEditDialogComponent, { data: task, ariaLabel: 'Edit Task' });
+    this.dialog.open(TaskEditDialogComponent, {
+      data: task,
+      ariaLabel: 'Edit Task',
+      autoFocus: 'input',
+    });
   }
 
   /** With the system's program for such files. */

@@ -10,6 +10,7 @@ import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { NameFieldComponent } from '../fields/name-field';
 import { PromptFieldComponent } from '../fields/prompt-field';
+import { closeUntouched } from './close-untouched';
 
 type ContinueErrors = Partial<Record<'name' | 'prompt', string>>;
 
@@ -21,7 +22,6 @@ type ContinueErrors = Partial<Record<'name' | 'prompt', string>>;
     class: 'qx-dialog',
     '(keydown.control.enter)': 'continue()',
     '(keydown.meta.enter)': 'continue()',
-    '(keydown.escape)': 'form() === untouched && cancel()',
   },
   template: `
     <header class="qx-dialog-header">
@@ -83,11 +83,13 @@ export class TaskContinueDialogComponent {
     model: this.task.model,
     attachments: [] as readonly Attachment[],
   });
-  /** Escape closes the dialog as long as nothing would be lost. */
-  protected readonly untouched = this.form();
   protected readonly busy = signal(false);
   protected readonly error = signal('');
   protected readonly fieldErrors = signal<ContinueErrors>({});
+
+  constructor() {
+    closeUntouched(this.form);
+  }
 
   protected set(changes: Partial<ReturnType<typeof this.form>>): void {
     this.form.update((form) => ({ ...form, ...changes }));

@@ -81,6 +81,25 @@ it('continues a task with the next instruction', async () => {
   });
 });
 
+it.each([TaskContinueDialogComponent, TaskEditDialogComponent])(
+  'closes on Escape as long as nothing would be lost: %o',
+  async (component) => {
+    const { closed, type } = await open(component);
+    const pressEscape = () =>
+      document
+        .querySelector('cdk-dialog-container')
+        ?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    await type('Name', 'Another name');
+    pressEscape();
+    expect(closed).not.toHaveBeenCalled();
+    TestBed.resetTestingModule();
+
+    const untouched = await open(component);
+    pressEscape();
+    expect(untouched.closed).toHaveBeenCalled();
+  },
+);
+
 it('saves a task, and runs it again when asked to', async () => {
   const { closed, text, type, click } = await open(TaskEditDialogComponent);
   await type('Requirement / Prompt', ' ');

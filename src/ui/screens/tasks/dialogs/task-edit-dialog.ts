@@ -12,6 +12,7 @@ import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { NameFieldComponent } from '../fields/name-field';
 import { PromptFieldComponent } from '../fields/prompt-field';
+import { closeUntouched } from './close-untouched';
 
 type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
 
@@ -26,7 +27,7 @@ type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
     PromptFieldComponent,
     SelectComponent,
   ],
-  host: { class: 'qx-dialog', '(keydown.escape)': 'form() === untouched && cancel()' },
+  host: { class: 'qx-dialog' },
   template: `
     <header class="qx-dialog-header">
       <div>
@@ -100,8 +101,6 @@ export class TaskEditDialogComponent {
     providerId: this.task.providerId,
     model: this.task.model,
   });
-  /** Escape closes the dialog as long as nothing would be lost. */
-  protected readonly untouched = this.form();
   protected readonly busy = signal<'save' | 'retry' | null>(null);
   protected readonly error = signal('');
   protected readonly fieldErrors = signal<EditErrors>({});
@@ -110,6 +109,7 @@ export class TaskEditDialogComponent {
   );
 
   constructor() {
+    closeUntouched(this.form);
     if (this.workflows.workflows().length === 0) this.workflows.load().catch(() => undefined);
   }
 

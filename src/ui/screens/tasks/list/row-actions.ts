@@ -108,7 +108,11 @@ export class RowActions {
       },
       edit: async () => {
         const { TaskEditDialogComponent } = await import('../dialogs/task-edit-dialog');
-        this.dialog.open(TaskEditDialogComponent, { data: task, ariaLabel: 'Edit task' });
+        this.dialog.open(TaskEditDialogComponent, {
+          data: task,
+          ariaLabel: 'Edit task',
+          autoFocus: 'input',
+        });
       },
       retry: () => this.orTell('Task Not Restarted', () => this.tasks.retry(id)),
       delete: () =>
@@ -142,6 +146,7 @@ export class RowActions {
     this.dialog.open(ScheduleDialogComponent, {
       data: { mode, schedule },
       ariaLabel: 'Schedule task',
+      autoFocus: 'input',
       injector: this.injector,
     });
   }

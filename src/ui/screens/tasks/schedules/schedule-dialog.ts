@@ -11,6 +11,7 @@ import { failureText } from '../../../services/failure-text';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { TaskCreation } from '../create/task-creation';
 import { workflowOptions } from '../create/workflow-options';
+import { closeUntouched } from '../dialogs/close-untouched';
 import { NameFieldComponent } from '../fields/name-field';
 import { PromptFieldComponent, type PromptParts } from '../fields/prompt-field';
 import { ProjectFolderComponent } from '../folders/project-folder';
@@ -38,10 +39,7 @@ interface ScheduleForm extends ScheduleTimes, PromptParts {
     ScheduleTimesComponent,
     SelectComponent,
   ],
-  host: {
-    class: 'qx-dialog qx-dialog-large',
-    '(keydown.escape)': 'form() === untouched && closeScheduleDialog()',
-  },
+  host: { class: 'qx-dialog qx-dialog-large' },
   templateUrl: './schedule-dialog.html',
   styleUrl: '../dialogs/form-dialog.css',
 })
@@ -57,12 +55,14 @@ export class ScheduleDialogComponent {
   protected readonly source = this.data.schedule;
   protected readonly sourceTimes = describe(this.source.scheduleType, this.source.cronExpression);
   protected readonly form = signal(this.formFromSchedule(this.source));
-  /** Escape closes the dialog as long as nothing would be lost. */
-  protected readonly untouched = this.form();
   protected readonly fieldErrors = signal<FieldErrors>({});
   protected readonly error = signal('');
   protected readonly submitting = signal(false);
   protected readonly options = computed(() => workflowOptions(this.workflows.workflows()));
+
+  constructor() {
+    closeUntouched(this.form);
+  }
 
   protected set(changes: Partial<ScheduleForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
