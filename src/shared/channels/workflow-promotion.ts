@@ -28,6 +28,8 @@ export const contracts = () => ({
       note: z.string().max(1000).optional(),
       /** The user saw the preview and agreed. */
       approved: z.boolean().optional(),
+      /** The fingerprint of that preview: anything else is not promoted. */
+      expectedFingerprint: z.string().max(64).optional(),
     }),
   ).answers<WorkflowRelease>(),
 });

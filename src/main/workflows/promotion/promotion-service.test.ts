@@ -81,6 +81,15 @@ it('takes a workflow through the stages, one after the other', () => {
   });
 });
 
+it('promotes nothing but what the user saw', () => {
+  save();
+  const { fingerprint: expectedFingerprint } = preview('WF1', 'development');
+  const request = { workflowId: 'WF1', target: 'development', expectedFingerprint } as const;
+  workflowService.update('WF1', { ...workflowService.get('WF1'), description: 'Unseen' });
+  expect(() => promote(request)).toThrow('was changed meanwhile. Nothing was promoted');
+  expect(history('WF1')).toEqual([]);
+});
+
 it('packs what belongs to the workflow, and says what changed since the last release', () => {
   const letter = (content: string) =>
     appTemplateRepo.upsert({

@@ -23,6 +23,8 @@ export interface PromotionRequest {
   readonly note?: string;
   /** The user saw the preview and agreed. */
   readonly approved?: boolean;
+  /** The fingerprint of that preview. */
+  readonly expectedFingerprint?: string;
 }
 
 /** Takes one exact state of a workflow, with all that belongs to it, from stage to stage. */
@@ -35,8 +37,14 @@ export const workflowPromotionService = {
       .filter((release) => release.workflowId === workflowId)
       .map(toPublic),
 
-  promote({ workflowId, target, note = '', approved = false }: PromotionRequest): WorkflowRelease {
+  promote(request: PromotionRequest): WorkflowRelease {
+    const { workflowId, target, note = '', approved = false } = request;
     const packed = buildPackage(workflowId);
+    if ((request.expectedFingerprint ?? packed.fingerprint) !== packed.fingerprint) {
+      throw new Error(
+        'The workflow, or something that belongs to it, was changed meanwhile. Nothing was promoted: look at the new preview first.',
+      );
+    }
     const preview = previewPackage(packed, target, readReleases());
     refuseEarly(preview, approved);
     const { fingerprint, workflowName, workflowVersion } = preview;

@@ -86,7 +86,8 @@ export class Promotion {
   }
 
   async promote(): Promise<void> {
-    if (!this.canPromote()) return;
+    const expectedFingerprint = this.preview()?.fingerprint;
+    if (!this.canPromote() || !expectedFingerprint) return;
     const { id } = this;
     const target = this.target();
     const note = this.note();
@@ -94,12 +95,15 @@ export class Promotion {
     this.error.set('');
     try {
       const approved = this.approved();
-      await this.ipc.invoke(IPC.workflow.promote, { id, target, note, approved });
+      const release = { id, target, note, approved, expectedFingerprint };
+      await this.ipc.invoke(IPC.workflow.promote, release);
       if (note === this.note()) this.note.set('');
       if (target === this.target()) this.approved.set(false);
       await this.load();
     } catch (error) {
       const reason = failureText(error, 'The release could not be promoted.');
+      // What stands there may be out of date, and that the very reason.
+      if (target === this.target()) await this.loadPreview();
       if (target === this.target()) this.error.set(reason);
       else this.toasts.error(`${stageTitle(target)} did not get the release`, reason);
     } finally {

@@ -111,7 +111,7 @@ it('shows and promotes only what was prepared for the selected environment', asy
   await tick();
   await click();
   expect(bridge.payloadsOf(IPC.workflow.promote)).toEqual([
-    { id: 'w', target: 'test', note: '', approved: true },
+    { id: 'w', target: 'test', note: '', approved: true, expectedFingerprint: fingerprint },
   ]);
 });
 
