@@ -39,6 +39,7 @@ import { registerWorkspaceFileProtocol } from '../security/workspace-files';
 import { getSettings } from '../settings/settings';
 import { watchGlobalSkills } from '../skills/skills-watcher';
 import { supportWatch } from '../support/support-watch';
+import { removeCaptures } from '../support/ticket-attachments';
 import { autoSyncService } from '../sync/auto-sync-service';
 import { createUpdateService, type UpdateService } from '../updates/update-service';
 import { stopTunnel } from '../webhook/tunnel';
@@ -182,6 +183,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['organization context', () => organizationContextService.stop()],
   ['audit export', () => auditExporterService.stop()],
   ['support watch', () => supportWatch.stop()],
+  ['support captures', removeCaptures],
   ['updates', () => updateService?.stopAutoChecks()],
   ['menu bar', disposeMenuBarPresence],
   ['scheduler', () => schedulerService.stop()],

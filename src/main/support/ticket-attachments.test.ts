@@ -1,20 +1,21 @@
-import { readFileSync, rmSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 import { expect, it } from 'vitest';
 
-import { acceptedType, storeCapture } from './ticket-attachments';
+import { acceptedType, removeCaptures, storeCapture } from './ticket-attachments';
 
 const MB = 1024 * 1024;
 
-it('keeps a capture where only the user can read it, under a plain name', async () => {
+it('keeps a capture where only the user can read it, and only until the end', async () => {
   const dataBase64 = Buffer.from('picture').toString('base64');
   const stored = await storeCapture({ name: '../../my screen.PNG', dataBase64 });
   const { path, ...facts } = stored;
   expect(facts).toEqual({ name: 'my-screen.PNG', size: 7, mimeType: 'image/png' });
   expect(readFileSync(path, 'utf8')).toBe('picture');
   expect(statSync(dirname(path)).mode & 0o077).toBe(0);
-  rmSync(dirname(path), { recursive: true });
+  await removeCaptures();
+  expect(existsSync(dirname(path))).toBe(false);
 });
 
 it.each([

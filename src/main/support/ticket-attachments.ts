@@ -1,4 +1,4 @@
-import { mkdtemp, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 
@@ -37,7 +37,9 @@ export function acceptedType({ name, size }: SizedFile, others: readonly SizedFi
   return type;
 }
 
-/** Keeps what was pasted, dropped or captured as a file, until a ticket takes it along. */
+const captureFolders = new Set<string>();
+
+/** Keeps what was pasted, dropped or captured as a file for a ticket, until Orvane quits. */
 export async function storeCapture(capture: {
   readonly name: string;
   readonly dataBase64: string;
@@ -48,7 +50,15 @@ export async function storeCapture(capture: {
   const mimeType = acceptedType({ name, size: content.length }, capture.existing ?? []);
   // A folder of its own, which nobody else on this machine can read or make first.
   const folder = await mkdtemp(join(tmpdir(), 'orvane-support-captures-'));
+  captureFolders.add(folder);
   const path = join(folder, `${Date.now()}-${name}`);
   await writeFile(path, content, { mode: 0o600, flag: 'wx' });
   return { path, name, size: content.length, mimeType };
+}
+
+/** A picture of the screen can show anything, so none is left behind. */
+export async function removeCaptures(): Promise<void> {
+  const folders = [...captureFolders];
+  captureFolders.clear();
+  await Promise.all(folders.map((folder) => rm(folder, { recursive: true, force: true })));
 }
