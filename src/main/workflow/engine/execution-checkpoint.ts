@@ -1,9 +1,8 @@
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import type { ExecutionBag, Redact } from '#shared/workflow/step-context';
 
-import { encryptSecret } from '../../core/crypto';
 import { createLogger } from '../../core/logger';
-import { readToken } from '../../database/repos/read-token';
+import { isSealed, openText, sealText } from '../../database/repos/sealed-text';
 import { packValue, unpackRecord } from './packed-results';
 
 /**
@@ -43,17 +42,12 @@ export interface ResultsApart {
   take(key: string, value: unknown, entry: string): boolean;
 }
 
-const SEALED = 'sealed:';
-
 /** The text as it may be stored. `redact` tells whether there is a secret in it. */
 export const sealState = (text: string, redact: Redact): string =>
-  redact(text) === text ? text : SEALED + encryptSecret(text);
+  redact(text) === text ? text : sealText(text);
 
-/** What was stored, as text again; empty when it can no longer be read. */
-export const openState = (stored: string): string =>
-  stored.startsWith(SEALED)
-    ? (readToken(stored.slice(SEALED.length), 'a saved run') ?? '')
-    : stored;
+/** Empty when it can no longer be read, which is no checkpoint. */
+const openState = (stored: string): string => openText(stored, 'a saved run') ?? '';
 
 /** A value that cannot be written is left out, with a warning. */
 export function serializeBag(bag: ExecutionBag, writing: Writing): string {
@@ -98,8 +92,7 @@ export function joinState(stored: string, apart: readonly string[]): string {
   const open = openState(stored).slice(0, -end.length);
   const written = open.endsWith('{') ? [] : [''];
   const text = open + [...written, ...apart.map(openState)].join(',') + end;
-  const isSealed = [stored, ...apart].some((part) => part.startsWith(SEALED));
-  return isSealed ? SEALED + encryptSecret(text) : text;
+  return [stored, ...apart].some(isSealed) ? sealText(text) : text;
 }
 
 /** Null for a text that is no checkpoint. */
