@@ -1,11 +1,10 @@
 import type { Task } from '#shared/records/task';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
+import { secretNamesIn } from '#shared/workflow/secret-names';
 
 import { secretsRepo } from '../../database/repos/secrets-repo';
 import { installationReceiptForResource } from '../../marketplace/installation-receipts';
-
-const SECRET_REFERENCE = /\{\{\s*secrets\.([A-Za-z_][A-Za-z0-9_]*)\s*\}\}/g;
 
 /** Blocks a run that cannot end well before somebody has installed an update or set a secret. */
 export function assertRunnable({ input }: Pick<Task, 'input'>, workflow: WorkflowDefinition): void {
@@ -27,9 +26,8 @@ export function assertRunnable({ input }: Pick<Task, 'input'>, workflow: Workflo
 }
 
 function missingSecrets(workflow: WorkflowDefinition): string[] {
-  const references = JSON.stringify(workflow).matchAll(SECRET_REFERENCE);
-  const names = new Set([...references].map(([, name = '']) => name));
-  if (names.size === 0) return [];
+  const names = secretNamesIn(workflow);
+  if (names.length === 0) return [];
   const secrets = secretsRepo.getForWorkflow(workflow.id);
-  return [...names].filter((name) => !secrets[name]?.trim()).sort();
+  return names.filter((name) => !secrets[name]?.trim());
 }

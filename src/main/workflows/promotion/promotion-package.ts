@@ -1,6 +1,7 @@
 import type { AppDefinition, AppFormDefinition } from '#shared/records/app';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { PromotionArtifact } from '#shared/workflow/promotion/release';
+import { secretNamesIn } from '#shared/workflow/secret-names';
 import { stableJson } from '#shared/workflow/stable-json';
 
 import { sha256 } from '../../core/crypto';
@@ -55,7 +56,12 @@ export function buildPackage(workflowId: string): PackedWorkflow {
     ...forms.map((each) => toArtifact('form', each)),
     ...integrations.map((each) => toArtifact('integration', each)),
   ];
-  const secretReferences = secretsOf(workflows, integrations);
+  const secretReferences = [
+    ...secretNamesIn(workflows),
+    ...integrations
+      .filter(({ credentialRequired }) => credentialRequired)
+      .map(({ id }) => `integration:${id}:credential`),
+  ].sort();
   return {
     workflow,
     package: { workflowBundle, apps, forms, integrations, secretReferences },
@@ -92,19 +98,3 @@ const toArtifact = (
 
 const dependencyBlocker = (fault: string, names: readonly string[]): string[] =>
   names.length > 0 ? [`${fault} integration dependencies: ${names.join(', ')}.`] : [];
-
-function secretsOf(
-  workflows: readonly WorkflowDefinition[],
-  integrations: readonly PortableIntegration[],
-): string[] {
-  const named = JSON.stringify(workflows).matchAll(
-    /\{\{\s*secrets\.([A-Za-z_][A-Za-z0-9_]*)\s*\}\}/g,
-  );
-  const references = new Set([
-    ...named.map(([, name = '']) => name),
-    ...integrations
-      .filter(({ credentialRequired }) => credentialRequired)
-      .map(({ id }) => `integration:${id}:credential`),
-  ]);
-  return [...references].sort();
-}
