@@ -4,9 +4,9 @@ import { dirname, join, resolve } from 'node:path';
 import type { SimpleGit } from 'simple-git';
 
 import { createGit } from '#node/git/git-client';
-import { withoutLogin } from '#shared/git/remote-address';
 import { currentBranch, headCommit, succeeds } from '#node/git/repository';
 import { messageOf } from '#shared/errors';
+import { withoutLogin } from '#shared/git/remote-address';
 import type {
   ConfigurationReviewGitEvidence,
   Reviewer,

@@ -2,11 +2,11 @@ import type { SimpleGit } from 'simple-git';
 
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import { messageOf } from '#shared/errors';
+import { isSameServer, isWebAddress, splitLogin, withoutLogin } from '#shared/git/remote-address';
 import type { GitCredentials } from '#shared/worker-calls/git';
 
 import { createGit, type GitOptions } from './git-client';
 import { encodeCredentials, type GitSetting, sanitizeGitError } from './git-environment';
-import { isSameServer, isWebAddress, splitLogin, withoutLogin } from '#shared/git/remote-address';
 import { onlyHere, openRepository } from './repository';
 
 export interface RemoteCall extends GitOptions {

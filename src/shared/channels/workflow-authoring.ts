@@ -4,8 +4,6 @@ import { commandGroup, eventGroup, MINUTE, takes } from '#shared/commands/declar
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { ClarifyQuestion } from '#shared/workflow/drafting/clarify-questions';
 
-export type { ClarifyQuestion };
-
 export const events = eventGroup({});
 
 /** A model on the user's own machine may be silent this long, and is asked up to three times. */

@@ -2,7 +2,7 @@ import { resolveTemplatePath, splitArguments } from '#shared/templates/expressio
 import { HelperArguments, HelperWords } from '#shared/templates/helper-arguments';
 import { templateNames } from '#shared/templates/template-root';
 import { TYPED_HELPERS, type TypedHelper } from '#shared/templates/typed-helpers';
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import { isRecord, type JsonRecord, recordOf } from '#shared/workflow/json-value';
 
 import { evaluateSafeExpression } from './evaluate-safe-expression';
 import { lookupPath, PLAIN_PATH_PATTERN } from './lookup-path';
@@ -84,8 +84,6 @@ export function workflowTagReader(context: JsonRecord): TagReader {
     },
   };
 }
-
-const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
 
 const CONSTANTS = new Map<string, unknown>([
   ['true', true],

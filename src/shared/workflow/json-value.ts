@@ -6,6 +6,9 @@ export function isRecord(value: unknown): value is JsonRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** The value, or an empty record in the place of anything else. */
+export const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
+
 /** The value of a JSON text, or undefined when it does not parse. */
 export function parseJson(text: string): unknown {
   try {

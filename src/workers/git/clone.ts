@@ -3,9 +3,9 @@ import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { reachAddress, reachRemote } from '#node/git/reach-remote';
-import { withoutLogin } from '#shared/git/remote-address';
 import { holdsRepository } from '#node/git/repository';
 import { pull } from '#node/git/pull';
+import { withoutLogin } from '#shared/git/remote-address';
 import type { PayloadOf, ResultOf } from '#shared/worker-protocol';
 
 import type { CallContext } from '../runtime/run-worker';

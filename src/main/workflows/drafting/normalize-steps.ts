@@ -8,7 +8,7 @@ import {
 } from '#shared/workflow/definition';
 import { isOneOf, textOf, wholeNumberOf } from '#shared/workflow/drafting/loose-values';
 import { normalizeStepType, STEP_LABELS } from '#shared/workflow/drafting/step-type-names';
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import { type JsonRecord, recordOf } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import { normaliseStepInputs } from '#shared/workflow/step-input-defaults';
 import { stepResultKeys } from '#shared/workflow/step-result-keys';
@@ -21,7 +21,6 @@ import { Id } from '../../core/ids';
  */
 export type NestedSteps = 'of conditions' | 'of all';
 
-const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** Makes complete steps of what a model wrote, in its order. All ids of the tree are different. */

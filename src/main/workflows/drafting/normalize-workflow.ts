@@ -3,7 +3,7 @@ import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
 import { type NotificationConfig, workflowContractSchema } from '#shared/workflow/definition';
 import { flagOf, isOneOf, textOf, wholeNumberOf } from '#shared/workflow/drafting/loose-values';
 import type { WorkflowDraft } from '#shared/workflow/drafting/workflow-draft';
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import { isRecord, recordOf } from '#shared/workflow/json-value';
 import { workflowVariablesSchema } from '#shared/workflow/variables';
 
 import { Id } from '../../core/ids';
@@ -19,8 +19,7 @@ export function normalizeGeneratedWorkflow(
   prompt: string,
   nested: NestedSteps = 'of conditions',
 ): WorkflowDraft {
-  const answer = unwrapWorkflow(raw);
-  const given = isRecord(answer) ? answer : {};
+  const given = recordOf(unwrapWorkflow(raw));
   const steps = normalizeSteps(given.steps, nested);
   pruneUnknownDependencies(steps);
   uniquifyResultKeys(steps);
@@ -60,7 +59,7 @@ function deriveName(prompt: string): string {
 }
 
 function normalizeNotifications(raw: unknown): NotificationConfig {
-  const given: JsonRecord = isRecord(raw) ? raw : {};
+  const given = recordOf(raw);
   const names = Array.isArray(given.channels) ? given.channels : [];
   const channels = names
     .map((name) => textOf(name).toLowerCase())

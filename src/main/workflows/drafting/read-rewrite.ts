@@ -2,7 +2,7 @@ import { extractJson } from '#shared/text/extract-json';
 import { workflowFieldsSchema } from '#shared/workflow/definition';
 import { assertWorkableSize, readableAnswer } from '#shared/workflow/drafting/answer-size';
 import type { WorkflowDraft } from '#shared/workflow/drafting/workflow-draft';
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import { isRecord, type JsonRecord, recordOf } from '#shared/workflow/json-value';
 
 import { Id } from '../../core/ids';
 import { normalizeGeneratedWorkflow, unwrapWorkflow } from './normalize-workflow';
@@ -11,8 +11,7 @@ import { normalizeGeneratedWorkflow, unwrapWorkflow } from './normalize-workflow
 export function readAnswer(text: string): JsonRecord {
   const answer = extractJson(readableAnswer(text));
   assertWorkableSize(answer);
-  const rewritten = unwrapWorkflow(answer);
-  return isRecord(rewritten) ? rewritten : {};
+  return recordOf(unwrapWorkflow(answer));
 }
 
 /** At least one. */

@@ -2,8 +2,8 @@ import type { SimpleGit } from 'simple-git';
 
 import { SOURCE_SETTING } from '#node/git/git-client';
 import { type RemoteCall, reachRemote, remoteAddress } from '#node/git/reach-remote';
-import { isSameServer, splitLogin } from '#shared/git/remote-address';
 import { openRepository } from '#node/git/repository';
+import { isSameServer, splitLogin } from '#shared/git/remote-address';
 import type { GitCredentials } from '#shared/worker-calls/git';
 
 import { decryptSecret, encryptSecret } from '../../core/crypto';

@@ -1,9 +1,9 @@
 import type { SimpleGit } from 'simple-git';
 
-import { splitLogin } from '#shared/git/remote-address';
 import { currentBranch, openRepository, succeeds } from '#node/git/repository';
 import { pull } from '#node/git/pull';
 import { messageOf } from '#shared/errors';
+import { splitLogin } from '#shared/git/remote-address';
 
 import { getSettings } from '../../settings/settings';
 import { keepLogin, reachKnownRemote } from './kept-login';

@@ -1,5 +1,5 @@
-import { isRecord } from '#shared/workflow/json-value';
 import { isOneOf, textOf } from '#shared/workflow/drafting/loose-values';
+import { isRecord, recordOf } from '#shared/workflow/json-value';
 
 const KINDS = ['text', 'textarea', 'select'] as const;
 
@@ -23,7 +23,7 @@ export function normalizeClarifyQuestions(raw: unknown): ClarifyQuestion[] {
   const given = isRecord(raw) && Array.isArray(raw.questions) ? raw.questions : raw;
   const questions: ClarifyQuestion[] = [];
   for (const item of Array.isArray(given) ? given.slice(0, MAX_QUESTIONS) : []) {
-    const question = isRecord(item) ? item : {};
+    const question = recordOf(item);
     const label = textOf(question.label).trim() || textOf(question.id).trim();
     if (!label) continue;
     const hint = textOf(question.hint).trim();

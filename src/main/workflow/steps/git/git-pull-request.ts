@@ -1,6 +1,6 @@
 import { remoteAddress } from '#node/git/reach-remote';
-import { withoutLogin } from '#shared/git/remote-address';
 import { currentBranch } from '#node/git/repository';
+import { withoutLogin } from '#shared/git/remote-address';
 import type { StepHandler } from '#shared/workflow/step-context';
 
 import { stepResultKey } from '../support/result-keys';

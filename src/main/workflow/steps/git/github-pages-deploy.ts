@@ -5,12 +5,12 @@ import { join } from 'node:path';
 import type { SimpleGit } from 'simple-git';
 
 import { reachAddress, remoteAddress } from '#node/git/reach-remote';
-import { splitLogin } from '#shared/git/remote-address';
 import { asOperand, commitStaged, openRepository, succeeds } from '#node/git/repository';
 import { boundedCapture } from '#node/processes/bounded-capture';
 import { startProcess } from '#node/processes/start-process';
 import { nativeEnvironment } from '#node/toolchains/toolchain-path';
 import { messageOf } from '#shared/errors';
+import { splitLogin } from '#shared/git/remote-address';
 import type { StepContext, StepHandler } from '#shared/workflow/step-context';
 
 import { keptLogin } from '../../../workspaces/git/kept-login';

@@ -2,8 +2,8 @@ import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { sanitizeGitError } from '#node/git/git-environment';
-import { withoutLogin } from '#shared/git/remote-address';
 import { holdsRepository } from '#node/git/repository';
+import { withoutLogin } from '#shared/git/remote-address';
 import { oneOf } from '#shared/one-of';
 import type { GitCredentials, RepositorySummary } from '#shared/worker-calls/git';
 import { WORKER_OPS } from '#shared/worker-protocol';

@@ -1,5 +1,5 @@
-import { withoutLogin } from '#shared/git/remote-address';
 import { asOperand } from '#node/git/repository';
+import { withoutLogin } from '#shared/git/remote-address';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 import { templateReference } from '#shared/workflow/step-inputs';
