@@ -101,6 +101,13 @@ export const tours: readonly TourDefinition[] = [
     startRoute: '/agents',
     steps: [
       {
+        id: 'ask',
+        title: 'Ask for what you need',
+        description:
+          'Write in plain words and attach what helps. An agent reads it and does the work.',
+        route: '/agents',
+      },
+      {
         id: 'add-agent',
         title: 'Connect an agent',
         description:
@@ -108,15 +115,6 @@ export const tours: readonly TourDefinition[] = [
         hint: 'Test the agent once, so that Orvane knows what its model can do.',
         route: '/agents',
         targetSelector: at('agents-add'),
-      },
-      {
-        id: 'ask',
-        title: 'Ask for what you need',
-        description:
-          'Write in plain words. Attach files, or type @ to refer to an app, a workflow or a connector.',
-        route: '/assistant',
-        targetSelector: at('assistant-composer'),
-        placement: 'top',
       },
     ],
   },
