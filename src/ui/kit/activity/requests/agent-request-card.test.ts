@@ -60,6 +60,8 @@ describe('AgentRequestCardComponent', () => {
     const field = element.querySelector('textarea');
     await press('2', options);
     await press('3', options);
+    await press('r', options);
+    expect(document.activeElement).toBe(field);
     await press('1', field);
     expect(options?.querySelector('[aria-checked=true]')?.textContent).toContain('US dollar');
     field!.value = '  rounded ';

@@ -1,4 +1,13 @@
-import { Component, booleanAttribute, computed, input, linkedSignal, output } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  booleanAttribute,
+  computed,
+  input,
+  linkedSignal,
+  output,
+  viewChild,
+} from '@angular/core';
 
 import type { AgentQuestion } from '#shared/agent/requests';
 
@@ -20,6 +29,7 @@ export class QuestionAnswerComponent {
   readonly answered = output<Omit<RequestAnswer, 'requestId'>>();
 
   protected readonly moveFocus = moveFocus;
+  private readonly field = viewChild<ElementRef<HTMLTextAreaElement>>('field');
   private readonly id = computed(() => this.request().id);
   /** The ids of the chosen options, in the order in which they were chosen. */
   protected readonly selected = linkedSignal<string, readonly string[]>({
@@ -61,10 +71,14 @@ export class QuestionAnswerComponent {
       this.send();
       return;
     }
-    const isTyping = event.target instanceof HTMLTextAreaElement;
+    if (event.target instanceof HTMLTextAreaElement) return;
     const option = /^[1-9]$/.test(event.key) && this.request().options[Number(event.key) - 1];
-    if (isTyping || !option) return;
-    event.preventDefault();
-    this.toggle(option.id);
+    if (option) {
+      event.preventDefault();
+      this.toggle(option.id);
+    } else if (/^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey) {
+      // Whoever starts to write means the field, and the letter lands there.
+      this.field()?.nativeElement.focus();
+    }
   }
 }
