@@ -38,7 +38,6 @@ import type { IconName } from '../../../kit/icon/icons';
               [attr.aria-label]="'Use ' + row.suggested + ' for ' + row.model"
               (click)="takeSuggestion($event, row.model)"
             >
-              <qx-icon name="check" [size]="13" />
               Use {{ row.suggested }}
             </button>
           }
