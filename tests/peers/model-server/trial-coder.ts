@@ -49,6 +49,7 @@ const RULES: readonly Rule[] = [
   [/^Patched /, () => 'Good. Now I will run the test again.'],
   [/\[exit 0\]\s*$/, () => finish('Mended the fault. The test passes now.')],
   [/^Wrote index\.html/, () => finish('Wrote index.html.')],
+  [/^index\.html already matched/, () => finish('index.html needs no change.')],
   // A failing test names its file.
   [/test at ([\w./-]+\.m?js):\d+/, ([, path]) => ({ action: 'read_file', path })],
   // A test names what it tests.
