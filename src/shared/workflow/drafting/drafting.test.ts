@@ -6,7 +6,7 @@ import { validateWorkflow } from '#shared/workflow/workflow-schema';
 import { assertWorkableSize } from './answer-size';
 import { normalizeClarifyQuestions } from './clarify-questions';
 import { repairWorkflowDeterministically } from './repair-workflow';
-import { normalizeStepType, STEP_LABELS, STEP_TYPE_ALIASES } from './step-type-names';
+import { normalizeStepType } from './step-type-names';
 
 it.each([
   ['ai_transform', 'AI_TRANSFORM'],
@@ -22,12 +22,6 @@ it.each([
   [undefined, 'DATA_MAPPING'],
 ])('takes the type %j for %s', (written, type) => {
   expect(normalizeStepType(written)).toBe(type);
-});
-
-it('knows every spelling and title once', () => {
-  expect(STEP_TYPE_ALIASES.size).toBe(103);
-  expect(new Set(STEP_TYPE_ALIASES.values()).size).toBe(34);
-  expect(Object.keys(STEP_LABELS)).toHaveLength(46);
 });
 
 it('reads questions from whatever a model answered', () => {

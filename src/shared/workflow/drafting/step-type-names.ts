@@ -64,7 +64,7 @@ const SPELLINGS: Readonly<Partial<Record<StepType, readonly string[]>>> = {
   CHANNEL_REPLY: ['CHANNELREPLY', 'REPLY', 'CHATREPLY'],
 };
 
-export const STEP_TYPE_ALIASES: ReadonlyMap<string, StepType> = new Map(
+const STEP_TYPE_ALIASES: ReadonlyMap<string, StepType> = new Map(
   STEP_TYPES.flatMap((type) =>
     (SPELLINGS[type] ?? []).map((spelling): [string, StepType] => [spelling, type]),
   ),
