@@ -96,6 +96,10 @@ export class PromptFormComponent {
   protected readonly fileName = computed(() => baseName(this.activePath() ?? ''));
   protected readonly willQueue = computed(() => this.busy() || this.isRunning());
   protected readonly needsAgent = computed(() => this.availability.isKnownUnconfigured());
+  /** Nobody would do the work now, whether or not agents are set up. */
+  protected readonly lacksAgent = computed(
+    () => this.needsAgent() || (this.providers().length > 0 && !this.effectiveAgentId()),
+  );
   protected readonly isEmpty = computed(
     () => this.draft().trim() === '' && this.attachments().length === 0,
   );
