@@ -9,6 +9,7 @@ import { BugReportService } from './bug-report';
 @Component({
   selector: 'qx-report-bug-button',
   imports: [IconComponent, LoaderComponent],
+  host: { '[class.slim]': 'route.fillsContent()' },
   template: `
     @if (!route.path().startsWith('/support')) {
       <button
@@ -51,6 +52,12 @@ import { BugReportService } from './bug-report';
       transition:
         width var(--qx-fast) var(--qx-ease),
         color var(--qx-fast);
+    }
+
+    /* A screen that fills the window has less of a margin. */
+    :host(.slim) button:not(:hover, :focus-visible, [aria-busy='true']) {
+      width: 0.5rem;
+      color: transparent;
     }
 
     button:is(:hover, :focus-visible) {
