@@ -19,7 +19,9 @@ const FIRST = 6;
       >
         <span class="label">{{ file.label }}</span>
         <strong>{{ nameOf(file.path) }}</strong>
-        <small>{{ file.path }}</small>
+        @if (nameOf(file.path) !== file.path) {
+          <small>{{ file.path }}</small>
+        }
       </button>
     }
     @if (files().length > shown().length) {
