@@ -1,47 +1,18 @@
-const step = (id, name, type, more = {}) => ({
-  id,
-  name,
-  type,
-  description: '',
-  order: 1,
-  enabled: true,
-  timeoutSeconds: 300,
-  continueOnFailure: false,
-  inputs: {},
-  outputs: {},
-  metadata: {},
-  ...more,
-});
-const lane = (id, steps) => ({ id, label: id, kind: 'else', steps });
+import { sampleStep } from '#shared/workflow/samples';
 
-const steps = [
-  step('render', 'Write the monthly report', 'TEMPLATE_RENDER'),
-  step('fetch', 'Fetch new invoices', 'HTTP_REQUEST', { order: 2 }),
-  step('large', 'Is it a large one?', 'CONDITION', {
-    order: 3,
-    branches: [lane('a', [step('tell', 'Tell the team', 'NOTIFICATION', { enabled: false })])],
-  }),
-];
+import { answersFor, invoices } from '../editor/editor-answers.mjs';
 
-const workflow = (list) => ({
-  id: 'look',
-  name: 'Invoices',
-  description: '',
-  category: 'General',
-  schemaVersion: '1.0.0',
-  workflowVersion: '1.0.0',
-  enabled: true,
-  createdAt: '2027-01-01T00:00:00.000Z',
-  updatedAt: '2027-01-01T00:00:00.000Z',
-  maxRetries: 3,
-  continueOnFailure: false,
-  executionMode: 'SEQUENTIAL',
-  timeoutMinutes: 120,
-  notifications: { onStart: false, onSuccess: true, onFailure: true, channels: [] },
-  contract: { inputs: [], outputs: [] },
-  variables: {},
-  steps: list,
-});
+const tell = sampleStep('Tell the team', 'NOTIFICATION', {}, { enabled: false });
+const workflow = invoices([
+  sampleStep('Write the monthly report', 'TEMPLATE_RENDER'),
+  sampleStep('Fetch new invoices', 'HTTP_REQUEST'),
+  sampleStep(
+    'Is it a large one?',
+    'CONDITION',
+    {},
+    { branches: [{ id: 'a', label: 'a', kind: 'else', steps: [tell] }] },
+  ),
+]);
 
 const fixture = {
   input: { message: 'Report for May', params: { month: '2027-05' } },
@@ -71,21 +42,11 @@ const failed = {
   error: 'The template ends within a block. Close {% if %} with {% endif %}.',
 };
 
-const answers = {
-  'workflow:list': () => [],
-  'secrets:list': () => [],
-  'integrations:list': () => [],
-  'integrations:connectorProvenanceList': () => [],
-  'workflow:validate': () => ({ valid: true, errors: [] }),
-  'apps:templates:list': () => [],
-  'connectors:list': () => [],
-  'connectors:tools': () => [],
-  'dataSources:list': () => [],
-  'workflow:get': () => workflow(steps),
-  'workflow:debugList': () => ({ render: fixture }),
+const answers = answersFor(workflow, {
+  'workflow:debugList': () => ({ 'Write the monthly report': fixture }),
   'workflow:debugHistory': () => [1, 2, 3, 4].map(run),
   'workflow:debugPreview': () => succeeded,
-};
+});
 
 export const address = '/workflows/look/edit?tab=steps';
 
@@ -103,21 +64,19 @@ export const looks = {
   compared: { answers, act: runStep },
   failed: { answers: { ...answers, 'workflow:debugPreview': () => failed }, act: runStep },
   empty: {
-    answers: {
-      ...answers,
-      'workflow:get': () => workflow([]),
+    answers: answersFor(invoices(), {
       'workflow:debugList': () => ({}),
       'workflow:debugHistory': () => [],
-    },
+    }),
     act: open,
   },
   many: {
     answers: {
       ...answers,
       'workflow:get': () =>
-        workflow(
+        invoices(
           Array.from({ length: 500 }, (_, index) =>
-            step(`s${index}`, `Step number ${index + 1}`, 'LOG_OUTPUT', { order: index + 1 }),
+            sampleStep(`Step number ${index + 1}`, 'LOG_OUTPUT'),
           ),
         ),
     },

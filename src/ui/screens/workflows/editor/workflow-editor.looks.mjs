@@ -1,39 +1,15 @@
-const step = (id, name, type, more = {}) => ({
-  id,
-  name,
-  type,
-  description: '',
-  order: 1,
-  enabled: true,
-  timeoutSeconds: 300,
-  continueOnFailure: false,
-  inputs: {},
-  outputs: {},
-  metadata: {},
-  ...more,
-});
+import { sampleStep } from '#shared/workflow/samples';
+
+import { answersFor, invoices } from './editor-answers.mjs';
 
 const steps = [
-  step('fetch', 'Fetch new invoices', 'HTTP_REQUEST', { inputs: { url: 'https://example.test' } }),
-  step('read', 'Read amounts and dates', 'STRUCTURED_EXTRACT'),
-  step('report', 'Write the report', 'TEMPLATE_RENDER'),
+  sampleStep('Fetch new invoices', 'HTTP_REQUEST', { url: 'https://example.test' }),
+  sampleStep('Read amounts and dates', 'STRUCTURED_EXTRACT'),
+  sampleStep('Write the report', 'TEMPLATE_RENDER'),
 ];
 
-const workflow = {
-  id: 'look',
-  name: 'Invoices',
+const workflow = invoices(steps, {
   description: 'Reads what came in over night and tells the accountant.',
-  category: 'General',
-  schemaVersion: '1.0.0',
-  workflowVersion: '1.4.2',
-  enabled: true,
-  createdAt: '2027-01-01T00:00:00.000Z',
-  updatedAt: '2027-01-01T00:00:00.000Z',
-  maxRetries: 3,
-  continueOnFailure: false,
-  executionMode: 'SEQUENTIAL',
-  timeoutMinutes: 120,
-  notifications: { onStart: false, onSuccess: true, onFailure: true, channels: [] },
   contract: {
     inputs: [
       { key: 'month', type: 'string', required: true, description: 'Such as 2027-01' },
@@ -48,8 +24,7 @@ const workflow = {
     accounts: { travel: 6120, food: 6130 },
     nothing: null,
   },
-  steps: steps.map((each, index) => ({ ...each, order: index + 1 })),
-};
+});
 
 const version = (index) => ({
   id: `v${index}`,
@@ -72,30 +47,21 @@ const usage = {
 };
 const unused = { ...usage, apps: [], schedules: [], emailTriggers: [], workflows: [], total: 0 };
 
-const answers = (definition = workflow, more = {}) => ({
-  'workflow:get': () => definition,
-  'workflow:list': () => [],
-  'workflow:usage': () => usage,
-  'workflow:history': () => Array.from({ length: 30 }, (_, index) => version(index)),
-  'workflow:versionSnapshot': () => ({ ...definition, description: 'Other', steps: [] }),
-  'secrets:list': () =>
-    ['API_TOKEN', 'MAIL_PASSWORD'].map((key) => ({
-      key,
-      createdAt: '2027-01-01T00:00:00.000Z',
-      updatedAt: '2027-01-01T00:00:00.000Z',
-    })),
-  'dataSources:list': () => [],
-  'marketplace:sourceLockInfo': () => null,
-  ...more,
-});
-const bare = answers(
-  { ...workflow, variables: {}, contract: { inputs: [], outputs: [] } },
-  {
-    'workflow:usage': () => unused,
-    'workflow:history': () => [],
-    'secrets:list': () => [],
-  },
-);
+const secrets = ['API_TOKEN', 'MAIL_PASSWORD'].map((key) => ({
+  key,
+  createdAt: '2027-01-01T00:00:00.000Z',
+  updatedAt: '2027-01-01T00:00:00.000Z',
+}));
+
+const answers = (definition = workflow, more = {}) =>
+  answersFor(definition, {
+    'workflow:usage': () => usage,
+    'workflow:history': () => Array.from({ length: 30 }, (_, index) => version(index)),
+    'workflow:versionSnapshot': () => ({ ...definition, description: 'Other', steps: [] }),
+    'secrets:list': () => secrets,
+    ...more,
+  });
+const bare = answersFor(invoices(steps), { 'workflow:usage': () => unused });
 const agent = {
   id: 'a',
   providerName: 'OPENAI',
@@ -149,7 +115,7 @@ export const looks = {
     },
   },
   invalid: {
-    answers: answers({ ...workflow, steps: [step('a', 'Call it', 'HTTP_REQUEST')] }),
+    answers: answers(invoices([sampleStep('Call it', 'HTTP_REQUEST')])),
     act: async (page) => {
       await tab('Steps')(page);
       await page.getByRole('button', { name: 'Validate' }).click();
@@ -177,11 +143,7 @@ export const looks = {
       { ...workflow, steps: workflow.steps.slice(0, 1) },
       {
         'provider:list': () => [agent],
-        'workflow:refine': () => ({
-          ...workflow,
-          workflowVersion: '1.4.3',
-          steps: workflow.steps,
-        }),
+        'workflow:refine': () => ({ ...workflow, workflowVersion: '1.4.3' }),
       },
     ),
     act: async (page) => {
@@ -193,5 +155,5 @@ export const looks = {
   },
   security: { answers: answers(), act: tab('Security') },
   'no-secrets': { answers: bare, act: tab('Security') },
-  gone: { answers: { ...answers(), 'workflow:get': () => null } },
+  gone: { answers: answersFor(null) },
 };

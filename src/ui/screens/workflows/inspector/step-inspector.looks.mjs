@@ -1,18 +1,9 @@
-const step = (id, name, type, inputs = {}, more = {}) => ({
-  id,
-  name,
-  type,
-  description: '',
-  order: 1,
-  enabled: true,
-  timeoutSeconds: 300,
-  retryCount: 3,
-  continueOnFailure: false,
-  inputs,
-  outputs: {},
-  metadata: {},
-  ...more,
-});
+import { sampleStep } from '#shared/workflow/samples';
+
+import { answersFor, invoices } from '../editor/editor-answers.mjs';
+
+const step = (name, type, inputs, more = {}) =>
+  sampleStep('s', type, inputs, { name, retryCount: 3, ...more });
 
 const rules = {
   match: 'all',
@@ -36,13 +27,12 @@ const tab = (number, more = {}) => ({
 });
 
 const steps = {
-  http: step('s', 'Fetch new invoices', 'HTTP_REQUEST', {
+  http: step('Fetch new invoices', 'HTTP_REQUEST', {
     sourceMode: 'manual',
     method: 'GET',
     url: 'https://api.example.com/invoices',
   }),
   condition: step(
-    's',
     'Is it a large one?',
     'CONDITION',
     {},
@@ -51,7 +41,6 @@ const steps = {
     },
   ),
   switch: step(
-    's',
     'Which kind?',
     'SWITCH',
     {},
@@ -63,50 +52,30 @@ const steps = {
       ],
     },
   ),
-  templates: step('s', 'Write the report', 'TEMPLATE_RENDER', {
+  templates: step('Write the report', 'TEMPLATE_RENDER', {
     templates: [tab(1), tab(2, { templateId: 't1', format: 'html' }), tab(3, { format: 'csv' })],
   }),
-  notification: step('s', 'Tell the team', 'NOTIFICATION', {
+  notification: step('Tell the team', 'NOTIFICATION', {
     channels: ['desktop', 'slack'],
     targets: ['w1'],
     message: '{{ task.name }} is done.',
   }),
-  database: step('s', 'Read open orders', 'DATABASE_FETCH', {
+  database: step('Read open orders', 'DATABASE_FETCH', {
     connectionId: 'd1',
     table: 'public.orders',
     filters: '[]',
     limit: '500',
   }),
-  swarm: step('s', 'Discuss the offer', 'SWARM_ORCHESTRATION', {
+  swarm: step('Discuss the offer', 'SWARM_ORCHESTRATION', {
     agents: JSON.stringify([
       { name: 'Researcher', instructions: 'Gather the facts.' },
       { name: 'Critic', instructions: 'Look for gaps.' },
     ]),
     mode: 'parallel',
   }),
-  coding: step('s', 'Build it', 'AGENTIC_CODING', { goal: 'Add a search field.' }),
-  connector: step('s', 'Ask the tracker', 'MCP_TOOL', { connectorId: '', toolName: '' }),
+  coding: step('Build it', 'AGENTIC_CODING', { goal: 'Add a search field.' }),
+  connector: step('Ask the tracker', 'MCP_TOOL', { connectorId: '', toolName: '' }),
 };
-
-const workflow = (opened) => ({
-  id: 'look',
-  name: 'Invoices',
-  description: '',
-  category: 'General',
-  schemaVersion: '1.0.0',
-  workflowVersion: '1.0.0',
-  enabled: true,
-  createdAt: '2027-01-01T00:00:00.000Z',
-  updatedAt: '2027-01-01T00:00:00.000Z',
-  maxRetries: 3,
-  continueOnFailure: false,
-  executionMode: 'SEQUENTIAL',
-  timeoutMinutes: 120,
-  notifications: { onStart: false, onSuccess: true, onFailure: true, channels: [] },
-  contract: { inputs: [], outputs: [] },
-  variables: {},
-  steps: [opened, step('last', 'Note it', 'LOG_OUTPUT', {}, { order: 2 })],
-});
 
 const column = (name) => ({ name });
 /** The look of the window comes from its address, so that these are enough. */
@@ -120,14 +89,7 @@ const settings = {
   ],
 };
 const answers = {
-  'workflow:list': () => [],
-  'secrets:list': () => [],
-  'integrations:list': () => [],
-  'integrations:connector-provenance-list': () => [],
-  'workflow:validate': () => ({ valid: true, errors: [] }),
   'apps:templates:list': () => [{ id: 't1', name: 'Letterhead', template: { format: 'html' } }],
-  'connectors:list': () => [],
-  'connectors:tools': () => [],
   'dataSources:list': () => [
     { id: 'd1', name: 'Shop', engine: 'postgres', host: 'db.example.com', readOnly: true },
   ],
@@ -153,11 +115,10 @@ export const looks = Object.fromEntries(
   Object.entries(steps).map(([name, opened]) => [
     name,
     {
-      answers: {
+      answers: answersFor(invoices([opened, sampleStep('Note it', 'LOG_OUTPUT')]), {
         ...answers,
-        'workflow:get': () => workflow(opened),
         ...(name === 'notification' && { 'settings:get': () => settings }),
-      },
+      }),
       act: async (page) => {
         await page.getByText(opened.name).first().click();
         if (name === 'database') await chooseDatabase(page);

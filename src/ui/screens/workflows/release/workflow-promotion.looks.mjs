@@ -1,25 +1,7 @@
+import { answersFor, invoices } from '../editor/editor-answers.mjs';
+
 const hash = (seed) => seed.repeat(64).slice(0, 64);
 const fingerprint = hash('3fa91c07be');
-
-const workflow = {
-  id: 'look',
-  name: 'Invoices',
-  description: '',
-  category: 'General',
-  schemaVersion: '1.0.0',
-  workflowVersion: '1.4.2',
-  enabled: true,
-  createdAt: '2027-01-01T00:00:00.000Z',
-  updatedAt: '2027-01-01T00:00:00.000Z',
-  maxRetries: 3,
-  continueOnFailure: false,
-  executionMode: 'SEQUENTIAL',
-  timeoutMinutes: 120,
-  notifications: { onStart: false, onSuccess: true, onFailure: true, channels: [] },
-  contract: { inputs: [], outputs: [] },
-  variables: {},
-  steps: [],
-};
 
 const artifact = (kind, name, change, version) => ({
   kind,
@@ -105,17 +87,13 @@ const status = (requests, productionReview = 'required') => ({
   canDecide: true,
 });
 
-const answers = (more = {}) => ({
-  'workflow:get': () => workflow,
-  'workflow:list': () => [],
-  'secrets:list': () => [],
-  'dataSources:list': () => [],
-  'marketplace:sourceLockInfo': () => null,
-  'workflow:promotionPreview': ({ target }) => preview(target),
-  'workflow:promotionHistory': () => [0, 1, 2, 3, 4].map(release),
-  'configurationReview:status': () => status([]),
-  ...more,
-});
+const answers = (more = {}) =>
+  answersFor(invoices(), {
+    'workflow:promotionPreview': ({ target }) => preview(target),
+    'workflow:promotionHistory': () => [0, 1, 2, 3, 4].map(release),
+    'configurationReview:status': () => status([]),
+    ...more,
+  });
 const to = (environment) => async (page) => {
   await page.getByRole('button', { name: 'Release', exact: true }).click();
   await page.locator('.track button', { hasText: environment }).click();

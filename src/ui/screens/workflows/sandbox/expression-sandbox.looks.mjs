@@ -1,42 +1,17 @@
-const step = (id, type, inputs) => ({
-  id,
-  name: id,
-  type,
-  description: '',
-  order: 1,
-  enabled: true,
-  timeoutSeconds: 300,
-  continueOnFailure: false,
-  inputs,
-  outputs: { resultKey: id },
-  metadata: {},
-});
+import { sampleStep } from '#shared/workflow/samples';
 
-const answers = {
-  'workflow:get': () => ({
-    id: 'look',
-    name: 'Invoices',
-    description: '',
-    category: 'General',
-    schemaVersion: '1.0.0',
-    workflowVersion: '1.4.2',
-    enabled: true,
-    createdAt: '2027-01-01T00:00:00.000Z',
-    updatedAt: '2027-01-01T00:00:00.000Z',
-    maxRetries: 3,
-    continueOnFailure: false,
-    executionMode: 'SEQUENTIAL',
-    timeoutMinutes: 120,
-    notifications: { onStart: false, onSuccess: true, onFailure: true, channels: [] },
-    contract: { inputs: [], outputs: [] },
-    variables: { region: 'riyadh_central' },
-    steps: [step('invoices', 'HTTP_REQUEST', {}), step('report', 'TEMPLATE_RENDER', {})],
-  }),
-  'workflow:list': () => [],
-  'secrets:list': () => [],
-  'dataSources:list': () => [],
-  'marketplace:sourceLockInfo': () => null,
-};
+import { answersFor, invoices } from '../editor/editor-answers.mjs';
+
+const named = (resultKey) => ({ outputs: { resultKey } });
+const answers = answersFor(
+  invoices(
+    [
+      sampleStep('fetch', 'HTTP_REQUEST', {}, named('invoices')),
+      sampleStep('write', 'TEMPLATE_RENDER', {}, named('report')),
+    ],
+    { variables: { region: 'riyadh_central' } },
+  ),
+);
 
 const open = (page) => page.getByRole('button', { name: 'Expression Sandbox' }).click();
 const type = (label, text) => async (page) => {

@@ -1,0 +1,25 @@
+import { sampleWorkflow } from '#shared/workflow/samples';
+
+/** What the editor is told, for the looks of all that can be opened in it. */
+
+export const invoices = (steps = [], more = {}) =>
+  sampleWorkflow(steps, { id: 'look', name: 'Invoices', workflowVersion: '1.4.2', ...more });
+
+const NOTHING = [
+  'workflow:list',
+  'workflow:history',
+  'secrets:list',
+  'dataSources:list',
+  'apps:templates:list',
+  'connectors:list',
+  'connectors:tools',
+  'integrations:list',
+  'integrations:connector-provenance-list',
+];
+
+export const answersFor = (workflow, more = {}) => ({
+  ...Object.fromEntries(NOTHING.map((channel) => [channel, () => []])),
+  'workflow:get': () => workflow,
+  'marketplace:sourceLockInfo': () => null,
+  ...more,
+});
