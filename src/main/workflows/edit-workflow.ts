@@ -10,7 +10,7 @@ import { Id } from '../core/ids';
 import { type StoredDefinition, workflowRepo } from '../database/repos/workflow-repo';
 import { installationReceiptForResource } from '../marketplace/installation-receipts';
 import { nextWorkflowCopyName } from './copy-name';
-import { getWorkflow, requireStored, requireVersion } from './read-workflow';
+import { getWorkflow, requireStored, requireVersion, requireWorkflow } from './read-workflow';
 import {
   bumpPatchVersion,
   parseWorkflow,
@@ -39,8 +39,7 @@ export function createWorkflow(input: unknown): WorkflowDefinition {
 
 /** The copy starts a history of its own. What runs the source keeps running the source. */
 export function duplicateWorkflow(sourceId: string): WorkflowDefinition {
-  const source = getWorkflow(sourceId);
-  if (!source) throw new Error(`Workflow not found: ${sourceId}`);
+  const source = requireWorkflow(sourceId);
   const names = workflowRepo.list().map(({ name }) => name);
   const copy = createWorkflow({
     ...source,

@@ -18,6 +18,12 @@ export function getWorkflow(id: string): WorkflowDefinition | null {
   }
 }
 
+export function requireWorkflow(id: string): WorkflowDefinition {
+  const workflow = getWorkflow(id);
+  if (!workflow) throw new Error(`Workflow not found: ${id}`);
+  return workflow;
+}
+
 /** The workflow as it was at that version. */
 export function semanticVersion(id: string, version: string): WorkflowDefinition | null {
   const current = readCurrentWorkflow(id);

@@ -8,7 +8,7 @@ import { sha256 } from '../../core/crypto';
 import { apiIntegrationRepo } from '../../database/repos/api-integration-repo';
 import { appFormRepo } from '../../database/repos/app-form-repo';
 import { appRepo } from '../../database/repos/app-repo';
-import { getWorkflow } from '../read-workflow';
+import { requireWorkflow } from '../read-workflow';
 import { idsUnder } from '../workflow-references';
 import { type PortableIntegration, toPortableIntegration } from './portable-integration';
 import { buildWorkflowBundle, type WorkflowBundle } from './workflow-bundle';
@@ -35,8 +35,7 @@ export interface PackedWorkflow {
 
 /** The workflow as it is stored now, with all that belongs to it. */
 export function buildPackage(workflowId: string): PackedWorkflow {
-  const workflow = getWorkflow(workflowId);
-  if (!workflow) throw new Error(`Workflow not found: ${workflowId}`);
+  const workflow = requireWorkflow(workflowId);
   const workflowBundle = buildWorkflowBundle(workflow);
   const workflows = [workflow, ...workflowBundle.workflows];
 

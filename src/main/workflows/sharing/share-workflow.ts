@@ -8,7 +8,7 @@ import { workflowSchema } from '#shared/workflow/workflow-schema';
 import { recordAudit } from '../../audit/audit';
 import { decryptP2PPayload, encryptP2PPayload } from '../../core/peer-envelope';
 import { createWorkflow } from '../edit-workflow';
-import { getWorkflow } from '../read-workflow';
+import { requireWorkflow } from '../read-workflow';
 import { getOrCreateP2PIdentity } from './sharing-identity';
 
 const KIND = 'orvane.workflow';
@@ -29,8 +29,7 @@ export const p2pPublicKey = (): string => getOrCreateP2PIdentity().publicKey;
 
 /** The workflow as a text that only the holder of the key can open. */
 export function exportEncryptedWorkflow(id: string, recipientPublicKey: string): string {
-  const workflow = getWorkflow(id);
-  if (!workflow) throw new Error(`Workflow not found: ${id}`);
+  const workflow = requireWorkflow(id);
   const sealed = seal({ kind: KIND, schema: SCHEMA, workflow }, recipientPublicKey);
   if (sealed.length > LONGEST_SHARED_TEXT) {
     throw new Error('This workflow is too large to be shared as a text. Export it as a file.');
