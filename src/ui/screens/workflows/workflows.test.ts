@@ -70,7 +70,8 @@ describe('qx-workflows', () => {
           .toasts()
           .map(({ title, body }) => `${title}: ${body}`),
       async click(name: string) {
-        find(name).click();
+        // Dialogs load when they are first asked for.
+        (await vi.waitFor(() => find(name), 5000)).click();
         await settle();
       },
     };

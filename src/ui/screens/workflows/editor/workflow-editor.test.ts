@@ -107,7 +107,8 @@ describe('qx-workflow-editor', () => {
     return label?.querySelector<HTMLInputElement>('input, textarea') as HTMLInputElement;
   };
   async function click(name: string) {
-    find(name).click();
+    // Dialogs load when they are first asked for.
+    (await vi.waitFor(() => find(name), 5000)).click();
     await settle();
   }
   async function type(name: string, text: string) {
@@ -198,8 +199,7 @@ describe('qx-workflow-editor', () => {
 
   it('asks before edits are lost to another screen or a quit, also those of a new workflow', async () => {
     await open('/workflows/new');
-    void harness.navigateByUrl('/workflows');
-    await settle();
+    await harness.navigateByUrl('/workflows');
     expect(TestBed.inject(Router).url).toBe('/workflows');
 
     await harness.navigateByUrl('/workflows/new');
@@ -213,7 +213,7 @@ describe('qx-workflow-editor', () => {
     void harness.navigateByUrl('/home');
     await settle();
     await click('Discard and leave');
-    expect(TestBed.inject(Router).url).toBe('/home');
+    await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/home'), 5000);
     expect(bridge.payloadsOf('quit:holdEdits').at(-1)).toEqual({ what: '' });
   });
 
