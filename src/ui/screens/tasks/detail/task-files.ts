@@ -42,6 +42,8 @@ import { TaskCommands } from './task-commands';
             </li>
           }
         </ul>
+      } @else if (!isOver()) {
+        <p class="qx-hint">What the agents make appears here when the run ends.</p>
       } @else {
         <p class="qx-hint">
           This task produced no file changes. Open the folder to inspect the workspace.
@@ -56,6 +58,7 @@ import { TaskCommands } from './task-commands';
 })
 export class TaskFilesComponent {
   readonly taskId = input.required<string>();
+  readonly isOver = input.required<boolean>();
 
   protected readonly commands = inject(TaskCommands);
   private readonly store = inject(TaskStore);

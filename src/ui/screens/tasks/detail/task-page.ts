@@ -45,7 +45,7 @@ import { TaskStepsComponent } from './task-steps';
         <qx-task-failure class="qx-card" [task]="task()" [steps]="steps()" />
       }
       <qx-task-steps class="qx-card" [task]="task()" [steps]="steps()" />
-      <qx-task-files class="qx-card" [taskId]="task().id" />
+      <qx-task-files class="qx-card" [taskId]="task().id" [isOver]="isOver()" />
     </div>
   `,
   styleUrl: './task-page.css',
