@@ -1,7 +1,14 @@
+import type { WorkflowStep } from '#shared/workflow/definition';
 import { sampleStep } from '#shared/workflow/samples';
 import { stepResultKeys } from '#shared/workflow/step-result-keys';
 
-import { convertDatabaseStep, convertDatabaseSteps, countDatabaseSteps } from './database-steps';
+import { convertDatabaseSteps, countDatabaseSteps } from './database-steps';
+
+const convert = (step: WorkflowStep, isReadOnly?: boolean) => {
+  const known = isReadOnly === undefined ? [] : [['main', isReadOnly] as const];
+  const [converted = step] = convertDatabaseSteps([step], new Map(known));
+  return converted;
+};
 
 it('turns a database step into one that uses the connector', () => {
   const step = sampleStep('s', 'DATABASE_DELETE', {
@@ -12,7 +19,7 @@ it('turns a database step into one that uses the connector', () => {
     unknown: 'x',
     outputKey: 'gone',
   });
-  const { type, inputs, ...rest } = convertDatabaseStep(step);
+  const { type, inputs, ...rest } = convert(step);
   expect({ type, inputs }).toEqual({
     type: 'MCP_TOOL',
     inputs: {
@@ -28,7 +35,7 @@ it('turns a database step into one that uses the connector', () => {
 
 it('keeps the names under which later steps read the results', () => {
   const step = sampleStep('s', 'DATABASE_FETCH', { connectionId: 'main', table: 'orders' });
-  expect(stepResultKeys(convertDatabaseStep(step))).toEqual(stepResultKeys(step));
+  expect(stepResultKeys(convert(step))).toEqual(stepResultKeys(step));
 });
 
 it.each([
@@ -39,7 +46,7 @@ it.each([
   [{ schemaAction: 'create-table' }, false, 'create-table'],
 ])('runs %o, read-only: %s, with %s', (inputs, isReadOnly, tool) => {
   const step = sampleStep('s', 'DATABASE_SQL', { connectionId: 'main', ...inputs });
-  const { toolName } = convertDatabaseStep(step, { connectionReadOnly: () => isReadOnly }).inputs;
+  const { toolName } = convert(step, isReadOnly).inputs;
   expect(toolName).toBe(tool);
 });
 
@@ -59,7 +66,7 @@ it('finds steps at any depth, and leaves those alone whose connection a template
     ),
   ];
   expect(countDatabaseSteps(steps)).toBe(2);
-  const [first, loop, choice] = convertDatabaseSteps(steps);
+  const [first, loop, choice] = convertDatabaseSteps(steps, new Map());
   expect(first).toBe(templated);
   expect(loop?.loopBody?.map(({ type }) => type)).toEqual(['MCP_TOOL', 'DATABASE_FETCH']);
   expect(choice?.branches?.[0]?.steps[0]?.type).toBe('MCP_TOOL');

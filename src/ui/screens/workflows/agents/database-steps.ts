@@ -15,10 +15,8 @@ import { allSteps } from '#shared/workflow/step-tree';
  * and the editor turns such steps into steps that use its tools.
  */
 
-export interface ConversionOptions {
-  /** Undefined for a connection that nobody knows. */
-  readonly connectionReadOnly?: (connectionId: string) => boolean | undefined;
-}
+/** Whether each known connection is read-only, by its id. */
+export type ReadOnlyConnections = ReadonlyMap<string, boolean>;
 
 /** The tool that does what a step of the type did. */
 const TOOLS: Readonly<Partial<Record<StepType, string>>> = {
@@ -41,14 +39,11 @@ export const countDatabaseSteps = (steps: readonly WorkflowStep[]): number =>
 
 export const convertDatabaseSteps = (
   steps: readonly WorkflowStep[],
-  options: ConversionOptions = {},
-): WorkflowStep[] => steps.map((step) => convertDatabaseStep(step, options));
+  connections: ReadOnlyConnections,
+): WorkflowStep[] => steps.map((step) => convertDatabaseStep(step, connections));
 
 /** Everything in the step is converted too. Without a database step, it is the same step. */
-export function convertDatabaseStep(
-  step: WorkflowStep,
-  options: ConversionOptions = {},
-): WorkflowStep {
+function convertDatabaseStep(step: WorkflowStep, connections: ReadOnlyConnections): WorkflowStep {
   if (countDatabaseSteps([step]) === 0) return step;
   const { branches, loopBody } = step;
   const converted: WorkflowStep = {
@@ -56,18 +51,21 @@ export function convertDatabaseStep(
     ...(branches && {
       branches: branches.map((lane) => ({
         ...lane,
-        steps: convertDatabaseSteps(lane.steps, options),
+        steps: convertDatabaseSteps(lane.steps, connections),
       })),
     }),
-    ...(loopBody && { loopBody: convertDatabaseSteps(loopBody, options) }),
+    ...(loopBody && { loopBody: convertDatabaseSteps(loopBody, connections) }),
   };
   if (!isConvertible(step)) return converted;
-  return { ...converted, type: 'MCP_TOOL', inputs: connectorInputs(step, options) };
+  return { ...converted, type: 'MCP_TOOL', inputs: connectorInputs(step, connections) };
 }
 
-function connectorInputs(step: WorkflowStep, options: ConversionOptions): WorkflowStep['inputs'] {
+function connectorInputs(
+  step: WorkflowStep,
+  connections: ReadOnlyConnections,
+): WorkflowStep['inputs'] {
   const connectionId = connectionOf(step);
-  const toolName = toolFor(step, options.connectionReadOnly?.(connectionId));
+  const toolName = toolFor(step, connections.get(connectionId));
   const tool = findDatabaseConnectorTool(toolName);
   const given = (tool?.inputNames ?? [])
     .filter((name) => !isUnset(step.inputs[name]))

@@ -1,7 +1,8 @@
 import { DestroyRef, Directive, ElementRef, effect, inject, output } from '@angular/core';
 
 import { isEditableTarget } from '../../../kit/keyboard/undo-redo';
-import { CanvasView, type Point } from './canvas-view';
+import { CanvasView } from './canvas-view';
+import type { Point } from './edge-drawing';
 import { StepDrag } from './step-drag';
 
 const WHEEL_STEP = 0.05;

@@ -1,11 +1,6 @@
 import { Injectable, computed, signal } from '@angular/core';
 
-import type { Box } from './edge-drawing';
-
-export interface Point {
-  readonly x: number;
-  readonly y: number;
-}
+import type { Box, Point } from './edge-drawing';
 
 const ZOOM = { least: 0.25, most: 2, step: 0.1 };
 /** Cards are drawn as far as this beyond the edges of the view, in pixels of the drawing. */

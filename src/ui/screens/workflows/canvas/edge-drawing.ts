@@ -8,7 +8,7 @@ export interface Box {
   readonly bottom: number;
 }
 
-interface Point {
+export interface Point {
   readonly x: number;
   readonly y: number;
 }

@@ -7,6 +7,7 @@ import { ProviderStore } from '../../../services/provider-store';
 import { WorkflowAgents } from '../agents/workflow-agents';
 import { StepDryRunComponent } from '../dry-run/step-dry-run';
 import { isControlType } from '../editing/step-lifecycle';
+import { numberOf } from '../editing/step-lists';
 import { WorkflowEditing } from '../editing/workflow-editing';
 import { stepMeta } from '../step-catalog/step-catalog';
 import { contractFor, nodeContractTitle } from '../variables/step-contract';
@@ -65,7 +66,7 @@ export class StepCardComponent {
 
   /** Always the step as it is now: the layout outlives edits. Gone for a moment after a deletion. */
   protected readonly step = computed(() => this.editing.places().get(this.node().id)?.step);
-  protected readonly number = computed(() => String(this.step()?.order ?? 0).padStart(2, '0'));
+  protected readonly number = computed(() => numberOf(this.step() ?? { order: 0 }));
   protected readonly isEditing = computed(() => this.view.expandedId() === this.node().id);
   protected readonly isTried = computed(() => this.view.activeDryRunId() === this.node().id);
   protected readonly isOpen = computed(() => this.isEditing() || this.isTried());

@@ -14,6 +14,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import type { IconName } from '../../../kit/icon/icons';
 import { CanvasView } from '../canvas/canvas-view';
+import { numberOf } from '../editing/step-lists';
 import type { DryRunStatus } from './check-step';
 import { DryRuns } from './dry-runs';
 
@@ -40,7 +41,7 @@ export class StepDryRunComponent {
   readonly step = input.required<WorkflowStep>();
 
   protected readonly looks = LOOKS;
-  protected readonly number = computed(() => String(this.step().order).padStart(2, '0'));
+  protected readonly number = computed(() => numberOf(this.step()));
   protected readonly dryRun = computed(() => this.dryRuns.dryRunFor(this.step()));
   protected readonly preview = computed(() => this.dryRuns.previewFor(this.step()));
   protected readonly isBusy = computed(() => this.dryRuns.previewBusyId() === this.step().id);

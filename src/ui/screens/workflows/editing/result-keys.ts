@@ -46,10 +46,6 @@ export function resultKeyPlace(type: StepType): ResultKeyPlace | undefined {
   return placeOfType.get(type);
 }
 
-export function defaultResultKeyFor(type: StepType): string | undefined {
-  return resultKeyPlace(type)?.fallback;
-}
-
 /** A free name for a result, made from `base`. `taken` holds further names in lower case. */
 export function nextResultKey(
   workflow: WorkflowDefinition,

@@ -1,8 +1,8 @@
 import type { StepType } from '#shared/step-types';
 import type { WorkflowBranch, WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
-import { plainText } from '#shared/workflow/json-value';
 import { allSteps } from '#shared/workflow/step-tree';
 
+import { agentIdOf, modelOf } from '../agents/agent-choice';
 import { AI_AGENT_STEP_TYPES, STEP_CATALOG, stepMeta } from '../step-catalog/step-catalog';
 import type { StepPreset } from '../step-catalog/step-entry';
 import { freeName } from './free-name';
@@ -40,7 +40,7 @@ export function addStep(
   return step.id;
 }
 
-export function defaultBranches(type: StepType): WorkflowBranch[] {
+function defaultBranches(type: StepType): WorkflowBranch[] {
   const [first, second] =
     type === 'SWITCH'
       ? ['Case 1', 'Default']
@@ -59,8 +59,7 @@ export function setStepType(workflow: WorkflowDefinition, stepId: string, type: 
   const before = presetOf(step);
   const preset = stepMeta(type).presets?.[0];
   const keepsAgent = AI_AGENT_STEP_TYPES.has(step.type) && AI_AGENT_STEP_TYPES.has(type);
-  const agent = keepsAgent ? plainText(step.metadata['providerId']).trim() : '';
-  const model = keepsAgent ? stepModel(step) : '';
+  const [agent, model] = keepsAgent ? [agentIdOf(step), modelOf(step)] : ['', ''];
 
   step.type = type;
   shape(step);
@@ -173,23 +172,7 @@ export function stepImpactWarnings(workflow: WorkflowDefinition, step: WorkflowS
   return warnings;
 }
 
-/** The model that a step asks for: the one among its inputs comes before the chosen one. */
-export function stepModel({ inputs, metadata }: WorkflowStep): string {
-  return plainText(inputs['model']).trim() || plainText(metadata['model']).trim();
-}
-
-/** Without a model, the step takes that of its agent. */
-export function setStepModel(step: WorkflowStep, model: string): void {
-  delete step.inputs['model'];
-  if (model.trim()) step.metadata['model'] = model.trim();
-  else delete step.metadata['model'];
-}
-
-export function uniqueName(
-  workflow: WorkflowDefinition,
-  label: string,
-  exceptStepId?: string,
-): string {
+function uniqueName(workflow: WorkflowDefinition, label: string, exceptStepId?: string): string {
   const others = allSteps(workflow.steps).filter((step) => step.id !== exceptStepId);
   const names = new Set(others.map((step) => step.name));
   return freeName(label, (name) => names.has(name), ' ');

@@ -43,6 +43,10 @@ export function whereIs(
   return undefined;
 }
 
+/** As cards show it: "03". */
+export const numberOf = ({ order }: Pick<WorkflowStep, 'order'>): string =>
+  String(order).padStart(2, '0');
+
 /** Steps are numbered by their position in their own list. */
 export function renumber(list: WorkflowStep[]): void {
   for (const [index, step] of list.entries()) {

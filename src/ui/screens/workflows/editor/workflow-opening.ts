@@ -11,7 +11,11 @@ import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
-import { convertDatabaseSteps, countDatabaseSteps } from '../agents/database-steps';
+import {
+  type ReadOnlyConnections,
+  convertDatabaseSteps,
+  countDatabaseSteps,
+} from '../agents/database-steps';
 import { WorkflowRecords } from './details/workflow-records';
 import { newWorkflow } from './new-workflow';
 import { OpenWorkflow } from './open-workflow';
@@ -37,7 +41,7 @@ export class WorkflowOpening {
   readonly sourceLock = signal<MarketplaceSourceLock | null>(null);
   /** The open workflow as it was stored when this page last heard of it. */
   stored: WorkflowDefinition | undefined;
-  private readonly connectionReadOnly = this.loadConnections();
+  private readonly connections = this.loadConnections();
 
   /** An address without an id is that of a new workflow. */
   async followRouteChange(id: string | undefined): Promise<void> {
@@ -54,11 +58,9 @@ export class WorkflowOpening {
     const count = countDatabaseSteps(definition.steps);
     if (count === 0) return this.open.load(definition);
     const { visit } = this.open;
-    const readOnly = await this.connectionReadOnly;
+    const connections = await this.connections;
     if (visit !== this.open.visit) return;
-    const steps = convertDatabaseSteps(definition.steps, {
-      connectionReadOnly: (id) => readOnly.get(id),
-    });
+    const steps = convertDatabaseSteps(definition.steps, connections);
     this.open.load({ ...definition, steps });
     this.open.markUnsaved();
     this.toasts.success(
@@ -120,8 +122,8 @@ export class WorkflowOpening {
     if (this.open.selectedId() === id) this.sourceLock.set(lock);
   }
 
-  /** By the id of the connection. A failure leaves nothing known. */
-  private async loadConnections(): Promise<ReadonlyMap<string, boolean>> {
+  /** A failure leaves nothing known. */
+  private async loadConnections(): Promise<ReadOnlyConnections> {
     const answer: unknown = await this.ipc.invoke(IPC.dataSources.list).catch(() => []);
     const connections = Array.isArray(answer) ? answer.filter(isRecord) : [];
     return new Map(connections.map(({ id, readOnly }) => [String(id), readOnly !== false]));

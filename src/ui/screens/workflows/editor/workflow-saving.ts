@@ -12,6 +12,7 @@ import { failureText } from '../../../services/failure-text';
 import { ProviderStore } from '../../../services/provider-store';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
+import { deleteQuestion } from '../delete-question';
 import { ContractDraft } from './contract/contract-draft';
 import { WorkflowRecords } from './details/workflow-records';
 import { newWorkflowId } from './new-workflow';
@@ -120,12 +121,7 @@ export class WorkflowSaving {
     if (!id || id === DEFAULT_WORKFLOW_ID) return;
     await this.records.loadUsage(id);
     const name = this.open.model()?.name ?? 'this workflow';
-    const agreed = await this.confirmService.confirm({
-      title: 'Delete workflow?',
-      message: `"${name}" will be permanently deleted. Tasks already created keep their copy, but it can no longer be selected.`,
-      confirmText: 'Delete',
-      danger: true,
-    });
+    const agreed = await this.confirmService.confirm(deleteQuestion(name));
     if (!agreed) return;
     try {
       await this.store.remove(id);

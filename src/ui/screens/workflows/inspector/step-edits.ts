@@ -58,14 +58,6 @@ export function setSubWorkflowTarget(step: WorkflowStep, { id, version }: Workfl
   step.inputs['workflowVersion'] = version;
 }
 
-export function setAgent({ inputs, metadata }: WorkflowStep, providerId: string): void {
-  if (providerId) metadata['providerId'] = providerId;
-  else delete metadata['providerId'];
-  // Another agent has other models.
-  delete inputs['model'];
-  delete metadata['model'];
-}
-
 /**
  * Once the user has named a result: no two steps get in each other's way. The new name gives way to
  * those that other steps have, since later steps read them by it.

@@ -20,7 +20,7 @@ import { ADDABLE_STEP_TYPES, AI_AGENT_STEP_TYPES, stepMeta } from '../step-catal
 import { HttpEditorComponent } from '../step-editors/http/http-editor';
 import { DataMappingEditorComponent } from '../step-editors/mapping/data-mapping-editor';
 import { RepoCloneEditorComponent } from '../step-editors/repository/repo-clone-editor';
-import { KeptTextDirective } from '../step-editors/team/kept-text';
+import { KeptTextDirective } from '../step-editors/kept-text';
 import { SwarmTeamEditorComponent } from '../step-editors/team/swarm-team-editor';
 import { variablesForStep } from '../variables/step-variables';
 import { ConnectInvitationComponent } from './connect-invitation';
@@ -34,7 +34,7 @@ import { downstreamOf, isSameAround, otherSteps } from './run/dependencies';
 import { DependencyFieldComponent } from './run/dependency-field';
 import { RunSettingsComponent } from './run/run-settings';
 import { settleResults } from './step-edits';
-import { stepIssues } from './step-issues';
+import { isIndexed, stepIssues } from './step-issues';
 import { isConfigless, isDatabaseType, outputKeyPlace } from './step-kinds';
 import { StepResources } from './step-resources';
 import { TemplateTabsEditorComponent } from './templates/template-tabs-editor';
@@ -121,9 +121,8 @@ export class StepInspectorComponent {
     );
   });
   protected readonly issues = computed(() => {
-    const documents = this.knowledge.documents();
-    const indexed = documents.filter(({ index }) => index.status === 'indexed');
-    const documentIds = new Set(indexed.map(({ id }) => id));
+    const documents = this.knowledge.documents().filter(isIndexed);
+    const documentIds = new Set(documents.map(({ id }) => id));
     return stepIssues(this.step(), { settings: this.settings(), documentIds });
   });
 

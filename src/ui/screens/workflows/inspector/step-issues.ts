@@ -1,3 +1,4 @@
+import type { KnowledgeDocument } from '#shared/records/knowledge';
 import type { NotificationSettings } from '#shared/settings/notification-accounts';
 import {
   parseKnowledgeIds,
@@ -16,6 +17,10 @@ export interface StepSurroundings {
   /** The documents that can be searched. */
   readonly documentIds: ReadonlySet<string>;
 }
+
+/** Whether steps can search a document. */
+export const isIndexed = ({ index }: KnowledgeDocument): boolean =>
+  index.status === 'indexed' && index.activeIndexVersion !== null;
 
 /** What the user should correct in the inputs of a step. */
 export function stepIssues(

@@ -25,35 +25,28 @@ const UNKNOWN: DatabaseContents = { tables: [] };
 @Injectable()
 export class StepResources {
   private readonly ipc = inject(IpcClient);
-  private readonly state = {
-    connectors: signal<readonly ConnectorSummary[] | null>(null),
-    connectorTools: signal<readonly ConnectorTool[]>([]),
-    templates: signal<readonly AppTemplateDefinition[]>([]),
-    connections: signal<readonly DatabaseConnection[] | null>(null),
-    databases: signal<ReadonlyMap<string, DatabaseContents>>(new Map()),
-  };
+  private readonly databases = signal<ReadonlyMap<string, DatabaseContents>>(new Map());
   private readonly underWay = new Set<string>();
 
-  readonly connectors = this.state.connectors.asReadonly();
-  readonly connectorTools = this.state.connectorTools.asReadonly();
-  readonly templates = this.state.templates.asReadonly();
-  readonly connections = this.state.connections.asReadonly();
+  readonly connectors = signal<readonly ConnectorSummary[] | null>(null);
+  readonly connectorTools = signal<readonly ConnectorTool[]>([]);
+  readonly templates = signal<readonly AppTemplateDefinition[]>([]);
+  readonly connections = signal<readonly DatabaseConnection[] | null>(null);
   /** The workflows that a step can run. The host of the canvas names them. */
   readonly workflows = signal<readonly WorkflowSummary[]>([]);
 
   async load(): Promise<void> {
-    const { connectors, connectorTools, templates, connections } = this.state;
     const orNone = <Item>(answer: Promise<readonly Item[]>) => answer.catch(() => []);
     await Promise.all([
-      orNone(this.ipc.invoke(IPC.connectors.list)).then((list) => connectors.set(list)),
-      orNone(this.ipc.invoke(IPC.connectors.tools)).then((list) => connectorTools.set(list)),
-      orNone(this.ipc.invoke(IPC.apps.templatesList)).then((list) => templates.set(list)),
-      orNone(this.ipc.invoke(IPC.dataSources.list)).then((list) => connections.set(list)),
+      orNone(this.ipc.invoke(IPC.connectors.list)).then((list) => this.connectors.set(list)),
+      orNone(this.ipc.invoke(IPC.connectors.tools)).then((list) => this.connectorTools.set(list)),
+      orNone(this.ipc.invoke(IPC.apps.templatesList)).then((list) => this.templates.set(list)),
+      orNone(this.ipc.invoke(IPC.dataSources.list)).then((list) => this.connections.set(list)),
     ]);
   }
 
   databaseOf(connectionId: string): DatabaseContents {
-    return this.state.databases().get(connectionId) ?? UNKNOWN;
+    return this.databases().get(connectionId) ?? UNKNOWN;
   }
 
   /** Reads the tables of a connection, unless they are known. After a failure it tries again. */
@@ -71,6 +64,6 @@ export class StepResources {
         error: failureText(error, 'The tables of this database could not be read.'),
       }));
     this.underWay.delete(connectionId);
-    this.state.databases.update((known) => new Map(known).set(connectionId, contents));
+    this.databases.update((known) => new Map(known).set(connectionId, contents));
   }
 }

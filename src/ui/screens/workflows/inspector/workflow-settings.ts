@@ -3,16 +3,9 @@ import { Component, computed, inject } from '@angular/core';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { SelectComponent } from '../../../kit/select/select';
-import type { SelectOption } from '../../../kit/select/select-option';
-import { WORKFLOW_CATEGORIES } from '../../../services/workflow-categories';
-import { type Change, WorkflowEditing } from '../editing/workflow-editing';
-import { KeptTextDirective } from '../step-editors/team/kept-text';
-
-const MODES: readonly SelectOption<WorkflowDefinition['executionMode']>[] = [
-  { value: 'SEQUENTIAL', label: 'Sequential' },
-  { value: 'PARALLEL', label: 'Parallel' },
-  { value: 'DAG', label: 'DAG' },
-];
+import { WorkflowEditing } from '../editing/workflow-editing';
+import { KeptTextDirective } from '../step-editors/kept-text';
+import { EXECUTION_MODES, NOTICES, type Notice, categoryOptions } from '../workflow-choices';
 
 /** Edits the workflow itself, for hosts of the canvas that have no fields for it. */
 @Component({
@@ -102,21 +95,15 @@ export class WorkflowSettingsComponent {
     { key: 'workflowVersion', label: 'Version' },
     { key: 'description', label: 'Description' },
   ] as const;
-  protected readonly notices = [
-    { key: 'onStart', label: 'Start' },
-    { key: 'onSuccess', label: 'Success' },
-    { key: 'onFailure', label: 'Failure' },
-  ] as const;
-  protected readonly modes = MODES;
-  /** An imported workflow may have a category of its own. */
-  protected readonly categories = computed((): readonly SelectOption<string>[] => {
-    const own = this.workflow()?.category ?? '';
-    const names = new Set<string>([...WORKFLOW_CATEGORIES, ...(own ? [own] : [])]);
-    return Array.from(names, (name) => ({ value: name, label: name }));
+  protected readonly notices = NOTICES;
+  protected readonly modes = EXECUTION_MODES;
+  protected readonly categories = computed(() => {
+    const own = this.workflow()?.category;
+    return categoryOptions(own ? [own] : []);
   });
 
   protected edit(changes: Partial<WorkflowDefinition>): void {
-    this.change((workflow) => Object.assign(workflow, changes));
+    this.editing.edit((workflow) => Object.assign(workflow, changes));
   }
 
   protected setText(key: 'name' | 'workflowVersion' | 'description', text: string): void {
@@ -128,11 +115,7 @@ export class WorkflowSettingsComponent {
     if (minutes >= 1 && minutes <= 1440) this.edit({ timeoutMinutes: Math.round(minutes) });
   }
 
-  protected toggleNotice(key: 'onStart' | 'onSuccess' | 'onFailure'): void {
-    this.change(({ notifications }) => (notifications[key] = !notifications[key]));
-  }
-
-  private change(change: Change<WorkflowDefinition>): void {
-    this.editing.edit(change);
+  protected toggleNotice(key: Notice): void {
+    this.editing.edit(({ notifications }) => (notifications[key] = !notifications[key]));
   }
 }

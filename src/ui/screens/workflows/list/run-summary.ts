@@ -1,6 +1,6 @@
 import { statusText } from '../../../kit/badge/status-text';
 import type { WorkflowRuns } from '../../../services/workflow-store';
-import { formatDay } from './format-day';
+import { formatDay } from '../format-date';
 
 /** "3 runs, last on Mar 5, 2027, completed" */
 export function runSummary({ runCount, lastRunAt, lastStatus }: WorkflowRuns): string {

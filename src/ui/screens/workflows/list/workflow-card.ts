@@ -5,7 +5,7 @@ import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
 import { IconComponent } from '../../../kit/icon/icon';
-import { formatDay } from './format-day';
+import { formatDay } from '../format-date';
 import { WorkflowButtonsComponent } from './workflow-buttons';
 import { categoryOf } from './workflow-filters';
 import { WorkflowRunsButtonComponent } from './workflow-runs-button';

@@ -1,9 +1,10 @@
 import type { WorkflowSummary } from '#shared/records/workflow';
 
+import { categoryOptions } from '../workflow-choices';
 import {
   NO_FILTERS,
   type WorkflowFilters,
-  categoryOptions,
+  categoryOf,
   filterWorkflows,
   newestFirst,
 } from './workflow-filters';
@@ -41,13 +42,12 @@ it.each<[Partial<WorkflowFilters>, string[]]>([
   expect(names(filterWorkflows(workflows, { ...NO_FILTERS, ...filters }))).toEqual(expected);
 });
 
-it('sorts by the last change, and offers categories that only stored workflows have', () => {
+it('sorts by the last change', () => {
   expect(names(newestFirst(workflows))).toEqual(['Invoices', 'Survey', 'Mail', 'DevOps build']);
-  const options = categoryOptions(workflows).map(({ label }) => label);
-  expect([options[0], options[1], options.at(-1)]).toEqual([
-    'All categories',
-    'General',
-    'Research',
-  ]);
-  expect(new Set(options).size).toBe(11);
+});
+
+it('offers each category once, those that only stored workflows have last', () => {
+  const options = categoryOptions(workflows.map(categoryOf)).map(({ label }) => label);
+  expect([options[0], options.at(-1)]).toEqual(['General', 'Research']);
+  expect(new Set(options).size).toBe(options.length);
 });

@@ -1,7 +1,5 @@
 import type { WorkflowSummary } from '#shared/records/workflow';
 
-import { WORKFLOW_CATEGORIES } from '../../../services/workflow-categories';
-
 export const ALL = 'ALL';
 const DEFAULT_CATEGORY = 'General';
 
@@ -20,15 +18,6 @@ export const STATUS_OPTIONS = [
 ];
 
 export const categoryOf = ({ category }: WorkflowSummary): string => category || DEFAULT_CATEGORY;
-
-/** The built-in categories, and after them those that came with imported workflows. */
-export function categoryOptions(workflows: readonly WorkflowSummary[]) {
-  const names = new Set([...WORKFLOW_CATEGORIES, ...workflows.map(categoryOf)]);
-  return [
-    { value: ALL, label: 'All categories' },
-    ...[...names].map((name) => ({ value: name, label: name })),
-  ];
-}
 
 export function isFiltering({ search, status, category }: WorkflowFilters): boolean {
   return search.trim() !== '' || status !== ALL || category !== ALL;

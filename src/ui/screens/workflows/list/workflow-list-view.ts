@@ -9,10 +9,12 @@ import { failureText } from '../../../services/failure-text';
 import { LatestRequest } from '../../../services/latest-request';
 import { readStored, writeStored } from '../../../services/stored-value';
 import { WorkflowStore } from '../../../services/workflow-store';
+import { categoryOptions } from '../workflow-choices';
 import {
+  ALL,
   NO_FILTERS,
   type WorkflowFilters,
-  categoryOptions,
+  categoryOf,
   filterWorkflows,
   isFiltering,
   newestFirst,
@@ -36,7 +38,10 @@ export class WorkflowListView {
   readonly viewMode = signal<ViewMode>(readStored(VIEW_MODE_KEY) === 'list' ? 'list' : 'grid');
   readonly filters = signal(NO_FILTERS);
   readonly hasActiveFilters = computed(() => isFiltering(this.filters()));
-  readonly categorySelectOptions = computed(() => categoryOptions(this.all()));
+  readonly categorySelectOptions = computed(() => [
+    { value: ALL, label: 'All categories' },
+    ...categoryOptions(this.all().map(categoryOf)),
+  ]);
 
   readonly all = this.store.workflows;
   private readonly sorted = computed(() => newestFirst(this.all()));

@@ -11,6 +11,7 @@ import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
+import { deleteQuestion } from '../delete-question';
 import { openWorkflowShareDialog } from '../dialogs/share/open-workflow-share-dialog';
 import { saveWorkflowFile } from '../workflow-file';
 import { WorkflowListView } from './workflow-list-view';
@@ -109,12 +110,7 @@ export class WorkflowRowActions {
 
   async confirmDelete({ id, name }: WorkflowSummary): Promise<void> {
     if (id === DEFAULT_WORKFLOW_ID) return;
-    const agreed = await this.confirmations.confirm({
-      title: 'Delete workflow?',
-      message: `"${name}" will be permanently deleted. Tasks already created keep their copy, but it can no longer be selected.`,
-      confirmText: 'Delete',
-      danger: true,
-    });
+    const agreed = await this.confirmations.confirm(deleteQuestion(name));
     if (!agreed) return;
     try {
       await this.store.remove(id);

@@ -7,7 +7,7 @@ import type { WorkflowSummary } from '#shared/records/workflow';
 import { ListRowsDirective } from '../../../kit/list/list-rows';
 import { VirtualListComponent } from '../../../kit/list/virtual-list';
 import { ContextMenuComponent } from '../../../kit/menu/context-menu';
-import { formatDay } from './format-day';
+import { formatDay } from '../format-date';
 import { prefetchWorkflowEditor } from './prefetch-editor';
 import { WorkflowButtonsComponent } from './workflow-buttons';
 import { categoryOf } from './workflow-filters';

@@ -8,7 +8,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
 import type { SelectOption } from '../../../kit/select/select-option';
-import { injectRowFocus } from '../step-editors/rows/row-focus';
+import { injectRowFocus } from '../step-editors/row-focus';
 import { MappingDraft } from './mapping-draft';
 import { MappingPreviewComponent } from './mapping-preview';
 import type { SchemaMode } from './mapping-releases';

@@ -14,7 +14,7 @@ const valueTypes = MAPPING_TARGET_TYPES.map((value) => ({ value, label: value })
   template: `
     <input
       #key
-      class="key qx-input mono"
+      class="key qx-input qx-mono"
       aria-label="Target key"
       placeholder="targetKey"
       spellcheck="false"
@@ -24,7 +24,7 @@ const valueTypes = MAPPING_TARGET_TYPES.map((value) => ({ value, label: value })
     <span class="arrow" aria-hidden="true">←</span>
     <input
       #value
-      class="value qx-input mono"
+      class="value qx-input qx-mono"
       aria-label="Value"
       placeholder="{{ '{{ input.params.source }}' }}"
       spellcheck="false"
@@ -50,7 +50,7 @@ const valueTypes = MAPPING_TARGET_TYPES.map((value) => ({ value, label: value })
       </label>
       <input
         #standard
-        class="qx-input mono"
+        class="qx-input qx-mono"
         aria-label="Default value"
         placeholder="Default value"
         spellcheck="false"

@@ -16,6 +16,14 @@ export interface VariableGroup {
 /** What a template says to read the value: "{{ results.userId }}". */
 export const referenceTo = (token: string): string => `{{ ${token} }}`;
 
+/** "results.userId" again, for fields that name a variable without braces. */
+export const tokenOf = (reference: string): string =>
+  reference.replace(/^\{\{\s*|\s*\}\}$/g, '').trim();
+
+/** Adds a picked variable after what a field holds, one blank apart. */
+export const appendReference = (text: string, reference: string): string =>
+  text && !/\s$/.test(text) ? `${text} ${reference}` : text + reference;
+
 export const variableItem = (token: string, hint?: string): VariableItem => ({
   token,
   label: token,

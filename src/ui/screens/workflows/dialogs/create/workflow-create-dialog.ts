@@ -12,7 +12,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../../kit/select/select';
 import { FieldErrorComponent } from '../../../../kit/small/field-error';
-import { WORKFLOW_CATEGORIES } from '../../../../services/workflow-categories';
+import { NOTICES, type Notice, categoryOptions } from '../../workflow-choices';
 import { type FormErrors, NEW_FORM, type WorkflowForm, checkForm, trimmed } from './workflow-form';
 
 /** Asks for the basics of a new workflow. Closes with them, or with null. */
@@ -30,15 +30,8 @@ export class WorkflowCreateDialogComponent {
   protected readonly start = NEW_FORM;
   protected readonly form = signal(NEW_FORM);
   protected readonly errors = signal<FormErrors>({});
-  protected readonly categoryOptions = WORKFLOW_CATEGORIES.map((name) => ({
-    value: name,
-    label: name,
-  }));
-  protected readonly notices = [
-    { key: 'onStart', label: 'Start' },
-    { key: 'onSuccess', label: 'Success' },
-    { key: 'onFailure', label: 'Failure' },
-  ] as const;
+  protected readonly categories = categoryOptions();
+  protected readonly notices = NOTICES;
 
   constructor() {
     afterNextRender(() => this.name().nativeElement.focus());
@@ -48,7 +41,7 @@ export class WorkflowCreateDialogComponent {
     this.form.update((form) => ({ ...form, ...changes }));
   }
 
-  protected setNotice(key: keyof WorkflowForm['notifications'], wanted: boolean): void {
+  protected setNotice(key: Notice, wanted: boolean): void {
     this.set({ notifications: { ...this.form().notifications, [key]: wanted } });
   }
 

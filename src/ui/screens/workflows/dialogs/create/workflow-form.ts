@@ -1,3 +1,5 @@
+import type { Notice } from '../../workflow-choices';
+
 /** The basics of a new workflow, as the dialog collects them. */
 export interface WorkflowForm {
   readonly name: string;
@@ -7,11 +9,7 @@ export interface WorkflowForm {
   /** Not a number while the field is empty. */
   readonly timeoutMinutes: number;
   readonly continueOnFailure: boolean;
-  readonly notifications: {
-    readonly onStart: boolean;
-    readonly onSuccess: boolean;
-    readonly onFailure: boolean;
-  };
+  readonly notifications: Readonly<Record<Notice, boolean>>;
 }
 
 export const NEW_FORM: WorkflowForm = {

@@ -31,7 +31,7 @@ import { ContractSideComponent } from './contract-side';
           <span class="qx-label">Inputs (JSON array)</span>
           <textarea
             #inputs
-            class="qx-input"
+            class="qx-input qx-mono"
             rows="8"
             spellcheck="false"
             [value]="draft.contractInputsJson()"
@@ -43,7 +43,7 @@ import { ContractSideComponent } from './contract-side';
           <span class="qx-label">Outputs (JSON array)</span>
           <textarea
             #outputs
-            class="qx-input"
+            class="qx-input qx-mono"
             rows="8"
             spellcheck="false"
             [value]="draft.contractOutputsJson()"
@@ -55,7 +55,7 @@ import { ContractSideComponent } from './contract-side';
     </details>
     <qx-field-error [message]="draft.contractError() ?? ''" />
   `,
-  styleUrl: './contract-tab.css',
+  styleUrls: ['../advanced-text.css', './contract-tab.css'],
 })
 export class ContractTabComponent {
   protected readonly draft = inject(ContractDraft);

@@ -4,6 +4,7 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { SelectComponent } from '../../../../kit/select/select';
+import { EXECUTION_MODES, NOTICES, type Notice } from '../../workflow-choices';
 import { OpenWorkflow } from '../open-workflow';
 import { Readiness } from '../readiness';
 import { TabHeadingComponent } from '../tab-heading';
@@ -34,16 +35,8 @@ export class DetailsTabComponent {
   protected readonly hasReadinessIssues = computed(
     () => this.readiness.agentReadinessIssues().length > 0,
   );
-  protected readonly executionModes = [
-    { value: 'SEQUENTIAL' as const, label: 'Sequential' },
-    { value: 'PARALLEL' as const, label: 'Parallel' },
-    { value: 'DAG' as const, label: 'DAG' },
-  ];
-  protected readonly notices = [
-    { field: 'onStart' as const, label: 'Start' },
-    { field: 'onSuccess' as const, label: 'Success' },
-    { field: 'onFailure' as const, label: 'Failure' },
-  ];
+  protected readonly executionModes = EXECUTION_MODES;
+  protected readonly notices = NOTICES;
 
   protected set(changes: Partial<WorkflowDefinition>): void {
     this.open.edit((workflow) => Object.assign(workflow, changes));
@@ -54,9 +47,9 @@ export class DetailsTabComponent {
     if (value) this.set({ timeoutMinutes: Number(value) });
   }
 
-  protected notify(field: 'onStart' | 'onSuccess' | 'onFailure', wanted: boolean): void {
+  protected notify(key: Notice, wanted: boolean): void {
     this.open.edit((workflow) => {
-      workflow.notifications[field] = wanted;
+      workflow.notifications[key] = wanted;
     });
   }
 }

@@ -7,7 +7,7 @@ import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { failureText } from '../../../../services/failure-text';
 import { ToastService } from '../../../../services/toast';
-import { formatDate } from '../format-date';
+import { formatDate } from '../../format-date';
 import { OpenWorkflow, settled } from '../open-workflow';
 import { PanelHeadingComponent } from '../panel-heading';
 import { compareWorkflows, describeWorkflowChanges } from '../workflow-changes';

@@ -5,7 +5,8 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import type { IconName } from '../../../../kit/icon/icons';
 import { PageStateComponent } from '../../../../kit/page/page-state';
 import { CopyButtonComponent } from '../../../../kit/small/copy-button';
-import { formatDate } from '../format-date';
+import { formatDate } from '../../format-date';
+import { referenceTo } from '../../variables/variable-group';
 import { OpenWorkflow } from '../open-workflow';
 import { TabHeadingComponent } from '../tab-heading';
 import { WorkflowSecrets } from './workflow-secrets';
@@ -34,12 +35,9 @@ export class SecurityTabComponent {
   protected readonly secrets = inject(WorkflowSecrets);
   protected readonly promises = PROMISES;
   protected readonly formatDate = formatDate;
+  protected readonly tokenOf = (key: string) => referenceTo(`secrets.${key}`);
   protected readonly newSecretKey = signal('');
   protected readonly newSecretValue = signal('');
-
-  protected tokenOf(key: string): string {
-    return `{{ secrets.${key} }}`;
-  }
 
   protected canAdd(): boolean {
     return !!this.newSecretKey().trim() && !!this.newSecretValue().trim();

@@ -71,11 +71,9 @@ export class VariablesDraft {
     }),
   );
 
-  /** Answers the name of the new variable. */
-  addVariable(): string {
+  addVariable(): void {
     const key = freeName('variable', (name) => Object.hasOwn(this.variables(), name));
     this.attempt(key, 'name', key, () => ({ ...this.variables(), [key]: '' }));
-    return key;
   }
 
   renameVariable(key: string, text: string): void {

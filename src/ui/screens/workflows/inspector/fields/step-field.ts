@@ -1,6 +1,5 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 
-import type { KnowledgeDocument } from '#shared/records/knowledge';
 import { parseKnowledgeIds } from '#shared/steps/knowledge/rag-step-config';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { stringInput } from '#shared/workflow/step-inputs';
@@ -11,11 +10,12 @@ import type { SelectOption } from '../../../../kit/select/select-option';
 import { DOMAIN_STORES } from '../../../../services/domain-stores';
 import type { Change } from '../../editing/workflow-editing';
 import type { StepFieldDescriptor } from '../../step-catalog/step-entry';
-import { KeptTextDirective } from '../../step-editors/team/kept-text';
+import { KeptTextDirective } from '../../step-editors/kept-text';
 import { LOOP_CONTEXT } from '../../variables/run-variables';
 import type { VariableGroup } from '../../variables/variable-group';
 import { NotificationChoiceComponent } from '../notification/notification-choice';
 import { inputText, setInput, setSubWorkflowTarget, toggleKnowledgeId } from '../step-edits';
+import { isIndexed } from '../step-issues';
 import { connectorIdOf, isDatabaseType } from '../step-kinds';
 import { StepResources } from '../step-resources';
 import { exampleArguments, toolInputsHelp } from '../tool-schema';
@@ -105,6 +105,3 @@ export class StepFieldComponent {
     if (workflow) this.changed.emit((step) => setSubWorkflowTarget(step, workflow));
   }
 }
-
-const isIndexed = ({ index }: KnowledgeDocument) =>
-  index.status === 'indexed' && index.activeIndexVersion !== null;

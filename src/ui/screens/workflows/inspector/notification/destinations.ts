@@ -80,33 +80,26 @@ export function toggleChannel(
   step.inputs['targets'] = listOf(step, 'targets').filter((id) => usable.includes(id));
 }
 
+/** What is said of a chosen channel that leads nowhere. */
+const DEAD_CHANNELS = [
+  ['email', 'Email needs an active SMTP destination in Workflow Notification Channels.'],
+  [
+    'slack',
+    'Webhook needs an active Slack, Teams, or generic destination in Workflow Notification Channels.',
+  ],
+] as const;
+
 export function notificationIssues(
   step: WorkflowStep,
   settings: NotificationSettings,
 ): StepInputIssue[] {
   const channels = listOf(step, 'channels');
-  const isDead = (channel: NotificationChannel) =>
-    channels.includes(channel) && !isChannelReady(channel, settings);
   const known = notificationTargets(settings).map(({ id }) => id);
   const lost = listOf(step, 'targets').filter((id) => !known.includes(id));
   return [
-    ...(isDead('email')
-      ? [
-          {
-            key: 'channels',
-            message: 'Email needs an active SMTP destination in Workflow Notification Channels.',
-          },
-        ]
-      : []),
-    ...(isDead('slack')
-      ? [
-          {
-            key: 'channels',
-            message:
-              'Webhook needs an active Slack, Teams, or generic destination in Workflow Notification Channels.',
-          },
-        ]
-      : []),
+    ...DEAD_CHANNELS.filter(
+      ([channel]) => channels.includes(channel) && !isChannelReady(channel, settings),
+    ).map(([, message]) => ({ key: 'channels', message })),
     ...lost.map((id) => ({
       key: 'targets',
       message: `Selected notification destination "${id}" is disabled, incomplete, or no longer exists.`,

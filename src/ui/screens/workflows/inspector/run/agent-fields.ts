@@ -6,12 +6,10 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import { SelectComponent } from '../../../../kit/select/select';
 import type { SelectOption } from '../../../../kit/select/select-option';
 import { ProviderStore } from '../../../../services/provider-store';
-import { agentIdOf, modelOf } from '../../agents/agent-choice';
+import { agentIdOf, chooseAgent, chooseModel, modelOf } from '../../agents/agent-choice';
 import { WorkflowAgents } from '../../agents/workflow-agents';
-import { setStepModel } from '../../editing/step-lifecycle';
 import type { Change } from '../../editing/workflow-editing';
 import { stepMeta } from '../../step-catalog/step-catalog';
-import { setAgent } from '../step-edits';
 
 /** Chooses which agent runs a step, and with which model. */
 @Component({
@@ -86,10 +84,10 @@ export class AgentFieldsComponent {
   );
 
   protected chooseAgent(id: string): void {
-    if (id !== this.agentId()) this.changed.emit((step) => setAgent(step, id));
+    if (id !== this.agentId()) this.changed.emit((step) => chooseAgent(step, id));
   }
 
   protected chooseModel(model: string): void {
-    this.changed.emit((step) => setStepModel(step, model));
+    this.changed.emit((step) => chooseModel(step, model));
   }
 }

@@ -6,6 +6,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { moveFocus } from '../../../../kit/menu/arrow-keys';
 import { FloatingPanelDirective } from '../../../../kit/menu/floating-panel';
 import { type PanelPlace, positionsAt } from '../../../../kit/menu/panel-place';
+import { numberOf } from '../../editing/step-lists';
 import type { Change } from '../../editing/workflow-editing';
 import {
   dependencyModeNote,
@@ -90,7 +91,7 @@ export class DependencyFieldComponent {
   });
   protected readonly names = (steps: readonly WorkflowStep[]) =>
     steps.map(({ name }) => name).join(', ');
-  protected readonly numberOf = ({ order }: WorkflowStep) => String(order).padStart(2, '0');
+  protected readonly numberOf = numberOf;
   protected readonly isChosen = ({ id }: WorkflowStep) =>
     this.step().dependsOn?.includes(id) ?? false;
 

@@ -4,7 +4,7 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import type { Change } from '../../editing/workflow-editing';
-import { KeptTextDirective } from '../../step-editors/team/kept-text';
+import { KeptTextDirective } from '../../step-editors/kept-text';
 import { OpenParts } from '../open-parts';
 
 const RETRIES = { least: 0, most: 20 };

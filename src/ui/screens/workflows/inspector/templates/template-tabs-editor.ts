@@ -14,7 +14,7 @@ import type { SelectOption } from '../../../../kit/select/select-option';
 import { TabDirective, TabsDirective } from '../../../../kit/tabs/tabs';
 import { ensureUniqueOutputContracts } from '../../editing/result-keys';
 import { WorkflowEditing, findStep } from '../../editing/workflow-editing';
-import { KeptTextDirective } from '../../step-editors/team/kept-text';
+import { KeptTextDirective } from '../../step-editors/kept-text';
 import type { VariableGroup } from '../../variables/variable-group';
 import { OpenParts } from '../open-parts';
 import { StepResources } from '../step-resources';

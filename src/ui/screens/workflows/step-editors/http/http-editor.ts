@@ -10,13 +10,13 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { SelectComponent } from '../../../../kit/select/select';
 import type { SelectOption } from '../../../../kit/select/select-option';
 import type { Change } from '../../editing/workflow-editing';
-import { type VariableGroup, referenceTo } from '../../variables/variable-group';
+import { type VariableGroup, appendReference, referenceTo } from '../../variables/variable-group';
 import { VariablePickerComponent } from '../../variables/variable-picker';
 import { HttpIntegrations } from './http-integrations';
 import { IntegrationCardComponent } from './integration-card';
 import { chosenIntegration, defaultPathValue } from './integration-choice';
 import { PairListComponent } from './pair-list';
-import { type Pair, appendReference, pairsOf } from './pairs';
+import { type Pair, pairsOf } from './pairs';
 
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const;
 

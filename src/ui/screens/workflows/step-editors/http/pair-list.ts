@@ -1,21 +1,12 @@
-import {
-  Component,
-  type ElementRef,
-  Injector,
-  afterNextRender,
-  computed,
-  inject,
-  input,
-  output,
-  viewChildren,
-} from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import type { Change } from '../../editing/workflow-editing';
-import type { VariableGroup } from '../../variables/variable-group';
+import { type VariableGroup, appendReference } from '../../variables/variable-group';
 import { VariablePickerComponent } from '../../variables/variable-picker';
-import { type Pair, appendReference, pairsOf } from './pairs';
+import { injectRowFocus } from '../row-focus';
+import { type Pair, pairsOf } from './pairs';
 
 /** Edits names with their values, such as headers. */
 @Component({
@@ -25,39 +16,36 @@ import { type Pair, appendReference, pairsOf } from './pairs';
   template: `
     <header>
       <span class="qx-label">{{ heading() }}</span>
-      <button #more type="button" class="qx-button qx-button-ghost qx-button-small" (click)="add()">
+      <button type="button" class="add qx-button qx-button-ghost qx-button-small" (click)="add()">
         <qx-icon name="plus" [size]="12" />Add
       </button>
     </header>
-    @for (pair of pairs(); track $index) {
-      <div class="pair">
-        <input
-          #key
-          class="qx-input"
-          [attr.aria-label]="heading() + ': name ' + ($index + 1)"
-          [placeholder]="keyPlaceholder()"
-          [value]="pair.key"
-          (input)="set($index, { key: key.value })"
-        />
-        <input
-          #value
-          class="qx-input mono"
-          [attr.aria-label]="heading() + ': value ' + ($index + 1)"
-          [placeholder]="valuePlaceholder()"
-          [value]="pair.value"
-          (input)="set($index, { value: value.value })"
-        />
-        <qx-variable-picker compact [groups]="varsAll()" (pick)="append($index, $event)" />
-        <button
-          qxIconButton="trash"
-          label="Remove"
-          small
-          (click)="more.focus(); remove($index)"
-        ></button>
-      </div>
-    } @empty {
-      <p class="qx-hint">{{ emptyText() }}</p>
-    }
+    <ul>
+      @for (pair of pairs(); track $index) {
+        <li class="pair">
+          <input
+            #key
+            class="qx-input"
+            [attr.aria-label]="heading() + ': name ' + ($index + 1)"
+            [placeholder]="keyPlaceholder()"
+            [value]="pair.key"
+            (input)="set($index, { key: key.value })"
+          />
+          <input
+            #value
+            class="qx-input qx-mono"
+            [attr.aria-label]="heading() + ': value ' + ($index + 1)"
+            [placeholder]="valuePlaceholder()"
+            [value]="pair.value"
+            (input)="set($index, { value: value.value })"
+          />
+          <qx-variable-picker compact [groups]="varsAll()" (pick)="append($index, $event)" />
+          <button qxIconButton="trash" label="Remove" small (click)="remove($index)"></button>
+        </li>
+      } @empty {
+        <li class="qx-hint">{{ emptyText() }}</li>
+      }
+    </ul>
   `,
   styleUrl: './pair-list.css',
 })
@@ -71,14 +59,12 @@ export class PairListComponent {
   readonly varsAll = input<readonly VariableGroup[]>([]);
   readonly changed = output<Change<Pair[]>>();
 
-  private readonly injector = inject(Injector);
-  private readonly keys = viewChildren<ElementRef<HTMLInputElement>>('key');
+  private readonly focusRow = injectRowFocus();
   protected readonly pairs = computed(() => pairsOf(this.value()));
 
   protected add(): void {
     this.changed.emit((pairs) => pairs.push({ key: '', value: '' }));
-    const focusNewest = () => this.keys().at(-1)?.nativeElement.focus();
-    afterNextRender(focusNewest, { injector: this.injector });
+    this.focusRow(Infinity);
   }
 
   protected set(index: number, change: Partial<Pair>): void {
@@ -94,5 +80,6 @@ export class PairListComponent {
 
   protected remove(index: number): void {
     this.changed.emit((pairs) => pairs.splice(index, 1));
+    this.focusRow(index);
   }
 }

@@ -20,7 +20,3 @@ export function pairsOf(input: unknown): Pair[] {
   if (!isRecord(input)) return [];
   return Object.entries(input).map(([key, value]) => ({ key, value: plainText(value) }));
 }
-
-/** Adds a picked variable after what a field holds, one blank apart. */
-export const appendReference = (text: string, reference: string): string =>
-  text && !/\s$/.test(text) ? `${text} ${reference}` : text + reference;

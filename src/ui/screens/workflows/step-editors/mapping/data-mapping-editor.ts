@@ -8,10 +8,9 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import type { Change } from '../../editing/workflow-editing';
 import { openMappingStudioDialog } from '../../mapping/open-mapping-studio';
-import type { VariableGroup } from '../../variables/variable-group';
+import { type VariableGroup, appendReference } from '../../variables/variable-group';
 import { VariablePickerComponent } from '../../variables/variable-picker';
-import { appendReference } from '../http/pairs';
-import { injectRowFocus } from '../rows/row-focus';
+import { injectRowFocus } from '../row-focus';
 import { EMPTY_RULE, changeRules } from './mapping-list';
 
 /** Edits which values a step publishes, and under which names. The studio has everything else. */

@@ -1,14 +1,4 @@
-import {
-  Component,
-  type ElementRef,
-  Injector,
-  afterNextRender,
-  computed,
-  inject,
-  input,
-  output,
-  viewChildren,
-} from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
@@ -18,9 +8,10 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../../kit/select/select';
 import type { SelectOption } from '../../../../kit/select/select-option';
 import type { Change } from '../../editing/workflow-editing';
-import type { VariableGroup } from '../../variables/variable-group';
+import { type VariableGroup, tokenOf } from '../../variables/variable-group';
 import { VariablePickerComponent } from '../../variables/variable-picker';
-import { KeptTextDirective } from '../team/kept-text';
+import { KeptTextDirective } from '../kept-text';
+import { injectRowFocus } from '../row-focus';
 import {
   type RepositoryRow,
   type SourceMode,
@@ -58,8 +49,7 @@ export class RepoCloneEditorComponent {
     { value: 'variable', label: 'Read dynamic repository list from variable' },
   ];
 
-  private readonly injector = inject(Injector);
-  private readonly addresses = viewChildren<ElementRef<HTMLInputElement>>('url');
+  private readonly focusRow = injectRowFocus();
   private readonly inputs = computed(() => this.step().inputs);
   protected readonly mode = computed(() => sourceModeOf(this.inputs()));
   protected readonly rows = computed(() => repositoriesOf(this.inputs()));
@@ -79,8 +69,7 @@ export class RepoCloneEditorComponent {
 
   protected add(): void {
     this.edit(addRepository);
-    const focusNewest = () => this.addresses().at(-1)?.nativeElement.focus();
-    afterNextRender(focusNewest, { injector: this.injector });
+    this.focusRow(Infinity);
   }
 
   protected setRow(index: number, change: Partial<RepositoryRow>): void {
@@ -95,11 +84,11 @@ export class RepoCloneEditorComponent {
 
   protected remove(index: number): void {
     this.edit((inputs) => removeRepository(inputs, index));
+    this.focusRow(index);
   }
 
-  /** A path stands without braces. */
   protected pickPath(reference: string): void {
-    this.set('repositoryListPath', reference.replace(/^\{\{\s*|\s*\}\}$/g, ''));
+    this.set('repositoryListPath', tokenOf(reference));
   }
 
   private edit(change: Change<JsonRecord>): void {

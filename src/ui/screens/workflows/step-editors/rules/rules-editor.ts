@@ -7,9 +7,9 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../../kit/select/select';
 import type { SelectOption } from '../../../../kit/select/select-option';
 import type { Change } from '../../editing/workflow-editing';
-import type { VariableGroup } from '../../variables/variable-group';
+import { type VariableGroup, tokenOf } from '../../variables/variable-group';
 import { VariablePickerComponent } from '../../variables/variable-picker';
-import { injectRowFocus } from '../rows/row-focus';
+import { injectRowFocus } from '../row-focus';
 import { operatorOptions, valuePlaceholder } from './condition-operators';
 
 const MATCHES: readonly SelectOption<ConditionGroup['match']>[] = [
@@ -52,9 +52,8 @@ export class RulesEditorComponent {
     this.changed.emit(({ rules }) => Object.assign(rules[index] ?? {}, change));
   }
 
-  /** Rules name their variable without braces. */
   protected pickVariable(index: number, reference: string): void {
-    this.set(index, { variable: reference.replace(/^\{\{\s*|\s*\}\}$/g, '').trim() });
+    this.set(index, { variable: tokenOf(reference) });
   }
 
   protected remove(index: number): void {

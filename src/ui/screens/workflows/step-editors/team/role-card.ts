@@ -5,7 +5,7 @@ import { SelectComponent } from '../../../../kit/select/select';
 import type { SelectOption } from '../../../../kit/select/select-option';
 import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import type { ConfiguredAgent } from '../../agents/workflow-agents';
-import { KeptTextDirective } from './kept-text';
+import { KeptTextDirective } from '../kept-text';
 import type { Role } from './team-roles';
 
 /** One specialist: who it is, what it does and which agent it works with. */

@@ -9,7 +9,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import type { ConfiguredAgent } from '../../agents/workflow-agents';
 import { freeName } from '../../editing/free-name';
 import type { Change } from '../../editing/workflow-editing';
-import { injectRowFocus } from '../rows/row-focus';
+import { injectRowFocus } from '../row-focus';
 import { RoleCardComponent } from './role-card';
 import {
   type Role,
