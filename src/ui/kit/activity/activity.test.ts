@@ -8,7 +8,7 @@ import { outputLines } from './feed/output-lines';
 import { streamedThought } from './feed/streamed-thought';
 import { latestAttempt } from './latest-attempt';
 import { readableLogLine } from './readable-log';
-import { stepTexts } from './timeline/step-texts';
+import { failedAttempt, stepTexts } from './timeline/step-texts';
 import { percentOf } from './timeline/step-times';
 
 it.each([
@@ -120,6 +120,15 @@ describe('the steps of a run', () => {
     const { number, steps: latest } = latestAttempt(steps);
     expect([number, ...latest.map(({ id }) => id)]).toEqual([2, 'c', 'b']);
     expect(latestAttempt([])).toEqual({ number: 1, steps: [] });
+  });
+
+  it('say why they were begun again', () => {
+    const failed = '[WARN] ✖ Step "Ask" attempt 1/3 failed: The model is overloaded';
+    const reasonOf = (...logs: string[]) => failedAttempt(step({ logs: logs.join('\n') }));
+    expect(reasonOf('Asking…', failed, 'Asking…')).toBe(
+      'Attempt 1/3 failed: The model is overloaded',
+    );
+    expect([reasonOf('Asking…'), reasonOf('Asking…', failed)]).toEqual(['', '']);
   });
 
   it('leave texts behind, with the configuration in place of missing inputs', () => {

@@ -29,6 +29,15 @@ export function latestLog(step: TaskStepRecord): string {
   return readableLogLine(logLines(step).at(-1) ?? '');
 }
 
+/** Why a running step began again. Nothing while the latest line says so itself. */
+export function failedAttempt(step: TaskStepRecord): string {
+  const failure = /\battempt (\d+\/\d+ failed: .+)/;
+  const last = logLines(step)
+    .slice(0, -1)
+    .findLast((line) => failure.test(line));
+  return last ? `Attempt ${failure.exec(last)?.[1]}` : '';
+}
+
 /** What the step was told to do, in one line. */
 export function configurationLine(step: TaskStepRecord): string {
   return (

@@ -17,7 +17,7 @@ import { copyToClipboard } from '../../small/clipboard';
 import { LoaderComponent } from '../../small/loader';
 import { AgentActivityComponent } from '../feed/agent-activity';
 import { PastStepComponent, hasEnded } from './past-step';
-import { latestLog } from './step-texts';
+import { failedAttempt, latestLog } from './step-texts';
 import { stepDurationMs } from './step-times';
 
 /** How long a button shows that it has copied, in milliseconds. */
@@ -63,6 +63,10 @@ export class WorkflowStepTimelineComponent {
   protected readonly latestLog = computed(() => {
     const step = this.runningStep();
     return step && latestLog(step);
+  });
+  protected readonly failedAttempt = computed(() => {
+    const step = this.runningStep();
+    return step && failedAttempt(step);
   });
   /** Whether an agent works in the running step. */
   protected readonly hasAgentActivity = computed(() => {
