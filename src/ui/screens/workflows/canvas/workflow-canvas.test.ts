@@ -1,67 +1,19 @@
-import { Component, signal } from '@angular/core';
-import { TestBed } from '@angular/core/testing';
-
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
-import { installFakeBridge } from '../../../services/window-bridge.fixture';
-import { windowProviders } from '../../../shell/window-providers';
-import { WorkflowCanvasComponent } from './workflow-canvas';
-
-@Component({
-  imports: [WorkflowCanvasComponent],
-  template: `<qx-workflow-canvas
-    [(workflow)]="workflow"
-    [focusedStepId]="focused()"
-    [invalidStepNames]="['b']"
-    (changed)="heard.push(names())"
-  />`,
-})
-class HostComponent {
-  readonly workflow = signal(sampleWorkflow([]));
-  readonly focused = signal<string | null>(null);
-  /** The names of the steps that the host holds when it hears of a change. */
-  readonly heard: string[] = [];
-  readonly names = () =>
-    this.workflow()
-      .steps.map(({ name }) => name)
-      .join();
-}
+import { cleanUpAfterCanvas, openCanvas } from './canvas.fixture';
 
 const log = (id: string, more: Partial<WorkflowStep> = {}) =>
   sampleStep(id, 'LOG_OUTPUT', { level: 'info', message: 'x' }, more);
 
 describe('qx-workflow-canvas', () => {
-  let bridge: ReturnType<typeof installFakeBridge>;
-  beforeEach(() => (bridge = installFakeBridge()));
-  afterEach(() => {
-    bridge.remove();
-    document.body.replaceChildren();
-  });
+  cleanUpAfterCanvas();
 
   async function open(steps: WorkflowStep[]) {
-    TestBed.configureTestingModule({ providers: windowProviders });
-    const fixture = TestBed.createComponent(HostComponent);
-    const host = fixture.componentInstance;
-    host.workflow.set(sampleWorkflow(steps));
-    const page: HTMLElement = fixture.nativeElement;
-    document.body.append(page);
-    const settle = async () => {
-      await new Promise((resolve) => requestAnimationFrame(resolve));
-      await fixture.whenStable();
-    };
-    await settle();
-    host.heard.length = 0;
-    const find = (selector: string) => {
-      const found = document.querySelector<HTMLElement>(selector);
-      if (!found) throw new Error(`There is no ${selector}.`);
-      return found;
-    };
+    const canvas = await openCanvas(steps);
+    const { settle, find } = canvas;
     return {
-      host,
-      page,
-      settle,
-      find,
+      ...canvas,
       async click(selector: string) {
         find(selector).click();
         await settle();

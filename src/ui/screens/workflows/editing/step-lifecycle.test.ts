@@ -2,9 +2,10 @@ import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
 
 import type { StepType } from '#shared/step-types';
-import type { WorkflowDefinition } from '#shared/workflow/definition';
+import type { WorkflowBranch, WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 import { allSteps } from '#shared/workflow/step-tree';
-import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
+import { validateWorkflow } from '#shared/workflow/workflow-schema';
 
 import { ADDABLE_STEP_TYPES, stepMeta } from '../step-catalog/step-catalog';
 import { ensureUniqueOutputContracts, resultKeyPlace } from './result-keys';
@@ -22,33 +23,11 @@ import type { StepListAddress } from './step-lists';
 
 const TOP: StepListAddress = { of: 'workflow' };
 
-type Given = Record<string, unknown> & { readonly type: StepType };
+type Given = Partial<WorkflowStep> & { readonly type: StepType };
 
 /** Steps are called after their ids. */
-function workflow(...steps: readonly Given[]): WorkflowDefinition {
-  return {
-    ...workflowSchema.parse({
-      id: 'w',
-      name: 'Report',
-      schemaVersion: '1.0.0',
-      workflowVersion: '1.0.0',
-      steps: [{ id: 'x', name: 'x', order: 1, type: 'LOG_OUTPUT' }],
-    }),
-    steps: steps.map((step, index) => ({
-      id: `s${index + 1}`,
-      name: `s${index + 1}`,
-      description: '',
-      order: index + 1,
-      enabled: true,
-      timeoutSeconds: 300,
-      continueOnFailure: false,
-      inputs: {},
-      outputs: {},
-      metadata: {},
-      ...step,
-    })),
-  };
-}
+const workflow = (...steps: readonly Given[]): WorkflowDefinition =>
+  sampleWorkflow(steps.map((step, index) => sampleStep(`s${index + 1}`, step.type, {}, step)));
 
 const keysOf = (definition: WorkflowDefinition) =>
   allSteps(definition.steps).map(({ type, ...step }) => {
@@ -114,7 +93,7 @@ describe('a new step', () => {
   });
 });
 
-const lane = (id: string, ...steps: readonly Given[]) => ({
+const lane = (id: string, ...steps: readonly Given[]): WorkflowBranch => ({
   id,
   label: id,
   kind: 'when',

@@ -2,38 +2,19 @@ import { TestBed } from '@angular/core/testing';
 import { signal } from '@angular/core';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
-import { workflowSchema } from '#shared/workflow/workflow-schema';
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
 import { WorkflowEditing } from './workflow-editing';
 
-const step = (id: string, order: number) => ({
-  id,
-  name: id,
-  order,
-  type: 'LOG_OUTPUT',
-  inputs: { message: 'Hello' },
-});
-
-const workflow = () =>
-  workflowSchema.parse({
-    id: 'w',
-    name: 'Report',
-    schemaVersion: '1.0.0',
-    workflowVersion: '1.0.0',
-    steps: [
-      step('first', 1),
-      {
-        ...step('each', 2),
-        type: 'LOOP_STEPS',
-        inputs: { source: 'input.params.rows' },
-        loopBody: [step('inner', 1)],
-      },
-    ],
-  });
+const log = (id: string) => sampleStep(id, 'LOG_OUTPUT', { message: 'Hello' });
+const workflow = sampleWorkflow([
+  log('first'),
+  sampleStep('each', 'LOOP_STEPS', {}, { loopBody: [log('inner')] }),
+]);
 
 describe('WorkflowEditing', () => {
   const start = () => {
-    const source = signal(workflow());
+    const source = signal(workflow);
     const editing = TestBed.configureTestingModule({ providers: [WorkflowEditing] }).inject(
       WorkflowEditing,
     );

@@ -1,49 +1,15 @@
-import { Component, signal } from '@angular/core';
-import { TestBed } from '@angular/core/testing';
-
 import type { WorkflowStep } from '#shared/workflow/definition';
-import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+import { sampleStep } from '#shared/workflow/samples';
 
-import { installFakeBridge } from '../../../services/window-bridge.fixture';
-import { windowProviders } from '../../../shell/window-providers';
-import { WorkflowCanvasComponent } from '../canvas/workflow-canvas';
-
-@Component({
-  imports: [WorkflowCanvasComponent],
-  template: `<qx-workflow-canvas [(workflow)]="workflow" focusedStepId="opened" />`,
-})
-class HostComponent {
-  readonly workflow = signal(sampleWorkflow([]));
-}
+import { cleanUpAfterCanvas, openCanvas } from '../canvas/canvas.fixture';
 
 describe('qx-step-inspector', () => {
-  let bridge: ReturnType<typeof installFakeBridge>;
-  beforeEach(() => (bridge = installFakeBridge()));
-  afterEach(() => {
-    bridge.remove();
-    document.body.replaceChildren();
-  });
+  cleanUpAfterCanvas();
 
-  async function open(...steps: WorkflowStep[]) {
-    TestBed.configureTestingModule({ providers: windowProviders });
-    const fixture = TestBed.createComponent(HostComponent);
-    const { workflow } = fixture.componentInstance;
-    workflow.set(sampleWorkflow(steps));
-    document.body.append(fixture.nativeElement);
-    const settle = async () => {
-      await new Promise((resolve) => requestAnimationFrame(resolve));
-      await fixture.whenStable();
-    };
-    await settle();
-    const find = <Found extends HTMLElement>(selector: string) => {
-      const found = document.querySelector<Found>(selector);
-      if (!found) throw new Error(`There is no ${selector}.`);
-      return found;
-    };
-    const opened = () => workflow().steps.find(({ id }) => id === 'opened');
+  async function open(step: WorkflowStep) {
+    const { host, settle, find } = await openCanvas([step], 'opened');
     return {
-      workflow,
-      opened,
+      opened: () => host.workflow().steps[0],
       settle,
       find,
       /** Types as a user does who then leaves the field. */
