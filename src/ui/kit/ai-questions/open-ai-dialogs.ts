@@ -1,6 +1,6 @@
 import type { Dialog } from '@angular/cdk/dialog';
-import { firstValueFrom } from 'rxjs';
 
+import { openDialog } from '../dialog/open-dialog';
 import type { AiGenerateConfig } from './ai-generate-config';
 import type { AiUpdateDialogData } from './ai-update-dialog';
 
@@ -13,11 +13,10 @@ export async function openAiGenerateDialog<Result>(
   config: AiGenerateConfig<Result>,
 ): Promise<Result | undefined> {
   const { AiGenerateDialogComponent } = await import('./ai-generate-dialog');
-  const { closed } = dialog.open<Result | null>(AiGenerateDialogComponent, {
+  return openDialog(dialog, AiGenerateDialogComponent, {
     data: config,
     ariaLabel: config.title,
   });
-  return (await firstValueFrom(closed, { defaultValue: undefined })) ?? undefined;
 }
 
 /**
@@ -29,9 +28,8 @@ export async function openAiUpdateDialog<Result>(
   data: AiUpdateDialogData<Result>,
 ): Promise<Result | undefined> {
   const { AiUpdateDialogComponent } = await import('./ai-update-dialog');
-  const { closed } = dialog.open<Result>(AiUpdateDialogComponent, {
+  return openDialog(dialog, AiUpdateDialogComponent, {
     data,
     ariaLabel: data.title,
   });
-  return firstValueFrom(closed, { defaultValue: undefined });
 }

@@ -68,7 +68,7 @@ import { CanvasView } from './canvas-view';
       display: flex;
       align-items: stretch;
       border: 1px solid var(--qx-border);
-      border-radius: 11px;
+      border-radius: var(--qx-radius-large);
       background: var(--qx-surface);
       box-shadow: var(--qx-shadow-medium);
     }

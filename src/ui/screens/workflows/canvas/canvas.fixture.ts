@@ -1,5 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { afterEach, beforeEach } from 'vitest';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { sampleWorkflow } from '#shared/workflow/samples';

@@ -1,10 +1,10 @@
 import { Dialog } from '@angular/cdk/dialog';
 import { Injectable, inject } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
 
 import type { StepType } from '#shared/step-types';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 
+import { openDialog } from '../../../kit/dialog/open-dialog';
 import {
   addStep,
   canPlaceStepAt,
@@ -42,14 +42,12 @@ export class StepActions {
       const data: StepPickerData = {
         context: before ? `to insert before “${before}”` : 'to append',
       };
-      const picker = this.dialog.open<StepType>(StepPickerDialogComponent, {
+      const type = await openDialog<StepType>(this.dialog, StepPickerDialogComponent, {
         data,
         ariaLabel: 'Add a step',
         disableClose: false,
         autoFocus: 'first-tabbable',
-        restoreFocus: true,
       });
-      const type = await firstValueFrom(picker.closed, { defaultValue: undefined });
       if (type) this.editAndOpen((workflow) => addStep(workflow, type, position, address));
     } finally {
       this.isPicking = false;

@@ -1,7 +1,8 @@
 import type { Dialog } from '@angular/cdk/dialog';
-import { firstValueFrom } from 'rxjs';
 
 import type { WorkflowDefinition } from '#shared/workflow/definition';
+
+import { openDialog } from '../../../kit/dialog/open-dialog';
 
 /** Tries out single steps of the workflow as it is given. Resolves once the user is done. */
 export async function openDebuggerDialog(
@@ -9,10 +10,9 @@ export async function openDebuggerDialog(
   workflow: WorkflowDefinition,
 ): Promise<void> {
   const { WorkflowDebuggerComponent } = await import('./workflow-debugger');
-  const opened = dialog.open<void>(WorkflowDebuggerComponent, {
+  await openDialog(dialog, WorkflowDebuggerComponent, {
     data: workflow,
     ariaLabel: `Workflow debugger for ${workflow.name}`,
     autoFocus: 'dialog',
   });
-  await firstValueFrom(opened.closed, { defaultValue: undefined });
 }

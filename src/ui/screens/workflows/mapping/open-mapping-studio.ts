@@ -1,7 +1,8 @@
 import type { Dialog } from '@angular/cdk/dialog';
-import { firstValueFrom } from 'rxjs';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
+
+import { openDialog } from '../../../kit/dialog/open-dialog';
 
 /** What the studio changes of a step: all of its inputs and metadata, the untouched ones too. */
 export type MappingStudioResult = Pick<WorkflowStep, 'inputs' | 'metadata'>;
@@ -12,9 +13,8 @@ export async function openMappingStudioDialog(
   step: WorkflowStep,
 ): Promise<MappingStudioResult | undefined> {
   const { DataMappingStudioComponent } = await import('./data-mapping-studio');
-  const studio = dialog.open<MappingStudioResult>(DataMappingStudioComponent, {
+  return openDialog(dialog, DataMappingStudioComponent, {
     data: step,
     ariaLabel: `Data Mapping Studio for ${step.name}`,
   });
-  return firstValueFrom(studio.closed, { defaultValue: undefined });
 }

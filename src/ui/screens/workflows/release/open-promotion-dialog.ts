@@ -1,5 +1,6 @@
 import type { Dialog } from '@angular/cdk/dialog';
-import { firstValueFrom } from 'rxjs';
+
+import { openDialog } from '../../../kit/dialog/open-dialog';
 
 /** The stored workflow that is to be released. */
 export interface PromotionDialogData {
@@ -13,9 +14,8 @@ export async function openPromotionDialog(
   data: PromotionDialogData,
 ): Promise<void> {
   const { WorkflowPromotionComponent } = await import('./workflow-promotion');
-  const opened = dialog.open<void>(WorkflowPromotionComponent, {
+  await openDialog(dialog, WorkflowPromotionComponent, {
     data,
     ariaLabel: `Promote ${data.workflowName}`,
   });
-  await firstValueFrom(opened.closed, { defaultValue: undefined });
 }

@@ -1,7 +1,8 @@
 import type { Dialog } from '@angular/cdk/dialog';
-import { firstValueFrom } from 'rxjs';
 
 import type { JsonRecord } from '#shared/workflow/json-value';
+
+import { openDialog } from '../../../kit/dialog/open-dialog';
 
 /** What the sandbox starts with. */
 export interface SandboxDialogData {
@@ -18,10 +19,9 @@ export async function openSandboxDialog(
   data: SandboxDialogData = {},
 ): Promise<void> {
   const { WorkflowExpressionSandboxDialogComponent } = await import('./expression-sandbox');
-  const opened = dialog.open<void>(WorkflowExpressionSandboxDialogComponent, {
+  await openDialog(dialog, WorkflowExpressionSandboxDialogComponent, {
     data,
     ariaLabel: 'Expression Sandbox',
     autoFocus: 'textarea',
   });
-  await firstValueFrom(opened.closed, { defaultValue: undefined });
 }

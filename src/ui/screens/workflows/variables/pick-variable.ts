@@ -1,6 +1,6 @@
 import type { Dialog } from '@angular/cdk/dialog';
-import { firstValueFrom } from 'rxjs';
 
+import { openDialog } from '../../../kit/dialog/open-dialog';
 import type { VarPickerData } from './var-picker-dialog';
 
 /** Offers variables. Resolves with what to write into the field, or with nothing. */
@@ -9,10 +9,9 @@ export async function pickVariable(
   data: VarPickerData,
 ): Promise<string | undefined> {
   const { VarPickerDialogComponent } = await import('./var-picker-dialog');
-  const picker = dialog.open<string>(VarPickerDialogComponent, {
+  return openDialog(dialog, VarPickerDialogComponent, {
     data,
     ariaLabel: data.title ?? (data.readOnly ? 'Available variables' : 'Insert a workflow variable'),
     autoFocus: 'input',
   });
-  return firstValueFrom(picker.closed, { defaultValue: undefined });
 }

@@ -1,7 +1,8 @@
 import type { Dialog } from '@angular/cdk/dialog';
-import { firstValueFrom } from 'rxjs';
 
 import type { WorkflowDefinition } from '#shared/workflow/definition';
+
+import { openDialog } from '../../../../kit/dialog/open-dialog';
 
 export interface WorkflowShareData {
   /** Which side the dialog begins with. */
@@ -15,11 +16,10 @@ export interface WorkflowShareData {
 export async function openWorkflowShareDialog(
   dialog: Dialog,
   data: WorkflowShareData,
-): Promise<WorkflowDefinition | null> {
+): Promise<WorkflowDefinition | undefined> {
   const { WorkflowP2pDialogComponent } = await import('./workflow-p2p-dialog');
-  const { closed } = dialog.open<WorkflowDefinition | null>(WorkflowP2pDialogComponent, {
+  return openDialog(dialog, WorkflowP2pDialogComponent, {
     data,
     ariaLabel: 'Share workflow securely',
   });
-  return (await firstValueFrom(closed, { defaultValue: null })) ?? null;
 }
