@@ -18,47 +18,71 @@ export function dependencyGraph(steps: readonly WorkflowStep[]): DependencyGraph
     dependsOn.flatMap((id) => byId.get(id) ?? []);
 
   const cycles: WorkflowStep[][] = [];
-  /** Steps with their place in an order in which dependencies come first. */
-  const places = new Map<WorkflowStep, number>();
+  /** Steps that wait for each other are one group. The groups that it waits for come before it. */
+  const groups: (readonly WorkflowStep[])[] = [];
+  const groupOf = new Map<WorkflowStep, number>();
+
+  // Walked without recursion: a chain may be as long as the workflow.
+  const trail: WorkflowStep[] = [];
+  const remaining = new Map<WorkflowStep, Iterator<WorkflowStep, undefined>>();
+  /** Steps without a group yet, as they were met, with their places. */
+  const open: WorkflowStep[] = [];
+  const placeOf = new Map<WorkflowStep, number>();
+  /** The places in `open` where groups begin, as far as is known. */
+  const beginnings: number[] = [];
+  const enter = (step: WorkflowStep) => {
+    trail.push(step);
+    remaining.set(step, dependenciesOf(step).values());
+    beginnings.push(open.length);
+    placeOf.set(step, open.length);
+    open.push(step);
+  };
+
   for (const start of steps) {
-    if (places.has(start)) continue;
-    // Walked without recursion: a chain may be as long as the workflow.
-    const trail = [start];
-    const remaining = new Map([[start, dependenciesOf(start).values()]]);
+    if (!placeOf.has(start)) enter(start);
     for (let step = trail.at(-1); step; step = trail.at(-1)) {
       const next = remaining.get(step)?.next().value;
       if (!next) {
-        places.set(step, places.size);
         remaining.delete(step);
         trail.pop();
-      } else if (remaining.has(next)) {
-        if (cycles.length < MAX_CYCLES) cycles.push([...trail.slice(trail.indexOf(next)), next]);
-      } else if (!places.has(next)) {
-        remaining.set(next, dependenciesOf(next).values());
-        trail.push(next);
+        const place = placeOf.get(step) ?? 0;
+        if (beginnings.at(-1) !== place) continue;
+        beginnings.pop();
+        const group = open.splice(place);
+        for (const member of group) groupOf.set(member, groups.length);
+        groups.push(group);
+      } else if (!placeOf.has(next)) {
+        enter(next);
+      } else if (!groupOf.has(next)) {
+        if (remaining.has(next) && cycles.length < MAX_CYCLES) {
+          cycles.push([...trail.slice(trail.indexOf(next)), next]);
+        }
+        // It waits for this step too, and so does all that was met in between.
+        const place = placeOf.get(next) ?? 0;
+        while ((beginnings.at(-1) ?? 0) > place) beginnings.pop();
       }
     }
   }
 
-  const placeOf = (step: WorkflowStep) => BigInt(places.get(step) ?? 0);
-  /** For each step, one bit for the place of every step that it waits for. */
-  const chains = new Map<WorkflowStep, bigint>();
-  let changed: boolean;
-  do {
-    changed = false;
-    for (const step of places.keys()) {
-      const chain = dependenciesOf(step).reduce(
-        (bits, dependency) => bits | (1n << placeOf(dependency)) | (chains.get(dependency) ?? 0n),
-        0n,
-      );
-      changed ||= chain !== chains.get(step);
-      chains.set(step, chain);
+  /** For each group, one bit for every group that it waits for. Many workflows never need them. */
+  let chains: readonly bigint[] | undefined;
+  const findChains = () => {
+    const found: bigint[] = [];
+    for (const [number, group] of groups.entries()) {
+      const awaited = new Set(group.flatMap(dependenciesOf).map((step) => groupOf.get(step) ?? 0));
+      let chain = 0n;
+      for (const other of awaited) chain |= (1n << BigInt(other)) | (found[other] ?? 0n);
+      found[number] = chain;
     }
-    // Only steps that wait for themselves need more than one round.
-  } while (changed && cycles.length > 0);
+    return found;
+  };
 
   return {
     cycles,
-    waitsFor: (step, other) => (((chains.get(step) ?? 0n) >> placeOf(other)) & 1n) === 1n,
+    waitsFor(step, other) {
+      chains ??= findChains();
+      const chain = chains[groupOf.get(step) ?? -1] ?? 0n;
+      return ((chain >> BigInt(groupOf.get(other) ?? 0)) & 1n) === 1n;
+    },
   };
 }

@@ -149,6 +149,16 @@ test('steps that all wait for each other are refused without listing every cycle
   expect(messages(steps, { executionMode: 'DAG' })).toHaveLength(100);
 });
 
+test('a long chain whose steps also wait for the step before does not take long', () => {
+  const steps = Array.from({ length: 4000 }, (_, index) =>
+    step(`s${index}`, 'DELAY', {}, { dependsOn: [`s${Math.abs(index - 1)}`, `s${index + 1}`] }),
+  );
+  const end = step('s4000', 'DELAY');
+  const start = performance.now();
+  expect(messages([...steps, end], { executionMode: 'DAG' })).toHaveLength(100);
+  expect(performance.now() - start).toBeLessThan(4000);
+});
+
 test('a graph with a cycle, a repeated id and a result that comes too late names all of them', () => {
   const analyse = step('analyse', 'AI_PROMPT_ANALYSIS', {}, { dependsOn: ['report'] });
   const report = step('report', 'AI_TRANSFORM', { prompt: '{{ results.table.rows }}' });
