@@ -56,8 +56,11 @@ export interface ActionMenuItem {
     }
   `,
   styles: `
+    /* At the edge of the window the panel would be narrower than its entries. */
     :host {
       display: block;
+      width: max-content;
+      max-width: min(24rem, 100vw - 1rem);
     }
 
     .qx-popover-item {
