@@ -69,7 +69,7 @@ async function openPromotion() {
   const dialog = document.querySelector('qx-workflow-promotion')!;
   return {
     version: () => dialog.querySelector('dd')?.textContent?.trim(),
-    notices: () => [...dialog.querySelectorAll('.notice strong')].map((each) => each.textContent),
+    notices: () => [...dialog.querySelectorAll('.qx-note strong')].map((each) => each.textContent),
     canPromote: () => promote()?.ariaDisabled === 'false',
     async click(element = promote()) {
       element?.click();
