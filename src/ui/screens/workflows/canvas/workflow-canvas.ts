@@ -20,9 +20,6 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { KeyboardScopeService } from '../../../kit/keyboard/keyboard-scope';
-import { DOMAIN_STORES } from '../../../services/domain-stores';
-import { ProviderStore } from '../../../services/provider-store';
-import { SettingsStore } from '../../../services/settings-store';
 import { WorkflowAgents } from '../agents/workflow-agents';
 import { DryRuns } from '../dry-run/dry-runs';
 import { ensureUniqueOutputContracts } from '../editing/result-keys';
@@ -37,6 +34,7 @@ import {
   CanvasLayerDirective,
 } from './canvas-gestures';
 import { CANVAS_CHORDS, CanvasKeys } from './canvas-keys';
+import { CanvasLinesComponent } from './canvas-lines';
 import { CanvasMapComponent } from './canvas-map';
 import { CanvasView } from './canvas-view';
 import { type EdgeDrawing, boxAround, boxOf, drawEdges, overlaps } from './edge-drawing';
@@ -59,6 +57,7 @@ const MAP_NEEDS = { closed: 1200, open: 1500 };
     CanvasDotsDirective,
     CanvasGesturesDirective,
     CanvasLayerDirective,
+    CanvasLinesComponent,
     CanvasMapComponent,
     CompleteCardComponent,
     IconComponent,
@@ -141,6 +140,8 @@ export class WorkflowCanvasComponent implements OnInit {
     return this.layout().nodes.length >= MAP_FROM && viewportWidth >= needed;
   });
   protected readonly boxAround = boxAround;
+  protected readonly placeOf = ({ x, y, width, height }: LayoutNode) =>
+    `left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;
   private readonly invalid = computed(() => new Set(this.invalidStepNames()));
 
   /** What this canvas made of the workflow. Anything else in the model came from the host. */
@@ -159,7 +160,9 @@ export class WorkflowCanvasComponent implements OnInit {
       this.cards();
       if (this.element.contains(document.activeElement)) this.keepFocus();
     });
-    this.loadWhatStepsUse();
+    const resources = inject(StepResources);
+    effect(() => resources.workflows.set(this.workflowOptions()));
+    void resources.load();
     afterNextRender(() => {
       if (this.editing.edit(ensureUniqueOutputContracts)) this.editing.forgetHistory();
     });
@@ -198,21 +201,6 @@ export class WorkflowCanvasComponent implements OnInit {
   protected insertLabel({ edge: { sourceId, branchLabel } }: EdgeDrawing): string {
     const name = this.editing.places().get(sourceId)?.step.name ?? 'the trigger';
     return `Insert a step after ${name}${branchLabel ? `, ${branchLabel}` : ''}`;
-  }
-
-  /** What cannot be loaded leaves its lists empty: the workflow can be edited without. */
-  private loadWhatStepsUse(): void {
-    const resources = inject(StepResources);
-    effect(() => resources.workflows.set(this.workflowOptions()));
-    const settings = inject(SettingsStore);
-    const providers = inject(ProviderStore);
-    const loads = [
-      settings.settings() ? undefined : settings.load(),
-      providers.loaded() ? undefined : providers.load(),
-      inject(DOMAIN_STORES).knowledge.load(),
-      resources.load(),
-    ];
-    for (const load of loads) load?.catch(() => undefined);
   }
 
   /** What goes from the canvas must not take the keys with it. */

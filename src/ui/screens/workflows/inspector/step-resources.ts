@@ -6,8 +6,11 @@ import type { ConnectorSummary, ConnectorTool } from '#shared/records/connector'
 import type { DatabaseConnection, DatabaseTable } from '#shared/records/data-source';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
+import { DOMAIN_STORES } from '../../../services/domain-stores';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
+import { ProviderStore } from '../../../services/provider-store';
+import { SettingsStore } from '../../../services/settings-store';
 
 /** What came of reading the tables of a connection. */
 export interface DatabaseContents {
@@ -25,6 +28,9 @@ const UNKNOWN: DatabaseContents = { tables: [] };
 @Injectable()
 export class StepResources {
   private readonly ipc = inject(IpcClient);
+  private readonly settings = inject(SettingsStore);
+  private readonly providers = inject(ProviderStore);
+  private readonly knowledge = inject(DOMAIN_STORES).knowledge;
   private readonly databases = signal<ReadonlyMap<string, DatabaseContents>>(new Map());
   private readonly underWay = new Set<string>();
 
@@ -35,9 +41,13 @@ export class StepResources {
   /** The workflows that a step can run. The host of the canvas names them. */
   readonly workflows = signal<readonly WorkflowSummary[]>([]);
 
+  /** What cannot be loaded stays empty: the workflow can be edited without. */
   async load(): Promise<void> {
     const orNone = <Item>(answer: Promise<readonly Item[]>) => answer.catch(() => []);
-    await Promise.all([
+    await Promise.allSettled([
+      this.settings.settings() ?? this.settings.load(),
+      this.providers.loaded() || this.providers.load(),
+      this.knowledge.load(),
       orNone(this.ipc.invoke(IPC.connectors.list)).then((list) => this.connectors.set(list)),
       orNone(this.ipc.invoke(IPC.connectors.tools)).then((list) => this.connectorTools.set(list)),
       orNone(this.ipc.invoke(IPC.apps.templatesList)).then((list) => this.templates.set(list)),
