@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
 import { describe, expect, it, vi } from 'vitest';
 
 import { PATTERN_TIMEOUT_MESSAGE } from '#shared/templates/text-tools/patterns';
@@ -73,6 +75,19 @@ it('stops a pattern that would take for ever, and goes on', () => {
 it('gives the secrets as a text where they are a whole input', () => {
   const run = sampleContext({}, { secretsCache: { KEY: 's3cret' } });
   expect(new StepInputs({ value: '{{ secrets }}' }, run).value('value')).toBe('[secrets]');
+});
+
+it('stops many templates in a row that each stay within their time', async () => {
+  const rows = Array.from({ length: 1500 }, (_, id) => ({ id }));
+  const template = '{{#each rows}}{{#each ../rows}}{{#if (eq id "x")}}a{{/if}}{{/each}}{{/each}}';
+  const row = () => {
+    for (let number = 0; number < 500; number++) {
+      renderTemplateBlock(template, { value: { rows }, root: { rows } });
+    }
+  };
+  expect(row).toThrow('The templates of this step take too long together.');
+  await nextTurn();
+  expect(renderTemplateBlock('{{ a }}', { value: { a: 1 }, root: {} })).toBe('1');
 });
 
 it('blames no pattern for a template that only takes long', () => {

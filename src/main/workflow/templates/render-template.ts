@@ -16,6 +16,15 @@ const log = createLogger('templates');
 /** What is still under way this long after the end of all else is a pattern. */
 const PATTERN_TIME_LIMIT_MS = RENDER_TIME_LIMIT_MS + 500;
 
+/** For all templates that are rendered without a break: a step can have thousands of them. */
+const LONGEST_ROW_MS = 2 * RENDER_TIME_LIMIT_MS;
+let rowMs = 0;
+
+function countToRow(startedAt: number): void {
+  if (rowMs === 0) setImmediate(() => (rowMs = 0));
+  rowMs += performance.now() - startedAt;
+}
+
 export function renderTemplate(template: string, run: TemplateRun): string {
   if (!template.includes('{{')) return template;
   const root = templateRoot(run);
@@ -30,11 +39,19 @@ export function lookupTemplateValue(path: string, run: TemplateRun): unknown {
 
 /** Renders in a scope of the caller's own, such as a row of a table. */
 export function renderTemplateBlock(template: string, frame: TemplateFrame): string {
-  if (!usesPatterns(template)) return renderBlock(template, frame);
+  if (rowMs > LONGEST_ROW_MS) {
+    throw new Error(
+      'The templates of this step take too long together. Let them go through fewer items, or divide them among several steps.',
+    );
+  }
+  const startedAt = performance.now();
   try {
+    if (!usesPatterns(template)) return renderBlock(template, frame);
     return withinTimeLimit(PATTERN_TIME_LIMIT_MS, () => renderBlock(template, frame));
   } catch (error) {
     throw error instanceof TimeLimitError ? new Error(PATTERN_TIMEOUT_MESSAGE) : error;
+  } finally {
+    countToRow(startedAt);
   }
 }
 

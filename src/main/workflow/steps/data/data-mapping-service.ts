@@ -14,10 +14,15 @@ import { stableJson } from '#shared/workflow/stable-json';
 
 import { sha256 } from '../../../core/crypto';
 import { lookupTemplateValue } from '../../templates/render-template';
+import { createBreather } from '../support/main-loop';
 import { DEFAULT_SOURCE } from './data-mapping';
 import { evaluateMapping } from './evaluate-mapping';
 
 const MAX_REQUEST_LENGTH = 250_000;
+/** For all rules together: a preview follows what the user writes. */
+const TIME_LIMIT_MS = 3000;
+
+const TOO_SLOW = 'These rules take too long to preview. Use a smaller sample.';
 
 /** Tries mapping rules on a sample, without a run and without its secrets. */
 export const dataMappingService = {
@@ -33,15 +38,18 @@ export const dataMappingService = {
       throw new Error(`Mapping preview supports at most ${DATA_MAPPING_MAX_RULES} target rules.`);
     }
     const run = sampleRun(request);
+    const signal = AbortSignal.timeout(TIME_LIMIT_MS);
+    const breathe = createBreather({ signal, isCancelled: () => false });
     const outputs = new Map<string, unknown>();
     const errors: MappingPreview['errors'][number][] = [];
     for (const rule of rules) {
       const key = cleanResultKey(rule.key);
       try {
         if (!key) throw new Error('Target key is invalid.');
-        outputs.set(key, await evaluateMapping(rule, key, run));
+        outputs.set(key, await evaluateMapping(rule, key, run, breathe));
       } catch (error) {
-        errors.push({ key: key || rule.key, message: messageOf(error) });
+        const message = signal.aborted ? TOO_SLOW : messageOf(error);
+        errors.push({ key: key || rule.key, message });
       }
     }
     const sourceExpression = request.sourceExpression?.trim() || DEFAULT_SOURCE;

@@ -10,6 +10,7 @@ import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext, StepHandler } from '#shared/workflow/step-context';
 
 import { lookupTemplateValue, renderTemplate } from '../../templates/render-template';
+import { createBreather } from '../support/main-loop';
 import { evaluateMapping, pathOf, UnfitValueError } from './evaluate-mapping';
 
 export const DEFAULT_SOURCE = 'input.params';
@@ -34,13 +35,16 @@ export const handler: StepHandler = {
       if (problem) log.warn(problem);
     }
 
+    const breathe = createBreather(context);
     const written: string[] = [];
     for (const rule of rules) {
       const key = cleanResultKey(renderTemplate(rule.key, context));
       if (!key) continue;
-      bag.results[key] = await evaluateMapping(rule, key, context).catch((error: unknown) => {
-        throw error instanceof UnfitValueError ? new Error(error.inStep) : error;
-      });
+      bag.results[key] = await evaluateMapping(rule, key, context, breathe).catch(
+        (error: unknown) => {
+          throw error instanceof UnfitValueError ? new Error(error.inStep) : error;
+        },
+      );
       written.push(`results.${key}`);
     }
     if (written.length === 0) {

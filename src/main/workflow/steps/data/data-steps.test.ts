@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 
 import type { StepType } from '#shared/step-types';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleStep } from '#shared/workflow/samples';
 
@@ -133,6 +134,18 @@ it('gives each loop values of its own, and leaves those of others alone', async 
   expect(a).toEqual(['0 of 3', '1 of 3', '2 of 3']);
   expect(b).toEqual(['x0 of 2', 'y1 of 2']);
   expect([__each_total, Object.keys(others)]).toEqual([9, ['long', 'pair']]);
+});
+
+it.each<[type: StepType, inputs: JsonRecord]>([
+  ['FOREACH', { source: 'long', template: '{{ loop.item }}' }],
+  [
+    'DATA_MAPPING',
+    { mappings: [{ key: 'a', kind: 'rows', source: 'results.long', columns: ['{{ this }}'] }] },
+  ],
+])('does not go on with a long %s that was stopped', async (type, inputs) => {
+  const long = Array.from({ length: 200_000 }, (_, index) => index);
+  const context = { ...sampleContext({ long }), signal: AbortSignal.abort() };
+  await expect(run(type, inputs, context)).rejects.toThrow(WorkflowCancelledError);
 });
 
 it('logs the results that it is told to, and no secrets', async () => {

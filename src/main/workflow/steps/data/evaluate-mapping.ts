@@ -10,7 +10,6 @@ import {
   templateRoot,
 } from '../../templates/render-template';
 import { coerceValue } from '../support/input-values';
-import { createBreather } from '../support/main-loop';
 
 /** The data does not fit the rule. The message is about the value alone. */
 export class UnfitValueError extends Error {
@@ -25,13 +24,18 @@ export class UnfitValueError extends Error {
   }
 }
 
-/** What a rule gives in a run: a value, or the rows of a table. `key` is the target's name. */
+/**
+ * What a rule gives in a run: a value, or the rows of a table. `key` is the target's name. It waits
+ * for `breathe` before each piece of work.
+ */
 export async function evaluateMapping(
   rule: MappingRule,
   key: string,
   run: TemplateRun,
+  breathe: () => Promise<void>,
 ): Promise<unknown> {
-  return rule.kind === 'rows' ? tableRows(rule, run) : mappedValue(rule, key, run);
+  await breathe();
+  return rule.kind === 'rows' ? tableRows(rule, run, breathe) : mappedValue(rule, key, run);
 }
 
 function mappedValue(rule: MappingRule, key: string, run: TemplateRun): unknown {
@@ -62,6 +66,7 @@ function mappedValue(rule: MappingRule, key: string, run: TemplateRun): unknown 
 async function tableRows(
   { source = '', columns = [], required }: MappingRule,
   run: TemplateRun,
+  breathe: () => Promise<void>,
 ): Promise<string[][]> {
   const list = lookupTemplateValue(pathOf(source), run);
   if (!Array.isArray(list)) {
@@ -69,7 +74,6 @@ async function tableRows(
     throw new Error(`Data Mapping rows source "${source}" did not resolve to an array.`);
   }
   const root = templateRoot(run);
-  const breathe = createBreather();
   const rows: string[][] = [];
   for (const value of list) {
     await breathe();

@@ -25,7 +25,7 @@ export const handler: StepHandler = {
     log.info(`ForEach: iterating over ${count} from "${expression}"…`);
 
     const template = plainText(step.inputs.template);
-    const breathe = createBreather();
+    const breathe = createBreather(context);
     const rendered: unknown[] = [];
     for (const [index, { item, key, value }] of entries.entries()) {
       await breathe();
