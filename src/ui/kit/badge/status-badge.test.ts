@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { windowProviders } from '../../shell/window-providers';
 import { reasonPlace } from './reason-place';
 import { StatusBadgeComponent } from './status-badge';
+import { statusText } from './status-text';
 import { statusTone } from './status-tone';
 
 it('finds the tone of a status in any case', () => {
@@ -12,6 +13,14 @@ it('finds the tone of a status in any case', () => {
     'success',
     'info',
     'info',
+  ]);
+});
+
+it('writes a status as people do', () => {
+  expect(['GENERATING_TASKS', 'AI_PROMPT_ANALYSIS', 'failed'].map(statusText)).toEqual([
+    'Generating tasks',
+    'AI prompt analysis',
+    'Failed',
   ]);
 });
 
