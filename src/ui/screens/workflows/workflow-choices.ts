@@ -10,14 +10,6 @@ export const EXECUTION_MODES: readonly SelectOption<WorkflowDefinition['executio
   { value: 'DAG', label: 'DAG' },
 ];
 
-/** When a run tells the user about itself. */
-export const NOTICES = [
-  { key: 'onStart', label: 'Start' },
-  { key: 'onSuccess', label: 'Success' },
-  { key: 'onFailure', label: 'Failure' },
-] as const;
-export type Notice = (typeof NOTICES)[number]['key'];
-
 const CATEGORIES = [
   'General',
   'Automation',

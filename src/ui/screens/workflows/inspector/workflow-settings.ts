@@ -4,13 +4,14 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { SelectComponent } from '../../../kit/select/select';
 import { WorkflowEditing } from '../editing/workflow-editing';
+import { NoticeChoiceComponent } from '../notice-choice';
 import { KeptTextDirective } from '../step-editors/kept-text';
-import { EXECUTION_MODES, NOTICES, type Notice, categoryOptions } from '../workflow-choices';
+import { EXECUTION_MODES, categoryOptions } from '../workflow-choices';
 
 /** Edits the workflow itself, for hosts of the canvas that have no fields for it. */
 @Component({
   selector: 'qx-workflow-settings',
-  imports: [KeptTextDirective, SelectComponent],
+  imports: [KeptTextDirective, NoticeChoiceComponent, SelectComponent],
   template: `
     @if (workflow(); as model) {
       @for (field of texts; track field.key) {
@@ -70,17 +71,10 @@ import { EXECUTION_MODES, NOTICES, type Notice, categoryOptions } from '../workf
           [value]="model.executionMode"
           (valueChange)="$event && edit({ executionMode: $event })"
         />
-        <span>Notify:</span>
-        @for (notice of notices; track notice.key) {
-          <label class="qx-choice">
-            <input
-              type="checkbox"
-              [checked]="model.notifications[notice.key]"
-              (change)="toggleNotice(notice.key)"
-            />
-            {{ notice.label }}
-          </label>
-        }
+        <qx-notice-choice
+          [notices]="model.notifications"
+          (noticesChange)="edit({ notifications: $event })"
+        />
       </div>
     }
   `,
@@ -95,7 +89,6 @@ export class WorkflowSettingsComponent {
     { key: 'workflowVersion', label: 'Version' },
     { key: 'description', label: 'Description' },
   ] as const;
-  protected readonly notices = NOTICES;
   protected readonly modes = EXECUTION_MODES;
   protected readonly categories = computed(() => {
     const own = this.workflow()?.category;
@@ -113,9 +106,5 @@ export class WorkflowSettingsComponent {
   /** An empty field is on its way to another number. */
   protected setTimeout(minutes: number): void {
     if (minutes >= 1 && minutes <= 1440) this.edit({ timeoutMinutes: Math.round(minutes) });
-  }
-
-  protected toggleNotice(key: Notice): void {
-    this.editing.edit(({ notifications }) => (notifications[key] = !notifications[key]));
   }
 }

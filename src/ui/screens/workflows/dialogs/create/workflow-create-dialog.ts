@@ -12,13 +12,20 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../../kit/select/select';
 import { FieldErrorComponent } from '../../../../kit/small/field-error';
-import { NOTICES, type Notice, categoryOptions } from '../../workflow-choices';
+import { NoticeChoiceComponent } from '../../notice-choice';
+import { categoryOptions } from '../../workflow-choices';
 import { type FormErrors, NEW_FORM, type WorkflowForm, checkForm, trimmed } from './workflow-form';
 
 /** Asks for the basics of a new workflow. Closes with them, or with null. */
 @Component({
   selector: 'qx-workflow-create-dialog',
-  imports: [FieldErrorComponent, IconButtonComponent, IconComponent, SelectComponent],
+  imports: [
+    FieldErrorComponent,
+    IconButtonComponent,
+    IconComponent,
+    NoticeChoiceComponent,
+    SelectComponent,
+  ],
   host: { class: 'qx-dialog' },
   templateUrl: './workflow-create-dialog.html',
   styleUrl: './workflow-create-dialog.css',
@@ -31,7 +38,6 @@ export class WorkflowCreateDialogComponent {
   protected readonly form = signal(NEW_FORM);
   protected readonly errors = signal<FormErrors>({});
   protected readonly categories = categoryOptions();
-  protected readonly notices = NOTICES;
 
   constructor() {
     afterNextRender(() => this.name().nativeElement.focus());
@@ -39,10 +45,6 @@ export class WorkflowCreateDialogComponent {
 
   protected set(changes: Partial<WorkflowForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
-  }
-
-  protected setNotice(key: Notice, wanted: boolean): void {
-    this.set({ notifications: { ...this.form().notifications, [key]: wanted } });
   }
 
   protected confirm(): void {

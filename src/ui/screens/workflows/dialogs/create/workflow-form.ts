@@ -1,4 +1,4 @@
-import type { Notice } from '../../workflow-choices';
+import type { Notices } from '../../notice-choice';
 
 /** The basics of a new workflow, as the dialog collects them. */
 export interface WorkflowForm {
@@ -9,7 +9,7 @@ export interface WorkflowForm {
   /** Not a number while the field is empty. */
   readonly timeoutMinutes: number;
   readonly continueOnFailure: boolean;
-  readonly notifications: Readonly<Record<Notice, boolean>>;
+  readonly notifications: Notices;
 }
 
 export const NEW_FORM: WorkflowForm = {

@@ -4,7 +4,8 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { SelectComponent } from '../../../../kit/select/select';
-import { EXECUTION_MODES, NOTICES, type Notice } from '../../workflow-choices';
+import { NoticeChoiceComponent } from '../../notice-choice';
+import { EXECUTION_MODES } from '../../workflow-choices';
 import { OpenWorkflow } from '../open-workflow';
 import { Readiness } from '../readiness';
 import { TabHeadingComponent } from '../tab-heading';
@@ -19,6 +20,7 @@ import { WorkflowRecords } from './workflow-records';
   imports: [
     AgentReadinessPanelComponent,
     IconComponent,
+    NoticeChoiceComponent,
     SelectComponent,
     TabHeadingComponent,
     UsagePanelComponent,
@@ -36,7 +38,6 @@ export class DetailsTabComponent {
     () => this.readiness.agentReadinessIssues().length > 0,
   );
   protected readonly executionModes = EXECUTION_MODES;
-  protected readonly notices = NOTICES;
 
   protected set(changes: Partial<WorkflowDefinition>): void {
     this.open.edit((workflow) => Object.assign(workflow, changes));
@@ -45,11 +46,5 @@ export class DetailsTabComponent {
   /** An empty field is on its way to another number. */
   protected setTimeout({ value }: HTMLInputElement): void {
     if (value) this.set({ timeoutMinutes: Number(value) });
-  }
-
-  protected notify(key: Notice, wanted: boolean): void {
-    this.open.edit((workflow) => {
-      workflow.notifications[key] = wanted;
-    });
   }
 }
