@@ -4,13 +4,13 @@ import { Component, inject, signal, viewChild } from '@angular/core';
 import type { Attachment } from '#shared/records/attachment';
 import type { Task } from '#shared/records/task';
 
+import { closeUntouched } from '../../../kit/dialog/close-untouched';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { NameFieldComponent } from '../fields/name-field';
 import { PromptFieldComponent } from '../fields/prompt-field';
-import { closeUntouched } from './close-untouched';
 
 type ContinueErrors = Partial<Record<'name' | 'prompt', string>>;
 

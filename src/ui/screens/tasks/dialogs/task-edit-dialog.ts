@@ -3,6 +3,7 @@ import { Component, computed, inject, signal, viewChild } from '@angular/core';
 
 import type { Task } from '#shared/records/task';
 
+import { closeUntouched } from '../../../kit/dialog/close-untouched';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
@@ -12,7 +13,6 @@ import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { NameFieldComponent } from '../fields/name-field';
 import { PromptFieldComponent } from '../fields/prompt-field';
-import { closeUntouched } from './close-untouched';
 
 type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
 

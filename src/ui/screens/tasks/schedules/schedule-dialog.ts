@@ -3,6 +3,7 @@ import { Component, computed, inject, signal, viewChild } from '@angular/core';
 
 import type { Schedule } from '#shared/records/schedule';
 
+import { closeUntouched } from '../../../kit/dialog/close-untouched';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
@@ -11,7 +12,6 @@ import { failureText } from '../../../services/failure-text';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { TaskCreation } from '../create/task-creation';
 import { workflowOptions } from '../create/workflow-options';
-import { closeUntouched } from '../dialogs/close-untouched';
 import { NameFieldComponent } from '../fields/name-field';
 import { PromptFieldComponent, type PromptParts } from '../fields/prompt-field';
 import { ProjectFolderComponent } from '../folders/project-folder';
