@@ -21,6 +21,7 @@ import { interruptedState } from './engine/run-checkpoint';
 import { setScript } from './executor/scripted-handlers.fixture';
 import { step } from './executor/scripted-steps.fixture';
 import { latestSteps, sampleTask, stepOutcomes } from './task-run.fixture';
+import { renderTemplate } from './templates/render-template';
 import { workflowEngine } from './workflow-engine';
 
 vi.mock('./steps/handlers', () => import('./executor/scripted-handlers.fixture'));
@@ -80,6 +81,22 @@ test('what fails because the application quits is no failure of the task', async
   taskRepo.update(id, { status: 'QUEUED', executionState: interruptedState(id) });
   expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
   expect(first).toHaveBeenCalledTimes(1);
+});
+
+test('a run stores no login that came with the address of its repository', async () => {
+  const id = sampleTask([step('a'), step('b')]);
+  taskRepo.update(id, { repositoryUrl: 'https://octo:correct-horse@example.com/one' });
+  const template = '{{ repositoryUrl }} {{ task.repositoryUrl }} {{ task }}';
+  setScript({
+    a: (context) => (context.bag.results.text = renderTemplate(template, context)),
+    b: fail('Broken'),
+  });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  const stored = JSON.stringify(
+    ['tasks', 'task_steps'].map((table) => getRawDb().prepare(`SELECT * FROM ${table}`).all()),
+  );
+  expect(stored).toContain('https://example.com/one https://example.com/one');
+  expect(stored).not.toContain('correct-horse');
 });
 
 test('a decided condition is not decided again, and its lanes stay as they ended', async () => {

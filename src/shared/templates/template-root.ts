@@ -1,3 +1,4 @@
+import { withoutLogin } from '#shared/git/remote-address';
 import { SecretsView } from '#shared/templates/secrets-view';
 import { isDiagramObject } from '#shared/templates/values';
 import type { JsonRecord } from '#shared/workflow/json-value';
@@ -26,11 +27,13 @@ export function templateRootOf(
   const { secretsCache: _, ...visibleBag } = bag;
   // A plain record: steps get a guarded view, which cannot be cloned.
   const results = { ...bag.results };
+  const { repositoryUrl } = task;
+  const shownTask = { ...task, repositoryUrl: repositoryUrl && withoutLogin(repositoryUrl) };
   return templateNames({
     input: bag.input,
     results,
     variables: workflow.variables,
-    task,
+    task: shownTask,
     workflow,
     settings,
     bag: { ...visibleBag, results },

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 
+import { withoutLogin } from '#shared/git/remote-address';
 import type { Task } from '#shared/records/task';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -170,7 +171,7 @@ async function prepare(
       attachments,
       attachmentSummary,
       results: {},
-      ...(task.repositoryUrl && { repositoryUrl: task.repositoryUrl }),
+      ...(task.repositoryUrl && { repositoryUrl: withoutLogin(task.repositoryUrl) }),
     },
   });
   const section = invocation ? invokedSkillSection(invocation) : '';

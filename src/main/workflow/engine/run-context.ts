@@ -1,4 +1,5 @@
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { withoutLogin } from '#shared/git/remote-address';
 import type { Task } from '#shared/records/task';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
@@ -123,6 +124,6 @@ function initialBag(
     attachments,
     attachmentSummary: summary,
     results: {},
-    ...(task.repositoryUrl && { repositoryUrl: task.repositoryUrl }),
+    ...(task.repositoryUrl && { repositoryUrl: withoutLogin(task.repositoryUrl) }),
   };
 }

@@ -48,6 +48,16 @@ test('what comes from outside is no template', () => {
   expect(resolve({}, { repositoryUrl, secretsCache })).toMatchObject([{ url: repositoryUrl }]);
 });
 
+test.each<[inputs: JsonRecord]>([[{}], [{ repositoryUrl: '{{ task.repositoryUrl }}' }]])(
+  'with %j, the address of the task keeps its login',
+  (inputs) => {
+    const repositoryUrl = 'https://octo:correct-horse@example.com/one';
+    const { task, ...run } = sampleContext({}, { repositoryUrl: at('one') });
+    const context = { ...run, task: { ...task, repositoryUrl } };
+    expect(resolveRepositories(inputs, context)).toMatchObject([{ url: repositoryUrl }]);
+  },
+);
+
 test.each([
   ['file:///etc', 'Unsupported repository URL protocol: file:'],
   ['ext::sh -c id', 'Unsupported repository URL protocol: ext:'],

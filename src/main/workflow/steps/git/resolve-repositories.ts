@@ -36,7 +36,7 @@ export function resolveRepositories(
     .map(({ url, name, branch = reader.text('branch'), primary, position }) => {
       validateGitUrl(url);
       return {
-        url,
+        url: withLoginOfTask(url, context.task),
         name: safeRepoName(name || inferRepoName(url) || `repository-${position}`),
         branch: asOperand(branch),
         primary: primary || position === 1,
@@ -61,8 +61,9 @@ function sources(inputs: JsonRecord, reader: StepInputs, context: StepContext): 
       'input.params.repositories';
     return lookupTemplateValue(templateReference(path) ?? path, context);
   }
-  const { bag, task } = context;
-  // An earlier clone leaves the address behind without the login that it came with.
-  const isTasks = task.repositoryUrl && withoutLogin(task.repositoryUrl) === bag.repositoryUrl;
-  return isTasks ? task.repositoryUrl : bag.repositoryUrl || task.repositoryUrl;
+  return context.bag.repositoryUrl || context.task.repositoryUrl;
 }
+
+/** The data of a run has the task's address without the login that it came with. */
+const withLoginOfTask = (url: string, { repositoryUrl }: StepContext['task']): string =>
+  repositoryUrl && withoutLogin(repositoryUrl) === url ? repositoryUrl : url;
