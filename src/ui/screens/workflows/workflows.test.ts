@@ -122,7 +122,7 @@ describe('qx-workflows', () => {
 
   it('creates a draft from the basics, once they are right', async () => {
     bridge.answer('workflow:create', (input) => Object(input).workflow);
-    const { click, navigate } = await open();
+    const { find, click, navigate } = await open();
     const type = (selector: string, text: string) => {
       const field = document.querySelector<HTMLInputElement>(selector);
       if (field) field.value = text;
@@ -133,6 +133,7 @@ describe('qx-workflows', () => {
         textContent.trim(),
       );
     await click('New');
+    await vi.waitFor(() => find('Create & design steps'), 5000);
     type('#workflow-version', 'v1');
     type('#workflow-timeout', '');
     await click('Create & design steps');
