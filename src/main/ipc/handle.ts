@@ -1,4 +1,4 @@
-import type { z } from 'zod';
+import { z } from 'zod';
 
 import { ALL_INVOKE_CHANNELS } from '#shared/all-channels';
 import type { CommandChannel } from '#shared/channels';
@@ -6,6 +6,7 @@ import type { Answer, CheckedInput } from '#shared/commands/commands';
 import type { CommandContract, NotYet } from '#shared/commands/declare';
 import { factsOf, slowWarningThresholdFor } from '#shared/commands/facts';
 import type { CommandResult } from '#shared/commands/result';
+import { writeSchemasWith } from '#shared/commands/schema-language';
 
 import { desktop, type CommandSender } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
@@ -13,6 +14,8 @@ import { assertAgentConfigured } from '../providers/agent-configured';
 import { isTrustedIpcSender } from '../security/page-rules';
 import { toFailure } from './failure';
 import { IpcRateLimiter } from './rate-limiter';
+
+writeSchemasWith(z);
 
 const logger = createLogger('ipc');
 const rateLimiter = new IpcRateLimiter();

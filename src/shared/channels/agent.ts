@@ -1,10 +1,9 @@
-import { z } from 'zod';
-
 import type { AgentActivityEvent } from '#shared/agent/activity';
 import type { AgentPolicy } from '#shared/agent/policy';
 import { type AgentRequest, APPROVAL_DECISIONS } from '#shared/agent/requests';
 import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { agenticPolicySchema, approvalModeSchema } from '#shared/commands/inputs/agent-policy';
+import { z } from '#shared/commands/schema-language';
 import type { ProviderStats } from '#shared/records/provider';
 
 export const events = eventGroup({

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import { ANALYTICS_EVENT_TYPES, type AnalyticsSummary } from '#shared/records/analytics';
 
 export const events = eventGroup({});

@@ -1,7 +1,6 @@
-import { z } from 'zod';
-
 import type { AuditEvent } from '#shared/audit-event';
 import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import { AUDIT_EXPORT_PROTOCOLS, type AuditExportStatus } from '#shared/governance/audit-export';
 
 export const events = eventGroup({});

@@ -1,7 +1,6 @@
-import { z } from 'zod';
-
 import { CANVAS_PREVIEW_MAX_CHARS } from '#shared/canvas-preview';
 import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 
 export const events = eventGroup({});
 

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 
 export const events = eventGroup({});
 

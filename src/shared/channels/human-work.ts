@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import {
   HUMAN_WORK_PRIORITIES,
   type HumanWorkEvidence,

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import type { LogEntry } from '#shared/log-entry';
 import type { LogExportContents } from '#shared/logs/log-query';
 import type { ExportedFile } from '#shared/records/exported-file';

@@ -1,5 +1,3 @@
-import { z } from 'zod';
-
 import {
   MINUTE,
   answers,
@@ -8,6 +6,7 @@ import {
   eventGroup,
   takes,
 } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import type {
   CustomTagEstimate,
   OllamaCatalog,

@@ -1,7 +1,6 @@
-import { z } from 'zod';
-
 import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { policyActionSchema, policyContextSchema } from '#shared/commands/inputs/governance-policy';
+import { z } from '#shared/commands/schema-language';
 import type { GovernanceDecision } from '#shared/governance/governance-decision';
 
 export const events = eventGroup({});

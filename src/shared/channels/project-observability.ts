@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import type { AgentRun, AgentRunDetail } from '#shared/records/agent-run';
 
 export const events = eventGroup({});

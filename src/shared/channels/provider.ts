@@ -1,5 +1,3 @@
-import { z } from 'zod';
-
 import {
   MINUTE,
   SECOND,
@@ -11,6 +9,7 @@ import {
 } from '#shared/commands/declare';
 import { agenticPolicySchema } from '#shared/commands/inputs/agent-policy';
 import { idSchema } from '#shared/commands/inputs/record-id';
+import { z } from '#shared/commands/schema-language';
 import { PROVIDER_API_PROTOCOLS, PROVIDER_NAMES } from '#shared/providers';
 import {
   AGENT_PURPOSES,

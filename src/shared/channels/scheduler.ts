@@ -1,10 +1,9 @@
-import { z } from 'zod';
-
 import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { approvalModeSchema } from '#shared/commands/inputs/agent-policy';
 import { attachmentSchema } from '#shared/commands/inputs/attachment';
 import { promptSchema } from '#shared/commands/inputs/prompt';
 import { idSchema } from '#shared/commands/inputs/record-id';
+import { z } from '#shared/commands/schema-language';
 import type { Schedule } from '#shared/records/schedule';
 import { SCHEDULE_TYPES } from '#shared/schedule-types';
 

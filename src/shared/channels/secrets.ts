@@ -1,7 +1,6 @@
-import { z } from 'zod';
-
 import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { secretNameSchema, workflowSecretScopeSchema } from '#shared/commands/inputs/secret';
+import { z } from '#shared/commands/schema-language';
 import type { SecretKeyEntry } from '#shared/records/secret';
 
 export const events = eventGroup({});

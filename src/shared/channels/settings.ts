@@ -1,8 +1,7 @@
-import { z } from 'zod';
-
 import { MINUTE, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { agenticPolicySchema } from '#shared/commands/inputs/agent-policy';
 import { governancePolicySchema } from '#shared/commands/inputs/governance-policy';
+import { z } from '#shared/commands/schema-language';
 import type { AppSettings } from '#shared/settings/app-settings';
 
 export const events = eventGroup({});

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 
 /** A file that the main process keeps for a ticket. */
 export interface TicketAttachment {

@@ -1,5 +1,3 @@
-import { z } from 'zod';
-
 import {
   MINUTE,
   answers,
@@ -9,6 +7,7 @@ import {
   notYet,
   takes,
 } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 
 export const events = eventGroup({
   /** The profile sync state changed. */

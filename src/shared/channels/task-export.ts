@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { MINUTE, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import { TASK_OUTPUT_FORMATS } from '#shared/records/task';
 
 export const events = eventGroup({});

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { MINUTE, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import type { RecentFolder } from '#shared/records/workspace';
 
 export const events = eventGroup({});

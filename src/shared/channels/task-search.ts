@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
 import type { WorkspaceReplaceResult } from '#shared/text-work';
 

@@ -1,9 +1,8 @@
-import { z } from 'zod';
-
 import { carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { attachmentSchema } from '#shared/commands/inputs/attachment';
 import { promptSchema } from '#shared/commands/inputs/prompt';
 import { idSchema } from '#shared/commands/inputs/record-id';
+import { z } from '#shared/commands/schema-language';
 import {
   MAX_TASK_NAME_CHARS,
   TASK_OUTPUT_FORMATS,

@@ -1,7 +1,6 @@
-import { z } from 'zod';
-
 import { carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
+import { z } from '#shared/commands/schema-language';
 import type { Terminal, TerminalExit, TerminalOutput } from '#shared/records/workspace';
 
 export const events = eventGroup({

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 
 export const events = eventGroup({
   /** The worker fleet's pools or workers changed. */

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { answers, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import type { ApprovalReason, PendingWorkflowApproval } from '#shared/records/task';
 
 export const events = eventGroup({

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { commandGroup, eventGroup, MINUTE, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { ClarifyQuestion } from '#shared/workflow/drafting/clarify-questions';
 

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 export const events = eventGroup({});

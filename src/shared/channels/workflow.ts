@@ -1,7 +1,6 @@
-import { z } from 'zod';
-
 import { answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
+import { z } from '#shared/commands/schema-language';
 import type { Task } from '#shared/records/task';
 import type {
   WorkflowRunStats,

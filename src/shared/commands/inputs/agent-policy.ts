@@ -1,6 +1,5 @@
-import { z } from 'zod';
-
 import { APPROVAL_ORDER, COMMAND_ORDER, SCOPE_ORDER } from '#shared/agent/policy';
+import { z } from '#shared/commands/schema-language';
 
 export const approvalModeSchema = () => z.enum(APPROVAL_ORDER);
 

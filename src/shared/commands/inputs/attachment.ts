@@ -1,5 +1,4 @@
-import { z } from 'zod';
-
+import { z } from '#shared/commands/schema-language';
 import { ATTACHMENT_KINDS } from '#shared/records/attachment';
 
 /** A file that goes with a prompt, a schedule or an app run. */

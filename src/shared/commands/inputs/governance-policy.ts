@@ -1,5 +1,4 @@
-import { z } from 'zod';
-
+import { z } from '#shared/commands/schema-language';
 import {
   DESTRUCTIVE_ACTION_RULES,
   POLICY_MODES,

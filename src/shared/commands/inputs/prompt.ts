@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import { z } from '#shared/commands/schema-language';
 
 /** What somebody asks of an agent. */
 export const promptSchema = () =>

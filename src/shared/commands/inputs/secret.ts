@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import { z } from '#shared/commands/schema-language';
 
 export const secretNameSchema = () =>
   z
