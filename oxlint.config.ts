@@ -7,6 +7,8 @@ const folders = (...names: string[]): string[] => names.map((name) => `../**/${n
 
 const NODE = ['node:*', '#node/*'];
 
+const NOT_FOR_SHARED = [...NODE, ...folders('main', 'desktop', 'workers', 'ui', 'bridge')];
+
 /** What the whole main process leaves alone. */
 const NOT_FOR_MAIN = [
   ...folders('ui', 'bridge', 'shared', 'node'),
@@ -25,8 +27,13 @@ const SERVICES = readdirSync(join(import.meta.dirname, 'src/main'), { withFileTy
 const DIRECTIONS: [files: string, closed: string[], message: string][] = [
   [
     'src/shared/**',
-    [...NODE, ...folders('main', 'desktop', 'workers', 'ui', 'bridge')],
+    NOT_FOR_SHARED,
     'Shared code holds pure rules and records: no Node, no DOM, and nothing of one process.',
+  ],
+  [
+    'src/shared/{channels,commands/inputs}/**',
+    [...NOT_FOR_SHARED, 'zod'],
+    'Every window starts with these files: take `z` from #shared/commands/schema-language.',
   ],
   [
     'src/ui/**',
