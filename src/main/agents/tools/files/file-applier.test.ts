@@ -48,6 +48,7 @@ test('nothing takes the workspace or what is protected along', async () => {
   const root = workspaces.create({
     '.env': 'SECRET=1',
     '.git/config': 'x',
+    'project/.git/config': 'x',
     'sub/certs/a.key': 'k',
     'sub/b': 'b',
   });
@@ -61,6 +62,9 @@ test('nothing takes the workspace or what is protected along', async () => {
     ]),
     write('.env/x', 'gone'),
     write('.git/hooks/pre-commit', 'evil'),
+    write('project/.git/config', 'evil'),
+    write('project/.Git/hooks/pre-commit', 'evil'),
+    write('new/.git', 'evil'),
     write('link', 'gone'),
   ];
   const patterns = ['.env', '.git/**', 'sub/*/*.KEY'];

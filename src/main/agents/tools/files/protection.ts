@@ -15,9 +15,12 @@ export async function takesProtected(
   path: string,
   patterns: readonly string[],
 ): Promise<boolean> {
-  for (const place of await placesOf(root, path)) {
+  const places = await placesOf(root, path);
+  for (const place of [...places, ...placesOfGit(places)]) {
     if (place === '' || isFolderOfPattern(place, patterns)) return true;
     if (foldersAbove(place).some((folder) => isProtectedFolder(folder, patterns))) return true;
+  }
+  for (const place of places) {
     const isFolder = (await stat(path).catch(() => undefined))?.isDirectory();
     if (isFolder && (await findCovered(root, place, patterns))) return true;
   }
@@ -31,8 +34,15 @@ export async function isProtectedPlace(
   patterns: readonly string[],
 ): Promise<boolean> {
   const places = await placesOf(root, path);
-  return places.some((place) => isProtectedPath(place, patterns));
+  return [...places, ...placesOfGit(places)].some((place) => isProtectedPath(place, patterns));
 }
+
+/**
+ * The data of git in repositories below the workspace, as if it were the workspace's own: it can make
+ * git run programs wherever it lies.
+ */
+const placesOfGit = (places: readonly string[]): string[] =>
+  places.flatMap((place) => /\/(\.git(?:\/.*)?)$/i.exec(place)?.[1] ?? []);
 
 /** The path below the workspace as it is written, and last as it is once links are followed. */
 export async function placesOf(root: string, path: string): Promise<readonly string[]> {

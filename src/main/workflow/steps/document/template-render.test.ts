@@ -65,6 +65,10 @@ it.each<[failure: string, inputs: JsonRecord]>([
   ['Template is disabled (tab 1): old.', { templateId: 'old' }],
   ['Template 1 has unsupported format "odt".', { template: 'x', format: 'odt' }],
   ['Failed to write template 1 to "../x.md": ', { template: 'x', outputPath: '../x.md' }],
+  ...['.git/config', 'project/.git/config'].map((outputPath): [string, JsonRecord] => [
+    `Failed to write template 1 to "${outputPath}": Only git itself may write there.`,
+    { template: 'x', outputPath },
+  ]),
 ])('says %j', async (failure, inputs) => {
   await expect(render(inputs)).rejects.toThrow(failure);
 });
