@@ -1,4 +1,4 @@
-import { Injectable, inject, signal } from '@angular/core';
+import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import type {
@@ -43,6 +43,9 @@ export class Governance {
   readonly budgetForm = signal<BudgetDraft>(noBudget);
   /** The form that was filled for the user last, who goes on there. */
   readonly filled = signal<{ readonly form: 'pricing' | 'budget' } | null>(null);
+
+  /** Calls go on without a price until the user gives one. */
+  readonly lacksPrice = computed(() => emptyPricing(this.status()).providerId !== '');
 
   constructor() {
     refreshAfter([IPC_EVENTS.costQualityUpdated], REFRESH_EVERY_MS, async () => {
@@ -105,6 +108,12 @@ export class Governance {
     this.budgetForm.set(noBudget);
   }
 
+  /** Begins a price for the newest call that has none, or goes on with the one that was begun. */
+  startPricing(): void {
+    if (!this.pricingForm().providerId) this.pricingForm.set(emptyPricing(this.status()));
+    this.filled.set({ form: 'pricing' });
+  }
+
   editPricing(rule: PricingDraft): void {
     this.pricingForm.set(rule);
     this.filled.set({ form: 'pricing' });
@@ -148,9 +157,15 @@ export class Governance {
   }
 }
 
-/** A new rule begins with the newest call that has no price. */
+/** A new rule begins with the newest call that has no price, and would have none now. */
 function emptyPricing(status: CostQualityStatus | null): PricingDraft {
-  const unpriced = status?.recentUsage.find(({ estimatedCostUsd }) => estimatedCostUsd === null);
+  const unpriced = status?.recentUsage.find(
+    ({ estimatedCostUsd, providerId, model }) =>
+      estimatedCostUsd === null &&
+      !status.configuration.pricingRules.some(
+        (rule) => rule.providerId === providerId && rule.modelPattern === model,
+      ),
+  );
   return {
     providerId: unpriced?.providerId ?? '',
     providerName: unpriced?.providerName ?? '',

@@ -1,4 +1,4 @@
-import { Component, input, output } from '@angular/core';
+import { Component, Injector, afterNextRender, inject, input, output } from '@angular/core';
 
 let instances = 0;
 
@@ -32,6 +32,8 @@ let instances = 0;
   `,
 })
 export class NumberFieldComponent {
+  private readonly injector = inject(Injector);
+
   readonly label = input.required<string>();
   readonly value = input.required<number>();
   readonly min = input(0);
@@ -48,5 +50,7 @@ export class NumberFieldComponent {
     const whole = this.step() === 1 ? Math.round(value) : value;
     field.value = String(whole);
     this.valueChange.emit(whole);
+    // Enter also sends the form, which may begin anew before this number was ever drawn.
+    afterNextRender(() => (field.value = String(this.value())), { injector: this.injector });
   }
 }
