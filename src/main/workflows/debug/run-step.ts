@@ -1,6 +1,6 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 
 import { messageOf } from '#shared/errors';
@@ -12,6 +12,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { createLogger } from '../../core/logger';
 import { providerService } from '../../providers/provider-service';
 import { getSettings } from '../../settings/settings';
+import { assertChosenFolder } from '../../workflow/engine/chosen-folder';
 import { RUN_SETTINGS } from '../../workflow/engine/run-context';
 import { readSecrets } from '../../workflow/engine/run-secrets';
 import { assertStepAllowed } from '../../workflow/executor/step-policy';
@@ -75,12 +76,22 @@ async function runLive(step: WorkflowStep, run: PreviewRun): Promise<void> {
   const ending = new AbortController();
   const context: StepContext = {
     ...previewContext(run, ending),
-    workspaceDir: plainText(run.input.workspaceDir) || getSettings().workspaceRoot,
+    workspaceDir: liveFolder(run.input),
     providers: stepProviders(step, providerService.resolveForPurpose('automation')),
     settings: RUN_SETTINGS,
   };
   assertStepAllowed(step, context.task);
   await execute(step, context, ending);
+}
+
+/** The data can be that of a recorded run, which somebody else may have written. */
+function liveFolder({ workspaceDir }: PreviewRun['input']): string {
+  const { workspaceRoot } = getSettings();
+  const named = plainText(workspaceDir).trim();
+  if (!named) return workspaceRoot;
+  const folder = resolve(workspaceRoot, named);
+  assertChosenFolder(folder, workspaceRoot);
+  return folder;
 }
 
 /** The files that the step writes go with the folder, wherever a run would write them. */

@@ -6,7 +6,9 @@ import { expect, it, vi } from 'vitest';
 
 import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import { getAppPaths } from '../../core/paths';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { secretsRepo } from '../../database/repos/secrets-repo';
 import { settingsRepo } from '../../database/repos/settings-repo';
@@ -80,6 +82,20 @@ it('runs a step that reaches outside only when the user allowed it, and then onc
   expect(sent).not.toHaveBeenCalled();
   expect(await preview(workflow, 'fetch', {}, true)).toMatchObject({ status: 'succeeded' });
   expect(sent).toHaveBeenCalledOnce();
+});
+
+it('lets no data send a live step into a folder that the user never chose', async () => {
+  const worked = vi.fn<(context: StepContext) => void>();
+  setScript({ fetch: worked });
+  const input = { workspaceDir: '/etc' };
+  expect(await preview(workflow, 'fetch', { input }, true)).toMatchObject({
+    status: 'failed',
+    error: expect.stringContaining('you never opened that folder'),
+  });
+  expect(worked).not.toHaveBeenCalled();
+  const workspaceDir = join(getAppPaths().workspaces, 'mine');
+  await preview(workflow, 'fetch', { input: { workspaceDir } }, true);
+  expect(worked.mock.lastCall?.[0]).toMatchObject({ workspaceDir });
 });
 
 it('leaves nothing of an isolated step behind, wherever it is told to write', async () => {
