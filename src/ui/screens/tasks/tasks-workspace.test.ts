@@ -97,6 +97,10 @@ describe('qx-tasks-workspace', () => {
       );
     return {
       settle,
+      goTo: async (url: string) => {
+        await harness.navigateByUrl(url);
+        await settle();
+      },
       text: () => document.body.textContent,
       names: () =>
         [...document.querySelectorAll('qx-task-line .title')].map((name) => name.textContent),
@@ -143,9 +147,9 @@ describe('qx-tasks-workspace', () => {
     }
   });
 
-  it('keeps what was typed when the task is refused, and says why', async () => {
+  it('keeps what was typed when the task is refused, and while the user is elsewhere', async () => {
     bridge.answer('task:create', () => Promise.reject(new Error('Workflow not found: x')));
-    const { click, type, submit, settle, text } = await open();
+    const { click, type, submit, settle, text, goTo } = await open();
     await click('New task');
     submit();
     await settle();
@@ -155,6 +159,9 @@ describe('qx-tasks-workspace', () => {
     submit();
     await settle();
     expect(text()).toContain('Workflow not found: x');
+    await goTo('/agents');
+    expect(document.querySelector('qx-name-field')).toBeNull();
+    await goTo('/tasks');
     expect(document.querySelector<HTMLInputElement>('qx-name-field input')?.value).toBe(
       'Say hello',
     );

@@ -5,7 +5,7 @@ import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SearchFieldComponent } from '../../../kit/small/search-field';
 import { failureText } from '../../../services/failure-text';
 import { ProjectStore } from '../../../services/project-store';
-import type { ProjectToProcess } from './task-creation';
+import type { ProjectToProcess } from './task-draft';
 
 /** The projects that a workflow goes through one by one. */
 @Component({

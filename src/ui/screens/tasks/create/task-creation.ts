@@ -1,6 +1,5 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 
-import type { Project } from '#shared/records/project';
 import type { RecentFolder } from '#shared/records/workspace';
 
 import { AiAvailabilityService } from '../../../services/ai-availability';
@@ -8,23 +7,12 @@ import { failureText } from '../../../services/failure-text';
 import { ProviderStore } from '../../../services/provider-store';
 import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
-import type { PromptParts } from '../fields/prompt-field';
 import { RecentFolders } from '../folders/recent-folders';
 import { rowKey } from '../list/task-row';
-import { type ScheduleTimes, defaultTimes, storedTimes } from '../schedules/schedule-rules';
+import { storedTimes } from '../schedules/schedule-rules';
 import { ScheduleStore } from '../schedules/schedule-store';
 import { type FieldErrors, scheduleErrors, withoutErrorsOf } from '../schedules/schedule-errors';
-
-export type ProjectToProcess = Pick<Project, 'id' | 'name' | 'workspaceRoot'>;
-
-/** What the user wants done, and with what. */
-export interface CreationForm extends ScheduleTimes, PromptParts {
-  readonly name: string;
-  /** Empty: a task runs the prompt itself. */
-  readonly workflowId: string;
-  readonly workspaceRoot: string;
-  readonly selectedProjects: readonly ProjectToProcess[];
-}
+import { type CreationForm, TaskDraft } from './task-draft';
 
 /** The form that makes tasks and schedules. What was typed stays until it became one. */
 @Injectable()
@@ -35,24 +23,14 @@ export class TaskCreation {
   private readonly folders = inject(RecentFolders);
   private readonly agents = inject(ProviderStore);
   private readonly availability = inject(AiAvailabilityService);
+  private readonly draft = inject(TaskDraft);
 
-  readonly showCreate = signal(false);
-  readonly createType = signal<'normal' | 'scheduled'>('normal');
+  readonly showCreate = this.draft.isOpen;
+  readonly createType = this.draft.createType;
   readonly submitting = signal(false);
   readonly error = signal('');
   readonly fieldErrors = signal<FieldErrors>({});
-  private readonly form = signal<CreationForm>({
-    ...defaultTimes(),
-    name: '',
-    workflowId: '',
-    prompt: '',
-    providerId: null,
-    model: null,
-    attachments: [],
-    workspaceRoot: '',
-    selectedProjects: [],
-    approvalMode: null,
-  });
+  private readonly form = this.draft.form;
   readonly values = this.form.asReadonly();
 
   /** Without a workflow an agent carries out the prompt. */
