@@ -22,7 +22,8 @@ export function redactWith(secrets: Iterable<string>): Redact {
     // Steps trim what they render, and a pasted secret often ends with a line break.
     .map((secret) => secret.trim())
     .filter((secret) => secret.length >= SHORTEST_SECRET)
-    .flatMap((secret) => [secret, jsonEscape(secret)]);
+    // A result can be a JSON text itself, and then stands in that of a record.
+    .flatMap((secret) => [secret, jsonEscape(secret), jsonEscape(jsonEscape(secret))]);
   // A secret that begins a longer one would leave the rest of it readable.
   const longestFirst = [...new Set(hidden)].sort((a, b) => b.length - a.length);
   return (text) =>

@@ -17,6 +17,10 @@ it('hides secrets also in JSON and in a preview that is cut', () => {
   expect(redactSecretsFromLog(JSON.stringify({ key: secrets.KEY }), secrets)).toBe(
     '{"key":"[redacted]"}',
   );
+  const body = JSON.stringify({ key: secrets.KEY });
+  expect(redactSecretsFromLog(JSON.stringify({ body }), secrets)).toBe(
+    JSON.stringify({ body: '{"key":"[redacted]"}' }),
+  );
   const run = sampleContext({}, { secretsCache: secrets });
   expect(previewRenderedInput('Bearer {{ secrets.KEY }}', run)).toBe('Bearer [redacted]');
 });
