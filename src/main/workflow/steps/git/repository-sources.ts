@@ -15,8 +15,8 @@ const PROTOCOLS = ['http:', 'https:', 'ssh:', 'git:'];
 const SCP_ADDRESS = /^git@[\w.-]+:[\w./-]+$/;
 
 const MAX_NAME_LENGTH = 80;
-/** Where a workspace keeps other things. */
-const TAKEN_NAMES = ['attachments', 'repositories'];
+/** Where a workspace keeps other things. What lies in the last one decides which programs git runs. */
+const TAKEN_NAMES = ['attachments', 'repositories', '.git'];
 
 export function normaliseRepositoryCandidates(raw: unknown): RepositoryCandidate[] {
   if (typeof raw === 'string') return candidatesIn(raw);

@@ -28,6 +28,13 @@ test.each<[inputs: JsonRecord, names: string[]]>([
     ['attachments-repository', 'Repositories-repository'],
   ],
   [{ repositoryUrl: at('{{ results.list.length }}/my app') }, ['my-app']],
+  [
+    {
+      sourceMode: 'configured',
+      repositories: [at('.git.git.git'), { url: at('a'), name: '.Git-' }],
+    },
+    ['.git-repository', '.Git-repository-2'],
+  ],
 ])('%j gives %j', (inputs, names) => {
   expect(resolve(inputs).map(({ name }) => name)).toEqual(names);
 });
