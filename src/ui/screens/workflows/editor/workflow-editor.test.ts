@@ -148,6 +148,14 @@ describe('qx-workflow-editor', () => {
     expect(isDirty()).toBe(false);
   });
 
+  it('gives a file no secrets that a deleted workflow of its id left behind', async () => {
+    bridge.answer('secrets:list', (input) => (Object(input).workflowId === 'gone' ? [{}] : []));
+    await open('/workflows/new', { ...waiting, id: 'gone', name: 'From a file' });
+    await click('Save details');
+    expect(stored.has('gone')).toBe(false);
+    expect([...stored.values()].at(-1)?.name).toBe('From a file');
+  });
+
   it('keeps what is edited while a save runs, and never goes back to an older version', async () => {
     await open('/workflows/W1/edit');
     await type('Description', 'one');

@@ -17,6 +17,7 @@ import {
   countDatabaseSteps,
 } from '../agents/database-steps';
 import { WorkflowRecords } from './details/workflow-records';
+import { FreeWorkflowId } from './free-workflow-id';
 import { newWorkflow } from './new-workflow';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowSecrets } from './security/workflow-secrets';
@@ -32,6 +33,7 @@ export class WorkflowOpening {
   private readonly records = inject(WorkflowRecords);
   private readonly secrets = inject(WorkflowSecrets);
   private readonly marketplace = inject(MarketplaceService);
+  private readonly ids = inject(FreeWorkflowId);
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
 
@@ -70,9 +72,14 @@ export class WorkflowOpening {
 
   /** Loads a definition that came from elsewhere, for the user to look at before it is stored. */
   async applyDraft(draft: unknown): Promise<void> {
+    const { visit } = this.open;
     const validation = validateWorkflow(draft);
     if (validation.valid) {
-      await this.loadModel(workflowSchema.parse(draft));
+      const definition = workflowSchema.parse(draft);
+      const id = this.open.selectedId();
+      const own = id ? { ...definition, id } : await this.ids.withFreeId(definition);
+      if (visit !== this.open.visit) return;
+      await this.loadModel(own);
       this.open.markUnsaved();
       this.toasts.success('Imported. Review and Save to persist.');
     } else {

@@ -15,6 +15,7 @@ import { WorkflowStore } from '../../../services/workflow-store';
 import { deleteQuestion } from '../delete-question';
 import { ContractDraft } from './contract/contract-draft';
 import { WorkflowRecords } from './details/workflow-records';
+import { FreeWorkflowId } from './free-workflow-id';
 import { newWorkflowId } from './new-workflow';
 import { OpenWorkflow } from './open-workflow';
 import { Readiness } from './readiness';
@@ -29,6 +30,7 @@ const LOCKED =
 export class WorkflowSaving {
   private readonly open = inject(OpenWorkflow);
   private readonly opening = inject(WorkflowOpening);
+  private readonly ids = inject(FreeWorkflowId);
   private readonly records = inject(WorkflowRecords);
   private readonly readiness = inject(Readiness);
   private readonly variables = inject(VariablesDraft);
@@ -94,7 +96,7 @@ export class WorkflowSaving {
       const id = this.open.selectedId();
       const next = id
         ? await this.withOthersChanges(id, this.withNextVersion(definition))
-        : await this.withFreeId(definition);
+        : await this.ids.withFreeId(definition);
       if (!next) return;
       const stored = id ? await this.store.update(id, next) : await this.store.create(next);
       const needsReview = stored.enabled && this.readiness.agentReadinessIssues().length > 0;
@@ -191,13 +193,6 @@ export class WorkflowSaving {
     if (validation.valid) return workflowSchema.parse(definition);
     this.toasts.error('Please resolve the validation errors before saving.');
     return undefined;
-  }
-
-  /** A stored workflow that has the id would be replaced, and its secrets would be used. */
-  private async withFreeId(definition: WorkflowDefinition): Promise<WorkflowDefinition> {
-    await this.store.load();
-    const isTaken = this.store.workflows().some(({ id }) => id === definition.id);
-    return isTaken ? { ...definition, id: newWorkflowId() } : definition;
   }
 
   /**
