@@ -25,7 +25,7 @@ describe('dialogs that open by themselves', () => {
     await vi.waitFor(() => {
       TestBed.tick();
       expect(dialog()?.getAttribute('aria-label')).toBe(name);
-    }, 10_000); // The first dialog loads its code.
+    });
   }
 
   it('offers a restart that can wait', async () => {

@@ -62,9 +62,9 @@ describe('qx-agents', () => {
         [...document.querySelectorAll('cdk-dialog-container')].at(-1)?.textContent ?? '',
       toasts: () => TestBed.inject(ToastService).toasts(),
       async click(name: string | RegExp) {
-        const control = find(name);
-        expect(control, String(name)).toBeDefined();
-        control?.click();
+        // Dialogs load when they are first asked for.
+        await vi.waitFor(() => expect(find(name), String(name)).toBeDefined());
+        find(name)?.click();
         await settle();
       },
       async type(selector: string, text: string) {

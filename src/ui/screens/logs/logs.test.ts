@@ -53,12 +53,12 @@ describe('qx-logs', () => {
       messages: () =>
         [...page.querySelectorAll('[role=row] .message')].map((line) => line.textContent),
       async click(label: string) {
-        const buttons = [...document.querySelectorAll('button')];
-        const button = buttons.find(
-          (each) => each.textContent.trim() === label || each.ariaLabel === label,
-        );
-        expect(button, label).toBeDefined();
-        button?.click();
+        const button = () =>
+          [...document.querySelectorAll('button')].find(
+            (each) => each.textContent.trim() === label || each.ariaLabel === label,
+          );
+        await vi.waitFor(() => expect(button(), label).toBeDefined());
+        button()?.click();
         await settle();
       },
       async press(key: string, init: KeyboardEventInit = {}) {
@@ -167,7 +167,7 @@ describe('qx-logs', () => {
       if (!answer) throw new Error('That export file no longer exists.');
       return answer();
     });
-    const { page, click, press, settle } = await open();
+    const { page, click, press } = await open();
     await click('Export');
     await click('Copy path');
     const card = page.querySelector('qx-export-result-card');
@@ -179,10 +179,8 @@ describe('qx-logs', () => {
       /That export file no longer exists/,
     ]) {
       await click('Open in Orvane');
-      await vi.waitFor(() => expect(dialog()).not.toBeNull());
-      await settle();
+      await vi.waitFor(() => expect(dialog()?.textContent).toMatch(expected));
       expect(dialog()?.ariaLabel).toBe('Preview of logs-1.jsonl');
-      expect(dialog()?.textContent).toMatch(expected);
       await press('Escape');
       expect(dialog()).toBeNull();
     }

@@ -105,7 +105,7 @@ describe('qx-tasks-workspace', () => {
       names: () =>
         [...document.querySelectorAll('qx-task-line .title')].map((name) => name.textContent),
       async click(name: string) {
-        expect(named(name), name).toBeDefined();
+        await vi.waitFor(() => expect(named(name), name).toBeDefined());
         named(name)?.click();
         await settle();
       },

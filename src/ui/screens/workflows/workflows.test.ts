@@ -71,7 +71,7 @@ describe('qx-workflows', () => {
           .map(({ title, body }) => `${title}: ${body}`),
       async click(name: string) {
         // Dialogs load when they are first asked for.
-        (await vi.waitFor(() => find(name), 5000)).click();
+        (await vi.waitFor(() => find(name))).click();
         await settle();
       },
     };
@@ -133,7 +133,7 @@ describe('qx-workflows', () => {
         textContent.trim(),
       );
     await click('New');
-    await vi.waitFor(() => find('Create & design steps'), 5000);
+    await vi.waitFor(() => find('Create & design steps'));
     type('#workflow-version', 'v1');
     type('#workflow-timeout', '');
     await click('Create & design steps');

@@ -25,7 +25,7 @@ describe('dialogs of the tours', () => {
     vi.waitFor(() => {
       TestBed.tick();
       expect(dialog()?.textContent.replaceAll(/\s+/g, ' ')).toContain(text);
-    }, 10_000); // The first dialog loads its code.
+    });
 
   function press(name: string) {
     const buttons = [...(dialog()?.querySelectorAll('button') ?? [])];

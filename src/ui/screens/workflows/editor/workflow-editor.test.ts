@@ -108,7 +108,7 @@ describe('qx-workflow-editor', () => {
   };
   async function click(name: string) {
     // Dialogs load when they are first asked for.
-    (await vi.waitFor(() => find(name), 5000)).click();
+    (await vi.waitFor(() => find(name))).click();
     await settle();
   }
   async function type(name: string, text: string) {
@@ -141,8 +141,10 @@ describe('qx-workflow-editor', () => {
 
     // The file came from this machine: what it was exported from stays.
     expect(stored.get('W1')?.name).toBe('First');
-    const copy = [...stored.values()].find(({ name }) => name === 'From a file');
-    expect(TestBed.inject(Router).url).toBe(`/workflows/${copy?.id}/edit`);
+    await vi.waitFor(() => {
+      const copy = [...stored.values()].find(({ name }) => name === 'From a file');
+      expect(TestBed.inject(Router).url).toBe(`/workflows/${copy?.id}/edit`);
+    });
     expect(page.querySelector('qx-workflow-editor')).toBe(editor);
     expect(calls('workflow:get')).toBe(0);
     expect(isDirty()).toBe(false);
@@ -152,8 +154,8 @@ describe('qx-workflow-editor', () => {
     bridge.answer('secrets:list', (input) => (Object(input).workflowId === 'gone' ? [{}] : []));
     await open('/workflows/new', { ...waiting, id: 'gone', name: 'From a file' });
     await click('Save details');
+    await vi.waitFor(() => expect([...stored.values()].at(-1)?.name).toBe('From a file'));
     expect(stored.has('gone')).toBe(false);
-    expect([...stored.values()].at(-1)?.name).toBe('From a file');
   });
 
   it('keeps what is edited while a save runs, and never goes back to an older version', async () => {
@@ -161,16 +163,18 @@ describe('qx-workflow-editor', () => {
     await type('Description', 'one');
     find('Save details').click();
     await type('Description', 'one and two');
-    expect(stored.get('W1')).toMatchObject({ description: 'one', workflowVersion: '1.0.1' });
+    await vi.waitFor(() =>
+      expect(stored.get('W1')).toMatchObject({ description: 'one', workflowVersion: '1.0.1' }),
+    );
     expect(field('Description').value).toBe('one and two');
     expect(isDirty()).toBe(true);
 
     await click('Save details');
+    await vi.waitFor(() => expect(isDirty()).toBe(false));
     expect(stored.get('W1')).toMatchObject({
       description: 'one and two',
       workflowVersion: '1.0.2',
     });
-    expect(isDirty()).toBe(false);
   });
 
   it('asks before a save replaces what was stored elsewhere meanwhile', async () => {
@@ -184,16 +188,15 @@ describe('qx-workflow-editor', () => {
     expect(isDirty()).toBe(true);
     await click('Save details');
     await click('Save anyway');
+    await vi.waitFor(() => expect(isDirty()).toBe(false));
     expect(stored.get('W1')).toMatchObject({ description: 'mine', workflowVersion: '1.0.2' });
-    expect(isDirty()).toBe(false);
   });
 
   it('asks before the edits of a stored workflow are lost to another one', async () => {
     await open('/workflows/W1/edit');
     await type('Description', 'edited');
     void harness.navigateByUrl('/workflows/W2/edit');
-    await settle();
-    expect(document.body.textContent).toContain('Discard unsaved changes?');
+    await vi.waitFor(() => expect(document.body.textContent).toContain('Discard unsaved changes?'));
     await click('Cancel');
     expect(TestBed.inject(Router).url).toBe('/workflows/W1/edit');
     expect(field('Description').value).toBe('edited');
@@ -201,7 +204,7 @@ describe('qx-workflow-editor', () => {
     void harness.navigateByUrl('/workflows/W2/edit');
     await settle();
     await click('Discard and open');
-    expect(page.querySelector('h1')?.textContent).toBe('Second');
+    await vi.waitFor(() => expect(page.querySelector('h1')?.textContent).toBe('Second'));
     expect(isDirty()).toBe(false);
   });
 
@@ -221,7 +224,7 @@ describe('qx-workflow-editor', () => {
     void harness.navigateByUrl('/home');
     await settle();
     await click('Discard and leave');
-    await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/home'), 5000);
+    await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/home'));
     expect(bridge.payloadsOf('quit:holdEdits').at(-1)).toEqual({ what: '' });
   });
 
@@ -241,24 +244,28 @@ describe('qx-workflow-editor', () => {
     expect(page.textContent).toContain('Workflow variables must be a JSON object.');
     await click('Details');
     await click('Save details');
-    expect(notices()).toContain('Fix the workflow contract or variables JSON before saving.');
+    await vi.waitFor(() =>
+      expect(notices()).toContain('Fix the workflow contract or variables JSON before saving.'),
+    );
     expect(calls('workflow:update')).toBe(0);
 
     await harness.navigateByUrl('/workflows/W2/edit');
     await settle();
     await click('Save details');
-    expect(calls('workflow:update')).toBe(1);
+    await vi.waitFor(() => expect(calls('workflow:update')).toBe(1));
   });
 
   it('refuses to enable AI steps without an agent', async () => {
     await open('/workflows/new');
     expect(isDirty()).toBe(false);
     await click('Save details');
-    expect(page.textContent).toContain('No usable default AI agent is configured.');
+    await vi.waitFor(() =>
+      expect(page.textContent).toContain('No usable default AI agent is configured.'),
+    );
     expect(calls('workflow:create')).toBe(0);
     field('Enabled for execution').click();
     await settle();
     await click('Save details');
-    expect(calls('workflow:create')).toBe(1);
+    await vi.waitFor(() => expect(calls('workflow:create')).toBe(1));
   });
 });

@@ -50,7 +50,7 @@ async function openStudio(step: Partial<WorkflowStep>) {
   });
   // It loads when it is opened for the first time.
   const footer = () => document.querySelector('qx-data-mapping-studio > footer');
-  const studio = (await vi.waitUntil(footer, 10_000)).parentElement!;
+  const studio = (await vi.waitUntil(footer)).parentElement!;
   TestBed.tick();
   return {
     result,
@@ -106,8 +106,10 @@ it('never gives a version another meaning', async () => {
   });
   await type('li .key', 'sum');
   await click('Save v1.0.0');
-  expect(error()).toBe(
-    'Version 1.0.0 already identifies different mapping rules. Increase the version first.',
+  await vi.waitFor(() =>
+    expect(error()).toBe(
+      'Version 1.0.0 already identifies different mapping rules. Increase the version first.',
+    ),
   );
   await type('li .key', 'total');
   await click('Save v1.0.0');
@@ -120,8 +122,9 @@ it('saves nothing for rules that changed while they were tested', async () => {
   await click('Save v1.0.0');
   await type('li .key', 'sum');
   gate.resolve();
-  await settle();
-  expect(error()).toBe('The mapping changed while it was tested. Please try again.');
+  await vi.waitFor(() =>
+    expect(error()).toBe('The mapping changed while it was tested. Please try again.'),
+  );
   expect(document.querySelector('qx-data-mapping-studio')?.textContent).not.toContain('Signature');
 });
 
@@ -138,7 +141,7 @@ it.each([
   const { click, type, error, result } = await openStudio({ inputs: { mappings: [rule] } });
   await type(selector, text);
   await click('Save v');
-  expect(error()).toMatch(message);
+  await vi.waitFor(() => expect(error()).toMatch(message));
   await click('Apply draft');
   expect((await result)?.metadata).toEqual({ mappingReleases: [] });
 });

@@ -64,7 +64,7 @@ async function openPromotion() {
   void openPromotionDialog(TestBed.inject(Dialog), { workflowId: 'w', workflowName: 'Invoices' });
   // It loads when it is opened for the first time.
   const promote = () => document.querySelector<HTMLElement>('qx-workflow-promotion .promote');
-  await vi.waitUntil(promote, 10_000);
+  await vi.waitUntil(promote);
   await settle();
   const dialog = document.querySelector('qx-workflow-promotion')!;
   return {
@@ -97,15 +97,14 @@ it('shows and promotes only what was prepared for the selected environment', asy
   expect(bridge.payloadsOf(IPC.workflow.promote)).toEqual([]);
 
   previews.test.resolve({});
-  await settle();
-  expect([version(), canPromote()]).toEqual(['v1.0.0-test', false]);
+  await vi.waitFor(() => expect([version(), canPromote()]).toEqual(['v1.0.0-test', false]));
   await tick();
   expect(canPromote()).toBe(true);
 
   // Another environment needs an approval of its own.
   previews.production.resolve({});
   await select('Production');
-  expect([version(), canPromote()]).toEqual(['v1.0.0-production', false]);
+  await vi.waitFor(() => expect([version(), canPromote()]).toEqual(['v1.0.0-production', false]));
   await select('Test');
   expect(canPromote()).toBe(false);
   await tick();
@@ -125,6 +124,5 @@ it.each<[more: Partial<PromotionPreview>, notices: string[], canPromote: boolean
 ])('tells what %j means for the release', async (more, expected, isAllowed) => {
   const { notices, canPromote } = await openPromotion();
   previews.development.resolve(more);
-  await settle();
-  expect([notices(), canPromote()]).toEqual([expected, isAllowed]);
+  await vi.waitFor(() => expect([notices(), canPromote()]).toEqual([expected, isAllowed]));
 });

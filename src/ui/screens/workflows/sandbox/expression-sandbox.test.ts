@@ -14,7 +14,7 @@ async function openSandbox(data?: SandboxDialogData) {
   const closed = openSandboxDialog(TestBed.inject(Dialog), data);
   const find = () => document.querySelector('qx-workflow-expression-sandbox-dialog');
   // It loads when it is opened for the first time.
-  const sandbox = await vi.waitUntil(find, 10_000);
+  const sandbox = await vi.waitUntil(find);
   await settle();
   const [expression, context] = sandbox.querySelectorAll('textarea');
   const type = (field?: HTMLTextAreaElement) => async (text: string) => {

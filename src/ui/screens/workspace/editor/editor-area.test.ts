@@ -82,12 +82,12 @@ describe('qx-ide-editor-pane', () => {
     await settle();
     const workspace = fixture.componentInstance;
     const click = async (label: string) => {
-      const buttons = [...document.querySelectorAll('button')];
-      const button = buttons.find(
-        (each) => each.textContent.trim() === label || each.ariaLabel === label,
-      );
-      expect(button, label).toBeDefined();
-      button?.click();
+      const button = () =>
+        [...document.querySelectorAll('button')].find(
+          (each) => each.textContent.trim() === label || each.ariaLabel === label,
+        );
+      await vi.waitFor(() => expect(button(), label).toBeDefined());
+      button()?.click();
       await settle();
     };
     return {
@@ -101,8 +101,8 @@ describe('qx-ide-editor-pane', () => {
       },
       /** Puts the text in place of the first line. */
       async write(text: string) {
-        const content = page.querySelector<HTMLElement>('.cm-content');
-        const view = content && EditorView.findFromDOM(content);
+        const content = () => page.querySelector<HTMLElement>('.cm-content');
+        const view = EditorView.findFromDOM(await vi.waitUntil(content));
         view?.dispatch({ changes: { from: 0, to: view.state.doc.line(1).to, insert: text } });
         await settle();
       },
@@ -149,7 +149,7 @@ describe('qx-ide-editor-pane', () => {
   it('saves a text in its encoding, and leaves the ends of its lines to the file', async () => {
     const { openFile, write, tabs, workspace, text } = await open();
     await openFile('windows.txt');
-    expect(text()).toBe('one\ntwo\n');
+    await vi.waitFor(() => expect(text()).toBe('one\ntwo\n'));
     expect(tabs()).toEqual(['windows.txt']);
     await write('1');
     expect(tabs()).toEqual(['windows.txt*']);
@@ -166,8 +166,7 @@ describe('qx-ide-editor-pane', () => {
     disk['a.ts'] = 'from an agent';
     delete disk['b.ts'];
     await workspace.editor().reloadOpenFiles();
-    await settle();
-    expect(text()).toBe('from an agent');
+    await vi.waitFor(() => expect(text()).toBe('from an agent'));
     expect(tabs()).toEqual(['a.ts']);
 
     disk['a.ts'] = 'late';
@@ -189,8 +188,7 @@ describe('qx-ide-editor-pane', () => {
     await write('mine');
     disk['a.ts'] = 'theirs';
     void workspace.editor().saveActiveFile();
-    await settle();
-    expect(question()).toContain('a.ts has changed on disk');
+    await vi.waitFor(() => expect(question()).toContain('a.ts has changed on disk'));
     await click('Cancel');
     expect(disk['a.ts']).toBe('theirs');
     expect(tabs()).toEqual(['a.ts*']);
@@ -213,7 +211,7 @@ describe('qx-ide-editor-pane', () => {
     expect(again.tabs()).toEqual(['a.ts', 'b.ts', 'c.ts*']);
     expect(again.workspace.path()).toBe('b.ts');
     await again.openFile('c.ts');
-    expect(again.text()).toBe('mine');
+    await vi.waitFor(() => expect(again.text()).toBe('mine'));
 
     await again.click('Close all tabs');
     expect(again.question()).toContain('You have unsaved changes.');
@@ -232,7 +230,7 @@ describe('qx-ide-editor-pane', () => {
     await openFile('a.ts');
     expect(page.querySelector('qx-conflict-bar')?.textContent).toMatch(/1 merge conflict.*1 of 1/s);
     await click('Accept Both');
-    expect(text()).toBe('mine\ntheirs\nend');
+    await vi.waitFor(() => expect(text()).toBe('mine\ntheirs\nend'));
     expect(page.querySelector('qx-conflict-bar')).toBeNull();
   });
 });
