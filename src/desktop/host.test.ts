@@ -226,7 +226,7 @@ it('goes on with a page that hung, and misses nothing', async () => {
   const found = await window.run(`[typeof ${NOTICE_FUNCTION}, location.pathname]`);
   expect(found).toEqual(['undefined', '/']);
   expect(lines).toEqual(['before', 'after']);
-  await vi.waitFor(() => expect(window.backlog).toBeLessThan(1000));
+  await soon(() => expect(window.backlog).toBeLessThan(1000));
   const outside = new Promise((resolve) => desktop.pages.onExternalLink(resolve));
   await window.run(`void (location.href = 'https://example.com/')`);
   expect(await outside).toBe('https://example.com/');

@@ -82,9 +82,7 @@ it('answers its own browser while others hold connections open', async () => {
   const headers = { host, cookie: cookie(), 'sec-fetch-site': 'none' };
   const [response] = await once(request({ port: server.port, headers }).end(), 'response');
   expect(response.statusCode).toBe(200);
-  await vi.waitFor(() =>
-    expect(others.filter(({ destroyed }) => !destroyed).length).toBeLessThan(40),
-  );
+  await expect.poll(() => others.filter(({ destroyed }) => !destroyed).length).toBeLessThan(40);
   others.forEach((socket) => socket.destroy());
 });
 

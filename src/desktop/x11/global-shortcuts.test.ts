@@ -41,6 +41,6 @@ it.skipIf(!hasDisplayServer)(
     for (const key of [space, shift, control, capsLock]) press(key === capsLock, key);
     press(false, capsLock);
     for (const key of [control, shift, space]) press(true, key);
-    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2));
+    await expect.poll(() => run).toHaveBeenCalledTimes(2);
   },
 );

@@ -80,7 +80,7 @@ linuxOnly('ends an installation on request, with what it has started', async () 
   const waiting = '#!/bin/sh\n# install ollama\nsleep 60\n#'.padEnd(1200, '#');
   publisher.files.set('ollama.com/install.sh', waiting);
   const installing = install();
-  await vi.waitFor(() => expect(statuses()).toContain('installing'));
+  await expect.poll(statuses).toContain('installing');
   expect(cancelRuntimeInstall()).toBe(true);
   await expect(installing).rejects.toThrow('Ollama installation cancelled.');
   expect(told.at(-1)?.status).toBe('cancelled');

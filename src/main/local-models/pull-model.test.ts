@@ -88,7 +88,7 @@ it('cancels a pull, and can begin it anew at once', async () => {
   const baseUrl = baseUrls.OLLAMA_NATIVE;
   const begin = () => pullModel('tiny', baseUrl, () => {}, {});
   const first = begin();
-  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  await expect.poll(() => calls).toHaveLength(1);
   expect(cancelPull('tiny', `${baseUrl.toUpperCase()}/`)).toBe(true);
   const second = begin();
   await expect(first).rejects.toThrow('The installation of tiny was cancelled.');

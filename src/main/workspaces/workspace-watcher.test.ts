@@ -51,7 +51,8 @@ it('tells of a burst of changes once, and of none in folders that tools fill', a
   await delay(1000);
   expect(changes).toEqual([]);
   for (let file = 0; file < 10; file++) write(`src/${file}`);
-  await delay(1200);
+  await expect.poll(() => changes).toEqual(['A']);
+  await delay(1000);
   expect(changes).toEqual(['A']);
 
   write('src/last');

@@ -91,7 +91,7 @@ test('the workspace itself is cloned into while it is empty, and pulled afterwar
 test('a cancelled clone leaves nothing', async () => {
   const caller = new AbortController();
   const cloning = run({}, caller.signal);
-  await vi.waitFor(() => expect(files(workspaceDir)).toHaveLength(1));
+  await expect.poll(() => files(workspaceDir)).toHaveLength(1);
   caller.abort();
   await expect(cloning).rejects.toThrow();
   expect(existsSync(join(workspaceDir, 'repo'))).toBe(false);

@@ -20,14 +20,19 @@ const untilAborted = ({ signal }: StepContext) =>
 
 test('steps start when those that they depend on have ended, and otherwise together', async () => {
   const order: string[] = [];
-  const log = (name: string, ms: number) => async () => {
+  const last = Promise.withResolvers<void>();
+  const log = (name: string, work: () => unknown) => async () => {
     order.push(`${name} starts`);
-    await delay(ms);
+    await work();
     order.push(`${name} ends`);
   };
   const { outcomes, error } = await runScript(
     [step('c', { dependsOn: ['a'] }), step('a'), step('b')],
-    { a: log('a', 20), b: log('b', 200), c: log('c', 1) },
+    {
+      a: log('a', () => delay(20)),
+      b: log('b', () => last.promise),
+      c: log('c', () => void setImmediate(last.resolve)),
+    },
     PARALLEL,
   );
   expect(error).toBeUndefined();

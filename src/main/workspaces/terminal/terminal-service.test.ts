@@ -113,10 +113,13 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
     type('yes');
     await vi.waitFor(() => expect(output).toMatch(/y\r?\ny/), PATIENCE);
     window.backlog = 1e9;
-    await new Promise((resolve) => setTimeout(resolve, 300));
-    const { length } = output;
-    await new Promise((resolve) => setTimeout(resolve, 300));
-    expect(output.length).toBe(length);
+    // What was on its way still comes.
+    const length = await vi.waitFor(async () => {
+      const before = output.length;
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      expect(output.length).toBe(before);
+      return before;
+    }, PATIENCE);
     window.backlog = 0;
     await vi.waitFor(() => expect(output.length).toBeGreaterThan(length), PATIENCE);
     terminals.disposeAll();
