@@ -4,7 +4,7 @@ import type { Redact } from '#shared/workflow/step-context';
 
 import { taskRepo } from '../../database/repos/task-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
-import { readSecrets } from '../../workflow/engine/run-secrets';
+import { readSecrets } from '../../workflow/templates/read-secrets';
 import { createExecutionOutputSnapshot } from '../../workflow/records/state-snapshot';
 import { redactWith } from '../../workflow/steps/support/secret-redaction';
 

@@ -1,22 +1,12 @@
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { createLogger } from '../../core/logger';
-import { secretsRepo } from '../../database/repos/secrets-repo';
 import { semanticVersion } from '../../workflows/read-workflow';
 import { subWorkflowCalls } from '../../workflows/workflow-references';
 import { redactWith } from '../steps/support/secret-redaction';
+import { readSecrets } from '../templates/read-secrets';
 
 const log = createLogger('engine');
-
-/** The secrets of a workflow by name. None when they cannot be read: a step that needs one says so. */
-export function readSecrets(workflowId: string): Record<string, string> {
-  try {
-    return secretsRepo.getForWorkflow(workflowId);
-  } catch (error) {
-    log.warn('The secrets of a workflow cannot be read', { workflowId, error });
-    return {};
-  }
-}
 
 /**
  * The secrets of a workflow and of all that it calls. Each reads only its own, but hands them over in

@@ -5,13 +5,10 @@ import { templateRootOf, type TemplateRun } from '#shared/templates/template-roo
 import { PATTERN_TIMEOUT_MESSAGE, usesPatterns } from '#shared/templates/text-tools/patterns';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
-import { createLogger } from '../../core/logger';
-import { secretsRepo } from '../../database/repos/secrets-repo';
+import { readSecrets } from './read-secrets';
 import { TimeLimitError, withinTimeLimit } from './time-limit';
 
 /** Templates in the main process: with the secrets of the run, and never for long. */
-
-const log = createLogger('templates');
 
 /** What is still under way this long after the end of all else is a pattern. */
 const PATTERN_TIME_LIMIT_MS = RENDER_TIME_LIMIT_MS + 500;
@@ -61,15 +58,5 @@ export function templateRoot(run: TemplateRun): JsonRecord {
 
 /** The secrets that a template of the run can read, by name. */
 export function secretsOf({ bag, task }: TemplateRun): Readonly<Record<string, string>> {
-  return bag.secretsCache ?? loadSecrets(task.workflowId);
-}
-
-/** A template without secrets still renders when they cannot be read. */
-function loadSecrets(workflowId: string): Record<string, string> {
-  try {
-    return workflowId ? secretsRepo.getForWorkflow(workflowId) : secretsRepo.getAll();
-  } catch (error) {
-    log.warn('The secrets for a template cannot be read', { workflowId, error });
-    return {};
-  }
+  return bag.secretsCache ?? readSecrets(task.workflowId);
 }

@@ -14,7 +14,7 @@ import { providerService } from '../../providers/provider-service';
 import { getSettings } from '../../settings/settings';
 import { assertChosenFolder } from '../../workflow/engine/chosen-folder';
 import { RUN_SETTINGS } from '../../workflow/engine/run-context';
-import { readSecrets } from '../../workflow/engine/run-secrets';
+import { readSecrets } from '../../workflow/templates/read-secrets';
 import { assertStepAllowed } from '../../workflow/executor/step-policy';
 import { stepProviders } from '../../workflow/executor/step-providers';
 import { stepTimeoutSeconds } from '../../workflow/executor/step-timeout';
