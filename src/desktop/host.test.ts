@@ -106,6 +106,17 @@ it('sends events to their listeners', async () => {
   await soon(async () => expect(await window.run('events')).toEqual([1, 1, 2]));
 });
 
+it('connects a page once that loads while its window changes its look', async () => {
+  desktop.commands.handle(IPC.task.retry, () => delay(600, 'answer'));
+  await window.run('globalThis.isOld = true');
+  window.reload();
+  const colours = setInterval(() => window.setTitleBarColor('#202020'), 0);
+  await soon(async () => expect(await window.run('typeof isOld')).toBe('undefined'));
+  clearInterval(colours);
+  // A second connection would have taken the place of the first one, and that the place of the second.
+  expect(await window.run(`orvane.invoke('${IPC.task.retry}')`)).toBe('answer');
+});
+
 it('serves an internal scheme to the page, with the headers that the rules give', async () => {
   desktop.pages.setResponseHeaders((url, headers) => headers.set('X-Asked', url));
   const stop = desktop.pages.serveScheme(
