@@ -97,7 +97,10 @@ export async function openMainWindow(
   const browser = await chromium.connectOverCDP(readFileSync(addressFile, 'utf8'));
   const [context] = browser.contexts();
   for (;;) {
-    const page = context?.pages().find((candidate) => candidate.url().includes('#/'));
+    // The window of a folder that Orvane was started with can be there first.
+    const page = context
+      ?.pages()
+      .find((each) => each.url().includes('#/') && !each.url().includes('standalone'));
     if (page) {
       await skipWelcome(page);
       return { application, page };
