@@ -110,9 +110,12 @@ it('connects a page once that loads while its window changes its look', async ()
   desktop.commands.handle(IPC.task.retry, () => delay(600, 'answer'));
   await window.run('globalThis.isOld = true');
   window.reload();
-  const colours = setInterval(() => window.setTitleBarColor('#202020'), 0);
-  await soon(async () => expect(await window.run('typeof isOld')).toBe('undefined'));
-  clearInterval(colours);
+  const changeLookUntilNew = async () => {
+    // Each pair waits for the one before: more than the browser can take would hold it up.
+    for (const color of ['#202020', '#303030']) window.setTitleBarColor(color);
+    expect(await window.run('typeof isOld')).toBe('undefined');
+  };
+  await vi.waitFor(changeLookUntilNew, { timeout: 10_000, interval: 1 });
   // A second connection would have taken the place of the first one, and that the place of the second.
   expect(await window.run(`orvane.invoke('${IPC.task.retry}')`)).toBe('answer');
 });

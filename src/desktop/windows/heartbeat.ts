@@ -10,10 +10,11 @@ const PATIENCE_MS = 1500;
 /**
  * Asks a page again and again whether it still answers, and reports each change. One that hangs is
  * detached until it answers: the browser does not let the user close it while somebody is connected.
+ * One that makes room for the next page need not answer. Detached, it would wait for ever for leave to go.
  */
 export async function followHeartbeat(
   { session, detach, reattach }: BrowserPage,
-  answers: () => Promise<boolean>,
+  page: { isLeaving(): boolean; answers(): Promise<boolean> },
   report: (change: 'unresponsive' | 'responsive') => void,
 ): Promise<void> {
   let hangs = false;
@@ -24,16 +25,20 @@ export async function followHeartbeat(
     clearTimeout(patience);
   });
 
+  function beginToWait(): void {
+    patience = setTimeout(giveUp, PATIENCE_MS).unref();
+  }
+
   function giveUp(): void {
-    if (hangs) return;
+    if (page.isLeaving()) return beginToWait();
     hangs = true;
     detach();
     report('unresponsive');
   }
 
   while (!hasEnded) {
-    patience = setTimeout(giveUp, PATIENCE_MS).unref();
-    const isThere = await answers();
+    if (!hangs) beginToWait();
+    const isThere = page.isLeaving() || (await page.answers());
     clearTimeout(patience);
     if (hangs && isThere && !hasEnded) {
       hangs = false;

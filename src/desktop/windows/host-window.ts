@@ -188,7 +188,10 @@ export function createHostWindow(
       else setImmediate(navigation.becomeReady);
     },
     reload({ ignoreCache = false } = {}) {
-      page.use(({ session }) => session.tell('Page.reload', { ignoreCache }));
+      page.use(({ session }) => {
+        navigation.isLeaving = true;
+        session.tell('Page.reload', { ignoreCache });
+      });
     },
     show({ focus = true } = {}) {
       if (state.closed) return;

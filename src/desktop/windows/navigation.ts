@@ -48,6 +48,7 @@ export function createNavigation(events: WindowEvents, pages: Pages): Navigation
       loading = Promise.withResolvers();
       const url = navigation.address;
       if (url === shown) return; // It is on its way.
+      navigation.isLeaving = true;
       navigate(url).then(
         ({ errorText }) => {
           if (errorText) events.loadFailed.emit({ code: 0, description: errorText, url });

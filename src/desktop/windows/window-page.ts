@@ -111,9 +111,8 @@ function setUp(opened: BrowserPage, owner: PageOwner): void {
   followConsole(session, events.console.emit);
   guardNavigation(opened, pages, (url) => url === navigation.address.replace(/#.*/s, ''));
   if (!socket) return;
-  // Nobody expects an answer of a page that loads.
-  const answers = async () => navigation.isLeaving || socket.heartbeat();
-  void followHeartbeat(opened, answers, (change) => {
+  const page = { isLeaving: () => navigation.isLeaving, answers: socket.heartbeat };
+  void followHeartbeat(opened, page, (change) => {
     if (change === 'responsive') void navigation.catchUp(opened).catch(() => {});
     events[change].emit();
   });
