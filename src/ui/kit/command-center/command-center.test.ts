@@ -38,6 +38,11 @@ describe('rankCommandEntries', () => {
   ])('answers %j with %j', (query, labels) => {
     expect(rankCommandEntries(entries, query).map(({ label }) => label)).toEqual(labels);
   });
+
+  it.each(['istanbul', 'cafe', 'CAFÉ'])('finds %s however its accents are written', (query) => {
+    const names = ['İstanbul, Cafe\u0301 Pera', 'Caf'].map((name) => entry(name));
+    expect(rankCommandEntries(names, query)).toEqual([names[0]]);
+  });
 });
 
 describe('the command center', () => {

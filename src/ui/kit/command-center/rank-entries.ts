@@ -1,4 +1,5 @@
 import type { CommandCenterEntry } from '../navigation/command-entry';
+import { normalise } from '../select/option-runs';
 
 const MOST_RESULTS = 50;
 
@@ -12,7 +13,7 @@ const worth: readonly [points: number, applies: (entry: SearchedEntry, word: str
     [10, () => true],
   ];
 
-/** The texts in which the words are looked for, in lower case. */
+/** The texts in which the words are looked for, as `searchable` makes them. */
 interface SearchedEntry {
   readonly label: string;
   readonly kind: string;
@@ -30,7 +31,7 @@ export function rankCommandEntries(
   query: string,
   limit = MOST_RESULTS,
 ): readonly CommandCenterEntry[] {
-  const words = query.toLocaleLowerCase().split(/\s+/).filter(Boolean);
+  const words = searchable(query).split(/\s+/).filter(Boolean);
   if (words.length === 0) return entries.slice(0, limit);
   // Only the best are kept in order: comparing the labels of all would take too long.
   const best: Scored[] = [];
@@ -64,7 +65,7 @@ function insert(best: Scored[], next: Scored): void {
 const inOrder = (one: Scored, other: Scored) =>
   other.score - one.score || compare(one.entry.label, other.entry.label);
 
-/** 0 unless every word, in lower case, is found somewhere in the entry. */
+/** 0 unless every word, as `searchable` makes it, is found somewhere in the entry. */
 export function scoreCommandEntry(entry: CommandCenterEntry, words: readonly string[]): number {
   const texts = searchedEntry(entry);
   if (!words.every((word) => texts.all.includes(word))) return 0;
@@ -79,10 +80,13 @@ function searchedEntry(entry: CommandCenterEntry): SearchedEntry {
   if (known) return known;
   const { label, kind, description, keywords = '' } = entry;
   const texts = {
-    label: label.toLocaleLowerCase(),
+    label: searchable(label),
     kind,
-    all: [label, kind, description, keywords].join(' ').toLocaleLowerCase(),
+    all: searchable([label, kind, description, keywords].join(' ')),
   };
   searched.set(entry, texts);
   return texts;
 }
+
+/** Who looks for something may not have its accents on the keyboard. */
+const searchable = (text: string) => normalise(text.toLocaleLowerCase());
