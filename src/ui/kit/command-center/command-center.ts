@@ -126,6 +126,7 @@ export class CommandCenterComponent {
     rankCommandEntries(entries, 'w');
     this.partialFailure.set(isPartial);
     this.dynamicEntries.set(entries);
+    this.preferences.refreshFavorites(entries);
     this.loading.set(false);
   }
 

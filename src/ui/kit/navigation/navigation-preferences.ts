@@ -35,6 +35,16 @@ export class NavigationPreferencesService {
     return true;
   }
 
+  /** Takes over what has changed of the favorites, such as their names. */
+  refreshFavorites(entries: Entries): void {
+    const changed = entries.filter(({ id }) => this.isFavorite(id)).filter(isCommandCenterEntry);
+    if (changed.length === 0) return;
+    const current = this.favorites().map(
+      (favorite) => changed.find(({ id }) => id === favorite.id) ?? favorite,
+    );
+    keep(favoriteList, this.state.favorites, current);
+  }
+
   recordRecent(entry: CommandCenterEntry): void {
     if (!isCommandCenterEntry(entry)) return;
     keep(recentList, this.state.recents, [entry, ...without(entry.id, this.recents())]);

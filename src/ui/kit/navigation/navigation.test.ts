@@ -74,6 +74,13 @@ describe('NavigationPreferencesService', () => {
     expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual(preferences.favorites());
   });
 
+  it('shows a pinned record under its new name, in its place', () => {
+    const preferences = start(many(3));
+    preferences.refreshFavorites([entry('T1', { label: 'Renamed' }), entry('T9')]);
+    const labels = preferences.favorites().map(({ label }) => label);
+    expect(labels).toEqual([many(3)[0]?.label, 'Renamed', many(3)[2]?.label]);
+  });
+
   it('leaves the list alone for what is not in it or cannot be in it', () => {
     const preferences = start();
     localStorage.removeItem(key);
