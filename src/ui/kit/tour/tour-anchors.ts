@@ -8,6 +8,7 @@ export const tourAnchors = {
   'nav-marketplace': 'the link to the marketplace',
   'nav-agents': 'the link to the agents',
   'dashboard-getting-started-progress': 'the checklist on the home screen',
+  'home-intents': 'the first steps that the home screen offers',
   'agents-add': 'the button that adds an agent',
   'assistant-composer': "the assistant's prompt field",
   'workflows-create': 'the button that creates a workflow',

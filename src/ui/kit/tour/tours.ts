@@ -84,9 +84,10 @@ export const tours: readonly TourDefinition[] = [
       {
         id: 'progress',
         title: 'Your next steps',
-        description: 'This list shows what is set up and what is still worth a look.',
+        description: 'What is still worth a look stands here whenever you come back.',
         route: '/home',
-        targetSelector: at('dashboard-getting-started-progress'),
+        // The checklist goes when everything on it is done, or when the user closes it.
+        targetSelector: `${at('dashboard-getting-started-progress')}, ${at('home-intents')}`,
       },
     ],
   },
