@@ -1,4 +1,5 @@
-// Checks workflows of 200 and of 2,000 steps and shows how the time grows with the size.
+// Checks workflows of 200 and of 2,000 steps and shows how the time grows with the size: ordinary ones,
+// and one whose steps all read a result that each of them publishes. Larger ones are refused at once.
 // Run it with `node bench/workflow-validation.mjs`.
 import './own-node.mjs';
 
@@ -59,9 +60,17 @@ function workflow(size, executionMode) {
   return JSON.parse(JSON.stringify(sampleWorkflow(chain, { executionMode })));
 }
 
+function sharedResult(size) {
+  const steps = Array.from({ length: size }, (_, index) =>
+    sampleStep(`step${index}`, 'VARIABLE_SET', {
+      key: 'totalEdits',
+      value: '{{ results.totalEdits }}',
+    }),
+  );
+  return sampleWorkflow(steps, { executionMode: 'DAG' });
+}
+
 function milliseconds(document) {
-  const { valid, errors } = validateWorkflow(document);
-  if (!valid) throw new Error(errors[0].message);
   const times = Array.from({ length: 30 }, () => {
     const start = performance.now();
     validateWorkflow(document);
@@ -70,11 +79,15 @@ function milliseconds(document) {
   return times.sort((a, b) => a - b)[times.length / 2];
 }
 
-for (const mode of ['SEQUENTIAL', 'DAG']) {
-  milliseconds(workflow(200, mode));
-  const small = milliseconds(workflow(200, mode));
-  const large = milliseconds(workflow(2000, mode));
+const workflows = {
+  'One after another': (size) => workflow(size, 'SEQUENTIAL'),
+  'As dependencies allow': (size) => workflow(size, 'DAG'),
+  'One result of all steps': sharedResult,
+};
+for (const [name, make] of Object.entries(workflows)) {
+  milliseconds(make(200));
+  const [small, large, refused] = [200, 2000, 27_000].map((size) => milliseconds(make(size)));
   console.log(
-    `${mode}: 200 steps ${small.toFixed(1)} ms, 2,000 steps ${large.toFixed(1)} ms, ${(large / small).toFixed(1)} times the time for 10 times the steps`,
+    `${name}: 200 steps ${small.toFixed(1)} ms, 2,000 steps ${large.toFixed(1)} ms, ${(large / small).toFixed(1)} times the time for 10 times the steps; 27,000 steps ${refused.toFixed(1)} ms`,
   );
 }

@@ -2,7 +2,7 @@ import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import { ValidationError } from '#shared/errors';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
-import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
+import { readWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { recordAudit } from '../audit/audit';
 import { defaultWorkflow } from '../bootstrap/default-workflow';
@@ -129,9 +129,9 @@ export function resetDefaultWorkflow(): WorkflowDefinition {
 }
 
 export function checkedDefinition(input: unknown): WorkflowDefinition {
-  const result = validateWorkflow(input);
-  if (!result.valid) throw new ValidationError('Workflow validation failed', result);
-  return workflowSchema.parse(input);
+  const { workflow, errors } = readWorkflow(input);
+  if (workflow) return workflow;
+  throw new ValidationError('Workflow validation failed', { errors });
 }
 
 function withGeneratedIdIfMissing(input: unknown): unknown {

@@ -9,6 +9,8 @@ export interface DependencyGraph {
   readonly cycles: readonly (readonly WorkflowStep[])[];
   /** Whether a step starts only after another one, directly or through steps in between. */
   waitsFor(step: WorkflowStep, other: WorkflowStep): boolean;
+  /** Tells of any step whether it waits for at least one of these. */
+  waitsForAnyOf(others: readonly WorkflowStep[]): (step: WorkflowStep) => boolean;
 }
 
 export function dependencyGraph(steps: readonly WorkflowStep[]): DependencyGraph {
@@ -77,12 +79,18 @@ export function dependencyGraph(steps: readonly WorkflowStep[]): DependencyGraph
     return found;
   };
 
+  const waitsForAnyOf: DependencyGraph['waitsForAnyOf'] = (others) => {
+    let wanted = 0n;
+    for (const other of others) wanted |= 1n << BigInt(groupOf.get(other) ?? 0);
+    return (step) => {
+      chains ??= findChains();
+      return ((chains[groupOf.get(step) ?? -1] ?? 0n) & wanted) !== 0n;
+    };
+  };
+
   return {
     cycles,
-    waitsFor(step, other) {
-      chains ??= findChains();
-      const chain = chains[groupOf.get(step) ?? -1] ?? 0n;
-      return ((chain >> BigInt(groupOf.get(other) ?? 0)) & 1n) === 1n;
-    },
+    waitsFor: (step, other) => waitsForAnyOf([other])(step),
+    waitsForAnyOf,
   };
 }

@@ -86,7 +86,7 @@ export function topLevelProducers(
   steps: readonly WorkflowStep[],
   published: (step: WorkflowStep) => PublishedResults,
 ) {
-  const { waitsFor } = dependencyGraph(steps);
+  const { waitsForAnyOf } = dependencyGraph(steps);
   const publications = steps
     .flatMap((step) => {
       const { own, common } = published(step);
@@ -94,6 +94,9 @@ export function topLevelProducers(
     })
     .map((publication, rank) => ({ ...publication, rank }));
   const byKey = Map.groupBy(publications, (publication) => publication.key);
+  const waitsForKey = new Map(
+    Array.from(byKey, ([key, all]) => [key, waitsForAnyOf(all.map(({ step }) => step))]),
+  );
 
   return {
     /** The first step that publishes the very key, or else a result whose fields are read. */
@@ -107,9 +110,7 @@ export function topLevelProducers(
 
     /** Whether any step that this one waits for publishes what the reference reads. */
     isPublishedBefore(step: WorkflowStep, reference: string): boolean {
-      return answeringKeys(reference).some((key) =>
-        byKey.get(key)?.some((publication) => waitsFor(step, publication.step)),
-      );
+      return answeringKeys(reference).some((key) => waitsForKey.get(key)?.(step));
     },
   };
 }

@@ -23,6 +23,8 @@ export interface ResultReference {
 /** The paths that the templates in a value read, in texts at any depth. */
 export function templateReferences(value: unknown): string[] {
   if (typeof value === 'string') {
+    // Most texts read none.
+    if (!value.includes('results.')) return [];
     return [TEMPLATE_RESULTS_RE, SECTION_RESULTS_RE].flatMap((pattern) =>
       Array.from(value.matchAll(pattern), ([, path = '']) => path),
     );

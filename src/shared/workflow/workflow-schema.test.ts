@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import { sampleStep as step, sampleWorkflow } from '#shared/workflow/samples';
 import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
+import { MAX_WORKFLOW_STEPS } from '#shared/workflow/workflow-size';
 
 const messages = (steps: WorkflowStep[], more?: Partial<WorkflowDefinition>) =>
   validateWorkflow(sampleWorkflow(steps, more)).errors.map((error) => error.message);
@@ -137,7 +138,15 @@ test('a document of any depth is answered, never thrown at the caller', () => {
   }
   expect(validateWorkflow({ ...minimal, steps })).toEqual({
     valid: false,
-    errors: [{ path: '', message: expect.stringContaining('nested too deeply') }],
+    errors: [{ path: 'steps', message: expect.stringContaining('nested too deeply') }],
+  });
+});
+
+test('a document that is too large is refused before its steps are looked at', () => {
+  const lane = { steps: Array.from({ length: MAX_WORKFLOW_STEPS }, () => null) };
+  expect(validateWorkflow({ ...minimal, steps: [{ branches: [lane] }] })).toEqual({
+    valid: false,
+    errors: [{ path: 'steps', message: expect.stringContaining('at most 5000 steps') }],
   });
 });
 

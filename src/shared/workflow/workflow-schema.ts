@@ -1,5 +1,5 @@
 import { STEP_INPUT_VALIDATORS } from '#shared/steps/step-tables';
-import type { z } from 'zod';
+import { z } from 'zod';
 
 import {
   workflowFieldsSchema,
@@ -21,6 +21,7 @@ import {
   topLevelNumbering,
   uniqueStepIds,
 } from '#shared/workflow/structure-rules';
+import { sizeFault } from '#shared/workflow/workflow-size';
 
 /** The check that every workflow document passes, wherever it comes from, before it is kept or run. */
 
@@ -49,7 +50,7 @@ const STEP_RULES: readonly ((workflow: WorkflowDefinition) => Iterable<string>)[
   resultReferences,
 ];
 
-export const workflowSchema = workflowFieldsSchema.superRefine((workflow, context) => {
+const checkedFields = workflowFieldsSchema.superRefine((workflow, context) => {
   const report = (path: string[], message: string) =>
     context.addIssue({ code: 'custom', path, message });
 
@@ -70,29 +71,54 @@ export const workflowSchema = workflowFieldsSchema.superRefine((workflow, contex
   }
 });
 
+export const workflowSchema = z.preprocess((document, context) => {
+  const message = sizeFault(document);
+  if (!message) return document;
+  context.addIssue({ code: 'custom', path: ['steps'], message });
+  return z.NEVER;
+}, checkedFields);
+
 /** A rule may find the same fault at every step. Nobody reads it more often than this. */
 const MOST_ALIKE = 2;
 
 /** Takes anything. Every fault is an entry of `errors`, never an exception. */
 export function validateWorkflow(input: unknown): WorkflowValidation {
+  const { errors = [] } = readWorkflow(input);
+  return { valid: errors.length === 0, errors };
+}
+
+type ReadWorkflow =
+  | { readonly workflow: WorkflowDefinition; readonly errors?: undefined }
+  | { readonly workflow?: undefined; readonly errors: readonly WorkflowIssue[] };
+
+/** The definition in a document, or else all that is wrong with it. */
+export function readWorkflow(input: unknown): ReadWorkflow {
+  const { data, issues = [] } = parse(input);
+  if (data) return { workflow: data };
   const counts = new Map<string, number>();
-  const errors = findIssues(input)
+  const errors = issues
     .map(({ path, message }) => ({ path: path.join('.'), message }))
     .filter(({ message }) => {
       const count = (counts.get(message) ?? 0) + 1;
       counts.set(message, count);
       return count <= MOST_ALIKE;
     });
-  return { valid: errors.length === 0, errors };
+  return { errors };
 }
 
-function findIssues(input: unknown): readonly Pick<z.core.$ZodIssue, 'path' | 'message'>[] {
+interface Parsed {
+  readonly data?: WorkflowDefinition | undefined;
+  readonly issues?: readonly Pick<z.core.$ZodIssue, 'path' | 'message'>[] | undefined;
+}
+
+function parse(input: unknown): Parsed {
   try {
     const describe = (fault: z.core.$ZodRawIssue) => describeFieldFault(fault, input);
-    return workflowSchema.safeParse(input, { error: describe }).error?.issues ?? [];
+    const { data, error } = workflowSchema.safeParse(input, { error: describe });
+    return { data, issues: error?.issues };
   } catch (error) {
     if (!(error instanceof RangeError)) throw error;
-    return [{ path: [], message: 'The workflow is nested too deeply. Use fewer levels of steps.' }];
+    return { issues: [{ path: [], message: 'The workflow is nested too deeply.' }] };
   }
 }
 
@@ -120,7 +146,7 @@ export function resultKeyIssues(step: WorkflowStep): StepInputIssue[] {
   ];
   return configured.flatMap(([field, value]) => {
     const key = plainText(value).trim();
-    if (cleanResultKey(key) === key) return [];
+    if (!key || cleanResultKey(key) === key) return [];
     const message = `Step "${step.name}" ${field} "${key}" is invalid. Use a stable key beginning with a letter or underscore and containing only letters, numbers, underscores, dots, or hyphens.`;
     return [{ message }];
   });
