@@ -99,6 +99,23 @@ test('a corrupt file is set aside, and a new database takes its place', () => {
   expect(damagedDatabase()).toBe(join(folder, `${copies}`));
 });
 
+test('a file that can be read in part is known to be damaged once something is missing', () => {
+  const filePath = newFilePath();
+  mkdirSync(join(filePath, '..'));
+  const whole = new Connection(filePath);
+  whole.exec("CREATE TABLE kept (x); CREATE TABLE lost (x); INSERT INTO lost VALUES ('')");
+  whole.close();
+  const bytes = readFileSync(filePath);
+  writeFileSync(filePath, bytes.fill(65, bytes.length - 4096));
+
+  const connection = new Connection(filePath);
+  connection.prepare('SELECT * FROM kept').all();
+  expect(connection.isDamaged).toBe(false);
+  expect(() => connection.prepare('SELECT * FROM lost').all()).toThrow('malformed');
+  expect(connection.isDamaged).toBe(true);
+  connection.close();
+});
+
 test('the companions that exist are set aside with the file', () => {
   const filePath = newFilePath();
   const folder = join(filePath, '..');

@@ -1,5 +1,6 @@
 import { backup, DatabaseSync, type SQLInputValue, type SQLOutputValue } from 'node:sqlite';
 
+import { isCorruptionError } from './quarantine';
 import { toSqliteError, withSqliteErrors } from './sqlite-error';
 
 /** A row as SQLite returns it: column names to stored values. */
@@ -20,30 +21,36 @@ export interface Statement {
 export class Connection {
   readonly #filePath: string;
   readonly #database: DatabaseSync;
+  #damaged = false;
 
   constructor(filePath: string) {
     this.#filePath = filePath;
     this.#database = withSqliteErrors(() => new DatabaseSync(filePath));
   }
 
+  /** Whether some of the file turned out to be unreadable. The rest may still work. */
+  get isDamaged(): boolean {
+    return this.#damaged;
+  }
+
   prepare(sql: string): Statement {
-    const statement = withSqliteErrors(() => this.#database.prepare(sql));
+    const statement = this.#run(() => this.#database.prepare(sql));
     return {
       run: (...values) =>
-        withSqliteErrors(() => ({ changes: Number(statement.run(...bound(values)).changes) })),
-      get: (...values) => withSqliteErrors(() => statement.get(...bound(values))),
-      all: (...values) => withSqliteErrors(() => statement.all(...bound(values))),
+        this.#run(() => ({ changes: Number(statement.run(...bound(values)).changes) })),
+      get: (...values) => this.#run(() => statement.get(...bound(values))),
+      all: (...values) => this.#run(() => statement.all(...bound(values))),
     };
   }
 
   /** Runs a script of any number of statements. */
   exec(script: string): void {
-    withSqliteErrors(() => this.#database.exec(script));
+    this.#run(() => this.#database.exec(script));
   }
 
   /** Sets or reads a pragma, such as `journal_mode = WAL`, and gives its result rows. */
   pragma(text: string): Row[] {
-    return withSqliteErrors(() => this.#database.prepare(`PRAGMA ${text}`).all());
+    return this.#run(() => this.#database.prepare(`PRAGMA ${text}`).all());
   }
 
   /**
@@ -85,6 +92,15 @@ export class Connection {
 
   close(): void {
     withSqliteErrors(() => this.#database.close());
+  }
+
+  #run<T>(work: () => T): T {
+    try {
+      return withSqliteErrors(work);
+    } catch (error) {
+      this.#damaged ||= isCorruptionError(error);
+      throw error;
+    }
   }
 }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { useTemporaryDatabase } from '../database/database.fixture';
-import { closeDatabase } from '../database/client';
+import { closeDatabase, getRawDb } from '../database/client';
 import { apiIntegrationRepo } from '../database/repos/api-integration-repo';
 import { metricsRepo } from '../database/repos/metrics-repo';
 import { providerRepo } from '../database/repos/provider-repo';
@@ -75,7 +75,7 @@ test('the latest errors of an agent show, and are forgotten with their number', 
   expect(getRecentProviderErrors()).toEqual([]);
 });
 
-test('health tells failed workers and a closed database', () => {
+test('health tells failed workers, and a damaged or closed database', () => {
   const worker = (healthy: boolean) => ({ healthy, running: healthy });
   const health = vi.spyOn(workerPool, 'health');
   health.mockReturnValue({ ai: worker(true), git: worker(false) });
@@ -84,6 +84,8 @@ test('health tells failed workers and a closed database', () => {
   expect(metricsService.health().workers).toBe('down');
   health.mockRestore();
 
+  vi.spyOn(getRawDb(), 'isDamaged', 'get').mockReturnValueOnce(true);
+  expect(metricsService.health().database).toBe('down');
   closeDatabase();
   expect(metricsService.health()).toMatchObject({ database: 'down', workers: 'up' });
 });

@@ -21,7 +21,7 @@ export function systemHealth(): SystemHealth {
 function checkDatabase(): HealthState {
   try {
     getRawDb().prepare('SELECT 1').get();
-    return 'up';
+    return getRawDb().isDamaged ? 'down' : 'up';
   } catch {
     return 'down';
   }

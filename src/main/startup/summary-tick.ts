@@ -15,8 +15,12 @@ export function startSummaryTick(): void {
       .windows.all()
       .some(({ visible, minimized }) => visible && !minimized);
     if (!seen) return;
-    eventBus.publish(IPC_EVENTS.metricsUpdated, metricsService.dashboard());
-    eventBus.publish(IPC_EVENTS.healthChanged, metricsService.health());
+    try {
+      eventBus.publish(IPC_EVENTS.metricsUpdated, metricsService.dashboard());
+    } finally {
+      // Whatever keeps the figures from being read, the health tells.
+      eventBus.publish(IPC_EVENTS.healthChanged, metricsService.health());
+    }
   }, EVERY_MS);
 }
 
