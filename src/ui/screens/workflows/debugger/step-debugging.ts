@@ -48,7 +48,9 @@ export class StepDebugging {
   /** A save, run, capture or clear is under way. There is one at a time. */
   readonly busy = signal(false);
   readonly error = signal('');
-  readonly texts = signal(fixtureTexts());
+  /** What the user typed, by step: looking at another one costs nothing. */
+  private readonly typed = signal<Readonly<Record<string, FixtureTexts>>>({});
+  readonly texts = computed(() => this.typed()[this.selectedStepId()] ?? this.keptTexts());
   readonly preview = signal<WorkflowDebugPreview | null>(null);
 
   readonly selectedStep = computed(
@@ -64,10 +66,12 @@ export class StepDebugging {
     return compareDebugOutputs(isRecord(expected) ? expected : {}, this.preview()?.outputs ?? {});
   });
   /** The user typed something that is not saved. */
-  readonly hasEdits = computed(() => {
-    const kept = fixtureTexts(this.fixtures()[this.selectedStepId()]);
-    return FIXTURE_PARTS.some(({ key }) => jsonText(parseJson(this.texts()[key])) !== kept[key]);
-  });
+  readonly hasEdits = computed(() =>
+    Object.entries(this.typed()).some(([stepId, texts]) => {
+      const kept = this.keptTexts(stepId);
+      return FIXTURE_PARTS.some(({ key }) => jsonText(parseJson(texts[key])) !== kept[key]);
+    }),
+  );
 
   async initialize(): Promise<void> {
     this.loading.set(true);
@@ -86,7 +90,7 @@ export class StepDebugging {
   async selectStep(stepId: string): Promise<void> {
     const isLatest = this.historyRequest.begin();
     this.selectedStepId.set(stepId);
-    this.show(this.fixtures()[stepId]);
+    this.preview.set(null);
     const runs = await this.ipc
       .invoke(IPC.workflow.debugHistory, { workflow: this.workflow, stepId })
       .catch(() => []);
@@ -94,7 +98,8 @@ export class StepDebugging {
   }
 
   edit(part: keyof FixtureTexts, text: string): void {
-    this.texts.update((texts) => ({ ...texts, [part]: text }));
+    const texts = { ...this.texts(), [part]: text };
+    this.typed.update((typed) => ({ ...typed, [this.selectedStepId()]: texts }));
   }
 
   async save(): Promise<void> {
@@ -140,8 +145,7 @@ export class StepDebugging {
       const { workflow } = this;
       const captured = { workflow, stepId, taskId };
       const fixture = await this.ipc.invoke(IPC.workflow.debugCapture, captured);
-      this.file(stepId, fixture);
-      if (this.selectedStepId() === stepId) this.show(fixture);
+      this.replace(stepId, fixture);
       this.toasts.success(
         'Run captured',
         'Sensitive input keys were redacted before encrypted storage.',
@@ -161,8 +165,7 @@ export class StepDebugging {
     if (!isSure) return;
     await this.work('Fixture not cleared', async (stepId) => {
       await this.ipc.invoke(IPC.workflow.debugClear, { workflowId: this.workflow.id, stepId });
-      this.file(stepId, undefined);
-      if (this.selectedStepId() === stepId) this.show(undefined);
+      this.replace(stepId, undefined);
     });
   }
 
@@ -219,9 +222,15 @@ export class StepDebugging {
     }
   }
 
-  private show(fixture: WorkflowDebugFixture | undefined): void {
-    this.texts.set(fixtureTexts(fixture));
-    this.preview.set(null);
+  private keptTexts(stepId = this.selectedStepId()): FixtureTexts {
+    return fixtureTexts(this.fixtures()[stepId]);
+  }
+
+  /** The fixture takes the place of what was typed for the step too. */
+  private replace(stepId: string, fixture: WorkflowDebugFixture | undefined): void {
+    this.file(stepId, fixture);
+    this.typed.update(({ [stepId]: _former, ...others }) => others);
+    if (this.selectedStepId() === stepId) this.preview.set(null);
   }
 
   private file(stepId: string, fixture: WorkflowDebugFixture | undefined): void {

@@ -124,6 +124,21 @@ describe('the workflow debugger', () => {
     expect(panel()).toBe('');
   });
 
+  it('keeps what was typed for a step while another one is looked at', async () => {
+    await open();
+    const input = () => {
+      TestBed.tick();
+      return document.querySelector('textarea')!;
+    };
+    input().value = '{"message":"Hi"}';
+    input().dispatchEvent(new Event('input'));
+    button('ask').click();
+    expect(input().value).not.toContain('Hi');
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    button('set').click();
+    expect(input().value).toContain('Hi');
+  });
+
   it('saves what came out as what is expected, unless another text is no object', async () => {
     bridge.answer('workflow:debugPreview', () => succeeded);
     bridge.answer('workflow:debugSave', (payload) => Object(payload).fixture);
