@@ -13,8 +13,10 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-import { beforeEach, describe, expect, it, test } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, test, vi } from 'vitest';
 
+import { installDesktop } from '../../../desktop/desktop';
+import { createFakeDesktop } from '../../../desktop/fake-desktop';
 import { listAudit } from '../../audit/audit';
 import { sha256 } from '../../core/crypto';
 import { useTemporaryDatabase } from '../../database/database.fixture';
@@ -286,4 +288,14 @@ test('a single command tells how it went', async () => {
   expect(flood).toMatchObject({ timedOut: true, stderr: expect.stringContaining('too much') });
   expect(flood.stdout).toHaveLength(512_000 + '\n\n[output truncated]'.length);
   await expect(run('  ')).rejects.toThrow('Enter a terminal command to run.');
+});
+
+it('says that no program opens a file', async () => {
+  put('page.html');
+  const failure = new Error('The system has no program that opens "page.html".');
+  const desktop = createFakeDesktop();
+  vi.spyOn(desktop.system, 'openPath').mockRejectedValueOnce(failure);
+  installDesktop(desktop);
+  onTestFinished(() => installDesktop(undefined));
+  await expect(taskFiles.openFileExternal(ID, 'page.html', 'open')).rejects.toBe(failure);
 });

@@ -11,7 +11,6 @@ import type {
 import { desktop } from '../../../desktop/desktop';
 import { recordAudit } from '../../audit/audit';
 import { sha256 } from '../../core/crypto';
-import { createLogger } from '../../core/logger';
 import { fileChangeRepo } from '../../database/repos/file-change-repo';
 import { scheduleRepo } from '../../database/repos/schedule-repo';
 import { taskRepo } from '../../database/repos/task-repo';
@@ -31,8 +30,6 @@ import { hashFile, readStart, readWorkspaceFile } from './read-file';
 import { replaceContents } from './replace-contents';
 import { runCommand } from './run-command';
 import { encodeLike } from './save-text';
-
-const logger = createLogger('workspace-files');
 
 /** More of a file than this is not compared with what replaces it. */
 const MAX_COMPARED_BYTES = 4_000_000;
@@ -158,10 +155,7 @@ export const taskFiles = {
     const entry = locate(taskId, path);
     if (!(await exists(entry))) throw new Error('File not found.');
     const { system } = desktop();
-    const opening = mode === 'reveal' ? system.revealFile(entry) : system.openPath(entry);
-    opening.catch((error: unknown) =>
-      logger.warn('A workspace file could not be opened', { taskId, path, mode, error }),
-    );
+    await (mode === 'reveal' ? system.revealFile(entry) : system.openPath(entry));
     recordAudit({
       action: 'Workspace File Opened Externally',
       newValue: { taskId, path, mode },
