@@ -290,14 +290,15 @@ class CodingSession {
     }
     const stall = stallAfterRecovery(progress, outcome, reason);
     if (!stall) return;
-    const direction =
+    const { direction, isEnd = false } =
       progress.stallQuestions < MAX_STALL_QUESTIONS && iteration < this.maxIterations
         ? await askToContinueAfterStall(
             this.#context,
             stall.explanation,
             lastFailureSummary(progress.failedCommands, this.#runner.pendingFailure),
           )
-        : undefined;
+        : {};
+    stall.isEndedByUser = isEnd;
     if (!direction) throw stall;
     progress.stallQuestions++;
     progress.restartCounters();

@@ -95,6 +95,8 @@ export class AgentStalledError extends Error {
   readonly code = 'MODEL_ACTION_STALLED';
   /** What it did, to go on after "it". */
   readonly explanation: string;
+  /** The user was asked how to go on, and chose to end the session. */
+  isEndedByUser = false;
 
   constructor(
     readonly reason: StallReason,

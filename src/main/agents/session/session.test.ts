@@ -207,7 +207,10 @@ test('leads an agent that only looks around back to its work, then asks the user
     { turns: 30, goal: 'Mend sum.js please', ...IMPLEMENTATION },
     ...files.map(read),
   );
-  await expect(session).rejects.toMatchObject({ code: 'MODEL_ACTION_STALLED' });
+  await expect(session).rejects.toMatchObject({
+    code: 'MODEL_ACTION_STALLED',
+    isEndedByUser: true,
+  });
   stopAnswering();
   expect(asked).toMatchObject([{ kind: 'question' }, { kind: 'question' }]);
   const heard = told();

@@ -23,12 +23,19 @@ const FIX =
   'Read the errors from the last failing command, open the files they name, fix the cause in the code, then run that command again. Do not re-run it before changing something.';
 const ANOTHER_WAY = 'Continue, taking a different approach from the one that stalled.';
 
-/** Asks the user how a stuck agent should go on. Undefined means that it should not. */
+/** How a stuck agent goes on. Without a direction it does not. */
+export interface StallAnswer {
+  readonly direction?: string;
+  /** The user said so. Nobody having answered is something else. */
+  readonly isEnd?: boolean;
+}
+
+/** Asks the user how a stuck agent should go on. */
 export async function askToContinueAfterStall(
   context: StepContext,
   explanation: string,
   lastFailure: string,
-): Promise<string | undefined> {
+): Promise<StallAnswer> {
   logAgent(context, 'status', 'The agent is stuck — asking you how to continue', explanation);
   const { status, choices, text } = await agentRequestService.askQuestion({
     ...askerOf(context),
@@ -38,8 +45,9 @@ export async function askToContinueAfterStall(
   });
   if (status === 'cancelled') throw new WorkflowCancelledError();
   const choice = choices[0]?.id ?? (text && 'direction');
-  if (status !== 'answered' || !choice || choice === 'stop') return undefined;
+  if (status !== 'answered' || !choice) return {};
+  if (choice === 'stop') return { isEnd: true };
   const said = text || choices.map(({ label }) => label).join('; ');
   logAgent(context, 'status', 'You answered — continuing', said);
-  return text || (choice === 'fix' ? FIX : ANOTHER_WAY);
+  return { direction: text || (choice === 'fix' ? FIX : ANOTHER_WAY) };
 }

@@ -1,4 +1,4 @@
-import { messageOf } from '#shared/errors';
+import { messageOf, NonRetryableError } from '#shared/errors';
 import { normaliseSandboxEngine, normaliseSandboxMode } from '#shared/toolchains/sandbox';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
@@ -7,6 +7,7 @@ import type { StepContext, StepHandler } from '#shared/workflow/step-context';
 import { agentPermissionPolicy, stepPolicyRestriction } from '../../../agents/guard/run-policy';
 import { logAgent } from '../../../agents/log-agent';
 import { runAgenticCodingWithContinuation } from '../../../agents/session/continuation';
+import { AgentStalledError } from '../../../agents/session/errors';
 import { vibeMemoryService } from '../../../tasks/vibe-memory-service';
 import { stepResultKey } from '../support/result-keys';
 import { resolveWorkflowRepoDir } from '../support/run-repository';
@@ -75,7 +76,9 @@ export const handler: StepHandler = {
       log.info(`Agentic coding complete — ${edits} file change(s) over ${iterations} step(s).`);
     } catch (error) {
       recordAgenticMemory(context, goal, `Agentic coding failed: ${messageOf(error)}`, 'error');
-      throw error;
+      // Another attempt would ask the same user the same question.
+      const isEnded = error instanceof AgentStalledError && error.isEndedByUser;
+      throw isEnded ? new NonRetryableError(error.message, { cause: error }) : error;
     }
   },
 };
