@@ -92,9 +92,10 @@ it('finds usage by type, and puts what has no rate last', () => {
 
 describe('AnalyticsComponent', () => {
   let bridge: ReturnType<typeof installFakeBridge>;
-  let calls = 3;
+  let calls: number;
 
   beforeEach(() => {
+    calls = 3;
     bridge = installFakeBridge();
     TestBed.configureTestingModule({ providers: windowProviders });
     bridge.answer('task:list', () => [task(new Date())]);
@@ -120,7 +121,7 @@ describe('AnalyticsComponent', () => {
   });
   afterEach(() => bridge.remove());
 
-  it('raises the figures after a call, and keeps the rules that are being edited', async () => {
+  async function open() {
     const fixture = TestBed.createComponent(AnalyticsComponent);
     const element: HTMLElement = fixture.nativeElement;
     const shows = (text: string) =>
@@ -138,6 +139,11 @@ describe('AnalyticsComponent', () => {
     };
     await shows('3 calls');
     await click('Governance configuration');
+    return { element, shows, click };
+  }
+
+  it('raises the figures after a call, and keeps the rules that are being edited', async () => {
+    const { element, shows, click } = await open();
     await click('Add');
     // The first "Add" belongs to prices, which name nothing yet.
     element.querySelectorAll('form')[1]?.dispatchEvent(new Event('submit'));
@@ -150,6 +156,19 @@ describe('AnalyticsComponent', () => {
     await click('Save governance');
     expect(bridge.payloadsOf('costQuality:update-configuration')).toMatchObject([
       { pricingRules: [], budgets: [{ scopeId: 'local', monthlyLimitUsd: 50 }] },
+    ]);
+  });
+
+  it('saves a budget that was typed and not added', async () => {
+    const { element, click } = await open();
+    const limit = element
+      .querySelectorAll('form')[1]
+      ?.querySelector<HTMLInputElement>('[type=number]');
+    Object.assign(limit ?? {}, { value: '5' });
+    limit?.dispatchEvent(new Event('change'));
+    await click('Save governance');
+    expect(bridge.payloadsOf('costQuality:update-configuration')).toMatchObject([
+      { pricingRules: [], budgets: [{ scopeId: 'local', monthlyLimitUsd: 5 }] },
     ]);
   });
 });

@@ -20,7 +20,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
 import { percent } from './amounts';
-import { type BudgetDraft, Governance, type PricingDraft } from './governance';
+import { Governance } from './governance';
 import { NumberFieldComponent } from './number-field';
 
 const MODES = [
@@ -72,14 +72,6 @@ export class ConfigurationEditorComponent {
   protected changeTarget(change: Partial<QualityTargets>): void {
     const targets = this.governance.configuration()?.qualityTargets;
     if (targets) this.governance.change({ qualityTargets: { ...targets, ...change } });
-  }
-
-  protected changePricing(change: Partial<PricingDraft>): void {
-    this.governance.pricingForm.update((form) => ({ ...form, ...change }));
-  }
-
-  protected changeBudget(change: Partial<BudgetDraft>): void {
-    this.governance.budgetForm.update((form) => ({ ...form, ...change }));
   }
 
   /** The number is what is left to say. */

@@ -41,6 +41,8 @@ export class Governance {
   readonly configuration = signal<CostConfigurationDraft | null>(null);
   readonly pricingForm = signal<PricingDraft>(emptyPricing(null));
   readonly budgetForm = signal<BudgetDraft>(noBudget);
+  /** Forms in which the user has typed since they were filled. */
+  private readonly typed = new Set<'pricing' | 'budget'>();
   /** The form that was filled for the user last, who goes on there. */
   readonly filled = signal<{ readonly form: 'pricing' | 'budget' } | null>(null);
 
@@ -66,9 +68,13 @@ export class Governance {
     }
   }
 
+  /** Saves what stands in the forms too: who typed a budget and saves wants that budget. */
   async saveConfiguration(): Promise<void> {
+    if (this.busy()) return;
+    if (this.typed.has('pricing')) this.upsertPricing();
+    if (this.typed.has('budget')) this.upsertBudget();
     const configuration = this.configuration();
-    if (!configuration || this.busy()) return;
+    if (!configuration) return;
     this.busy.set(true);
     this.error.set('');
     try {
@@ -92,12 +98,23 @@ export class Governance {
     this.configuration.update((configuration) => configuration && { ...configuration, ...change });
   }
 
+  changePricing(change: Partial<PricingDraft>): void {
+    this.typed.add('pricing');
+    this.pricingForm.update((form) => ({ ...form, ...change }));
+  }
+
+  changeBudget(change: Partial<BudgetDraft>): void {
+    this.typed.add('budget');
+    this.budgetForm.update((form) => ({ ...form, ...change }));
+  }
+
   upsertPricing(): void {
     const configuration = this.configuration();
     const rule = trimmed(this.pricingForm(), ['providerId', 'providerName', 'modelPattern']);
     if (!configuration || !rule) return;
     this.change({ pricingRules: withEntry(configuration.pricingRules, rule) });
     this.pricingForm.set(emptyPricing(null));
+    this.typed.delete('pricing');
   }
 
   upsertBudget(): void {
@@ -106,6 +123,7 @@ export class Governance {
     if (!configuration || !budget) return;
     this.change({ budgets: withEntry(configuration.budgets, budget) });
     this.budgetForm.set(noBudget);
+    this.typed.delete('budget');
   }
 
   /** Begins a price for the newest call that has none, or goes on with the one that was begun. */
@@ -116,11 +134,13 @@ export class Governance {
 
   editPricing(rule: PricingDraft): void {
     this.pricingForm.set(rule);
+    this.typed.delete('pricing');
     this.filled.set({ form: 'pricing' });
   }
 
   editBudget(budget: BudgetDraft): void {
     this.budgetForm.set(budget);
+    this.typed.delete('budget');
     this.filled.set({ form: 'budget' });
   }
 
@@ -144,6 +164,7 @@ export class Governance {
   /** Begins a budget for what stands in the table. */
   startBudget(scope: CostScope): void {
     this.budgetForm.set(noBudget);
+    this.typed.delete('budget');
     this.useScope(scope);
     this.filled.set({ form: 'budget' });
   }
