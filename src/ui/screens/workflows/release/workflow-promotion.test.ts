@@ -126,3 +126,62 @@ it.each<[more: Partial<PromotionPreview>, notices: string[], canPromote: boolean
   previews.development.resolve(more);
   await vi.waitFor(() => expect([notices(), canPromote()]).toEqual([expected, isAllowed]));
 });
+
+it('prepares the release again after a decision, but not after a comment', async () => {
+  const request = {
+    id: 'r',
+    workflowName: 'Invoices',
+    target: 'test',
+    fingerprint,
+    title: 'First release',
+    description: '',
+    state: 'open',
+    stale: false,
+    git: { commitSha: 'c', branch: 'main', artifactPath: 'a.json' },
+    artifacts: [],
+    votes: [],
+    createdAt: '2027-01-01T00:00:00.000Z',
+  };
+  bridge.answer(IPC.configurationReview.status, () => ({
+    policy: { productionReview: 'required', repositoryPath: '/reviews' },
+    requests: [request],
+    canDecide: true,
+  }));
+  bridge.answer(IPC.configurationReview.comment, () => request);
+  bridge.answer(IPC.configurationReview.decide, () => request);
+  previews.development.resolve({});
+  previews.test.resolve({});
+  const { select } = await openPromotion();
+  await select('Test');
+
+  const press = async (name: string) => {
+    const button = await vi.waitUntil(() => {
+      TestBed.tick();
+      const buttons = [...document.querySelectorAll<HTMLElement>('.qx-button')];
+      return buttons.find(({ textContent }) => textContent.trim() === name);
+    });
+    button.click();
+  };
+  const write = async (text: string) => {
+    const note = await vi.waitUntil(() =>
+      document.querySelector<HTMLInputElement>('qx-review-card input'),
+    );
+    await vi.waitUntil(() => note.value === '');
+    note.value = text;
+    note.dispatchEvent(new Event('input'));
+  };
+  const previewsAsked = () => bridge.payloadsOf(IPC.workflow.promotionPreview).length;
+  await write(' Why? ');
+  await press('Comment');
+  await vi.waitFor(() =>
+    expect(bridge.payloadsOf(IPC.configurationReview.comment)).toEqual([{ id: 'r', body: 'Why?' }]),
+  );
+  await write('I see');
+  expect(previewsAsked()).toBe(2);
+  await press('Approve exact revision');
+  await press('Approve revision');
+  await vi.waitFor(() => expect(previewsAsked()).toBe(3));
+  expect(bridge.payloadsOf(IPC.configurationReview.decide)).toEqual([
+    { id: 'r', decision: 'approve', note: 'I see', expectedFingerprint: fingerprint },
+  ]);
+});
