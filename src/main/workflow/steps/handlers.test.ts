@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 
 import { STEP_TYPES } from '#shared/step-types';
+import { COMING_STEP_NOTE, isComing } from '#shared/steps/coming-steps';
+import { sampleStep } from '#shared/workflow/samples';
 
 import { getStepHandler } from './handlers';
+import { sampleContext } from './support/step-context.fixture';
 
 test('every type that the engine does not run itself has its own handler', async () => {
   const unhandled: string[] = [];
@@ -16,4 +19,12 @@ test('every type that the engine does not run itself has its own handler', async
     }
   }
   expect(unhandled).toEqual(['CONDITION', 'SWITCH', 'ERROR_HANDLER']);
+});
+
+test('what the editor calls still to come is what has no work yet', async () => {
+  for (const type of STEP_TYPES.filter(isComing)) {
+    const handler = await getStepHandler(type);
+    const run = handler.execute(sampleStep('s', type), sampleContext());
+    await expect(run).rejects.toThrow(COMING_STEP_NOTE);
+  }
 });

@@ -1,14 +1,13 @@
-import type { StepType } from '#shared/step-types';
-import { STEPS } from '#shared/steps/steps';
+import { NonRetryableError } from '#shared/errors';
+import { COMING_STEP_NOTE, type ComingStepType } from '#shared/steps/coming-steps';
 import type { StepHandler } from '#shared/workflow/step-context';
 
 /** Holds the place of a handler that is still to be built. Only a run that needs it fails. */
-export function standInStep(type: StepType): StepHandler {
+export function standInStep(type: ComingStepType): StepHandler {
   return {
     type,
     async execute() {
-      const { title } = STEPS[type].contract;
-      throw new Error(`${title} steps are not part of this version of Orvane yet.`);
+      throw new NonRetryableError(COMING_STEP_NOTE);
     },
   };
 }

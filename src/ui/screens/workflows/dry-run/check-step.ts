@@ -1,3 +1,4 @@
+import { COMING_STEP_NOTE, isComing } from '#shared/steps/coming-steps';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import { validateWorkflowStepInputs } from '#shared/workflow/workflow-schema';
 
@@ -72,6 +73,7 @@ function* placeWarnings(
   produces: readonly string[],
 ): Generator<string> {
   const isControl = isControlType(step.type);
+  if (isComing(step.type)) yield COMING_STEP_NOTE;
   const disabled = containers.findLast(({ enabled }) => !enabled);
   if (!step.enabled) yield 'This step is disabled and will be skipped during execution.';
   else if (disabled) {

@@ -1,4 +1,6 @@
-import { Component, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
+
+import { isComing } from '#shared/steps/coming-steps';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import type { StepCatalogEntry } from './step-entry';
@@ -15,7 +17,9 @@ import type { StepCatalogEntry } from './step-entry';
     <span class="text">
       <strong>{{ entry().label }}</strong>
       <span>{{ entry().description }}</span>
-      @if (entry().presets; as presets) {
+      @if (isComing()) {
+        <small>Cannot run in this version yet</small>
+      } @else if (entry().presets; as presets) {
         <small>{{ presets.length }} templates to start from</small>
       }
     </span>
@@ -70,4 +74,5 @@ import type { StepCatalogEntry } from './step-entry';
 export class StepTypeCardComponent {
   readonly entry = input.required<StepCatalogEntry>({ alias: 'qxStepType' });
   readonly featured = input(false);
+  protected readonly isComing = computed(() => isComing(this.entry().type));
 }
