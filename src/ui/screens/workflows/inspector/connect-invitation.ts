@@ -1,7 +1,11 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import type { WorkflowStep } from '#shared/workflow/definition';
+
 import { WorkflowEditing } from '../editing/workflow-editing';
+import { isDatabaseType } from './step-kinds';
+import { StepResources } from './step-resources';
 import { stepsTabOf } from './workflow-address';
 
 const INVITATIONS = {
@@ -22,30 +26,43 @@ const INVITATIONS = {
   },
 };
 
-/** Stands in a step that has nothing to work with yet, and leads to where that is set up. */
+/** Stands in a step that has no connector or database to work with yet, and leads to where one is set up. */
 @Component({
   selector: 'qx-connect-invitation',
   imports: [RouterLink],
   template: `
-    <strong>{{ invitation().title }}</strong>
-    <p>{{ invitation().text }}</p>
-    <div>
-      @for (action of invitation().actions; track action.label) {
-        <a
-          class="qx-button qx-button-small"
-          routerLink="/integrations"
-          [queryParams]="{ returnTo: returnTo(), ...action.open }"
-          >{{ action.label }}</a
-        >
-      }
-    </div>
+    @if (invitation(); as invitation) {
+      <strong>{{ invitation.title }}</strong>
+      <p>{{ invitation.text }}</p>
+      <div>
+        @for (action of invitation.actions; track action.label) {
+          <a
+            class="qx-button qx-button-small"
+            routerLink="/integrations"
+            [queryParams]="{ returnTo: returnTo(), ...action.open }"
+            >{{ action.label }}</a
+          >
+        }
+      </div>
+    }
   `,
   styleUrl: './connect-invitation.css',
 })
 export class ConnectInvitationComponent {
   private readonly editing = inject(WorkflowEditing);
-  readonly missing = input.required<keyof typeof INVITATIONS>();
+  private readonly resources = inject(StepResources);
+  readonly step = input.required<WorkflowStep>();
 
-  protected readonly invitation = computed(() => INVITATIONS[this.missing()]);
+  protected readonly invitation = computed(() => {
+    const { connectors, connections } = this.resources;
+    const { type } = this.step();
+    if (isDatabaseType(type)) return connections()?.length === 0 ? INVITATIONS.database : undefined;
+    if (type !== 'MCP_TOOL') return undefined;
+    const usable = connectors()?.filter(
+      ({ source, status }) =>
+        source !== 'workspace' && (status === 'ready' || status === 'update-available'),
+    );
+    return usable?.length === 0 ? INVITATIONS.connector : undefined;
+  });
   protected readonly returnTo = computed(() => stepsTabOf(this.editing.workflow()));
 }

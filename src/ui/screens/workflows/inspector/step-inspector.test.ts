@@ -63,11 +63,7 @@ describe('qx-step-inspector', () => {
     ['SECURITY_SCAN', 'outputs', 'resultKey'],
   ] as const)('stores the output key of %s where the run reads it', async (type, place, key) => {
     const page = await open(sampleStep('opened', type, {}));
-    const field = [...document.querySelectorAll('qx-step-inspector > label')].find((label) =>
-      label.textContent.includes('Output key'),
-    );
-    field?.querySelector('input')?.setAttribute('id', 'output');
-    await page.type('#output', 'found');
+    await page.type('qx-output-key-field input', 'found');
     expect(page.opened()?.[place][key]).toBe('found');
   });
 

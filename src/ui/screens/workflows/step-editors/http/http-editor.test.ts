@@ -43,6 +43,9 @@ it('adds picked variables: to an address without a blank, elsewhere after one', 
     await fixture.whenStable();
     document.querySelector<HTMLElement>('[role=option]')?.click();
     await fixture.whenStable();
+    // The user goes on writing behind it.
+    const field = document.activeElement as HTMLInputElement;
+    expect(field.value.slice(0, field.selectionEnd ?? 0)).toMatch(/\{\{ today \}\}$/);
   }
   expect(fixture.componentInstance.step().inputs).toEqual({
     url: '/users/{{ today }}',

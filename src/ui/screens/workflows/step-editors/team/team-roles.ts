@@ -111,5 +111,13 @@ export function storeRoles(
   delete metadata['model'];
 }
 
-export const modeOf = ({ inputs }: WorkflowStep): 'parallel' | 'sequential' =>
-  plainText(inputs['mode']).trim().toLowerCase() === 'sequential' ? 'sequential' : 'parallel';
+/** One of a few words, as it is compared. */
+export const settingOf = ({ inputs }: WorkflowStep, key: string): string =>
+  plainText(inputs[key]).trim().toLowerCase();
+
+/** For what is on unless somebody switches it off. */
+export const isSwitchedOff = (step: WorkflowStep, key: string): boolean =>
+  settingOf(step, key) === 'false';
+
+export const modeOf = (step: WorkflowStep): 'parallel' | 'sequential' =>
+  settingOf(step, 'mode') === 'sequential' ? 'sequential' : 'parallel';
