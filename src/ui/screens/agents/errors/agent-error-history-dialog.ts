@@ -5,6 +5,7 @@ import { RouterLink } from '@angular/router';
 import { IPC } from '#shared/channels';
 import type { ProviderConfig, ProviderStats } from '#shared/records/provider';
 
+import { adviceFor } from '../../../kit/agent/failure-advice';
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -13,7 +14,6 @@ import { copyToClipboard } from '../../../kit/small/clipboard';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
-import { adviceFor } from './failure-advice';
 
 export interface AgentErrorHistoryData {
   readonly provider: Pick<ProviderConfig, 'active' | 'apiProtocol' | 'baseUrl'>;

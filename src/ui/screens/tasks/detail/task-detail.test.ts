@@ -85,6 +85,18 @@ describe('TaskDetailComponent', () => {
     expect(element.querySelector('qx-task-failure h2')?.textContent).toBe('Setup required');
   });
 
+  it('leads from a refused key to the agents, and from a spent budget to the budgets', async () => {
+    const refused = 'All AI providers failed for "ai:chat": OPENAI error 401: {"error":{}}';
+    const spent = 'All AI providers failed for "ai:chat": Cost governance blocked this AI call.';
+    tasks['A'] = task('A', { status: 'FAILED', errorMessage: refused });
+    const { fixture, element } = await open('A');
+    const link = () => element.querySelector('qx-task-failure dl a')?.getAttribute('href');
+    expect(link()).toContain('/agents');
+    bridge.tell('event:task-updated', task('A', { status: 'FAILED', errorMessage: spent }));
+    await fixture.whenStable();
+    expect(link()).toContain('/analytics');
+  });
+
   it('says when there is no such task', async () => {
     const { element } = await open('gone');
     expect(element.textContent).toContain('This task no longer exists');

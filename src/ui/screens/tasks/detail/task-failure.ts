@@ -1,8 +1,10 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { RouterLink } from '@angular/router';
 
 import type { RecoveryPlan, Task, TaskStepRecord } from '#shared/records/task';
 
 import { readableLog } from '../../../kit/activity/readable-log';
+import { adviceFor } from '../../../kit/agent/failure-advice';
 import { IconComponent } from '../../../kit/icon/icon';
 import { TaskStore } from '../../../services/task-store';
 import { AgentEvidenceComponent } from './agent-evidence';
@@ -15,10 +17,13 @@ const WAYS = [
   { mode: 'restart-latest', label: 'Restart latest', needs: 'latestWorkflowAvailable' },
 ] as const;
 
+/** Begins the message of a run whose AI calls nobody answered. */
+const NO_AGENT_ANSWERED = 'All AI providers failed';
+
 /** Why a task failed or waits, and the ways to go on. */
 @Component({
   selector: 'qx-task-failure',
-  imports: [AgentEvidenceComponent, IconComponent],
+  imports: [AgentEvidenceComponent, IconComponent, RouterLink],
   host: { '[class]': "isBlocked() ? 'qx-tone-warning' : 'qx-tone-danger'" },
   templateUrl: './task-failure.html',
   styleUrl: './task-failure.css',
@@ -35,6 +40,14 @@ export class TaskFailureComponent {
   protected readonly showTrace = signal(false);
 
   protected readonly isBlocked = computed(() => this.task().status === 'BLOCKED');
+  protected readonly advice = computed(() => {
+    const message = this.task().errorMessage ?? '';
+    const text = message.startsWith(NO_AGENT_ANSWERED) && adviceFor(message);
+    if (!text) return null;
+    return /cost governance/i.test(message)
+      ? { text, route: '/analytics', label: 'Open Analytics' }
+      : { text, route: '/agents', label: 'Open Agents' };
+  });
   protected readonly failedStep = computed(() =>
     this.steps().find(({ status }) => status === 'FAILED'),
   );
