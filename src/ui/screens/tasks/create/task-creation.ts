@@ -43,6 +43,10 @@ export class TaskCreation {
     () => this.requiresAiAgent() && this.availability.isKnownUnconfigured(),
   );
 
+  constructor() {
+    this.draft.startVisit();
+  }
+
   /** Takes what the user changed, and takes back what was wrong with it. */
   set(changes: Partial<CreationForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));

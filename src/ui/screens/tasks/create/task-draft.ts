@@ -16,6 +16,19 @@ export interface CreationForm extends ScheduleTimes, PromptParts {
   readonly selectedProjects: readonly ProjectToProcess[];
 }
 
+const emptyForm = (): CreationForm => ({
+  ...defaultTimes(),
+  name: '',
+  workflowId: '',
+  prompt: '',
+  providerId: null,
+  model: null,
+  attachments: [],
+  workspaceRoot: '',
+  selectedProjects: [],
+  approvalMode: null,
+});
+
 /**
  * What was typed for the next task. It stays while the user goes to another screen, as to add the
  * agent that the task needs.
@@ -24,16 +37,13 @@ export interface CreationForm extends ScheduleTimes, PromptParts {
 export class TaskDraft {
   readonly isOpen = signal(false);
   readonly createType = signal<'normal' | 'scheduled'>('normal');
-  readonly form = signal<CreationForm>({
-    ...defaultTimes(),
-    name: '',
-    workflowId: '',
-    prompt: '',
-    providerId: null,
-    model: null,
-    attachments: [],
-    workspaceRoot: '',
-    selectedProjects: [],
-    approvalMode: null,
-  });
+  readonly form = signal(emptyForm());
+
+  /** Forgets the choices for the last task when the user comes back for something new. */
+  startVisit(): void {
+    const { name, prompt, attachments } = this.form();
+    if (this.isOpen() || name || prompt || attachments.length > 0) return;
+    this.createType.set('normal');
+    this.form.set(emptyForm());
+  }
 }
