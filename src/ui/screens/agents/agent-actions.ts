@@ -3,30 +3,37 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 
+import type { RecordActions } from '../../kit/collection/record-actions';
 import { ConfirmService } from '../../kit/confirm/confirm';
+import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ProviderStore } from '../../services/provider-store';
 import { ToastService } from '../../services/toast';
 import { type Agent, agentLabel, counted } from './agent-texts';
 import { AgentView } from './agent-view';
+import { AgentEditor } from './editor/agent-editor';
 import type { AgentErrorHistoryData } from './errors/agent-error-history-dialog';
+import { StoredClassification } from './models/stored-classification';
 
 /** What the user does with agents that are set up. */
 @Injectable()
-export class AgentActions {
+export class AgentActions implements RecordActions<Agent> {
   private readonly store = inject(ProviderStore);
   private readonly view = inject(AgentView);
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
   private readonly confirmService = inject(ConfirmService);
   private readonly dialog = inject(Dialog);
+  private readonly editor = inject(AgentEditor);
+  private readonly classification = inject(StoredClassification);
 
   /** The agent that is being tested, made the active one, or removed. */
   readonly testing = signal<string | null>(null);
   readonly activating = signal<string | null>(null);
   readonly deleting = signal<string | null>(null);
-  readonly bulkDeleting = signal(false);
+  /** Several are being removed. */
+  readonly deletingSelected = signal(false);
   readonly clearingErrors = signal(false);
 
   readonly isBusy = computed(
@@ -34,8 +41,33 @@ export class AgentActions {
       this.testing() !== null ||
       this.activating() !== null ||
       this.deleting() !== null ||
-      this.bulkDeleting(),
+      this.deletingSelected(),
   );
+
+  open(agent: Agent): void {
+    this.editor.edit(agent);
+  }
+
+  menuItems({ active, models }: Agent): readonly ActionMenuItem[] {
+    const disabled = this.isBusy();
+    return [
+      { id: 'edit', label: 'Edit', icon: 'edit', keys: 'Enter' },
+      { id: 'test', label: 'Test', icon: 'plug', disabled },
+      { id: 'activate', label: 'Make active', icon: 'power', disabled: disabled || active },
+      { id: 'measure', label: 'Measure again', icon: 'activity', disabled: models.length === 0 },
+      { id: 'errors', label: 'Error history', icon: 'alert' },
+      { id: 'remove', label: 'Remove', icon: 'trash', keys: 'Delete', danger: true, disabled },
+    ];
+  }
+
+  async run(agent: Agent, action: string): Promise<void> {
+    if (action === 'edit') this.open(agent);
+    if (action === 'test') await this.test(agent.id);
+    if (action === 'activate') await this.activate(agent);
+    if (action === 'measure') await this.classification.reclassify(agent);
+    if (action === 'errors') await this.openErrorHistory(agent);
+    if (action === 'remove') await this.confirmDelete(agent);
+  }
 
   async test(id: string): Promise<void> {
     if (this.isBusy()) return;
@@ -79,7 +111,6 @@ export class AgentActions {
     this.deleting.set(id);
     try {
       await this.store.remove(id);
-      this.view.reconcileProviderState();
       void this.view.refreshStats();
       this.toasts.success('Agent removed');
     } catch (error) {
@@ -89,7 +120,7 @@ export class AgentActions {
     }
   }
 
-  async confirmRemoveSelected(): Promise<void> {
+  async removeSelected(): Promise<void> {
     const ids = [...this.view.selectedIds()];
     if (ids.length === 0 || this.isBusy()) return;
     const agents = counted(ids.length, 'agent');
@@ -100,18 +131,17 @@ export class AgentActions {
       danger: true,
     });
     if (!agreed || this.isBusy()) return;
-    this.bulkDeleting.set(true);
+    this.deletingSelected.set(true);
     try {
       await this.store.removeMany(ids);
-      this.view.selectedIds.set(new Set());
+      this.view.clearSelection();
       void this.view.refreshStats();
       this.toasts.success(`${agents} removed`);
     } catch (error) {
       const reason = failureText(error, 'Refresh and try again.');
       this.toasts.error('Some Agents Were Not Removed', reason);
     } finally {
-      this.view.reconcileProviderState();
-      this.bulkDeleting.set(false);
+      this.deletingSelected.set(false);
     }
   }
 
@@ -160,6 +190,5 @@ export class AgentActions {
 
   private keepResult(id: string, result: Awaited<ReturnType<ProviderStore['test']>>): void {
     this.view.testResults.update((results) => ({ ...results, [id]: result }));
-    this.view.reconcileProviderState();
   }
 }

@@ -61,7 +61,7 @@ export class AgentCardComponent {
   protected readonly errors = computed(() => this.view.statsFor(this.agent().id)?.errors ?? 0);
   /** Until the user chooses one, work goes to the first agent. */
   protected readonly isFirstInLine = computed(
-    () => activeOrFirstProvider(this.view.agents())?.id === this.agent().id,
+    () => activeOrFirstProvider(this.view.records())?.id === this.agent().id,
   );
   protected readonly wait = computed(() => {
     const left = (this.agent().rateLimitedUntil ?? 0) - this.view.now();
@@ -75,7 +75,7 @@ export class AgentCardComponent {
   );
 
   protected readonly isOllama = computed(() => this.agent().providerName === 'OLLAMA');
-  protected readonly expanded = computed(() => this.view.expandedModels().has(this.agent().id));
+  protected readonly expanded = computed(() => this.view.expandedModels.ids().has(this.agent().id));
   protected readonly models = computed(() => providerModelsDefaultFirst(this.agent()));
   private readonly first = computed(() => (this.isOllama() ? FIRST_LOCAL_MODELS : FIRST_MODELS));
   protected readonly shownModels = computed(() =>

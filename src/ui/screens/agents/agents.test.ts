@@ -125,7 +125,7 @@ describe('qx-agents', () => {
       },
     ]);
     expect(dialog()).toBe('');
-    expect(document.activeElement?.id).toBe('agent-new');
+    expect(document.activeElement?.ariaLabel).toBe('OpenAI');
   });
 
   it('keeps the editor open until everything is right, and what was typed until it is saved', async () => {
@@ -173,7 +173,7 @@ describe('qx-agents', () => {
     await click('Remove OPENAI');
     await click('Remove');
     expect(page.textContent).not.toContain('Check the API key.');
-    expect(document.activeElement?.id).toBe('agent-b');
+    expect(document.activeElement?.ariaLabel).toBe('Groq');
     expect(find('Remove 1 agent')).toBeUndefined();
 
     bridge.answer('provider:remove', () => []);
@@ -191,7 +191,7 @@ describe('qx-agents', () => {
       return agents;
     });
     const { page, click, toasts, find, settle } = await open();
-    page.querySelector<HTMLInputElement>('qx-agent-list > label input')?.click();
+    page.querySelector<HTMLInputElement>('.qx-choice input')?.click();
     await settle();
     await click('Remove 3 agents');
     await click('Remove');
@@ -213,7 +213,7 @@ describe('qx-agents', () => {
     bridge.answer('provider:list', () => agents);
     await click('Try again');
     bridge.answer('provider:list', () => Promise.reject(new Error('The disk is gone.')));
-    await click('Refresh');
+    await click('Refresh agents');
     expect(page.querySelectorAll('qx-agent-card')).toHaveLength(1);
     expect(page.textContent).toContain(
       'Showing saved agent configuration because the latest state could not be refreshed. The disk is gone.',

@@ -1,7 +1,9 @@
 import {
   Component,
   ElementRef,
+  Injector,
   type Signal,
+  afterNextRender,
   computed,
   effect,
   inject,
@@ -9,6 +11,9 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { CollectionCardsComponent } from '../../kit/collection/collection-cards';
+import { RefreshButtonComponent } from '../../kit/collection/refresh-button';
+import { CardDirective } from '../../kit/collection/templates';
 import { IconComponent } from '../../kit/icon/icon';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
@@ -18,8 +23,8 @@ import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
 import { AgentActions } from './agent-actions';
 import { AgentDialogs } from './agent-dialogs';
-import { AgentListComponent } from './agent-list';
-import { counted, formatTokens } from './agent-texts';
+import { AgentCardComponent } from './agent-card';
+import { type Agent, counted, formatTokens } from './agent-texts';
 import { AgentView } from './agent-view';
 import { AgentDraft } from './editor/agent-draft';
 import { AgentEditor } from './editor/agent-editor';
@@ -37,11 +42,14 @@ interface Tile {
 @Component({
   selector: 'qx-agents',
   imports: [
-    AgentListComponent,
+    AgentCardComponent,
+    CardDirective,
+    CollectionCardsComponent,
     CollectionStateComponent,
     IconComponent,
     PageHeaderComponent,
     PageStateComponent,
+    RefreshButtonComponent,
     SkeletonComponent,
   ],
   providers: [
@@ -62,7 +70,8 @@ export default class AgentsComponent {
   protected readonly actions = inject(AgentActions);
   protected readonly dialogs = inject(AgentDialogs);
   protected readonly editor = inject(AgentEditor);
-  private readonly list = viewChild(AgentListComponent);
+  private readonly injector = inject(Injector);
+  private readonly list = viewChild<CollectionCardsComponent<Agent>>(CollectionCardsComponent);
   private readonly invitation = viewChild<string, ElementRef<HTMLElement>>('invitation', {
     read: ElementRef,
   });
@@ -97,7 +106,7 @@ export default class AgentsComponent {
     // What was added or changed is where the user goes on.
     effect(() => {
       const id = this.editor.savedId();
-      if (id) this.list()?.show(id);
+      if (id) afterNextRender(() => this.list()?.show(id), { injector: this.injector });
     });
     // The last agent leaves with the focus: the user goes on where a new one is added.
     let hadList = false;
@@ -113,7 +122,7 @@ export default class AgentsComponent {
     const id = this.edit();
     if (!id || this.requestedEditHandled) return;
     this.requestedEditHandled = true;
-    const agent = this.view.agents().find((each) => each.id === id);
+    const agent = this.view.records().find((each) => each.id === id);
     if (agent) this.editor.edit(agent);
   }
 }

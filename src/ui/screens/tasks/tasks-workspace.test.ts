@@ -103,7 +103,7 @@ describe('qx-tasks-workspace', () => {
       },
       text: () => document.body.textContent,
       names: () =>
-        [...document.querySelectorAll('qx-task-line .title')].map((name) => name.textContent),
+        [...document.querySelectorAll('qx-task-name .title')].map((name) => name.textContent),
       async click(name: string) {
         await vi.waitFor(() => expect(named(name), name).toBeDefined());
         named(name)?.click();
@@ -207,7 +207,7 @@ describe('qx-tasks-workspace', () => {
     tasks = tasks.slice(2);
     await click('Delete All');
     await settle();
-    expect(bridge.payloadsOf('task:delete')).toEqual([{ id: '1' }, { id: '2' }]);
+    expect(bridge.payloadsOf('task:delete')).toEqual([{ id: '2' }, { id: '1' }]);
     expect(names()).toEqual(['Task 3']);
   });
 
@@ -217,14 +217,14 @@ describe('qx-tasks-workspace', () => {
     expect(names()).toEqual(['Task 3', 'Task 2', 'Task 1']);
     expect(text()).toContain('Scheduled tasks could not be refreshed. The disk is gone.');
     bridge.answer('scheduler:list', () => []);
-    await click('Retry refresh');
+    await click('Try again');
     expect(text()).not.toContain('The disk is gone.');
   });
 
   it('changes a schedule that runs once, and it still does', async () => {
     bridge.answer('scheduler:update', () => schedule);
     const { click, type, settle } = await open('/tasks?type=scheduled');
-    document.querySelector<HTMLElement>('qx-task-line .title')?.click();
+    document.querySelector<HTMLElement>('qx-task-name .title')?.click();
     await vi.waitUntil(() => document.querySelector('qx-schedule-dialog'));
     await settle();
     await type('Name', 'Yearly report');

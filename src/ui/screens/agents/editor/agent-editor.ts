@@ -69,7 +69,7 @@ export class AgentEditor {
    * set up on this machine.
    */
   selectAgentType(type: 'local' | 'remote'): void {
-    const existing = this.view.agents().find(({ providerName }) => providerName === 'OLLAMA');
+    const existing = this.view.records().find(({ providerName }) => providerName === 'OLLAMA');
     if (type === 'local' && existing) {
       this.edit(existing);
       return;
@@ -119,13 +119,13 @@ export class AgentEditor {
       return;
     }
     this.draft.saving.set(true);
-    const known = new Set(this.view.agents().map(({ id }) => id));
+    const known = new Set(this.view.records().map(({ id }) => id));
     const { id } = this.draft.form();
     try {
       await this.store.upsert(recordOf(this.draft.form()));
       this.cancelForm();
       this.toasts.success(id ? 'Agent updated' : 'Agent added');
-      const added = this.view.agents().find((agent) => !known.has(agent.id));
+      const added = this.view.records().find((agent) => !known.has(agent.id));
       this.savedId.set(id ?? added?.id ?? null);
     } catch (error) {
       const reason = failureText(error, 'Could not save this agent configuration.');

@@ -5,6 +5,7 @@ import { Router } from '@angular/router';
 import type { Schedule } from '#shared/records/schedule';
 import type { Task } from '#shared/records/task';
 
+import type { RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { failureText } from '../../../services/failure-text';
@@ -17,7 +18,7 @@ import { type TaskRow, scheduleIdOf } from './task-row';
 
 /** What the user can do with rows of the list. */
 @Injectable()
-export class RowActions {
+export class RowActions implements RecordActions<TaskRow> {
   private readonly tasks = inject(TaskStore);
   private readonly schedules = inject(ScheduleStore);
   private readonly view = inject(TaskListView);
@@ -29,22 +30,25 @@ export class RowActions {
 
   readonly deleting = signal(false);
 
+  preload(): void {
+    void import('../detail/task-detail');
+  }
+
   menuItems(row: TaskRow): readonly ActionMenuItem[] {
     return row.isSchedule ? scheduleItems(row.raw) : this.taskItems(row, row.raw);
   }
 
-  /** What a click on the row does, and Enter. */
   async open(row: TaskRow): Promise<void> {
     if (row.isSchedule) await this.openScheduleDialog('edit', row.raw);
     else await this.router.navigate(['/tasks', row.id]);
   }
 
-  async onMenu(row: TaskRow, action: string): Promise<void> {
+  async run(row: TaskRow, action: string): Promise<void> {
     await (row.isSchedule ? this.runOnSchedule(row.raw, action) : this.runOnTask(row.raw, action));
   }
 
-  async deleteSelected(): Promise<void> {
-    const rows = this.view.selectedRows();
+  async removeSelected(): Promise<void> {
+    const rows = this.view.selected();
     const ids = rows.filter(({ isSchedule }) => !isSchedule).map(({ id }) => id);
     const scheduleIds = rows.filter(({ isSchedule }) => isSchedule).map(({ id }) => id);
     if (rows.length === 0 || this.deleting()) return;

@@ -1,7 +1,8 @@
 import type { Schedule } from '#shared/records/schedule';
 import type { Task } from '#shared/records/task';
 
-import { NO_FILTERS, filterRows } from './task-filters';
+import { filterRecords } from '../../../kit/collection/filters';
+import { NO_FILTERS, TASK_FILTERS } from './task-filters';
 import { folderName, rowsOf } from './task-row';
 
 const task = (name: string, status: string, more: Partial<Task> = {}) =>
@@ -34,7 +35,8 @@ it.each([
   [{ toDate: '2026-12-01' }, ['Old']],
   [{ fromDate: '2027-01-02' }, ['On', 'Off']],
 ])('shows of all rows for %o', (filters, names) => {
-  expect(filterRows(rows, { ...NO_FILTERS, ...filters }).map(({ name }) => name)).toEqual(names);
+  const found = filterRecords(rows, TASK_FILTERS, { ...NO_FILTERS, ...filters });
+  expect(found.map(({ name }) => name)).toEqual(names);
 });
 
 it.each([

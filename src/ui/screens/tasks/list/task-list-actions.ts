@@ -1,5 +1,6 @@
 import { Component, booleanAttribute, input } from '@angular/core';
 
+import { RefreshButtonComponent } from '../../../kit/collection/refresh-button';
 import { IconComponent } from '../../../kit/icon/icon';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
 import type { TasksListComponent } from './tasks-list';
@@ -7,19 +8,10 @@ import type { TasksListComponent } from './tasks-list';
 /** The buttons at the head of the list. Until the list is there they do nothing. */
 @Component({
   selector: 'qx-task-list-actions',
-  imports: [IconComponent],
+  imports: [IconComponent, RefreshButtonComponent],
   template: `
-    @let isLoading = panel()?.initialLoading() || panel()?.refreshing();
     @let isOpening = panel()?.openingIde();
-    <button
-      type="button"
-      class="qx-button"
-      [attr.aria-disabled]="isLoading"
-      (click)="isLoading || panel()?.refresh()"
-    >
-      <qx-icon name="refresh" [size]="15" [class.qx-spin]="panel()?.refreshing()" />
-      <span class="refresh">{{ panel()?.refreshing() ? 'Refreshing' : 'Refresh' }}</span>
-    </button>
+    <qx-refresh-button [list]="panel()?.view" />
     <button
       type="button"
       class="qx-button"
@@ -45,14 +37,6 @@ import type { TasksListComponent } from './tasks-list';
   styles: `
     :host {
       display: contents;
-    }
-
-    /* The icon says it where the buttons would not fit beside the title. */
-    @container page (width < 46rem) {
-      .refresh {
-        position: absolute;
-        clip-path: inset(50%);
-      }
     }
   `,
 })

@@ -2,6 +2,8 @@ import type { Schedule } from '#shared/records/schedule';
 import type { Task } from '#shared/records/task';
 import type { TaskStatus } from '#shared/task-status';
 
+import { compareTexts } from '../../../services/compare-texts';
+
 /** What started a task, in the user's words. */
 export const ROW_TYPES = [
   { value: 'normal', label: 'Normal' },
@@ -23,6 +25,9 @@ interface RowFacts {
   readonly workspaceRoot: string | null;
   /** The last part of the workspace folder's path, or an empty text. */
   readonly project: string;
+  /** How often it ran. A schedule starts tasks, and has no runs of its own. */
+  readonly runs: number;
+  readonly errorMessage: string | null;
 }
 
 /** A line of the list: a task, or a schedule that starts tasks. */
@@ -37,14 +42,14 @@ const rows = new WeakMap<Task | Schedule, TaskRow>();
 
 export const rowKey = (id: string, isSchedule: boolean): string => `${id}-${isSchedule}`;
 
-/** The tasks, then the schedules. */
+/** Tasks and schedules, newest first. */
 export function rowsOf(tasks: readonly Task[], schedules: readonly Schedule[]): TaskRow[] {
   const paused = new Set(schedules.filter(({ enabled }) => !enabled).map(({ id }) => id));
   return [
     // Those only hold a folder open for a workspace window. There is no run to follow.
     ...tasks.filter(({ source }) => source !== 'project').map((task) => taskRow(task, paused)),
     ...schedules.map(scheduleRow),
-  ];
+  ].sort((one, other) => compareTexts(other.createdAt, one.createdAt));
 }
 
 /** The schedule that started the task. */
@@ -69,11 +74,12 @@ function taskRow(task: Task, pausedSchedules: ReadonlySet<string>): TaskRow {
   const status = isPaused ? 'PAUSED_SCHEDULE' : task.status;
   const known = rows.get(task);
   if (known?.status === status) return known;
-  const facts = factsOf(task, false);
   const row: TaskRow = {
-    ...facts,
+    ...factsOf(task, false),
     type: typeOfSource(task.source),
     status,
+    runs: task.retryCount + 1,
+    errorMessage: task.errorMessage,
     isSchedule: false,
     raw: task,
   };
@@ -88,6 +94,8 @@ function scheduleRow(schedule: Schedule): TaskRow {
     ...factsOf(schedule, true),
     type: 'scheduled',
     status: schedule.enabled ? 'ENABLED' : 'PAUSED_SCHEDULE',
+    runs: 0,
+    errorMessage: null,
     isSchedule: true,
     raw: schedule,
   };

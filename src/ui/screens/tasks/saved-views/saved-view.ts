@@ -1,5 +1,6 @@
 import { parseLocalDate } from '../../../kit/date/calendar';
-import { ALL, STATUS_OPTIONS, TYPE_OPTIONS, type TaskFilters } from '../list/task-filters';
+import { ALL } from '../../../kit/collection/filters';
+import { type TaskFilters, knownStatus, knownType } from '../list/task-filters';
 
 /** A named set of filters. */
 export interface SavedView {
@@ -48,8 +49,8 @@ export function normalisedFilters(stored: unknown): TaskFilters {
   const { search, status, type, project, fromDate, toDate } = Object(stored);
   return {
     search: textIn(search, LONGEST_TEXT),
-    status: STATUS_OPTIONS.find(({ value }) => value === status)?.value ?? ALL,
-    type: TYPE_OPTIONS.find(({ value }) => value === type)?.value ?? ALL,
+    status: knownStatus(status) ?? ALL,
+    type: knownType(type) ?? ALL,
     project: textIn(project, LONGEST_TEXT) || ALL,
     fromDate: dayIn(fromDate),
     toDate: dayIn(toDate),

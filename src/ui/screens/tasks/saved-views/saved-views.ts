@@ -9,12 +9,13 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { countFilters } from '../../../kit/collection/filters';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
-import { countFilters, isSameFilters } from '../list/task-filters';
+import { isSameFilters } from '../list/task-filters';
 import { TaskListView } from '../list/task-list-view';
 import type { SavedView } from './saved-view';
 import { TaskSavedViewsStore } from './saved-views-store';

@@ -1,13 +1,8 @@
 import type { WorkflowSummary } from '#shared/records/workflow';
 
+import { filterRecords, openFilters } from '../../../kit/collection/filters';
 import { categoryOptions } from '../workflow-choices';
-import {
-  NO_FILTERS,
-  type WorkflowFilters,
-  categoryOf,
-  filterWorkflows,
-  newestFirst,
-} from './workflow-filters';
+import { WORKFLOW_FILTERS, categoryOf, newestFirst } from './workflow-filters';
 
 const workflow = (
   name: string,
@@ -32,14 +27,15 @@ const workflows = [
 ];
 const names = (found: readonly WorkflowSummary[]) => found.map(({ name }) => name);
 
-it.each<[Partial<WorkflowFilters>, string[]]>([
+it.each([
   [{ search: ' DEV ' }, ['DevOps build', 'Invoices']],
   [{ search: '   ' }, ['DevOps build', 'Invoices', 'Mail', 'Survey']],
   [{ category: 'General' }, ['Mail']],
   [{ status: 'DISABLED' }, ['Invoices']],
   [{ status: 'ENABLED', search: 'dev' }, ['DevOps build']],
 ])('filters by %o', (filters, expected) => {
-  expect(names(filterWorkflows(workflows, { ...NO_FILTERS, ...filters }))).toEqual(expected);
+  const values = { ...openFilters(WORKFLOW_FILTERS), ...filters };
+  expect(names(filterRecords(workflows, WORKFLOW_FILTERS, values))).toEqual(expected);
 });
 
 it('sorts by the last change', () => {

@@ -1,40 +1,40 @@
 import type { WorkflowSummary } from '#shared/records/workflow';
 
-export const ALL = 'ALL';
+import type { CollectionFilters } from '../../../kit/collection/filters';
+import { categoryOptions } from '../workflow-choices';
+
 const DEFAULT_CATEGORY = 'General';
-
-export interface WorkflowFilters {
-  readonly search: string;
-  readonly status: string;
-  readonly category: string;
-}
-
-export const NO_FILTERS: WorkflowFilters = { search: '', status: ALL, category: ALL };
-
-export const STATUS_OPTIONS = [
-  { value: ALL, label: 'All statuses' },
-  { value: 'ENABLED', label: 'Enabled' },
-  { value: 'DISABLED', label: 'Disabled' },
-];
 
 export const categoryOf = ({ category }: WorkflowSummary): string => category || DEFAULT_CATEGORY;
 
-export function isFiltering({ search, status, category }: WorkflowFilters): boolean {
-  return search.trim() !== '' || status !== ALL || category !== ALL;
-}
-
-export function filterWorkflows(
-  workflows: readonly WorkflowSummary[],
-  { search, status, category }: WorkflowFilters,
-): readonly WorkflowSummary[] {
-  const term = search.trim().toLowerCase();
-  return workflows.filter(
-    (workflow) =>
-      [workflow.name, workflow.category].some((text) => text.toLowerCase().includes(term)) &&
-      (status === ALL || workflow.enabled === (status === 'ENABLED')) &&
-      (category === ALL || categoryOf(workflow) === category),
-  );
-}
+export const WORKFLOW_FILTERS: CollectionFilters<
+  WorkflowSummary,
+  'search' | 'category' | 'status'
+> = {
+  search: {
+    kind: 'search',
+    label: 'Search by name',
+    placeholder: 'Search by name or category',
+    text: ({ name, category }) => `${name}\n${category}`,
+  },
+  category: {
+    kind: 'choice',
+    label: 'Category',
+    all: 'All categories',
+    options: (workflows) => categoryOptions(workflows.map(categoryOf)),
+    matches: (workflow, category) => categoryOf(workflow) === category,
+  },
+  status: {
+    kind: 'choice',
+    label: 'Status',
+    all: 'All statuses',
+    options: [
+      { value: 'ENABLED', label: 'Enabled' },
+      { value: 'DISABLED', label: 'Disabled' },
+    ],
+    matches: ({ enabled }, status) => enabled === (status === 'ENABLED'),
+  },
+};
 
 /** Last changed first. */
 export function newestFirst(workflows: readonly WorkflowSummary[]): readonly WorkflowSummary[] {

@@ -6,6 +6,7 @@ import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
 import type { RunHistoryData } from '../../../kit/activity/history/run-history-dialog';
+import type { RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { failureText } from '../../../services/failure-text';
@@ -18,7 +19,7 @@ import { WorkflowListView } from './workflow-list-view';
 
 /** What the user can do with the workflows of the list. */
 @Injectable()
-export class WorkflowRowActions {
+export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
   private readonly store = inject(WorkflowStore);
   private readonly view = inject(WorkflowListView);
   private readonly confirmations = inject(ConfirmService);
@@ -46,7 +47,7 @@ export class WorkflowRowActions {
   }
 
   async run(workflow: WorkflowSummary, action: string): Promise<void> {
-    if (action === 'edit') await this.edit(workflow.id);
+    if (action === 'edit') await this.open(workflow);
     if (action === 'history') await this.openRunHistory(workflow);
     if (action === 'duplicate') await this.duplicateWorkflow(workflow);
     if (action === 'export') await this.exportFile(workflow);
@@ -54,7 +55,15 @@ export class WorkflowRowActions {
     if (action === 'delete') await this.confirmDelete(workflow);
   }
 
-  async edit(id: string): Promise<void> {
+  preload(): void {
+    void import('../editor/workflow-editor');
+  }
+
+  async open({ id }: WorkflowSummary): Promise<void> {
+    await this.edit(id);
+  }
+
+  private async edit(id: string): Promise<void> {
     await this.router.navigate(['/workflows', id, 'edit']);
   }
 
@@ -119,11 +128,10 @@ export class WorkflowRowActions {
       this.toasts.error('Workflow Not Deleted', failureText(error, 'Try again.'));
       this.showWhatIsLeft();
     }
-    this.view.reconcileSelection();
   }
 
-  async confirmRemoveSelected(): Promise<void> {
-    const ids = [...this.view.selection.ids()];
+  async removeSelected(): Promise<void> {
+    const ids = [...this.view.selectedIds()];
     if (ids.length === 0 || this.deleting()) return;
     const count = `${ids.length} ${ids.length === 1 ? 'workflow' : 'workflows'}`;
     const agreed = await this.confirmations.confirm({
@@ -136,12 +144,11 @@ export class WorkflowRowActions {
     this.deleting.set(true);
     try {
       await this.store.removeMany(ids);
-      this.view.selection.clear();
+      this.view.clearSelection();
       this.toasts.success('Workflows Deleted', `${count} removed.`);
     } catch (error) {
       this.toasts.error('Workflows Not Deleted', failureText(error, 'Try again.'));
     } finally {
-      this.view.reconcileSelection();
       this.deleting.set(false);
     }
   }

@@ -28,7 +28,7 @@ import { WorkflowRowActions } from './workflow-row-actions';
       padding: 0;
       border: 0;
       background: none;
-      color: inherit;
+      color: var(--qx-text);
       font-variant-numeric: tabular-nums;
       cursor: pointer;
     }

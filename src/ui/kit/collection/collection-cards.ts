@@ -1,0 +1,114 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+
+import { CardsDirective } from '../list/cards';
+import { ContextMenuComponent, type MenuPoint } from '../menu/context-menu';
+import type { Collection } from './collection';
+import { type RecordActions, runByKey } from './record-actions';
+import type { CardDirective } from './templates';
+
+/** One page of records as cards. The arrow keys walk through them, Enter opens one. */
+@Component({
+  selector: 'qx-collection-cards',
+  imports: [CardsDirective, ContextMenuComponent, NgTemplateOutlet],
+  template: `
+    <ul qxCards [attr.aria-label]="label()" (menu)="openMenu($event.card, $event.at)">
+      @for (record of list().pages.shown(); track list().options.identify(record)) {
+        <li>
+          <div
+            role="group"
+            tabindex="0"
+            [attr.aria-label]="list().options.nameOf(record)"
+            (keydown)="onKey($event, record)"
+            (pointerenter)="actions().preload?.()"
+          >
+            <ng-container
+              [ngTemplateOutlet]="card().template"
+              [ngTemplateOutletContext]="{ $implicit: record }"
+            />
+          </div>
+        </li>
+      }
+    </ul>
+    <qx-context-menu
+      [label]="'Actions for this ' + list().options.noun"
+      [owner]="owner()"
+      [items]="menuItems()"
+      (select)="onMenu($event)"
+    />
+  `,
+  styles: `
+    ul {
+      display: grid;
+      grid-template-columns: repeat(auto-fill, minmax(min(var(--qx-card-width, 23rem), 100%), 1fr));
+      gap: var(--qx-space-3);
+    }
+
+    li,
+    [role='group'] {
+      display: grid;
+      grid-template-columns: minmax(0, 1fr);
+      min-width: 0;
+      border-radius: var(--qx-radius-large);
+    }
+  `,
+})
+export class CollectionCardsComponent<Item> {
+  readonly list = input.required<Collection<Item>>();
+  readonly actions = input.required<RecordActions<Item>>();
+  readonly card = input.required<CardDirective<Item>>();
+  readonly label = input.required<string>();
+  /** The cards have a box to tick, and so does the space bar. */
+  readonly ticks = input(false, { transform: booleanAttribute });
+
+  private readonly injector = inject(Injector);
+  private readonly cards = viewChild.required(CardsDirective);
+  private readonly menu = viewChild.required(ContextMenuComponent);
+
+  protected readonly owner = signal(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
+  private readonly menuRecord = signal<Item | undefined>(undefined);
+  protected readonly menuItems = computed(() => {
+    const record = this.menuRecord();
+    return record === undefined ? [] : this.actions().menuItems(record);
+  });
+
+  focus(): void {
+    this.cards().focus();
+  }
+
+  show(id: string): void {
+    const { options, pages } = this.list();
+    const index = pages.shown().findIndex((record) => options.identify(record) === id);
+    this.cards().cards()[index]?.focus();
+  }
+
+  protected onKey(event: KeyboardEvent, record: Item): void {
+    if (event.target !== event.currentTarget) return;
+    if (event.key === 'Enter') void this.actions().open(record);
+    else if (event.key === ' ' && this.ticks()) this.list().toggle(record);
+    else if (!runByKey(this.actions(), record, event)) return;
+    event.preventDefault();
+  }
+
+  protected openMenu(card: HTMLElement, at: MenuPoint): void {
+    this.owner.set(card);
+    this.menuRecord.set(this.list().pages.shown()[this.cards().cards().indexOf(card)]);
+    afterNextRender(() => this.menu().openAt(at), { injector: this.injector });
+  }
+
+  protected onMenu(action: string): void {
+    const record = this.menuRecord();
+    if (record !== undefined) void this.actions().run(record, action);
+  }
+}

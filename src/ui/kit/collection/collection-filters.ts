@@ -1,0 +1,144 @@
+import { Component, booleanAttribute, computed, input, viewChild } from '@angular/core';
+
+import { DatePickerComponent } from '../date/date-picker';
+import { IconButtonComponent } from '../icon/icon-button';
+import { SelectComponent } from '../select/select';
+import { SearchFieldComponent } from '../small/search-field';
+import type { Collection } from './collection';
+import { ALL, type CollectionFilter } from './filters';
+
+/** Searches, filters and draws a list anew. */
+@Component({
+  selector: 'qx-collection-filters',
+  imports: [DatePickerComponent, IconButtonComponent, SearchFieldComponent, SelectComponent],
+  host: { class: 'qx-toolbar', role: 'search', '[attr.aria-label]': 'label()' },
+  template: `
+    @for (field of fields(); track field.name) {
+      @let filter = field.filter;
+      @let value = list().filters()[field.name] ?? '';
+      @switch (filter.kind) {
+        @case ('search') {
+          <qx-search-field
+            [label]="filter.label"
+            [placeholder]="filter.placeholder ?? filter.label"
+            [value]="value"
+            (valueChange)="set(field.name, $event)"
+          />
+        }
+        @case ('choice') {
+          <qx-select
+            [ariaLabel]="filter.label"
+            [searchable]="field.options.length > 8"
+            [options]="field.options"
+            [value]="value"
+            (valueChange)="set(field.name, $event ?? all)"
+          />
+        }
+        @case ('day') {
+          <qx-date-picker
+            [placeholder]="filter.label"
+            [title]="filter.label"
+            [value]="value"
+            (valueChange)="set(field.name, $event)"
+          />
+        }
+      }
+    }
+    <button
+      type="button"
+      class="qx-button qx-button-ghost"
+      [attr.aria-disabled]="!list().hasActiveFilters()"
+      (click)="list().clearFilters()"
+    >
+      Clear
+    </button>
+    @if (hasModes()) {
+      <div class="qx-toolbar-end">
+        @for (mode of modes; track mode.id) {
+          <button
+            [qxIconButton]="mode.icon"
+            [label]="mode.label"
+            [size]="16"
+            [attr.aria-pressed]="list().viewMode() === mode.id"
+            (click)="list().setViewMode(mode.id)"
+          ></button>
+        }
+      </div>
+    }
+    <p role="status">
+      @if (list().hasActiveFilters()) {
+        Showing {{ list().filtered().length.toLocaleString() }} of
+        {{ list().records().length.toLocaleString() }} {{ list().options.noun }}s matching your
+        filters.
+      }
+    </p>
+  `,
+  styles: `
+    :host {
+      margin: 0;
+    }
+
+    qx-search-field {
+      flex: 4 1 9rem;
+      max-width: 24rem;
+    }
+
+    qx-select {
+      flex: 1 1 7.375rem;
+      max-width: 9rem;
+    }
+
+    qx-date-picker {
+      flex: 0 1 7.25rem;
+    }
+
+    /* Keeps its place, so that the list stays where it is. */
+    p {
+      flex: 1 0 100%;
+      min-height: 1.125rem;
+      margin-block: -0.125rem 0.125rem;
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-small);
+      line-height: 1.125rem;
+    }
+  `,
+})
+export class CollectionFiltersComponent<Item> {
+  readonly list = input.required<Collection<Item>>();
+  /** The user may choose between cards and a table. */
+  readonly hasModes = input(false, { transform: booleanAttribute });
+
+  private readonly search = viewChild(SearchFieldComponent);
+
+  protected readonly all = ALL;
+  protected readonly modes = [
+    { id: 'grid', icon: 'grid', label: 'Cards' },
+    { id: 'list', icon: 'list', label: 'Table' },
+  ] as const;
+  protected readonly label = computed(() => {
+    const { noun } = this.list().options;
+    return `${noun.charAt(0).toUpperCase()}${noun.slice(1)} filters`;
+  });
+  protected readonly fields = computed(() =>
+    Object.entries(this.list().options.filters).map(([name, filter]) => ({
+      name,
+      filter,
+      options: this.optionsOf(filter),
+    })),
+  );
+
+  focus(): void {
+    this.search()?.focus();
+  }
+
+  protected set(name: string, value: string): void {
+    this.list().setFilters({ [name]: value });
+  }
+
+  private optionsOf(filter: CollectionFilter<Item>) {
+    if (filter.kind !== 'choice') return [];
+    const { all, options } = filter;
+    const choices = typeof options === 'function' ? options(this.list().records()) : options;
+    return [{ value: ALL, label: all }, ...choices];
+  }
+}

@@ -1,0 +1,116 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  type TemplateRef,
+  booleanAttribute,
+  computed,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+
+import { IconButtonComponent } from '../icon/icon-button';
+import { ListRowsDirective } from '../list/list-rows';
+import { VirtualListComponent } from '../list/virtual-list';
+import { ContextMenuComponent } from '../menu/context-menu';
+import type { Collection } from './collection';
+import { type RecordActions, runByKey } from './record-actions';
+import type { ColumnDirective, ColumnRoom } from './templates';
+
+/** In rem. */
+const ROW_HEIGHT = 2.875;
+
+/** From the least room to the most. */
+const ROOMS: readonly ColumnRoom[] = ['any', 'small', 'medium', 'large'];
+
+/** One page of records as rows. Space ticks one, Mod+A all; Escape takes the ticks back. */
+@Component({
+  selector: 'qx-collection-table',
+  imports: [
+    ContextMenuComponent,
+    IconButtonComponent,
+    ListRowsDirective,
+    NgTemplateOutlet,
+    VirtualListComponent,
+  ],
+  host: { '[style]': 'tracks()' },
+  templateUrl: './collection-table.html',
+  styleUrl: './collection-table.css',
+})
+export class CollectionTableComponent<Item> {
+  readonly list = input.required<Collection<Item>>();
+  readonly actions = input.required<RecordActions<Item>>();
+  readonly columns = input.required<readonly ColumnDirective<Item>[]>();
+  readonly label = input.required<string>();
+  /** Each row ends with a button for its menu. */
+  readonly menuButtons = input(false, { transform: booleanAttribute });
+  /** Stands in place of the column heads while something is ticked. */
+  readonly selectionBar = input<TemplateRef<unknown>>();
+
+  private readonly rows = viewChild.required<VirtualListComponent<Item>>('rows');
+  private readonly menu = viewChild.required(ContextMenuComponent);
+
+  protected readonly rowHeight =
+    ROW_HEIGHT * Number.parseFloat(getComputedStyle(document.documentElement).fontSize || '16');
+  protected readonly active = signal<string | undefined>(undefined);
+  private readonly activeRecord = computed(() => {
+    const { identify } = this.list().options;
+    return this.list()
+      .pages.shown()
+      .find((record) => identify(record) === this.active());
+  });
+  protected readonly menuItems = computed(() => {
+    const record = this.activeRecord();
+    return record === undefined ? [] : this.actions().menuItems(record);
+  });
+  /** The widths of the columns that there is room for: "--any", "--small" and so on. */
+  protected readonly tracks = computed(() =>
+    Object.fromEntries(
+      ROOMS.map((room, index) => {
+        const shown = this.columns().filter((column) => ROOMS.indexOf(column.room()) <= index);
+        const widths = shown.map((column) => column.width());
+        return [`--${room}`, ['2.75rem', ...widths, this.menuButtons() ? '2.75rem' : ''].join(' ')];
+      }),
+    ),
+  );
+
+  focus(): void {
+    this.rows().focus();
+  }
+
+  /** Goes to a record of this page, which Enter then opens. */
+  show(id: string): void {
+    this.active.set(id);
+    this.focus();
+  }
+
+  protected canSelect(record: Item): boolean {
+    return this.list().options.canSelect?.(record) ?? true;
+  }
+
+  /** Below the button, as wide menus open towards the middle of the list. */
+  protected openMenu(record: Item, button: HTMLElement): void {
+    this.active.set(this.list().options.identify(record));
+    const { right, bottom } = button.getBoundingClientRect();
+    this.menu().openAt({ x: right, y: bottom + 4 });
+  }
+
+  protected onMenu(action: string): void {
+    const record = this.activeRecord();
+    if (record !== undefined) void this.actions().run(record, action);
+  }
+
+  protected onKey(event: KeyboardEvent): void {
+    if (event.target !== this.rows().element || event.defaultPrevented) return;
+    const list = this.list();
+    const record = this.activeRecord();
+    const hasSelection = list.selected().length > 0;
+    if (event.key === ' ' && record !== undefined) list.toggle(record);
+    else if (event.key === 'a' && (event.ctrlKey || event.metaKey)) list.toggleAll();
+    else if (event.key === 'Escape' && hasSelection) list.clearSelection();
+    else if (event.key === 'Delete' && hasSelection) void this.actions().removeSelected();
+    else if (record === undefined || !runByKey(this.actions(), record, event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+}

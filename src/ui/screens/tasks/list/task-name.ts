@@ -1,0 +1,67 @@
+import { Component, input } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import { liveDetail } from './live-detail';
+import type { TaskRow } from './task-row';
+
+/** What a task or schedule is called, and below it what happens there. */
+@Component({
+  selector: 'qx-task-name',
+  imports: [RouterLink],
+  template: `
+    @let item = row();
+    @if (item.isSchedule) {
+      <span class="title" [title]="item.name">{{ item.name }}</span>
+    } @else {
+      <a class="title" tabindex="-1" [title]="item.name" [routerLink]="['/tasks', item.id]">{{
+        item.name
+      }}</a>
+    }
+    @if (detail(); as detail) {
+      <span class="detail" [class]="detail.tone">{{ detail.text }}</span>
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      line-height: 1.35;
+    }
+
+    :host > * {
+      overflow: hidden;
+      text-overflow: ellipsis;
+    }
+
+    .title {
+      color: var(--qx-text);
+      font-weight: 500;
+      text-decoration: none;
+    }
+
+    a:hover {
+      text-decoration: underline;
+    }
+
+    .detail {
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-small);
+    }
+
+    .warning {
+      color: var(--qx-warning);
+    }
+
+    .danger {
+      color: var(--qx-danger);
+    }
+
+    .success {
+      color: var(--qx-success);
+    }
+  `,
+})
+export class TaskNameComponent {
+  readonly row = input.required<TaskRow>();
+
+  protected readonly detail = liveDetail(this.row);
+}
