@@ -1,10 +1,11 @@
 import { Component, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { TabDirective, TabsDirective } from '../../kit/tabs/tabs';
+import { TaskDraft } from './create/task-draft';
 import { TaskListActionsComponent } from './list/task-list-actions';
 import { TasksListComponent } from './list/tasks-list';
 import { TRIGGER_FILTERS, TriggersPanelComponent } from './triggers/triggers-panel';
@@ -57,10 +58,16 @@ export default class TasksWorkspaceComponent {
   protected readonly list = viewChild(TasksListComponent);
   protected readonly triggers = viewChild(TriggersPanelComponent);
 
+  private readonly draft = inject(TaskDraft);
+  private readonly router = inject(Router);
+
   constructor() {
     inject(ActivatedRoute)
       .queryParamMap.pipe(takeUntilDestroyed())
-      .subscribe((query) => this.follow(query.get('tab')));
+      .subscribe((query) => {
+        if (query.has('new')) this.openNewTask();
+        else this.follow(query.get('tab'));
+      });
   }
 
   /** Only what the user chooses is kept. */
@@ -71,6 +78,13 @@ export default class TasksWorkspaceComponent {
     } catch {
       // The choice lasts as long as the page.
     }
+  }
+
+  /** Once: the way back to the page shows the list. */
+  private openNewTask(): void {
+    this.draft.startVisit();
+    this.draft.isOpen.set(true);
+    void this.router.navigate(['/tasks'], { queryParams: { tab: 'tasks' }, replaceUrl: true });
   }
 
   /** The address may name a tab, or one kind of trigger. */

@@ -1,6 +1,11 @@
 import { TestBed } from '@angular/core/testing';
-import { expect, it } from 'vitest';
+import { Router } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
 
+import { installFakeBridge } from '../../../services/window-bridge.fixture';
+import { windowProviders } from '../../../shell/window-providers';
+// The route finds it loaded.
+import '../tasks-workspace';
 import { TaskDraft } from './task-draft';
 
 it.each([
@@ -16,3 +21,17 @@ it.each([
     expect([draft.createType(), draft.form().workflowId]).toEqual([type, workflowId]);
   },
 );
+
+it('opens from an address that asks for a new task, once', async () => {
+  const bridge = installFakeBridge();
+  onTestFinished(() => bridge.remove());
+  bridge.answer('task:list', () => []);
+  bridge.answer('scheduler:list', () => []);
+  TestBed.configureTestingModule({ providers: windowProviders });
+  const { fixture } = await RouterTestingHarness.create('/tasks?new');
+  await vi.waitFor(async () => {
+    await fixture.whenStable();
+    expect(fixture.nativeElement.textContent).toContain('Create Task');
+  });
+  expect(TestBed.inject(Router).url).toBe('/tasks?tab=tasks');
+});
