@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import type { AgentRequest } from '#shared/agent/requests';
 import type { HumanWorkItemView } from '#shared/records/human-work';
 
 import { installFakeBridge } from '../../services/window-bridge.fixture';
@@ -92,6 +93,16 @@ describe('InboxComponent', () => {
         escalationAt: null,
       },
     ]);
+  });
+
+  it('does not say that nothing needs the user while an agent asks', async () => {
+    bridge.answer('workflow:pendingApprovals', () => []);
+    bridge.answer('agent:pendingRequests', () => []);
+    const { fixture, element } = await open();
+    expect(element.textContent).toContain('Nothing needs you');
+    bridge.tell('event:agent-request', { id: 'AR1', scopeId: 'T-one' } as AgentRequest);
+    await fixture.whenStable();
+    expect(element.textContent).toContain('Only an agent needs you');
   });
 
   it('shows what it has when a source fails, and never calls that nothing', async () => {

@@ -9,6 +9,7 @@ import { IconComponent } from '../../kit/icon/icon';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
+import { AgentRequestService } from '../../services/agent-requests';
 import { failureText } from '../../services/failure-text';
 import { type InboxCategory, InboxLifecycleService } from '../../services/inbox-lifecycle';
 import { IpcClient } from '../../services/ipc-client';
@@ -41,6 +42,7 @@ import { agentEntry, credentialEntry, failureEntry } from './issue-entries';
 export default class InboxComponent {
   protected readonly view = inject(InboxView);
   private readonly lifecycle = inject(InboxLifecycleService);
+  private readonly agentRequests = inject(AgentRequestService);
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
 
@@ -49,7 +51,8 @@ export default class InboxComponent {
   protected readonly unread = this.lifecycle.unreadCount;
   protected readonly state = computed(() => {
     if (this.view.loading()) return 'loading';
-    return this.view.counts().all === 0 ? 'empty' : 'content';
+    if (this.view.counts().all > 0) return 'content';
+    return this.agentRequests.pending().length > 0 ? 'asked' : 'empty';
   });
 
   protected readonly issues = computed(
@@ -62,6 +65,7 @@ export default class InboxComponent {
   );
 
   constructor() {
+    this.agentRequests.start();
     // What the window knows already shows at once.
     const quiet = this.view.counts().all > 0;
     if (quiet) this.view.loading.set(false);
