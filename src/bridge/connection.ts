@@ -1,14 +1,17 @@
 import {
-  type Command,
   type FromMain,
   HEARTBEAT,
   LAST_PIECE,
   MORE_FOLLOWS,
+  type ToMain,
 } from '#shared/bridge-messages';
 
 export interface Connection {
-  /** Resolves to the answer of the main process; rejects when it cannot give one. */
-  invoke(channel: string, payload: unknown): Promise<unknown>;
+  /**
+   * Resolves to the answer of the main process; rejects when it cannot give one. The signal tells it
+   * that nobody waits for the answer any more, so that it can stop.
+   */
+  invoke(channel: string, payload: unknown, signal?: AbortSignal): Promise<unknown>;
   on(channel: string, listener: (event: unknown) => void): () => void;
 }
 
@@ -26,7 +29,7 @@ interface Waiting {
 export function connect(address: string): Connection {
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<(event: unknown) => void>>();
-  /** Commands that were given before the socket was open. */
+  /** What was sent before the socket was open. */
   let early: string[] = [];
   let lastId = 0;
   let socket = open();
@@ -34,7 +37,7 @@ export function connect(address: string): Connection {
   function open(): WebSocket {
     const opening = new WebSocket(address);
     opening.onopen = () => {
-      for (const command of early) sendInPieces(opening, command);
+      for (const message of early) sendInPieces(opening, message);
       early = [];
     };
     opening.onmessage = ({ data }) => {
@@ -62,14 +65,20 @@ export function connect(address: string): Connection {
     else command?.resolve(message.value);
   }
 
+  function send(message: ToMain): void {
+    const text = JSON.stringify(message);
+    if (socket.readyState === WebSocket.OPEN) sendInPieces(socket, text);
+    else early.push(text);
+  }
+
   return {
-    invoke: (channel, payload) =>
+    invoke: (channel, payload, signal) =>
       new Promise((resolve, reject) => {
         const id = ++lastId;
-        const command = JSON.stringify({ id, channel, payload } satisfies Command);
+        send({ id, channel, payload });
         waiting.set(id, { resolve, reject });
-        if (socket.readyState === WebSocket.OPEN) sendInPieces(socket, command);
-        else early.push(command);
+        const giveUp = () => waiting.has(id) && send({ givenUp: id });
+        signal?.addEventListener('abort', giveUp, { once: true });
       }),
     on(channel, listener) {
       // A wrapper of its own lets one listener subscribe twice.

@@ -1,10 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
+import type { Connection } from './connection';
 import { createOrvane } from './orvane';
 
 const answer = { ok: true };
 const connection = {
-  invoke: vi.fn<(channel: string, payload: unknown) => Promise<unknown>>(async () => answer),
+  invoke: vi.fn<Connection['invoke']>(async () => answer),
   on: vi.fn<(channel: string, listener: (event: unknown) => void) => () => void>(() => () => {}),
 };
 const orvane = createOrvane(connection);
@@ -12,8 +13,9 @@ beforeEach(() => void vi.clearAllMocks());
 
 it('passes a command on as it is', async () => {
   const payload = { title: 'Tidy up' };
-  expect(await orvane.invoke('task:create', payload)).toBe(answer);
-  expect(connection.invoke).toHaveBeenCalledWith('task:create', payload);
+  const { signal } = new AbortController();
+  expect(await orvane.invoke('task:create', payload, signal)).toBe(answer);
+  expect(connection.invoke).toHaveBeenCalledWith('task:create', payload, signal);
 });
 
 it.each(['event:task-updated', 'constructor', ''])(
@@ -37,7 +39,7 @@ it('subscribes to events only', () => {
 
 it('tells whether a text reached the clipboard', async () => {
   expect(await orvane.writeClipboard('')).toBe(true);
-  expect(connection.invoke).toHaveBeenCalledWith('clipboard:write', { text: '' });
+  expect(connection.invoke).toHaveBeenCalledWith('clipboard:write', { text: '' }, undefined);
   connection.invoke.mockResolvedValueOnce({ ok: false, error: { code: 'BAD_INPUT', message: '' } });
   expect(await orvane.writeClipboard('x'.repeat(1_000_001))).toBe(false);
 });

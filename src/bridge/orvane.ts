@@ -8,8 +8,12 @@ export function createOrvane(connection: Connection) {
   const commands = new Set<string>(ALL_INVOKE_CHANNELS);
   const events = new Set<string>(ALL_EVENT_CHANNELS);
 
-  async function invoke(channel: string, payload?: unknown): Promise<unknown> {
-    if (commands.has(channel)) return connection.invoke(channel, payload);
+  async function invoke(
+    channel: string,
+    payload?: unknown,
+    signal?: AbortSignal,
+  ): Promise<unknown> {
+    if (commands.has(channel)) return connection.invoke(channel, payload, signal);
     const message = `Channel not allowed: ${channel}`;
     return { ok: false, error: { code: 'FORBIDDEN_CHANNEL', message } };
   }

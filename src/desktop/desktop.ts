@@ -170,6 +170,8 @@ export interface CommandSender {
   readonly window: DesktopWindow;
   /** The address of the page that sent it, or undefined once the page has gone. */
   readonly url: string | undefined;
+  /** Fires when the page no longer waits for the answer: it gave the command up, or has gone. */
+  readonly signal: AbortSignal;
 }
 
 /** Carries commands from windows to the main process and their answers back. */

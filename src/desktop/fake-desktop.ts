@@ -94,7 +94,8 @@ export function createFakeDesktop(setup: { folders?: Partial<AppFolders> } = {})
         if (!handler) throw new Error(`Nothing handles "${channel}".`);
         const window = from?.window ?? desktop.windows.all()[0] ?? desktop.windows.create();
         const url = from && 'url' in from ? from.url : `${desktop.pages.origin}/`;
-        return handler(payload, { window, url });
+        const signal = from?.signal ?? new AbortController().signal;
+        return handler(payload, { window, url, signal });
       },
     },
   };

@@ -84,7 +84,7 @@ it('carries long texts whole to the main process and back', async () => {
   });
   const script = `{ const text = 'ä😀'.repeat(500_000); orvane.invoke('task:create', { text }).then((back) => back.text === text) }`;
   expect(await window.run(script)).toBe(true);
-  expect(sender).toEqual({ window, url: 'http://app.orvane.localhost/?theme=x#/tasks' });
+  expect(sender).toMatchObject({ window, url: 'http://app.orvane.localhost/?theme=x#/tasks' });
 }, 30_000);
 
 it('rejects a command that fails or that nothing answers', async () => {
@@ -93,6 +93,23 @@ it('rejects a command that fails or that nothing answers', async () => {
     window.run(`orvane.invoke('${channel}').catch(({ message }) => message)`);
   expect(await fail(IPC.task.get)).toBe('No such task.');
   expect(await fail(IPC.task.list)).toBe('Nothing answers "task:list" now.');
+});
+
+it('tells a command when its page gives it up, or goes', async () => {
+  let signal: AbortSignal | undefined;
+  desktop.commands.handle(IPC.workflow.generate, (_payload, sender) => {
+    signal = sender.signal;
+    return once(signal, 'abort');
+  });
+  const invoke = `orvane.invoke('${IPC.workflow.generate}', {}, (globalThis.asked = new AbortController()).signal)`;
+  for (const leave of [() => window.run('asked.abort()'), () => window.reload()]) {
+    signal = undefined;
+    await window.run(`void ${invoke}.catch(() => {})`);
+    await soon(() => expect(signal?.aborted).toBe(false));
+    await leave();
+    await soon(() => expect(signal?.aborted).toBe(true));
+  }
+  await soon(async () => expect(await window.run('typeof asked')).toBe('undefined'));
 });
 
 it('sends events to their listeners', async () => {

@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream';
 
 import type { WebSocket, WebSocketServer } from 'ws';
 
-import { type Command, type FromMain, HEARTBEAT, MORE_FOLLOWS } from '#shared/bridge-messages';
+import { type FromMain, HEARTBEAT, MORE_FOLLOWS, type ToMain } from '#shared/bridge-messages';
 import { APP_ORIGIN } from '#shared/page-address';
 
 import type { AnswerCommand } from './command-port';
@@ -25,7 +25,7 @@ export interface WindowSocket {
 
 export interface WindowSockets {
   /** Opens a socket on which only pages of `origin()` are heard, as `sender()`. */
-  open(window: { origin(): string; sender(): CommandSender }): WindowSocket;
+  open(window: { origin(): string; sender(): Omit<CommandSender, 'signal'> }): WindowSocket;
   /** Takes over a request for a socket, or answers false when it belongs to no window. */
   connect(request: IncomingMessage, socket: Duplex, head: Buffer): boolean;
 }
@@ -68,11 +68,11 @@ function createOutbox(socket: WebSocket) {
   };
 }
 
-/** Puts long commands together, which come in pieces. */
-function receiveCommands(
+/** Puts long messages together, which come in pieces. */
+function receiveMessages(
   socket: WebSocket,
   onHeartbeat: () => void,
-  receive: (command: Command) => void,
+  receive: (message: ToMain) => void,
 ): void {
   let begun = '';
   socket.on('message', (message) => {
@@ -106,9 +106,17 @@ export function createWindowSockets(answer: AnswerCommand): WindowSockets {
           socket.on('error', () => socket.terminate());
           socket.on('message', () => beat(true));
           socket.on('close', () => beat(false));
-          receiveCommands(socket, onAnswer, async (command) =>
-            send(await answer(command, sender())),
-          );
+          /** The commands that the page waits for. */
+          const awaited = new Map<number, AbortController>();
+          socket.on('close', () => awaited.forEach((command) => command.abort()));
+          receiveMessages(socket, onAnswer, async (message) => {
+            if ('givenUp' in message) return awaited.get(message.givenUp)?.abort();
+            const command = new AbortController();
+            awaited.set(message.id, command);
+            const reply = await answer(message, { ...sender(), signal: command.signal });
+            awaited.delete(message.id);
+            send(reply);
+          });
         },
       });
       return {

@@ -28,7 +28,14 @@ export interface Command {
   readonly payload?: unknown;
 }
 
-/** A command travels in one or more pieces. Each begins with the sign that tells whether it is the last. */
+/** The page no longer waits for the answer to a command. */
+export interface GivenUp {
+  readonly givenUp: number;
+}
+
+export type ToMain = Command | GivenUp;
+
+/** A message to the main process travels in one or more pieces. Each begins with the sign that tells whether it is the last. */
 export const MORE_FOLLOWS = '+';
 export const LAST_PIECE = '.';
 

@@ -15,7 +15,8 @@ import { disposeIpcHandlers, guard, routesFor } from './handle';
 useTemporaryDataFolder();
 const fake = createFakeDesktop();
 const window = fake.windows.create();
-const ours = { window, url: `${fake.pages.origin}/?theme=x#/tasks` };
+const page = new AbortController();
+const ours = { window, url: `${fake.pages.origin}/?theme=x#/tasks`, signal: page.signal };
 
 beforeAll(() => installDesktop(fake));
 beforeEach(() => void vi.useFakeTimers());
@@ -70,7 +71,7 @@ it.each([
   const run = vi.fn();
   const command = guard('task:create', undefined, run);
   for (let calls = 0; calls < 40; calls++) {
-    expect(await command({}, { window, url })).toMatchObject({ error: { code: 'FORBIDDEN' } });
+    expect(await command({}, { ...ours, url })).toMatchObject({ error: { code: 'FORBIDDEN' } });
   }
   expect(run).not.toHaveBeenCalled();
   expect(await codeOf(call('task:create'))).toBe('ok');

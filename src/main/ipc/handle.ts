@@ -101,6 +101,8 @@ export function guard(
       return { ok: true, data: await run(schema?.parse(payload ?? {}), sender) };
     } catch (error) {
       if (refundable) giveBack?.();
+      const { aborted, reason } = sender.signal;
+      if (aborted && error === reason) return refusal('CANCELLED', 'This was cancelled.');
       return { ok: false, error: toFailure(channel, error) };
     } finally {
       logSlowIpc(channel, startedAt);

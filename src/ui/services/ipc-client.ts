@@ -23,10 +23,10 @@ export class IpcError extends Error {
 /** A command whose fields may all be missing can be sent without a payload. */
 type PayloadOf<Channel extends CommandChannel> =
   undefined extends InputOf<Channel>
-    ? [payload?: InputOf<Channel>]
+    ? [payload?: InputOf<Channel>, signal?: AbortSignal]
     : Record<never, never> extends InputOf<Channel>
-      ? [payload?: InputOf<Channel>]
-      : [payload: InputOf<Channel>];
+      ? [payload?: InputOf<Channel>, signal?: AbortSignal]
+      : [payload: InputOf<Channel>, signal?: AbortSignal];
 
 /** The window's way to the main process. */
 @Service()
@@ -36,14 +36,18 @@ export class IpcClient {
 
   /**
    * Runs a command; rejects with an `IpcError` when it fails or takes too long. Work that outlasts
-   * the wait goes on without the window.
+   * the wait goes on without the window. The signal ends a command whose answer is of no use any more,
+   * where the command knows how to end.
    */
   async invoke<Channel extends CommandChannel>(
     channel: Channel,
-    ...[payload]: PayloadOf<Channel>
+    ...[payload, signal]: PayloadOf<Channel>
   ): Promise<AnswerOf<Channel>> {
+    signal?.throwIfAborted();
     const { orvane } = globalThis;
-    const reply = orvane ? await replyInTime(orvane, channel, payload) : { ok: false as const };
+    const reply = orvane
+      ? await replyInTime(orvane, channel, payload, signal)
+      : { ok: false as const };
     if (!isEnvelope(reply)) return reply;
     if (reply.ok) return reply.data;
     throw refusalError(channel, reply);
@@ -63,8 +67,9 @@ async function replyInTime<Channel extends CommandChannel>(
   bridge: WindowBridge,
   channel: Channel,
   payload: unknown,
+  signal: AbortSignal | undefined,
 ): Promise<CommandReply<AnswerOf<Channel>>> {
-  const reply = bridge.invoke(channel, payload);
+  const reply = bridge.invoke(channel, payload, signal);
   const limit = clientTimeoutFor(channel);
   const { promise: tooLate, reject } = Promise.withResolvers<never>();
   const giveUp = () =>

@@ -18,9 +18,11 @@ export interface CommandRefusal {
 
 /** The page's only way out of the window. A page in an ordinary browser has none. */
 export interface WindowBridge {
+  /** The signal tells the main process that nobody waits for the answer any more. */
   invoke<Channel extends CommandChannel>(
     channel: Channel,
     payload?: unknown,
+    signal?: AbortSignal,
   ): Promise<CommandReply<AnswerOf<Channel>>>;
   on<Channel extends EventChannel>(
     channel: Channel,

@@ -130,18 +130,18 @@ export class WorkflowStore {
   }
 
   /** What the AI wants to know before it writes a workflow. */
-  clarify(input: InputOf<'workflow:clarify'>): Answer<'workflow:clarify'> {
-    return this.ipc.invoke(IPC.workflow.clarify, input);
+  clarify(input: InputOf<'workflow:clarify'>, signal?: AbortSignal): Answer<'workflow:clarify'> {
+    return this.ipc.invoke(IPC.workflow.clarify, input, signal);
   }
 
   /** A new definition, which is not stored. */
-  generate(input: InputOf<'workflow:generate'>): Answer<'workflow:generate'> {
-    return this.ipc.invoke(IPC.workflow.generate, input);
+  generate(input: InputOf<'workflow:generate'>, signal?: AbortSignal): Answer<'workflow:generate'> {
+    return this.ipc.invoke(IPC.workflow.generate, input, signal);
   }
 
   /** A changed definition, which is not stored. */
-  refine(input: InputOf<'workflow:refine'>): Answer<'workflow:refine'> {
-    return this.ipc.invoke(IPC.workflow.refine, input);
+  refine(input: InputOf<'workflow:refine'>, signal?: AbortSignal): Answer<'workflow:refine'> {
+    return this.ipc.invoke(IPC.workflow.refine, input, signal);
   }
 
   resetDefault(): Answer<'workflow:resetDefault'> {

@@ -23,14 +23,20 @@ export interface DraftRequest {
   readonly model?: string;
 }
 
+/** Who asked may leave before the model has answered. */
+export interface DraftWait {
+  readonly signal?: AbortSignal;
+}
+
 /** What a model must still know to write the workflow. Nothing when it cannot be asked. */
 export async function clarifyWorkflow(
   request: DraftRequest,
+  { signal }: DraftWait = {},
 ): Promise<{ readonly questions: readonly ClarifyQuestion[] }> {
   const { prompt, providers } = prepare(request);
   log.info('Clarifying workflow request', { provider: providers[0]?.providerName });
   try {
-    const { clarification } = await createAiGateway(providers).clarifyWorkflow(prompt);
+    const { clarification } = await createAiGateway(providers, { signal }).clarifyWorkflow(prompt);
     return { questions: normalizeClarifyQuestions(clarification) };
   } catch (error) {
     log.warn('Clarification failed; continuing without questions', { error: messageOf(error) });
@@ -39,13 +45,16 @@ export async function clarifyWorkflow(
 }
 
 /** Has a model write a workflow that passes every rule. Nothing is stored. */
-export async function generateWorkflow({
-  answers,
-  ...request
-}: DraftRequest & {
-  /** The user's answers, by the ids of the questions. */
-  readonly answers?: Readonly<Record<string, string>>;
-}): Promise<WorkflowDefinition> {
+export async function generateWorkflow(
+  {
+    answers,
+    ...request
+  }: DraftRequest & {
+    /** The user's answers, by the ids of the questions. */
+    readonly answers?: Readonly<Record<string, string>>;
+  },
+  { signal }: DraftWait = {},
+): Promise<WorkflowDefinition> {
   const started = performance.now();
   const { prompt, providers } = prepare(request);
   const details = formatAnswers(answers);
@@ -53,7 +62,7 @@ export async function generateWorkflow({
     providers: providers.map(({ providerName, model }) => `${providerName}:${model ?? 'default'}`),
     hasDetails: details !== '',
   });
-  const gateway = createAiGateway(providers);
+  const gateway = createAiGateway(providers, { signal });
   const { workflow: raw } = await gateway.generateWorkflow(prompt, details);
   assertWorkableSize(raw);
   const draft = normalizeGeneratedWorkflow(raw, prompt);

@@ -17,7 +17,7 @@ import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
 import { checkedDefinition } from '../edit-workflow';
 import { bumpPatchVersion } from '../stored-workflow';
-import type { DraftRequest } from './generate-workflow';
+import type { DraftRequest, DraftWait } from './generate-workflow';
 import { askForWorkflow, healWorkflow, workflowText } from './heal-workflow';
 import { readAnswer, readingsOf } from './read-rewrite';
 import { preserveUnmentionedSettings } from './unmentioned-settings';
@@ -40,16 +40,16 @@ const RULES = [
  * Has a model change a workflow as the user asks, and keeps all that it did not write about. The
  * answer passes every rule and is the next version of `current`. Nothing is stored.
  */
-export async function refineWorkflow({
-  current,
-  prompt: written,
-  providerId,
-  model,
-}: DraftRequest & { readonly current: unknown }): Promise<WorkflowDefinition> {
+export async function refineWorkflow(
+  { current, prompt: written, providerId, model }: DraftRequest & { readonly current: unknown },
+  { signal }: DraftWait = {},
+): Promise<WorkflowDefinition> {
   const prompt = written.trim();
   if (!prompt) throw new Error('Describe what you want to update in this workflow.');
   const previous = checkedDefinition(current);
-  const gateway = createAiGateway(resolveGenerationProviders(providerId, model, 'automation'));
+  const gateway = createAiGateway(resolveGenerationProviders(providerId, model, 'automation'), {
+    signal,
+  });
   const answer = await askForWorkflow(gateway, {
     task: TASK,
     rules: ['', 'CRITICAL WORKFLOW INTEGRITY & DEPENDENCY RULES:', ...RULES],

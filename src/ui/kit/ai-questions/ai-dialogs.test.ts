@@ -116,11 +116,17 @@ describe('AI dialogs', () => {
     expect(shown().textContent).toContain('AI update failed. Please try again.');
     await press('Update with AI');
     expect(await closed).toBe('changed');
-    expect(run.mock.calls).toEqual([[{ prompt: 'Shorter' }], [{ prompt: 'Shorter' }]]);
+    const wanted = [{ prompt: 'Shorter' }, expect.any(AbortSignal)];
+    expect(run.mock.calls).toEqual([wanted, wanted]);
   });
-  it('can be left while the AI works, and drops what comes later', async () => {
+
+  it('can be left while the AI works, which ends the work', async () => {
     const late = Promise.withResolvers<string>();
-    const run = () => late.promise;
+    let end: AbortSignal | undefined;
+    const run = (_request: unknown, signal: AbortSignal) => {
+      end = signal;
+      return late.promise;
+    };
     const data = { title: 'Change', subtitle: '', placeholder: '', examples: ['Shorter'], run };
     const closed = openAiUpdateDialog(dialog, data);
     await opened();
@@ -129,5 +135,6 @@ describe('AI dialogs', () => {
     await press('Cancel update');
     late.resolve('changed');
     expect(await closed).toBeUndefined();
+    expect(end?.aborted).toBe(true);
   });
 });

@@ -13,10 +13,12 @@ function prepare({ questions = [question('Who'), question('Why', false), questio
   const work = {
     emptyResultError: 'Nothing came.',
     clarify: vi.fn(async () => ({ questions })),
-    generate: vi.fn(async (request: AiGenerateRequest): Promise<string | null> => {
-      requests.push(request);
-      return 'result';
-    }),
+    generate: vi.fn(
+      async (request: AiGenerateRequest, _signal: AbortSignal): Promise<string | null> => {
+        requests.push(request);
+        return 'result';
+      },
+    ),
     onProgress: (listener: (progress: AiProgress) => void) => {
       listeners.add(listener);
       return () => void listeners.delete(listener);
@@ -82,14 +84,16 @@ describe('AiGeneration', () => {
     const result = start(true);
     expect(await start(true)).toBeUndefined();
     await vi.waitFor(() => expect(work.generate).toHaveBeenCalledTimes(1));
-    const operationId = work.generate.mock.calls[0]![0].operationId;
+    const [{ operationId }, signal] = work.generate.mock.calls[0]!;
     for (const listener of listeners) {
       listener({ operationId, message: 'Half', percent: 50 });
       listener({ operationId: 'other', message: 'Other' });
     }
     expect(generation.progress()).toMatchObject({ message: 'Half', percent: 50 });
 
+    expect(signal.aborted).toBe(false);
     await generation.leave();
+    expect(signal.aborted).toBe(true);
     expect(work.cancel).toHaveBeenCalledWith(operationId);
     expect(generation.progress().message).toBe('Cancelling…');
     answer.resolve('late');

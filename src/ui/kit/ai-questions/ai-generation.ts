@@ -21,11 +21,14 @@ export interface AiProgress {
   readonly percent?: number;
 }
 
-/** Who asks the model, and what to say when it gave nothing. */
+/** Who asks the model, and what to say when it gave nothing. The signal fires when the user leaves. */
 export interface AiGenerationWork<Result> {
   readonly emptyResultError: string;
-  clarify(request: AiRequest): Promise<{ readonly questions: readonly ClarifyQuestion[] }>;
-  generate(request: AiGenerateRequest): Promise<Result | null | undefined>;
+  clarify(
+    request: AiRequest,
+    signal: AbortSignal,
+  ): Promise<{ readonly questions: readonly ClarifyQuestion[] }>;
+  generate(request: AiGenerateRequest, signal: AbortSignal): Promise<Result | null | undefined>;
   /** Answers the function that ends the listening. */
   onProgress?(listener: (progress: AiProgress) => void): () => void;
   /** Without it, what has begun cannot be left before it ends. */
@@ -64,7 +67,7 @@ export class AiGeneration<Result> {
   /** What the questions are about, so that the answers go with the very same text. */
   private order: (AiRequest & { readonly location?: string }) | undefined;
   private operationId: string | undefined;
-  private isLeft = false;
+  private readonly left = new AbortController();
 
   constructor(private readonly work: AiGenerationWork<Result>) {}
 
@@ -77,7 +80,7 @@ export class AiGeneration<Result> {
       const asked = await request;
       this.order = { ...asked, ...(location && { location }) };
       if (skipQuestions) return this.make();
-      const { questions } = await this.work.clarify(asked);
+      const { questions } = await this.work.clarify(asked, this.left.signal);
       if (questions.length === 0) return this.make();
       this.answers.set({});
       this.state.questions.set(questions);
@@ -105,10 +108,14 @@ export class AiGeneration<Result> {
   async leave(): Promise<void> {
     // Who asks twice does not want to wait for the end.
     if (this.isLeft) return;
-    this.isLeft = true;
+    this.left.abort();
     if (!this.busy() || !this.operationId || !this.work.cancel) return;
     this.state.progress.set({ message: 'Cancelling…' });
     await this.work.cancel(this.operationId).catch(() => undefined);
+  }
+
+  private get isLeft(): boolean {
+    return this.left.signal.aborted;
   }
 
   private async attempt(
@@ -137,7 +144,7 @@ export class AiGeneration<Result> {
     });
     try {
       const request = { ...this.order, ...(answers && { answers }), operationId };
-      const result = await this.work.generate(request);
+      const result = await this.work.generate(request, this.left.signal);
       if (this.isLeft) return undefined;
       if (result) return result;
       this.refuse(this.work.emptyResultError);

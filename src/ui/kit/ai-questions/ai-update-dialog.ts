@@ -1,5 +1,5 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, afterRenderEffect, inject, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, afterRenderEffect, inject, signal, viewChild } from '@angular/core';
 
 import type { AgentPurpose } from '#shared/records/provider';
 
@@ -21,8 +21,8 @@ export interface AiUpdateDialogData<Result> {
   readonly examples: readonly string[];
   /** "automation" when left out. */
   readonly purpose?: AgentPurpose;
-  /** Makes the change. A failure's message is shown to the user. */
-  run(request: AiUpdateRequest): Promise<Result>;
+  /** Makes the change. A failure's message is shown to the user. The signal fires when the user leaves. */
+  run(request: AiUpdateRequest, signal: AbortSignal): Promise<Result>;
 }
 
 /** Asks what the AI shall change, and closes with the answer of `run`, or with nothing. */
@@ -54,15 +54,17 @@ export class AiUpdateDialogComponent {
   protected readonly model = signal<string | null>(null);
   protected readonly busy = signal(false);
   protected readonly error = signal('');
+  private readonly left = new AbortController();
 
   constructor() {
+    inject(DestroyRef).onDestroy(() => this.left.abort());
     // At first, and again after a failure.
     afterRenderEffect(() => {
       if (!this.busy()) this.composer().focus();
     });
   }
 
-  /** A model may take half an hour. What it answers after that is dropped. */
+  /** A model may take half an hour. */
   protected leave(): void {
     this.dialog.close();
   }
@@ -77,7 +79,8 @@ export class AiUpdateDialogComponent {
     this.error.set('');
     try {
       const prompt = await this.composer().expandedValue();
-      this.dialog.close(await this.data.run(aiRequest(prompt, this.providerId(), this.model())));
+      const request = aiRequest(prompt, this.providerId(), this.model());
+      this.dialog.close(await this.data.run(request, this.left.signal));
     } catch (failure) {
       this.error.set(aiFailureText(failure, 'AI update failed. Please try again.'));
     } finally {

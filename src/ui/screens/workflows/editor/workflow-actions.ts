@@ -59,7 +59,7 @@ export class WorkflowActions {
     await this.orTell(async () => {
       const after = await openAiUpdateDialog(this.dialog, {
         ...AI_UPDATE,
-        run: (request) => this.store.refine({ current: before, ...request }),
+        run: (request, signal) => this.store.refine({ current: before, ...request }, signal),
       });
       if (!after || visit !== this.open.visit) return;
       const changes = describeWorkflowChanges(compareWorkflows(settled(before), settled(after)));

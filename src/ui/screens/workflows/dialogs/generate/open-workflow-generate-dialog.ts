@@ -31,9 +31,9 @@ export function openWorkflowGenerateDialog(
     emptyPromptError: 'Describe the workflow you want to generate.',
     emptyResultError: 'The AI returned an empty result. Please try again or rephrase.',
     skipClarifyKey: 'qx.gen.skipClarify',
-    clarify: (request) => workflows.clarify(request),
-    generate: (request) => workflows.generate(request),
-    // A local model may take half an hour. Its answer is dropped then: nothing is stored yet.
+    clarify: (request, signal) => workflows.clarify(request, signal),
+    generate: (request, signal) => workflows.generate(request, signal),
+    // The signal has ended it.
     cancel: () => Promise.resolve(),
   });
 }
