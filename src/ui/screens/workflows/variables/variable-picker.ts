@@ -1,4 +1,15 @@
-import { Component, booleanAttribute, computed, input, output, viewChild } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  output,
+  viewChild,
+} from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { moveFocus } from '../../../kit/menu/arrow-keys';
@@ -8,7 +19,7 @@ import { type VariableGroup, type VariableItem, referenceTo } from './variable-g
 
 const positions = positionsAt(6, ['below-end', 'above-end']);
 
-/** A small button beside a field that offers variables. What to do with the text is up to the host. */
+/** A small button behind a field that offers variables. What to do with the text is up to the host. */
 @Component({
   selector: 'qx-variable-picker',
   imports: [FloatingPanelDirective, IconComponent],
@@ -64,6 +75,8 @@ export class VariablePickerComponent {
   /** "{{ results.userId }}" */
   readonly pick = output<string>();
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
   private readonly panel = viewChild.required(FloatingPanelDirective);
   protected readonly open = computed(() => this.panel().isOpen());
   protected readonly isEmpty = computed(() =>
@@ -77,8 +90,18 @@ export class VariablePickerComponent {
     this.panel().element?.querySelector('button')?.focus();
   }
 
+  /** The user goes on in the field, behind the variable. */
   protected choose({ token }: VariableItem): void {
     this.pick.emit(referenceTo(token));
     this.panel().close();
+    const field = this.element.previousElementSibling;
+    if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+    afterNextRender(
+      () => {
+        field.focus();
+        field.setSelectionRange(field.value.length, field.value.length);
+      },
+      { injector: this.injector },
+    );
   }
 }
