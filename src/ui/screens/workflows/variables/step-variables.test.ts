@@ -43,6 +43,22 @@ describe('what a step can read', () => {
     expect(groups.some(({ label }) => label === 'Loop context')).toBe(id === 'second');
   });
 
+  it('knows the error where it is handled', () => {
+    const workflow = sampleWorkflow([
+      sampleStep(
+        'guard',
+        'ERROR_HANDLER',
+        {},
+        { branches: [lane('try', set('risk')), { ...lane('catch', set('tell')), kind: 'else' }] },
+      ),
+    ]);
+    const offers = (id: string) =>
+      variablesForStep(workflow, id).some(({ items }) =>
+        items.some(({ token }) => token === 'results.workflowError'),
+      );
+    expect([offers('risk'), offers('tell')]).toEqual([false, true]);
+  });
+
   it('names the inputs and the variables of the workflow', () => {
     const tokens = variablesForStep(
       sampleWorkflow(steps, {

@@ -14,7 +14,10 @@ export function variablesForStep(workflow: WorkflowDefinition, stepId: string): 
     const { own, common } = published(step);
     return [...own, ...common];
   });
-  const items = [...new Set(results)].map((key) =>
+  const caught = way.flatMap(({ step }, depth) =>
+    handlesError(step, way[depth + 1]?.step) ? published(step).own : [],
+  );
+  const items = [...new Set([...results, ...caught])].map((key) =>
     variableItem(`results.${key}`, 'Available when this step starts'),
   );
   const isInLoop = way.slice(0, -1).some(({ step }) => step.type === 'LOOP_STEPS');
@@ -24,6 +27,11 @@ export function variablesForStep(workflow: WorkflowDefinition, stepId: string): 
     ...(isInLoop ? [LOOP_CONTEXT] : []),
   ];
 }
+
+/** Whether the inner step runs after an error, which it can read then. */
+const handlesError = ({ type, branches = [] }: WorkflowStep, inner: WorkflowStep | undefined) =>
+  type === 'ERROR_HANDLER' &&
+  branches.some(({ kind, steps }) => kind === 'else' && steps.some((step) => step === inner));
 
 /** A step on the way, with the steps before it in its own list. */
 interface Stage {
