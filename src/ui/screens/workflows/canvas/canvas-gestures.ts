@@ -104,6 +104,7 @@ export class CanvasGesturesDirective {
   }
 
   private measure(): void {
+    if (this.viewport.clientWidth === 0) return; // It is hidden, and keeps what it shows.
     const width = Math.max(Math.round(this.viewport.clientWidth), NARROWEST);
     this.view.viewportWidth.set(width);
     this.view.viewportHeight.set(this.viewport.clientHeight || 640);

@@ -27,13 +27,14 @@ export class CanvasKeys {
   press(event: KeyboardEvent, resetView: () => void): boolean {
     if (isEditableTarget(event.target)) return false;
     const { view, actions } = this;
-    const open = view.expandedId();
+    // The card that was reached by keyboard, or else the open one.
+    const chosen = cardAt(event) ?? view.expandedId();
     const isCommand = event.ctrlKey || event.metaKey;
 
     const history = undoRedoFromKeydown(event);
     if (history) return done(() => this.editing[history]());
     if (isCommand && event.key.toLowerCase() === 'd') {
-      return open !== null && done(() => actions.duplicateStep(open));
+      return chosen !== null && done(() => actions.duplicateStep(chosen));
     }
     const pan = PANS[event.key];
     if (pan) {
@@ -44,7 +45,7 @@ export class CanvasKeys {
     switch (event.key) {
       case 'Delete':
       case 'Backspace':
-        return open !== null && done(() => actions.deleteStep(open));
+        return chosen !== null && done(() => actions.deleteStep(chosen));
       case 'Escape':
         return view.closeOpen();
       case '+':
@@ -61,15 +62,19 @@ export class CanvasKeys {
   }
 
   /** Who reached a card by keyboard goes on to the next or the previous one. */
-  private walk({ key, target }: KeyboardEvent): boolean {
-    const id = target instanceof HTMLElement ? target.dataset['stepId'] : undefined;
+  private walk(event: KeyboardEvent): boolean {
+    const id = cardAt(event);
     if (!id) return false;
+    const { key } = event;
     const ids = [...this.editing.places().keys()];
     const next = ids[ids.indexOf(id) + (key === 'ArrowDown' || key === 'ArrowRight' ? 1 : -1)];
     if (next) this.view.focusedId.set(next);
     return true;
   }
 }
+
+const cardAt = ({ target }: KeyboardEvent): string | undefined =>
+  target instanceof HTMLElement ? target.dataset['stepId'] : undefined;
 
 function done(run: () => void): true {
   run();

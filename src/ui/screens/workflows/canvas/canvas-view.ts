@@ -11,8 +11,8 @@ const TILE = 320;
 const SHORT = { view: 720, panY: -64 };
 /** Below this zoom nobody wants to fill in a form. */
 const READABLE = 0.8;
-/** The height of the actions above a card. */
-const TOOLBAR = 36;
+/** So far the actions of a card reach above it. */
+const TOOLBAR = 18;
 /** Free room around a card that is brought into view. */
 const AIR = 24;
 
@@ -97,6 +97,11 @@ export class CanvasView {
       this.zoom.set(1);
       this.center(box);
     }
+    this.revealCard(box);
+  }
+
+  /** Together with what can be done with it. */
+  revealCard(box: Box): void {
     this.reveal({ ...box, top: box.top - TOOLBAR });
   }
 

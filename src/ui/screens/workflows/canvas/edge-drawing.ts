@@ -61,7 +61,7 @@ export function drawEdges({ nodes, edges, joins }: Layout): EdgeDrawing[] {
     return {
       id,
       edge,
-      label: labelOf(edge, d),
+      label: edge.kind === 'dependency' ? 'Depends' : (edge.branchLabel ?? ''),
       d,
       controls,
       box: around(boxOf(source), boxOf(target)),
@@ -78,11 +78,6 @@ export function drawEdges({ nodes, edges, joins }: Layout): EdgeDrawing[] {
     }),
   );
   return [...lines, ...joins.flatMap((edge) => draw(edge, `${edge.sourceId}>>`, join))];
-}
-
-function labelOf({ kind, branchLabel }: LayoutEdge, line: string): string {
-  if (!line) return 'Afterwards';
-  return kind === 'dependency' ? 'Depends' : (branchLabel ?? '');
 }
 
 interface Ends {

@@ -106,7 +106,7 @@ export class StepCardComponent {
   protected onFocus({ target }: FocusEvent): void {
     this.view.focusedId.set(this.node().id);
     if (target !== this.element) return;
-    if (this.element.matches(':focus-visible')) return this.view.reveal(boxOf(this.node()));
+    if (this.element.matches(':focus-visible')) return this.view.revealCard(boxOf(this.node()));
     // A press gives the keys to the canvas. Later: a browser drags nothing that loses the focus now.
     setTimeout(() => {
       if (document.activeElement !== this.element) return;

@@ -47,6 +47,15 @@ describe('qx-workflow-canvas', () => {
     expect(host.heard.slice(1)).toEqual(['a,b', 'a,a copy,b', 'a,b', 'a,a copy,b']);
   });
 
+  it('acts on the card that was reached by keyboard before the open one', async () => {
+    const { host, click, press } = await open([log('a'), log('b'), log('c')]);
+    await click('[data-step-id=a] header');
+    await press('Delete', '[data-step-id=b]');
+    expect(host.names()).toBe('a,c');
+    await press('d', '[data-step-id=c]', { ctrlKey: true });
+    expect(host.names()).toBe('a,c,c copy');
+  });
+
   it('leaves the keys of a field to the field', async () => {
     const { host, click, press } = await open([log('a')]);
     await click('[data-step-id=a] header');
@@ -65,6 +74,7 @@ describe('qx-workflow-canvas', () => {
     await settle();
     await press('z', '.viewport', { ctrlKey: true });
     expect(host.names()).toBe('a,b');
+    expect(host.workflow().workflowVersion).toBe('1.0.1');
     await press('Delete');
     host.workflow.set(sampleWorkflow([log('c')]));
     await settle();

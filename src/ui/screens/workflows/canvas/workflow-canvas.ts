@@ -18,7 +18,6 @@ import {
 import type { WorkflowSummary } from '#shared/records/workflow';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
-import { IconComponent } from '../../../kit/icon/icon';
 import { KeyboardScopeService } from '../../../kit/keyboard/keyboard-scope';
 import { WorkflowAgents } from '../agents/workflow-agents';
 import { DryRuns } from '../dry-run/dry-runs';
@@ -28,6 +27,7 @@ import { OpenParts } from '../inspector/open-parts';
 import { StepResources } from '../inspector/step-resources';
 import { WorkflowSettingsComponent } from '../inspector/workflow-settings';
 import { CanvasControlsComponent } from './canvas-controls';
+import { CanvasDrawing } from './canvas-drawing';
 import {
   CanvasDotsDirective,
   CanvasGesturesDirective,
@@ -37,17 +37,13 @@ import { CANVAS_CHORDS, CanvasKeys } from './canvas-keys';
 import { CanvasLinesComponent } from './canvas-lines';
 import { CanvasMapComponent } from './canvas-map';
 import { CanvasView } from './canvas-view';
-import { type EdgeDrawing, boxAround, boxOf, drawEdges, overlaps } from './edge-drawing';
+import { boxOf } from './edge-drawing';
 import { CompleteCardComponent, TriggerCardComponent } from './end-cards';
-import { COMPLETE, type LayoutNode, calculateLayout, layoutKey } from './layout';
+import { InsertButtonComponent } from './insert-button';
+import { COMPLETE, type LayoutNode } from './layout';
 import { StepActions } from './step-actions';
 import { StepCardComponent } from './step-card';
 import { StepDrag } from './step-drag';
-
-/** A workflow this large is easier to find one's way in with a map. */
-const MAP_FROM = 8;
-/** In a narrower view it would cover the cards, and an open one all the more. */
-const MAP_NEEDS = { closed: 1200, open: 1500 };
 
 /** Draws a workflow as cards on a surface, and edits it there. It never saves. */
 @Component({
@@ -60,12 +56,13 @@ const MAP_NEEDS = { closed: 1200, open: 1500 };
     CanvasLinesComponent,
     CanvasMapComponent,
     CompleteCardComponent,
-    IconComponent,
+    InsertButtonComponent,
     StepCardComponent,
     TriggerCardComponent,
     WorkflowSettingsComponent,
   ],
   providers: [
+    CanvasDrawing,
     CanvasKeys,
     CanvasView,
     DryRuns,
@@ -80,10 +77,9 @@ const MAP_NEEDS = { closed: 1200, open: 1500 };
   styleUrl: './workflow-canvas.css',
 })
 export class WorkflowCanvasComponent implements OnInit {
-  protected readonly editing = inject(WorkflowEditing);
+  private readonly editing = inject(WorkflowEditing);
   protected readonly view = inject(CanvasView);
-  protected readonly actions = inject(StepActions);
-  private readonly drag = inject(StepDrag);
+  protected readonly drawing = inject(CanvasDrawing);
   private readonly keys = inject(CanvasKeys);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly viewport = viewChild.required<ElementRef<HTMLElement>>('viewport');
@@ -100,46 +96,6 @@ export class WorkflowCanvasComponent implements OnInit {
   /** After every edit, when `workflow` holds it. */
   readonly changed = output();
 
-  private readonly layoutView = computed(() => ({
-    viewportWidth: this.view.viewportWidth(),
-    expandedId: this.view.expandedId(),
-    activeDryRunId: this.view.activeDryRunId(),
-  }));
-  private readonly key = computed(() => layoutKey(this.editing.workflow(), this.layoutView()));
-  /** Made anew only when its key changes: not while the user types. */
-  protected readonly layout = computed(() => {
-    this.key();
-    return untracked(() => calculateLayout(this.editing.workflow(), this.layoutView()));
-  });
-  private readonly nodes = computed(
-    () => new Map(this.layout().nodes.map((node) => [node.id, node])),
-  );
-  private readonly allEdges = computed(() => drawEdges(this.layout()));
-
-  /** In sight, or in use: what the user types in or drags must not go with a pan. */
-  protected readonly cards = computed(() => {
-    const drawn = this.view.drawn();
-    const kept = [
-      this.view.expandedId(),
-      this.view.activeDryRunId(),
-      this.view.focusedId(),
-      this.drag.dragStepId(),
-    ];
-    return this.layout().nodes.filter(
-      (node) => overlaps(boxOf(node), drawn) || kept.includes(node.id),
-    );
-  });
-  protected readonly edges = computed(() => {
-    const drawn = this.view.drawn();
-    return this.allEdges().filter(({ box }) => overlaps(box, drawn));
-  });
-  protected readonly isEmpty = computed(() => this.editing.places().size === 0);
-  protected readonly hasMap = computed(() => {
-    const { viewportWidth, expandedId, activeDryRunId } = this.layoutView();
-    const needed = MAP_NEEDS[(expandedId ?? activeDryRunId) ? 'open' : 'closed'];
-    return this.layout().nodes.length >= MAP_FROM && viewportWidth >= needed;
-  });
-  protected readonly boxAround = boxAround;
   protected readonly placeOf = ({ x, y, width, height }: LayoutNode) =>
     `left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;
   private readonly invalid = computed(() => new Set(this.invalidStepNames()));
@@ -157,7 +113,7 @@ export class WorkflowCanvasComponent implements OnInit {
     });
     effect(() => this.bringForward(this.focusedStepId()));
     effect(() => {
-      this.cards();
+      this.drawing.cards();
       if (this.element.contains(document.activeElement)) this.keepFocus();
     });
     const resources = inject(StepResources);
@@ -183,12 +139,12 @@ export class WorkflowCanvasComponent implements OnInit {
   }
 
   protected resetView(glides = true): void {
-    const end = this.nodes().get(COMPLETE);
+    const end = this.drawing.nodeOf(COMPLETE);
     if (end) this.view.reset(end.x + end.width, glides);
   }
 
   protected centerNode(id: string | undefined): void {
-    const node = id === undefined ? undefined : this.nodes().get(id);
+    const node = id === undefined ? undefined : this.drawing.nodeOf(id);
     if (node) this.view.center(boxOf(node));
     else this.resetView();
   }
@@ -196,11 +152,6 @@ export class WorkflowCanvasComponent implements OnInit {
   protected isInvalid({ id }: LayoutNode): boolean {
     const step = this.editing.places().get(id)?.step;
     return step !== undefined && this.invalid().has(step.name);
-  }
-
-  protected insertLabel({ edge: { sourceId, branchLabel } }: EdgeDrawing): string {
-    const name = this.editing.places().get(sourceId)?.step.name ?? 'the trigger';
-    return `Insert a step after ${name}${branchLabel ? `, ${branchLabel}` : ''}`;
   }
 
   /** What goes from the canvas must not take the keys with it. */
@@ -228,7 +179,7 @@ export class WorkflowCanvasComponent implements OnInit {
 
   private afterLayout(id: string, run: (node: LayoutNode) => void): void {
     requestAnimationFrame(() => {
-      const node = this.nodes().get(id);
+      const node = this.drawing.nodeOf(id);
       if (node) run(node);
     });
   }

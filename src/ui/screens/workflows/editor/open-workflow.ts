@@ -42,15 +42,13 @@ export class OpenWorkflow implements OnDestroy {
 
   private readonly edits = signal(0);
   private readonly storedEdits = signal(0);
-  /** What is stored, as the value that it was loaded as: an undo leads back to it. */
+  /** What is stored, as the value that it was loaded as: an undo leads back to its fields. */
   private readonly storedModel = signal<WorkflowDefinition | null>(null);
   /** There are changes that are not stored. */
   readonly dirty = computed(
     () =>
       this.edits() !== this.storedEdits() &&
-      (this.mode() === 'json' ||
-        this.storedModel() === null ||
-        this.model() !== this.storedModel()),
+      (this.mode() === 'json' || !hasSameFields(this.model(), this.storedModel())),
   );
 
   /** The text as it was last written from the definition, or read into it. */
@@ -159,6 +157,12 @@ export class OpenWorkflow implements OnDestroy {
       this.mode.set('json');
       return;
     }
+    if (this.json() === this.knownText && !this.textIsFaulty()) {
+      // Nobody wrote anything: the canvas goes on with what it has, finished or not.
+      this.validation.set(null);
+      this.mode.set('visual');
+      return;
+    }
     const parsed = this.currentObject();
     if (parsed === undefined) return;
     const validation = validateWorkflow(parsed);
@@ -197,6 +201,13 @@ export class OpenWorkflow implements OnDestroy {
     this.knownText = JSON.stringify(value, null, 2);
     this.json.set(this.knownText);
   }
+}
+
+/** Whether each field is the same value, and not merely an equal one. */
+function hasSameFields(one: WorkflowDefinition | null, other: WorkflowDefinition | null): boolean {
+  if (!one || !other) return false;
+  const values = new Map(Object.entries(other));
+  return Object.entries(one).every(([field, value]) => values.get(field) === value);
 }
 
 /** As the canvas wants it, which then has nothing to change when it is opened. */

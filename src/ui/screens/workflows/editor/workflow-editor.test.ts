@@ -132,6 +132,29 @@ describe('qx-workflow-editor', () => {
     expect(isDirty()).toBe(false);
   });
 
+  it('undoes an edit of the steps after a look elsewhere, and only that', async () => {
+    // What it repeats for is missing. That keeps nobody from looking.
+    const steps = waiting.steps.map((step) => ({ ...step, type: 'LOOP_STEPS' as const }));
+    stored.set('W1', { ...waiting, steps });
+    await open('/workflows/W1/edit?tab=steps');
+    const press = async (key: string, selector: string) => {
+      const event = new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true });
+      page.querySelector(selector)?.dispatchEvent(event);
+      await settle();
+    };
+    const cards = () => page.querySelectorAll('qx-step-card').length;
+    await press('d', 'qx-step-card');
+    expect(cards()).toBe(2);
+
+    for (const place of ['JSON', 'Visual', 'Details']) await click(place);
+    await type('Workflow name', 'Renamed');
+    await click('Steps');
+    await press('z', '.viewport');
+    expect(cards()).toBe(1);
+    await click('Details');
+    expect(field('Workflow name').value).toBe('Renamed');
+  });
+
   it('stores a new workflow and goes on with it in place', async () => {
     await open('/workflows/new', { ...waiting, name: 'From a file' });
     const editor = page.querySelector('qx-workflow-editor');

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, untracked } from '@angular/core';
+import { Component, computed, effect, inject, input, linkedSignal, untracked } from '@angular/core';
 
 import { oneOf } from '#shared/one-of';
 
@@ -90,6 +90,12 @@ export default class WorkflowEditorComponent {
     { id: 'steps' as const, label: 'Steps', count: this.open.model()?.steps.length ?? 0 },
     { id: 'secrets' as const, label: 'Security', count: this.secrets.workflowSecrets().length },
   ]);
+
+  /** From then on they stay: where the user was among them, and what can be undone. */
+  protected readonly hasShownSteps = linkedSignal<boolean, boolean>({
+    source: () => this.open.tab() === 'steps',
+    computation: (areShown, before) => areShown || before?.value === true,
+  });
 
   constructor() {
     inject(ProviderStore)

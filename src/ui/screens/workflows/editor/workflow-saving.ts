@@ -221,7 +221,7 @@ export class WorkflowSaving {
   }
 
   /**
-   * What is edited during a save, or undone after it, has a version from before. The workflow must not
+   * What is edited during a save has the version from before. The workflow must not
    * go back to that.
    */
   private withNextVersion(definition: WorkflowDefinition): WorkflowDefinition {

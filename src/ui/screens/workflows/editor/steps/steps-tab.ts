@@ -1,5 +1,5 @@
 import { Dialog } from '@angular/cdk/dialog';
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, linkedSignal } from '@angular/core';
 
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
@@ -42,7 +42,10 @@ export class StepsTabComponent {
   protected readonly files = inject(DefinitionFiles);
   protected readonly workflows = inject(WorkflowStore).workflows;
 
-  protected readonly isMaximized = signal(false);
+  protected readonly isMaximized = linkedSignal({
+    source: this.open.tab,
+    computation: () => false,
+  });
   protected readonly modes = [
     { id: 'visual' as const, label: 'Visual' },
     { id: 'json' as const, label: 'JSON' },
