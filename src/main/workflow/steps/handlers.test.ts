@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { NonRetryableError } from '#shared/errors';
 import { STEP_TYPES } from '#shared/step-types';
 import { COMING_STEP_NOTE, isComing } from '#shared/steps/coming-steps';
 import { sampleStep } from '#shared/workflow/samples';
@@ -27,4 +28,17 @@ test('what the editor calls still to come is what has no work yet', async () => 
     const run = handler.execute(sampleStep('s', type), sampleContext());
     await expect(run).rejects.toThrow(COMING_STEP_NOTE);
   }
+});
+
+test.each([
+  ['MERGE', { sources: 'results.one' }],
+  ['TEMPLATE_RENDER', { templates: [{ format: 'markdown', template: '' }] }],
+  ['VARIABLE_SET', { key: '{{ results.nothing }}' }],
+  ['AI_TRANSFORM', { prompt: '{{ results.nothing }}' }],
+  ['AGENT_ROUTER', { routes: '' }],
+  ['SWARM_ORCHESTRATION', { agents: 'Alone: does it all' }],
+] as const)('%s is not tried again with settings that cannot work', async (type, inputs) => {
+  const handler = await getStepHandler(type);
+  const run = handler.execute(sampleStep('s', type, inputs), sampleContext());
+  await expect(run).rejects.toThrow(NonRetryableError);
 });

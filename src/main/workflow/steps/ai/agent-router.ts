@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { lines, splitAtColon } from '#shared/steps/input-rules';
 import type { StepContext, StepHandler } from '#shared/workflow/step-context';
 
@@ -29,7 +30,7 @@ export const handler: StepHandler = {
     const inputs = new StepInputs(step.inputs, context);
     const routes = parseRoutes(inputs.written('routes'));
     if (routes.length === 0) {
-      throw new Error(
+      throw new NonRetryableError(
         'AI Router requires at least one route (add lines like "billing: payment questions").',
       );
     }

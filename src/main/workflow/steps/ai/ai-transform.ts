@@ -1,4 +1,4 @@
-import { messageOf } from '#shared/errors';
+import { messageOf, NonRetryableError } from '#shared/errors';
 import type { StepHandler } from '#shared/workflow/step-context';
 
 import { stripCodeFences } from '../support/code-fences';
@@ -22,7 +22,7 @@ export const handler: StepHandler = {
     const inputs = new StepInputs(step.inputs, context);
     const prompt = inputs.text('prompt');
     if (!prompt) {
-      throw new Error('AI Transform requires a prompt that resolves to non-empty text.');
+      throw new NonRetryableError('AI Transform requires a prompt that resolves to non-empty text.');
     }
     const content = inputs.isOn('includeContext')
       ? `${await contextString(context)}\n\n---\n\n${prompt}`

@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { lines, splitAtColon } from '#shared/steps/input-rules';
 import { isRecord, type JsonRecord, parseJson, plainText } from '#shared/workflow/json-value';
@@ -97,7 +98,7 @@ export function assignProviders(
       ? chain.find(({ id }) => id === providerId)
       : chain[index % chain.length];
     if (provider) return { ...agent, provider: model ? { ...provider, model } : provider };
-    throw new Error(
+    throw new NonRetryableError(
       `Swarm specialist "${name}" selects configured agent "${providerId}", but that agent is no longer ready. Choose another configured agent.`,
     );
   });

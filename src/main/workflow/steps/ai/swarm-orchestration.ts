@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { WorkflowCancelledError, WorkflowRejectedError } from '#shared/workflow/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext, StepHandler } from '#shared/workflow/step-context';
@@ -231,12 +232,12 @@ function readyAgents(
   { providers }: StepContext,
 ): ReadyAgent[] {
   if (agents.length < 2) {
-    throw new Error(
+    throw new NonRetryableError(
       'Swarm Mode requires at least two valid specialists, each assigned to a configured AI agent.',
     );
   }
   if (providers.length === 0) {
-    throw new Error(
+    throw new NonRetryableError(
       'Swarm Mode requires at least one ready configured AI agent. Configure and verify an agent before running this workflow.',
     );
   }

@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import {
   compareMappingSchemas,
   DATA_MAPPING_MAX_RULES,
@@ -22,7 +23,7 @@ export const handler: StepHandler = {
     const { bag, log } = context;
     const rules = normalizeMappingRules(inputs.mappings);
     if (rules.length > DATA_MAPPING_MAX_RULES) {
-      throw new Error(`Data Mapping supports at most ${DATA_MAPPING_MAX_RULES} target rules.`);
+      throw new NonRetryableError(`Data Mapping supports at most ${DATA_MAPPING_MAX_RULES} target rules.`);
     }
     if (rules.length === 0) {
       log.warn('Data Mapping step has no mappings configured — nothing written to results.');

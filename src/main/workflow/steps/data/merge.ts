@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import type { StepHandler } from '#shared/workflow/step-context';
 
@@ -33,7 +34,7 @@ export const handler: StepHandler = {
       .map((source) => source.replace(/^results\./, ''))
       .filter(Boolean)
       .map((name) => ({ name, value: lookupTemplateValue(`results.${name}`, context) }));
-    if (sources.length < 2) throw new Error('Merge requires at least two result sources.');
+    if (sources.length < 2) throw new NonRetryableError('Merge requires at least two result sources.');
 
     const missing = sources.filter(({ value }) => value === undefined);
     if (missing.length > 0 && !inputs.isOff('requireAll')) {
@@ -42,7 +43,7 @@ export const handler: StepHandler = {
     }
     const strategy = inputs.text('strategy').toLowerCase() || 'object';
     const combine = STRATEGIES.get(strategy);
-    if (!combine) throw new Error(`Unsupported Merge strategy: ${strategy}.`);
+    if (!combine) throw new NonRetryableError(`Unsupported Merge strategy: ${strategy}.`);
 
     const key = stepOutputKey(step, 'merged');
     context.bag.results[key] = combine(sources);

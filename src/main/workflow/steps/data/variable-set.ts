@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepHandler } from '#shared/workflow/step-context';
 
@@ -11,7 +12,7 @@ export const handler: StepHandler = {
     const inputs = new StepInputs(step.inputs, context);
     const key = cleanResultKey(inputs.text('key'));
     if (!key) {
-      throw new Error(
+      throw new NonRetryableError(
         'Variable Set requires a non-empty "key" — the configured key rendered to an empty string.',
       );
     }

@@ -1,4 +1,4 @@
-import { messageOf } from '#shared/errors';
+import { messageOf, NonRetryableError } from '#shared/errors';
 import {
   MAX_RENDER_TEMPLATES,
   normalizeRenderTemplateItems,
@@ -21,15 +21,15 @@ export const handler: StepHandler = {
   type: 'TEMPLATE_RENDER',
   async execute(step, context) {
     const items = normalizeRenderTemplateItems(step.inputs);
-    if (items.length === 0) throw new Error('Render Template requires at least one template.');
+    if (items.length === 0) throw new NonRetryableError('Render Template requires at least one template.');
     if (items.length > MAX_RENDER_TEMPLATES) {
-      throw new Error(
+      throw new NonRetryableError(
         `Render Template supports at most ${MAX_RENDER_TEMPLATES} templates per step.`,
       );
     }
     const keys = renderTemplateOutputKeys(step.inputs);
     if (new Set(keys.map((key) => key.toLowerCase())).size < keys.length) {
-      throw new Error('Render Template result keys must be unique.');
+      throw new NonRetryableError('Render Template result keys must be unique.');
     }
 
     const { bag, log } = context;
@@ -41,14 +41,14 @@ export const handler: StepHandler = {
       const source =
         content || (index === 0 && !item.templateId ? handedOver(bag.input.params) : '');
       if (hasTabs && !source.trim()) {
-        throw new Error(`Template ${number} has no saved template or inline content.`);
+        throw new NonRetryableError(`Template ${number} has no saved template or inline content.`);
       }
       const format = (item.format || savedFormat || 'markdown').toLowerCase();
       if (!FORMATS.has(format)) {
-        throw new Error(`Template ${number} has unsupported format "${format}".`);
+        throw new NonRetryableError(`Template ${number} has unsupported format "${format}".`);
       }
       const key = cleanResultKey(keys[index] ?? '');
-      if (!key) throw new Error(`Template ${number} requires a valid result key.`);
+      if (!key) throw new NonRetryableError(`Template ${number} requires a valid result key.`);
 
       const text = inputs.render(source);
       bag.results[key] = text;
@@ -74,12 +74,12 @@ function templateOf({ templateId, template }: RenderTemplateItem, number: number
   if (!templateId) return { content: template.trim() ? template : '', format: '' };
   const saved = appTemplateRepo.get(templateId);
   if (!saved) {
-    throw new Error(
+    throw new NonRetryableError(
       `Template not found (tab ${number}): ${templateId}. Choose an existing template or remove the reference.`,
     );
   }
   if (!saved.enabled) {
-    throw new Error(
+    throw new NonRetryableError(
       `Template is disabled (tab ${number}): ${saved.name}. Enable it or choose another one.`,
     );
   }
