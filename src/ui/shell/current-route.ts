@@ -59,8 +59,9 @@ export class CurrentRoute {
     const focused = this.document.querySelector('#main-content :focus');
     // Whoever types into a filter that stands in the address goes on typing.
     if (isSameScreen && focused) return;
-    // So does who was quicker than this, and is in a field of the new screen already.
-    if (!focused || focused === before) this.focusContent();
+    // So does who was quicker than this, and is in a field of the new screen or in a dialog already.
+    const isInDialog = this.document.activeElement?.closest('cdk-dialog-container');
+    if (!isInDialog && (!focused || focused === before)) this.focusContent();
     // The title of the document belongs to the window.
     const title = this.titles.buildTitle(this.router.routerState.snapshot)?.trim() || 'Page';
     const isSpoken = this.accessibility.preferences().routeAnnouncements;

@@ -78,6 +78,18 @@ describe('qx-root', () => {
     expect(document.activeElement).toBe(field);
   });
 
+  it('leaves the focus in a dialog that opened before the screen had loaded', async () => {
+    const root = await open('/tasks');
+    const arrival = TestBed.inject(Router).navigateByUrl('/agents');
+    const question = TestBed.inject(Dialog).open(Question);
+    await arrival;
+    await vi.waitFor(() =>
+      expect(root.querySelector('[aria-live]')?.textContent).toContain('Agents'),
+    );
+    expect(document.activeElement?.textContent).toBe('Delete it?');
+    question.close();
+  });
+
   it('collapses the sidebar by its button and by Ctrl+B, and remembers it', async () => {
     const root = await open('/home');
     const sidebar = root.querySelector('qx-sidebar');
