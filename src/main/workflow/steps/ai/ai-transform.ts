@@ -22,7 +22,9 @@ export const handler: StepHandler = {
     const inputs = new StepInputs(step.inputs, context);
     const prompt = inputs.text('prompt');
     if (!prompt) {
-      throw new NonRetryableError('AI Transform requires a prompt that resolves to non-empty text.');
+      throw new NonRetryableError(
+        'AI Transform requires a prompt that resolves to non-empty text.',
+      );
     }
     const content = inputs.isOn('includeContext')
       ? `${await contextString(context)}\n\n---\n\n${prompt}`

@@ -23,7 +23,9 @@ export const handler: StepHandler = {
     const { bag, log } = context;
     const rules = normalizeMappingRules(inputs.mappings);
     if (rules.length > DATA_MAPPING_MAX_RULES) {
-      throw new NonRetryableError(`Data Mapping supports at most ${DATA_MAPPING_MAX_RULES} target rules.`);
+      throw new NonRetryableError(
+        `Data Mapping supports at most ${DATA_MAPPING_MAX_RULES} target rules.`,
+      );
     }
     if (rules.length === 0) {
       log.warn('Data Mapping step has no mappings configured — nothing written to results.');

@@ -34,7 +34,8 @@ export const handler: StepHandler = {
       .map((source) => source.replace(/^results\./, ''))
       .filter(Boolean)
       .map((name) => ({ name, value: lookupTemplateValue(`results.${name}`, context) }));
-    if (sources.length < 2) throw new NonRetryableError('Merge requires at least two result sources.');
+    if (sources.length < 2)
+      throw new NonRetryableError('Merge requires at least two result sources.');
 
     const missing = sources.filter(({ value }) => value === undefined);
     if (missing.length > 0 && !inputs.isOff('requireAll')) {

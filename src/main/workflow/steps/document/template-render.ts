@@ -21,7 +21,8 @@ export const handler: StepHandler = {
   type: 'TEMPLATE_RENDER',
   async execute(step, context) {
     const items = normalizeRenderTemplateItems(step.inputs);
-    if (items.length === 0) throw new NonRetryableError('Render Template requires at least one template.');
+    if (items.length === 0)
+      throw new NonRetryableError('Render Template requires at least one template.');
     if (items.length > MAX_RENDER_TEMPLATES) {
       throw new NonRetryableError(
         `Render Template supports at most ${MAX_RENDER_TEMPLATES} templates per step.`,
