@@ -14,6 +14,8 @@ export function createHiddenPage(
     const opened = await browser.openHiddenPage();
     const { session } = opened;
     void session.ended.then(() => (page = undefined));
+    session.on('Inspector.targetCrashed', opened.close);
+    session.tell('Inspector.enable', {});
     session.tell('Emulation.setFocusEmulationEnabled', { enabled: true });
     const { address, remove } = documents.add('<!doctype html>', 'default-src *');
     await opened.navigate(address);

@@ -18,7 +18,11 @@ export interface BrowserPage {
   /** Runs before any script of the pages to come, in place of the one set before. */
   setStartScript(source: string): void;
   /** Resolves once the page has answered, with what went wrong if anything did. */
-  navigate(url: string): Promise<{ readonly errorText?: string }>;
+  navigate(url: string): Promise<{
+    readonly errorText?: string;
+    /** The address lies in the page that is open already. */
+    readonly isHere?: boolean;
+  }>;
   /** Runs a script as if the user had just clicked, and returns its JSON value. */
   run<Result>(script: string): Promise<Result>;
   /** Gives the window a size and, where the system lets it, a place. */
@@ -42,7 +46,7 @@ const leaveSplash = (url: string): string =>
   `location.pathname === '${SPLASH_PATH}' && document.readyState === 'complete' && (location.replace(${JSON.stringify(url)}), true)`;
 
 export function createBrowserPage(
-  { browser, detach, reattach }: DebuggingPipe,
+  { browser, detach, reattach, close }: DebuggingPipe,
   session: Session,
   { targetId: id, openerId }: TargetInfo,
   { authorization, shown }: Beginning,
@@ -94,11 +98,14 @@ export function createBrowserPage(
       startScript.catch(() => {});
     },
     async navigate(url) {
-      await Promise.all([authorization, startScript]);
+      await authorization;
+      await startScript?.catch(() => {}); // A page that has crashed keeps the one before.
       // Sent from outside, the browser writes the address into the title until the page is there.
       const goesItself = isAtSplash && (await page.run(leaveSplash(url)).catch(() => false));
       isAtSplash = false;
-      return goesItself ? {} : session.send('Page.navigate', { url });
+      if (goesItself) return {};
+      const { errorText, loaderId } = await session.send('Page.navigate', { url });
+      return { errorText, isHere: loaderId === undefined };
     },
     async run(script) {
       const { result, exceptionDetails: failure } = await session.send('Runtime.evaluate', {
@@ -113,7 +120,7 @@ export function createBrowserPage(
     place: (bounds) => change(() => place(bounds)),
     setState: (windowState) => change(() => setBounds({ windowState })),
     readPlace: async () => (await readWindow()).bounds,
-    close: () => browser.tell('Target.closeTarget', { targetId: id }),
+    close: () => close(id),
     detach() {
       startScript = undefined; // The page forgets it.
       detach(id);

@@ -14,12 +14,16 @@ export interface DebuggingPipe {
    */
   detach(pageId: string): void;
   reattach(pageId: string): void;
+  /** Closes a page without asking it, also one that hangs. Its session ends at once. */
+  close(pageId: string): void;
 }
 
 interface Page {
   readonly connection: SessionConnection;
   /** The name that the page has in messages, unless it is detached. */
   sessionId?: string;
+  /** Whether it is to get a name again. */
+  isAwaited?: boolean;
 }
 
 /** Carries JSON messages, each ended by a zero byte, to the browser and back. */
@@ -53,25 +57,42 @@ export function createDebuggingPipe(toBrowser: Writable, fromBrowser: Readable):
     for (const targetId of pages.keys()) endPage(targetId, 'browser');
   });
 
+  function detach(targetId: string): void {
+    const page = pages.get(targetId);
+    if (!page) return;
+    page.isAwaited = false;
+    if (!page.sessionId) return;
+    tell('Target.detachFromTarget', { sessionId: page.sessionId });
+    page.sessionId = undefined;
+    page.connection.pause();
+  }
+
   return {
     browser: browser.session,
     onPage: (listener) =>
       on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
         const known = pages.get(targetInfo.targetId);
-        const page = known ?? { connection: createSession(write) };
+        // It was detached again meanwhile. A connection that nobody hears would hold up the page.
+        if (known?.isAwaited === false) return tell('Target.detachFromTarget', { sessionId });
+        const page: Page = known ?? { connection: createSession(write) };
         page.sessionId = sessionId;
+        page.isAwaited = false;
         pages.set(targetInfo.targetId, page);
         page.connection.resume(sessionId);
         if (!known) listener(page.connection.session, targetInfo);
       }),
-    detach(targetId) {
+    detach,
+    reattach(targetId) {
       const page = pages.get(targetId);
-      if (!page?.sessionId) return;
-      tell('Target.detachFromTarget', { sessionId: page.sessionId });
-      page.sessionId = undefined;
-      page.connection.pause();
+      if (!page || page.sessionId) return;
+      page.isAwaited = true;
+      tell('Target.attachToTarget', { targetId, flatten: true });
     },
-    reattach: (targetId) => tell('Target.attachToTarget', { targetId, flatten: true }),
+    close(targetId) {
+      detach(targetId);
+      tell('Target.closeTarget', { targetId });
+      endPage(targetId, 'page');
+    },
   };
 }
 

@@ -29,7 +29,8 @@ export interface Methods {
   'Target.closeTarget': [{ targetId: string }, Nothing];
 
   'Page.enable': [Nothing, Nothing];
-  'Page.navigate': [{ url: string }, { errorText?: string }];
+  /** Without a loader the page stays, and has only moved within itself. */
+  'Page.navigate': [{ url: string }, { errorText?: string; loaderId?: string }];
   'Page.reload': [{ ignoreCache: boolean }, Nothing];
   'Page.bringToFront': [Nothing, Nothing];
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string }, { identifier: string }];
@@ -87,7 +88,14 @@ export interface Events {
   'Page.frameStartedNavigating': { frameId: string; navigationType: string };
   'Page.frameStoppedLoading': { frameId: string };
   'Page.frameNavigated': {
-    frame: { id: string; parentId?: string; url: string; urlFragment?: string };
+    frame: {
+      id: string;
+      parentId?: string;
+      url: string;
+      urlFragment?: string;
+      /** What could not be loaded, when an error of the browser stands in its place. */
+      unreachableUrl?: string;
+    };
   };
   'Page.navigatedWithinDocument': { frameId: string; url: string };
   'Page.loadEventFired': Nothing;
@@ -110,6 +118,7 @@ export interface Events {
     };
   };
   'Inspector.targetCrashed': Nothing;
+  'Inspector.targetReloadedAfterCrash': Nothing;
   'Tracing.dataCollected': { value: NetworkEvent[] };
   'Tracing.tracingComplete': Nothing;
   'Fetch.requestPaused': { requestId: string; frameId: string; request: { url: string } };

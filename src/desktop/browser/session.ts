@@ -42,6 +42,10 @@ interface Waiting {
   reject(reason: Error): void;
 }
 
+/** A page that has crashed answers nothing until it has gone on to another one. */
+const CRASHED = 'the page has crashed.';
+const LEADS_ON = new Set<Method>(['Page.navigate', 'Page.reload']);
+
 /** No two sessions use the same one: the browser does not always say to which an answer belongs. */
 let lastId = 0;
 
@@ -53,6 +57,7 @@ export function createSession(write: (message: object) => void): SessionConnecti
   let sessionId: string | undefined;
   let keptBack: object[] | undefined;
   let lastWords: string | undefined;
+  let hasCrashed = false;
 
   function post(message: object): void {
     if (keptBack) keptBack.push(message);
@@ -68,6 +73,7 @@ export function createSession(write: (message: object) => void): SessionConnecti
     send: (name, params) =>
       new Promise((resolve, reject) => {
         if (lastWords) return reject(new Error(`${name}: ${lastWords}`));
+        if (hasCrashed && !LEADS_ON.has(name)) return reject(new Error(`${name}: ${CRASHED}`));
         const id = ++lastId;
         waiting.set(id, { name, resolve, reject });
         post({ id, method: name, params });
@@ -88,6 +94,8 @@ export function createSession(write: (message: object) => void): SessionConnecti
   return {
     session,
     receive({ id, method, params, result, error }) {
+      hasCrashed = method === 'Inspector.targetCrashed';
+      if (hasCrashed) giveUp(CRASHED);
       if (method !== undefined && params !== undefined) {
         listeners.get(method)?.forEach((listener) => listener(params));
       }

@@ -1,23 +1,60 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 
 import type { BrowserPage } from '../browser/browser-page';
 import { followHeartbeat } from './heartbeat';
 
-afterEach(() => void vi.useRealTimers());
+// Every wait is over in the next turn.
+vi.mock('node:timers/promises', () => ({
+  setTimeout: (_time: number, value: unknown) =>
+    new Promise((resolve) => setImmediate(resolve, value)),
+}));
 
-it('gives up on a page that does not answer, but not while it makes room for the next one', () => {
-  vi.useFakeTimers();
+/** Longer than any page that lives takes to answer. */
+async function longTime(): Promise<void> {
+  for (let turn = 0; turn < 50; turn++) await new Promise(setImmediate);
+}
+
+/** A window with a page that is silent until it is told to answer. */
+function watchSilentPage({ isLeaving = false, browserAnswers = true } = {}) {
   const never = new Promise<never>(() => {});
-  const detach = vi.fn<() => void>();
-  const opened = { session: { ended: never }, detach } as unknown as BrowserPage;
-  let isLeaving = false;
-  const report = vi.fn<() => void>();
-  void followHeartbeat(opened, { isLeaving: () => isLeaving, answers: () => never }, report);
-  isLeaving = true;
-  vi.advanceTimersByTime(10_000);
-  expect(detach).not.toHaveBeenCalled();
-  isLeaving = false;
-  vi.advanceTimersByTime(1500);
-  expect(detach).toHaveBeenCalledOnce();
-  expect(report).toHaveBeenCalledExactlyOnceWith('unresponsive');
+  const steps: string[] = [];
+  const note = (step: string) => () => void steps.push(step);
+  const page = { answers: (): Promise<boolean> => never, isLeaving: () => isLeaving };
+  const opened = {
+    session: { ended: never },
+    detach: note('detach'),
+    reattach: note('reattach'),
+    readPlace: () => (browserAnswers ? Promise.resolve() : never),
+  } as unknown as BrowserPage;
+  void followHeartbeat(
+    opened,
+    { isLeaving: page.isLeaving, answers: () => page.answers() },
+    {
+      unresponsive: note('unresponsive'),
+      responsive: note('responsive'),
+      stuck: note('stuck'),
+    },
+  );
+  return { page, steps };
+}
+
+it('lets go of a page that hangs until it answers again', async () => {
+  const { page, steps } = watchSilentPage();
+  await longTime();
+  expect(steps).toEqual(['detach', 'unresponsive']);
+  page.answers = async () => true;
+  await longTime();
+  expect(steps.slice(2)).toEqual(['reattach', 'responsive']);
+});
+
+it('blames no page while the whole browser stands still', async () => {
+  const { steps } = watchSilentPage({ browserAnswers: false });
+  await longTime();
+  expect(steps).toEqual([]);
+});
+
+it('gives up a page that hangs when it is to make room for the next one', async () => {
+  const { steps } = watchSilentPage({ isLeaving: true });
+  await longTime();
+  expect(steps).toEqual(['stuck']);
 });

@@ -4,46 +4,59 @@ import type { BrowserPage } from '../browser/browser-page';
 
 const PAUSE_MS = 1000;
 
-/** A page that takes longer to answer hangs. */
-const PATIENCE_MS = 1500;
+/** A page hangs that does not answer for so many moments, after each of which the browser does. */
+const PATIENCE = { moments: 3, momentMs: 500 };
+
+interface WatchedPage {
+  /** True while it makes room for the next page. */
+  isLeaving(): boolean;
+  /** Resolves to true once the page answers, and to false when it is not connected. */
+  answers(): Promise<boolean>;
+}
+
+interface Reports {
+  readonly unresponsive: () => void;
+  readonly responsive: () => void;
+  /** It hangs, and so will never make room for the next page. */
+  readonly stuck: () => void;
+}
 
 /**
  * Asks a page again and again whether it still answers, and reports each change. One that hangs is
  * detached until it answers: the browser does not let the user close it while somebody is connected.
- * One that makes room for the next page need not answer. Detached, it would wait for ever for leave to go.
  */
 export async function followHeartbeat(
-  { session, detach, reattach }: BrowserPage,
-  page: { isLeaving(): boolean; answers(): Promise<boolean> },
-  report: (change: 'unresponsive' | 'responsive') => void,
+  { session, detach, reattach, readPlace }: BrowserPage,
+  page: WatchedPage,
+  reports: Reports,
 ): Promise<void> {
   let hangs = false;
   let hasEnded = false;
-  let patience: NodeJS.Timeout | undefined;
-  void session.ended.then(() => {
-    hasEnded = true;
-    clearTimeout(patience);
-  });
+  void session.ended.then(() => (hasEnded = true));
 
-  function beginToWait(): void {
-    patience = setTimeout(giveUp, PATIENCE_MS).unref();
+  /** Undefined for a page that stays silent. When the whole machine stood still, that is not its fault. */
+  async function answer(): Promise<boolean | undefined> {
+    let given: boolean | undefined;
+    const giving = page.answers().then((isThere) => (given = isThere));
+    for (let moment = 0; given === undefined && moment < PATIENCE.moments; moment++) {
+      await Promise.race([giving, delay(PATIENCE.momentMs, undefined, { ref: false })]);
+      if (given === undefined) await readPlace().catch(() => {}); // The browser's answer.
+    }
+    return given;
   }
 
-  function giveUp(): void {
-    if (page.isLeaving()) return beginToWait();
-    hangs = true;
-    detach();
-    report('unresponsive');
-  }
-
-  while (!hasEnded) {
-    if (!hangs) beginToWait();
-    const isThere = page.isLeaving() || (await page.answers());
-    clearTimeout(patience);
-    if (hangs && isThere && !hasEnded) {
+  for (;;) {
+    const isThere = await answer();
+    if (hasEnded) return;
+    if (isThere === undefined && page.isLeaving()) return reports.stuck();
+    if (isThere === undefined && !hangs) {
+      hangs = true;
+      detach();
+      reports.unresponsive();
+    } else if (isThere && hangs) {
       hangs = false;
       reattach();
-      report('responsive');
+      reports.responsive();
     }
     await delay(PAUSE_MS, undefined, { ref: false });
   }

@@ -123,11 +123,11 @@ export function createHostWindow(
   }
 
   /** Whoever wants the window to stay gets a new page. */
-  function lose(what: 'page' | 'browser'): void {
+  function lose(what: 'page' | 'stuck page' | 'browser'): void {
     if (what === 'browser') {
       events.crashed.emit({ reason: 'killed' });
       if (!page.isOpen) end();
-    } else if (!isRefused(events.closing.emit)) {
+    } else if (what === 'page' && !isRefused(events.closing.emit)) {
       end();
     } else if (state.visible) {
       // The browser does not always ask before it closes a page: never one that loads or hangs.

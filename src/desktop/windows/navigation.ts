@@ -24,12 +24,18 @@ export interface Navigation {
 
 export function createNavigation(events: WindowEvents, pages: Pages): Navigation {
   let isReady = false;
+  let hasArrived = false;
   let loading = Promise.withResolvers<void>();
+
+  function arrive(): void {
+    hasArrived = true;
+    loading.resolve();
+  }
 
   async function reportLoad({ run }: BrowserPage): Promise<void> {
     // It runs as if the user had clicked: the browser asks before it closes a page only then.
     const status = await run('performance.getEntriesByType("navigation")[0]?.responseStatus');
-    loading.resolve();
+    arrive();
     if (typeof status === 'number' && status >= 400) {
       const { address: url } = navigation;
       events.loadFailed.emit({ code: status, description: 'The page was not found.', url });
@@ -45,13 +51,18 @@ export function createNavigation(events: WindowEvents, pages: Pages): Navigation
     arrival: () => loading.promise,
 
     go({ navigate, shown }) {
-      loading = Promise.withResolvers();
+      // Whoever waits for the page before waits for this one instead.
+      if (hasArrived) loading = Promise.withResolvers();
+      hasArrived = false;
       const url = navigation.address;
       if (url === shown) return; // It is on its way.
       navigation.isLeaving = true;
       navigate(url).then(
-        ({ errorText }) => {
+        ({ errorText, isHere }) => {
           if (errorText) events.loadFailed.emit({ code: 0, description: errorText, url });
+          if (!isHere) return;
+          navigation.isLeaving = false;
+          arrive();
         },
         () => {},
       );
@@ -72,7 +83,8 @@ export function createNavigation(events: WindowEvents, pages: Pages): Navigation
         if (frame.parentId !== undefined) return;
         isAtSplash &&= frame.url === shown;
         if (isAtSplash) return;
-        navigation.address = frame.url + (frame.urlFragment ?? '');
+        navigation.isLeaving = false;
+        navigation.address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
       });
       session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
         if (frameId === id) navigation.address = url;
@@ -84,10 +96,12 @@ export function createNavigation(events: WindowEvents, pages: Pages): Navigation
 
     async catchUp(page) {
       // It reports its state when its size seems to change.
-      const url = await page.run<string>(`dispatchEvent(new Event('resize')); location.href`);
-      navigation.isLeaving = false;
-      if (pages.mayNavigate(url)) navigation.address = url;
-      else navigation.go(page);
+      const [url, isLoaded] = await page.run<[string, boolean]>(
+        `dispatchEvent(new Event('resize')); [location.href, document.readyState === 'complete']`,
+      );
+      if (!pages.mayNavigate(url)) return navigation.go(page);
+      navigation.address = url;
+      if (isLoaded && !hasArrived) await reportLoad(page);
     },
 
     becomeReady() {

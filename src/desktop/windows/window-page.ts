@@ -23,8 +23,11 @@ export interface PageOwner {
   receive(page: BrowserPage, notice: Notice): void;
   /** The page could not open. */
   fail(reason: string): void;
-  /** The page has gone without being told to, maybe with the whole browser. */
-  lose(what: 'page' | 'browser'): void;
+  /**
+   * The page has gone without being told to, maybe with the whole browser, or was ended because it
+   * hung and did not make room for the next one.
+   */
+  lose(what: 'page' | 'stuck page' | 'browser'): void;
 }
 
 /** The browser's page in a window, which has one only from time to time. */
@@ -57,6 +60,12 @@ export function createWindowPage(owner: PageOwner): WindowPage {
     owner.lose(what);
   }
 
+  function replace(opened: BrowserPage): void {
+    giveUp();
+    opened.close();
+    owner.lose('stuck page');
+  }
+
   return {
     get isOpen() {
       return current !== undefined;
@@ -66,7 +75,7 @@ export function createWindowPage(owner: PageOwner): WindowPage {
       if (current) return current;
       const opening = owner.openPage().then((opened) => {
         void reportLoss(opened);
-        setUp(opened, owner);
+        setUp(opened, owner, () => replace(opened));
         navigation.go(opened);
         return opened;
       });
@@ -86,7 +95,7 @@ export function createWindowPage(owner: PageOwner): WindowPage {
 }
 
 /** Connects a page that has just opened with its window. */
-function setUp(opened: BrowserPage, owner: PageOwner): void {
+function setUp(opened: BrowserPage, owner: PageOwner, replace: () => void): void {
   const { session } = opened;
   const { events, navigation, pages, socket } = owner;
   navigation.follow(opened);
@@ -98,6 +107,10 @@ function setUp(opened: BrowserPage, owner: PageOwner): void {
   });
   session.on('Runtime.bindingCalled', ({ payload }) => owner.receive(opened, JSON.parse(payload)));
   session.on('Inspector.targetCrashed', () => events.crashed.emit({ reason: 'crashed' }));
+  // What it was to learn meanwhile is lost.
+  session.on('Inspector.targetReloadedAfterCrash', () =>
+    opened.setStartScript(owner.startScript()),
+  );
   session.keep(() => {
     session.tell('Page.enable', {});
     session.tell('Inspector.enable', {});
@@ -112,9 +125,13 @@ function setUp(opened: BrowserPage, owner: PageOwner): void {
   guardNavigation(opened, pages, (url) => url === navigation.address.replace(/#.*/s, ''));
   if (!socket) return;
   const page = { isLeaving: () => navigation.isLeaving, answers: socket.heartbeat };
-  void followHeartbeat(opened, page, (change) => {
-    if (change === 'responsive') void navigation.catchUp(opened).catch(() => {});
-    events[change].emit();
+  void followHeartbeat(opened, page, {
+    unresponsive: events.unresponsive.emit,
+    responsive() {
+      void navigation.catchUp(opened).catch(() => {});
+      events.responsive.emit();
+    },
+    stuck: replace,
   });
 }
 
