@@ -74,6 +74,16 @@ export class AgentCardComponent {
     })),
   );
 
+  /** What the default model has shown that it can do, and is not offered for. */
+  protected readonly unusedSkills = computed(() => {
+    const { capabilityProfile, modelClassifications } = this.agent();
+    const used = modelClassifications[this.models()[0] ?? ''] ?? [];
+    return sortGrants(capabilityProfile?.capabilities ?? [])
+      .filter(({ capability, status }) => status === 'verified' && !used.includes(capability))
+      .map(({ capability }) => MODEL_CAPABILITY_SHORT_LABELS[capability])
+      .join(' and ');
+  });
+
   protected readonly isOllama = computed(() => this.agent().providerName === 'OLLAMA');
   protected readonly expanded = computed(() => this.view.expandedModels.ids().has(this.agent().id));
   protected readonly models = computed(() => providerModelsDefaultFirst(this.agent()));

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 
 import { DEFAULT_AGENT_POLICY } from '#shared/agent/policy';
-import type { ProviderConfig } from '#shared/records/provider';
+import type { ModelCapabilityProfile, ProviderConfig } from '#shared/records/provider';
 
 import { ToastService } from '../../services/toast';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
@@ -153,6 +153,10 @@ describe('qx-agents', () => {
     bridge.answer('provider:update', () => Promise.reject(new Error('The disk is full.')));
     await click('Update Agent');
     expect(dialog()).toContain('The disk is full.');
+
+    bridge.answer('provider:update', () => undefined);
+    await click('Update Agent');
+    expect(toasts().filter(({ title }) => /not saved/i.test(title))).toEqual([]);
   });
 
   it('shows a failed test with its advice, and drops it with its agent', async () => {
@@ -240,6 +244,19 @@ describe('qx-agents', () => {
     expect(bridge.payloadsOf('provider:setModelClassifications')).toEqual([
       { id: 'a', model: 'gpt-4o-mini', classifications: ['general', 'coding'] },
     ]);
+  });
+
+  it('offers what a model has shown that it can do, and is not used for', async () => {
+    const capabilities = [
+      { capability: 'general', status: 'verified' },
+      { capability: 'coding', status: 'verified' },
+      { capability: 'reasoning', status: 'failed' },
+    ];
+    agents = [
+      agentRecord({ capabilityProfile: { capabilities } as unknown as ModelCapabilityProfile }),
+    ];
+    const { find } = await open();
+    expect(find('Classify gpt-4o-mini again')?.textContent.trim()).toBe('Use for Coding too');
   });
 
   it('tells what went wrong before, five at a time, and what to do about it', async () => {

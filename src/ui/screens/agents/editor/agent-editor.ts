@@ -124,6 +124,7 @@ export class AgentEditor {
     try {
       await this.store.upsert(recordOf(this.draft.form()));
       this.cancelForm();
+      this.dismissComplaints();
       this.toasts.success(id ? 'Agent updated' : 'Agent added');
       const added = this.view.records().find((agent) => !known.has(agent.id));
       this.savedId.set(id ?? added?.id ?? null);
@@ -146,6 +147,13 @@ export class AgentEditor {
       'Agent not saved',
       messages.length === 1 ? all : `${messages.length} things to fix: ${all}`,
     );
+  }
+
+  /** A saved agent has none of the faults that the last notices tell of. */
+  private dismissComplaints(): void {
+    for (const { id, title } of this.toasts.toasts()) {
+      if (title.toLowerCase() === 'agent not saved') this.toasts.dismiss(id);
+    }
   }
 
   private async show(): Promise<void> {
