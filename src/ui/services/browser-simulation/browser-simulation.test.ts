@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { IpcClient } from '../ipc-client';
+import { ProviderStore } from '../provider-store';
 import { installFakeBridge } from '../window-bridge.fixture';
 import { simulateMissingBridge } from './browser-simulation';
 import { fleetStatus, simulatedFleet } from './fleet';
@@ -30,6 +31,10 @@ it('answers in a browser, and says what works only on the desktop', async () => 
     ['[IPC Sim] on: event:theme-os-sync'],
     ['[IPC Sim] off: event:theme-os-sync'],
   ]);
+
+  const providers = TestBed.inject(ProviderStore);
+  await providers.load();
+  expect(providers.isAgentConfigured()).toBe(true);
 });
 
 it('leaves a window of the desktop alone', () => {

@@ -33,7 +33,10 @@ export const simulatedProviders = (): readonly ProviderConfig[] =>
     active: index < 2,
     purposes: ['assistant', 'project_build', 'automation', 'knowledge_retrieval'],
     declaredEmbeddingModel: false,
-    modelClassifications: {},
+    // Without them, no model may be given any work.
+    modelClassifications: Object.fromEntries(
+      models.map((model) => [model, ['general', 'coding', 'reasoning']]),
+    ),
     rateLimitedUntil: null,
     agenticPolicy: DEFAULT_AGENT_POLICY,
   }));
