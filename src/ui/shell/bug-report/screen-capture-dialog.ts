@@ -37,6 +37,8 @@ const refusals = {
 @Component({
   selector: 'qx-screen-capture-dialog',
   imports: [IconButtonComponent],
+  // The picture is shown in another size then, and the selection would mark another part of it.
+  host: { '(window:resize)': 'cropSelection.set(undefined)' },
   templateUrl: './screen-capture-dialog.html',
   styleUrl: './screen-capture-dialog.css',
 })
