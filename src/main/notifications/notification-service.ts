@@ -24,6 +24,8 @@ type Deliver = (
 /** A system that shows no notifications says so within this time. */
 const REFUSAL_MS = 500;
 
+const NO_EMAIL_YET = 'E-mail notifications are not part of this version of Orvane yet.';
+
 const log = createLogger('notifications');
 
 /** Each answers whether the message arrived. */
@@ -32,15 +34,20 @@ const CHANNELS: Readonly<Record<NotificationChannel, Deliver>> = {
   desktop: sendDesktop,
   slack: sendWebhooks,
   email() {
-    log.warn('E-mail notifications are not part of this version of Orvane yet.');
+    log.warn(NO_EMAIL_YET);
     return false;
   },
 };
 
 /** Short messages for people: in the application, on the desktop, in chats. */
 export const notificationService = {
-  configurationIssues,
   sendToast,
+
+  /** Why a message could not be delivered on the given channels. Nothing is sent to find out. */
+  configurationIssues(channels: readonly string[], targetIds?: readonly string[]): string[] {
+    const issues = configurationIssues(channels, targetIds);
+    return issues.length === 0 && channels.includes('email') ? [NO_EMAIL_YET] : issues;
+  },
 
   /** Delivers to every channel at once. A failed delivery is logged, and raised only on request. */
   async dispatch(
