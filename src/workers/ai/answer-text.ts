@@ -3,8 +3,11 @@ import { linesOf } from '#shared/text/lines-of';
 
 // The text of an answer as it comes in, never more of it than the memory can hold.
 
-/** No model writes that much, and no list of vectors is that long. */
+/** No list of vectors is longer. */
 const MAX_LENGTH = 64_000_000;
+
+/** No model writes more at once. The main process has to read all of it. */
+export const LONGEST_ANSWER = 8_000_000;
 
 /** The whole text. */
 export async function readText(response: Response): Promise<string> {
@@ -41,8 +44,8 @@ async function* readPieces(response: Response): AsyncGenerator<string> {
   yield decoder.decode();
 }
 
-export function withinLimit(text: string): string {
-  if (text.length <= MAX_LENGTH) return text;
+export function withinLimit(text: string, limit = MAX_LENGTH): string {
+  if (text.length <= limit) return text;
   throw new Error(
     'The provider sent far more than an answer can hold. Check the base URL of this Agent.',
   );

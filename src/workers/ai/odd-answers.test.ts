@@ -7,6 +7,7 @@ import { afterAll, expect, it } from 'vitest';
 import { DEFAULT_CUSTOM_REQUEST_TEMPLATE } from '#shared/ai/custom-protocol';
 
 import { providerAt } from '../../../tests/peers/model-server/provider';
+import { LONGEST_ANSWER } from './answer-text';
 import { chat } from './chat';
 import { embed } from './embed';
 
@@ -64,6 +65,11 @@ it.each([
   await expect(
     chat({ ...custom, apiKey: 'my own key' }, [{ role: 'user', content: 'Hi' }]),
   ).rejects.toThrow(message);
+});
+
+it('takes no answer that is longer than any model writes', async () => {
+  answer = JSON.stringify({ reply: { text: 'x'.repeat(LONGEST_ANSWER + 1) } });
+  await expect(chat(custom, [])).rejects.toThrow('far more than an answer can hold');
 });
 
 it.each(['<html>Sign in</html>', ''])('takes no stream of %j for an answer', async (body) => {

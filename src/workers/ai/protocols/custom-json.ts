@@ -10,7 +10,7 @@ import { messageOf } from '#shared/errors';
 import type { ProviderTestResult } from '#shared/records/provider';
 import { parseJson } from '#shared/workflow/json-value';
 
-import { readText } from '../answer-text';
+import { LONGEST_ANSWER, readText, withinLimit } from '../answer-text';
 import { withoutKey } from '../answers';
 import { partsOf } from '../images';
 import { joinUrl, post, withoutSlash } from '../transport';
@@ -41,7 +41,8 @@ async function chat(call: ChatCall): Promise<ChatReply> {
       `${providerName} did not return JSON. A custom protocol reads JSON responses only; this endpoint replied with ${describeBodyStart(withoutKey(provider, body))}.`,
     );
   }
-  const { text, promptTokens, completionTokens } = readCustomResponse(answer, config);
+  const { promptTokens, completionTokens, ...reply } = readCustomResponse(answer, config);
+  const text = withinLimit(reply.text, LONGEST_ANSWER);
   if (text) onChunk?.(text);
   return {
     text,

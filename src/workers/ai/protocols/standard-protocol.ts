@@ -5,7 +5,7 @@ import {
   describeRefusal,
 } from '#shared/ai/provider-failure';
 
-import { withinLimit } from '../answer-text';
+import { LONGEST_ANSWER, withinLimit } from '../answer-text';
 import { nameOf, ProviderError, readJson, readStream, type StreamFormat } from '../answers';
 import { testModels } from '../connection-test/test-models';
 import type { ModelRules } from '../connection-test/model-rules';
@@ -128,7 +128,7 @@ async function readAnswer(
     refusal += part.refusal ?? '';
     // Some say with every event that all is well so far.
     if (part.end && (!end || end === 'complete')) end = part.end;
-    if (part.text) text = withinLimit(text + part.text);
+    if (part.text) text = withinLimit(text + part.text, LONGEST_ANSWER);
   };
   if (onChunk) {
     for await (const event of readStream(provider, response, rules.stream)) {
