@@ -115,9 +115,16 @@ export class CanvasGesturesDirective {
 }
 
 /** Moves as one with the drawing, without a change of anything in it. */
-@Directive({ selector: '[qxCanvasLayer]', host: { '[class.is-gliding]': 'view.isGliding()' } })
+@Directive({
+  selector: '[qxCanvasLayer]',
+  host: {
+    '[class.is-gliding]': 'view.isGliding()',
+    '[class.is-sorting]': 'drag.dragStepId() !== null',
+  },
+})
 export class CanvasLayerDirective {
   protected readonly view = inject(CanvasView);
+  protected readonly drag = inject(StepDrag);
 
   constructor() {
     const { style } = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
