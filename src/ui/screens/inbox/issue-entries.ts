@@ -4,6 +4,7 @@ import type { Params } from '@angular/router';
 import type { ProviderStats } from '#shared/records/provider';
 import type { Task } from '#shared/records/task';
 
+import { providerLabel } from '../../kit/agent/provider-label';
 import { statusText } from '../../kit/badge/status-text';
 import type { IconName } from '../../kit/icon/icons';
 import type { CredentialIssue } from '../../services/credential-issues';
@@ -41,12 +42,12 @@ export function failureEntry({ id, name, status, errorMessage, updatedAt }: Task
 }
 
 export function agentEntry(agent: ProviderStats): IssueEntry {
-  const { id, providerName, errors, rateLimits, recentErrors } = agent;
+  const { id, errors, rateLimits, recentErrors } = agent;
   return {
     id,
     icon: 'robot',
     tone: 'warning',
-    title: providerName,
+    title: providerLabel(agent),
     text: `${counted(errors, 'error')} and ${counted(rateLimits, 'rate limit')}.`,
     note: recentErrors[0]?.message || 'Open agent monitoring for details.',
     link: ['/agents'],
