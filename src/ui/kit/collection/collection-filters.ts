@@ -19,6 +19,7 @@ import { ALL, type CollectionFilter } from './filters';
       @switch (filter.kind) {
         @case ('search') {
           <qx-search-field
+            [class.has-modes]="hasModes()"
             [label]="filter.label"
             [placeholder]="filter.placeholder ?? filter.label"
             [value]="value"
@@ -100,6 +101,17 @@ import { ALL, type CollectionFilter } from './filters';
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
       line-height: 1.125rem;
+    }
+
+    /* The choice between cards and table stays beside the filters. */
+    @container page (width < 44rem) {
+      .has-modes {
+        flex-basis: 6rem;
+      }
+
+      .has-modes ~ qx-select {
+        flex-basis: 6.75rem;
+      }
     }
   `,
 })

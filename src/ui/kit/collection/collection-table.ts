@@ -5,7 +5,7 @@ import {
   booleanAttribute,
   computed,
   input,
-  signal,
+  linkedSignal,
   viewChild,
 } from '@angular/core';
 
@@ -52,7 +52,17 @@ export class CollectionTableComponent<Item> {
 
   protected readonly rowHeight =
     ROW_HEIGHT * Number.parseFloat(getComputedStyle(document.documentElement).fontSize || '16');
-  protected readonly active = signal<string | undefined>(undefined);
+  /** Where the keyboard is. When that record goes, its neighbour takes its place. */
+  protected readonly active = linkedSignal<readonly Item[], string | undefined>({
+    source: () => this.list().pages.shown(),
+    computation: (records, previous) => {
+      const former = previous?.source.map(this.list().options.identify) ?? [];
+      const at = former.indexOf(previous?.value ?? '');
+      if (at === -1) return undefined;
+      const ids = new Set(records.map(this.list().options.identify));
+      return [former[at], former[at + 1], former[at - 1]].find((id) => id && ids.has(id));
+    },
+  });
   private readonly activeRecord = computed(() => {
     const { identify } = this.list().options;
     return this.list()

@@ -106,12 +106,17 @@ export class CollectionComponent<Item> {
     this.filters()?.focus();
   }
 
+  private takeLostFocus(): void {
+    if (document.activeElement === document.body) this.focus();
+  }
+
   /** What had the focus goes with a deleted record, or with the button for those that are ticked. */
   private keepFocus(): void {
     let former = 0;
     afterRenderEffect(() => {
       const size = this.list().records().length + this.list().selected().length;
-      if (size < former && document.activeElement === document.body) this.focus();
+      // The cards first: they know which one comes next.
+      if (size < former) queueMicrotask(() => this.takeLostFocus());
       former = size;
     });
   }

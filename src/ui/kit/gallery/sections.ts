@@ -3,6 +3,7 @@ import type { Type } from '@angular/core';
 import { ActivitySectionComponent } from '../activity/activity-section';
 import { AgentSectionComponent } from '../agent/agent-section';
 import { AiQuestionsSectionComponent } from '../ai-questions/ai-questions-section';
+import { CollectionSectionComponent } from '../collection/collection-section';
 import { ComposerSectionComponent } from '../composer/composer-section';
 import { BadgeSectionComponent } from '../badge/badge-section';
 import { DateSectionComponent } from '../date/date-section';
@@ -18,6 +19,7 @@ export const sections: readonly { readonly title: string; readonly content: Type
   { title: 'Selects', content: SelectSectionComponent },
   { title: 'Date pickers', content: DateSectionComponent },
   { title: 'Agents and approval', content: AgentSectionComponent },
+  { title: 'Lists of records', content: CollectionSectionComponent },
   { title: 'Lists with details', content: ListSectionComponent },
   { title: 'Action menus', content: MenuSectionComponent },
   { title: 'Status badges', content: BadgeSectionComponent },

@@ -1,0 +1,108 @@
+import { TestBed } from '@angular/core/testing';
+import { By } from '@angular/platform-browser';
+
+import { windowProviders } from '../../shell/window-providers';
+import { layOutLists } from '../list/list-view.fixture';
+import { BookListView, Books, CollectionSectionComponent } from './collection-section';
+import { CollectionComponent } from './collection-view';
+
+describe('qx-collection', () => {
+  let restore: () => void;
+  beforeEach(() => (restore = layOutLists()));
+  afterEach(() => restore());
+
+  async function draw(mode: 'grid' | 'list') {
+    TestBed.configureTestingModule({ providers: windowProviders });
+    const fixture = TestBed.createComponent(CollectionSectionComponent);
+    document.body.replaceChildren(fixture.nativeElement);
+    const { injector } = fixture.debugElement;
+    const view = injector.get(BookListView);
+    view.setViewMode(mode);
+    await fixture.whenStable();
+    return {
+      view,
+      store: injector.get(Books),
+      collection: fixture.debugElement.query(By.directive(CollectionComponent))
+        .componentInstance as CollectionComponent<unknown>,
+      settle: () => fixture.whenStable(),
+      focused: () => document.activeElement?.ariaLabel,
+      async press(key: string, init: KeyboardEventInit = {}) {
+        const event = new KeyboardEvent('keydown', {
+          key,
+          bubbles: true,
+          cancelable: true,
+          ...init,
+        });
+        document.activeElement?.dispatchEvent(event);
+        await fixture.whenStable();
+      },
+    };
+  }
+
+  it('is searched, walked, opened and emptied by keyboard, as cards', async () => {
+    const { view, store, press, focused } = await draw('grid');
+    await press('f', { ctrlKey: true });
+    expect(focused()).toBe('Search by title');
+    await press('ArrowDown');
+    await press('ArrowRight');
+    await press('Enter');
+    expect(store.opened()).toBe('Book 2');
+    await press('Delete');
+    expect(focused()).toBe('Book 3');
+    expect(view.records()).toHaveLength(59);
+  });
+
+  it('ticks a page by keyboard, and forgets what another window deletes', async () => {
+    const { view, store, press, collection } = await draw('list');
+    view.pages.goTo(2);
+    collection.focus();
+    await press('a', { ctrlKey: true });
+    await press('ArrowDown');
+    await press(' ');
+    expect(view.selected()).toHaveLength(19);
+    expect([view.allSelected(), view.someSelected()]).toEqual([false, true]);
+    store.remove(new Set(['b21', 'b22', 'b0']));
+    expect(view.selected()).toHaveLength(17);
+    await press('Delete');
+    expect(view.records()).toHaveLength(40);
+  });
+
+  it('goes on at the next row when one is deleted', async () => {
+    const { view, press, collection } = await draw('list');
+    collection.focus();
+    for (const key of ['ArrowDown', 'ArrowDown', 'Delete', 'Delete']) await press(key);
+    expect(view.records().slice(0, 2)).toMatchObject([{ id: 'b0' }, { id: 'b3' }]);
+  });
+
+  it.each(['grid', 'list'] as const)(
+    'leads to a record that the filters hide (%s)',
+    async (mode) => {
+      const { view, collection, settle, press, store } = await draw(mode);
+      view.setFilters({ search: 'nothing like it' });
+      await settle();
+      expect(document.body.textContent).toContain('No book matches these filters');
+      collection.show('b44');
+      await settle();
+      expect([view.pages.current(), view.hasActiveFilters()]).toEqual([3, false]);
+      await press('Enter');
+      expect(store.opened()).toBe('Book 45');
+    },
+  );
+
+  it('heeds the newest of two loads, and keeps what it has when that fails', async () => {
+    const { view, store } = await draw('list');
+    let answer = () => {};
+    vi.spyOn(store, 'load')
+      .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+      .mockRejectedValueOnce(new Error('The disk is gone.'));
+    const slow = view.refresh();
+    await view.refresh();
+    answer();
+    await slow;
+    expect([view.state(), view.loadError(), view.isBusy()]).toEqual([
+      'content',
+      'The disk is gone.',
+      false,
+    ]);
+  });
+});
