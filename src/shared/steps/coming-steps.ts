@@ -8,6 +8,8 @@ const COMING_STEP_TYPES = [
   'DATABASE_UPDATE',
   'DATABASE_DELETE',
   'DATABASE_SQL',
+  // Its handler is there. The worker that reads documents is not.
+  'PDF_ANALYSIS',
   'DOCUMENT_CLASSIFY',
   'STRUCTURED_EXTRACT',
   'DATA_VALIDATE',
