@@ -91,6 +91,7 @@ it('runs a workflow that was built by hand as its trials said', async () => {
   await form.getByLabel('Inline template').fill('Last {{ results.loopResults[1].line }}');
   await save();
   await page.getByRole('link', { name: 'Back to Workflows' }).press('Enter');
+  await page.getByRole('heading', { name: 'Workflows', exact: true }).waitFor();
   await page.getByText('Open orders').click();
   await page.getByRole('tab', { name: /^Steps/ }).press('Enter');
 
