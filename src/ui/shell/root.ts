@@ -42,7 +42,7 @@ export class RootShellComponent {
     openRequestedDialogs();
     hideLinkAddresses();
     if (!this.isStandaloneWindow) installShortcuts();
-    loadWindow({ welcomes: !this.isStandaloneWindow });
+    loadWindow({ isMainWindow: !this.isStandaloneWindow });
     afterNextRender(async () => {
       this.pieces.set(await Promise.all(windowPieces.map((load) => load())));
       this.bars.set(await Promise.all(contentBars.map((load) => load())));

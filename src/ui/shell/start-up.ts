@@ -11,13 +11,14 @@ import { ProviderStore } from '../services/provider-store';
 import { ThemeService } from '../services/theme/theme';
 import { ShellDialogs } from './dialogs';
 import { ConnectivityService } from './network/connectivity';
+import { shellDialogs } from './slots';
 import { MetricsStore } from './status/metrics-store';
 
 const INBOX_EVERY_MS = 60_000;
 const WELCOME_AFTER_MS = 750;
 
 /** Loads what every window knows, once it has drawn itself. What fails shows its own fallback. */
-export function loadWindow({ welcomes }: { welcomes: boolean }): void {
+export function loadWindow({ isMainWindow }: { isMainWindow: boolean }): void {
   const theme = inject(ThemeService);
   const accessibility = inject(AccessibilityService);
   const inbox = inject(InboxLifecycleService);
@@ -44,7 +45,10 @@ export function loadWindow({ welcomes }: { welcomes: boolean }): void {
     if (owner.destroyed) return;
     const poll = setInterval(() => inbox.refresh().catch(() => undefined), INBOX_EVERY_MS);
     owner.onDestroy(() => clearInterval(poll));
-    if (welcomes) welcome();
+    if (!isMainWindow) return;
+    // Whoever types right after its key must not be faster than its code.
+    void shellDialogs.commandCenter.load?.();
+    welcome();
   });
 }
 
