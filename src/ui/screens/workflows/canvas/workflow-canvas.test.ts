@@ -66,7 +66,7 @@ describe('qx-workflow-canvas', () => {
   });
 
   it('forgets what could be undone only when the host brings another workflow', async () => {
-    const { host, settle, click, press } = await open([log('a'), log('b')]);
+    const { host, page, settle, click, press } = await open([log('a'), log('b')]);
     await click('[data-step-id=a] header');
     await press('Delete');
     // As after a save.
@@ -76,10 +76,12 @@ describe('qx-workflow-canvas', () => {
     expect(host.names()).toBe('a,b');
     expect(host.workflow().workflowVersion).toBe('1.0.1');
     await press('Delete');
-    host.workflow.set(sampleWorkflow([log('c')]));
+    await click('[data-step-id=b] header');
+    host.workflow.set(sampleWorkflow([log('b'), log('c')], { id: 'other' }));
     await settle();
     await press('z', '.viewport', { ctrlKey: true });
-    expect(host.names()).toBe('c');
+    expect(host.names()).toBe('b,c');
+    expect(page.querySelector('.is-editing')).toBeNull();
   });
 
   it('opens a step for the host once, until the host asks anew', async () => {

@@ -166,7 +166,12 @@ export class WorkflowCanvasComponent implements OnInit {
   private noticeOther(workflow: WorkflowDefinition): void {
     const { own } = this;
     this.own = workflow;
-    if (workflow.id !== own?.id || workflow.steps !== own.steps) this.editing.forgetHistory();
+    const isSame = workflow.id === own?.id;
+    if (!isSame || workflow.steps !== own.steps) this.editing.forgetHistory();
+    if (isSame) return;
+    this.view.expandedId.set(null);
+    this.view.activeDryRunId.set(null);
+    untracked(() => this.resetView(false));
   }
 
   private bringForward(id: string | null): void {
