@@ -53,8 +53,9 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     splash: readFileSync(join(folder, 'dist/app/splash.html'), 'utf8'),
     answer: async (request) => documents.find(request.host, request.path) ?? pages.answer(request),
     connect: sockets.connect,
-    onTooManyCookies() {
-      if (browser.session && server) void authorizeBrowser(browser.session, server).catch(() => {});
+    async renewCookies() {
+      if (browser.session && server)
+        await authorizeBrowser(browser.session, server).catch(() => {});
     },
   }).then((started) => (server = started));
 

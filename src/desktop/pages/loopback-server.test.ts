@@ -16,11 +16,11 @@ const nobody = () => {
 };
 const sockets = createWindowSockets(nobody);
 const window = sockets.open({ origin: () => APP_ORIGIN, sender: nobody });
-const onTooManyCookies = vi.fn<() => void>();
+const renewCookies = vi.fn<() => Promise<void>>(async () => {});
 let server: LoopbackServer;
 beforeAll(async () => {
   const answer = async () => new Response('secret');
-  const routes = { splash: 'card', answer, connect: sockets.connect, onTooManyCookies };
+  const routes = { splash: 'card', answer, connect: sockets.connect, renewCookies };
   server = await startLoopbackServer(routes);
 });
 
@@ -40,7 +40,7 @@ it.each([
   { from: 'a page of another site', headers: { site: 'cross-site' }, status: 403 },
   { from: 'a program that is no browser', headers: {}, status: 403 },
   {
-    from: 'a browser without the cookie',
+    from: 'a browser with another cookie',
     headers: { site: 'none', cookie: 'orvane=x' },
     status: 403,
   },
@@ -62,6 +62,18 @@ it.each([
   ]);
 });
 
+it('lets a browser that has forgotten its cookie ask again', async () => {
+  renewCookies.mockClear();
+  const headers = { host, 'sec-fetch-site': 'none' };
+  const sent = request({ port: server.port, path: '//evil.test/?a=b', headers });
+  const [response] = await once(sent.end(), 'response');
+  expect([response.statusCode, response.headers.location]).toEqual([
+    307,
+    `http://${host}//evil.test/?a=b`,
+  ]);
+  expect(renewCookies).toHaveBeenCalledOnce();
+});
+
 it('shows the splash before the browser has its cookie', async () => {
   const sent = request({ port: server.port, path: '/splash/?theme=x', headers: { host } });
   const [response] = await once(sent.end(), 'response');
@@ -72,7 +84,7 @@ it('tells when cookies of other pages leave no room for its own', async () => {
   const headers = { host, cookie: `${cookie()}; other=${'x'.repeat(700_000)}` };
   const sent = request({ port: server.port, headers });
   await once(sent.end(), 'error');
-  expect(onTooManyCookies).toHaveBeenCalled();
+  expect(renewCookies).toHaveBeenCalled();
 });
 
 it('answers its own browser while others hold connections open', async () => {

@@ -28,8 +28,11 @@ interface Routes {
   readonly splash: string;
   /** Takes over a request for a socket, or answers false to refuse it. */
   connect(request: IncomingMessage, socket: Duplex, head: Buffer): boolean;
-  /** The browser's cookies have grown so large that no request of its own gets through. */
-  onTooManyCookies(): void;
+  /**
+   * Gives the browser its cookie anew: it forgets all when its network process ends, and a page can set
+   * so many that no request gets through.
+   */
+  renewCookies(): Promise<void>;
 }
 
 const SPLASH_HEADERS = {
@@ -59,9 +62,15 @@ export async function startLoopbackServer(routes: Routes): Promise<LoopbackServe
   const server = createServer(limits, (request, response) => {
     if (isOurHost(request) && request.url?.startsWith(SPLASH_PATH)) {
       response.writeHead(200, SPLASH_HEADERS).end(routes.splash);
-    } else if (isFromOurPages(request, `${cookie.name}=${cookie.value}`)) {
+    } else if (!isFromOurPages(request)) {
+      response.writeHead(403, { Connection: 'close' }).end();
+    } else if (hasCookie(request, (given) => isEqual(given, `${cookie.name}=${cookie.value}`))) {
       strangers.delete(request.socket);
       answer(request, response, routes).catch(() => response.destroy());
+    } else if (!hasCookie(request, (given) => given.startsWith(`${cookie.name}=`))) {
+      const address = `http://${request.headers.host}${request.url}`;
+      const again = { Location: address, 'Cache-Control': 'no-store' };
+      void routes.renewCookies().then(() => response.writeHead(307, again).end());
     } else {
       response.writeHead(403, { Connection: 'close' }).end();
     }
@@ -73,7 +82,7 @@ export async function startLoopbackServer(routes: Routes): Promise<LoopbackServe
     if (strangers.size > FOR_STRANGERS.connections) oldest?.destroy();
   });
   server.on('clientError', (error: NodeJS.ErrnoException, socket) => {
-    if (error.code === 'HPE_HEADER_OVERFLOW') routes.onTooManyCookies();
+    if (error.code === 'HPE_HEADER_OVERFLOW') void routes.renewCookies();
     socket.destroy();
   });
   server.on('upgrade', (request, socket, head) => {
@@ -90,14 +99,18 @@ export async function startLoopbackServer(routes: Routes): Promise<LoopbackServe
 const isOurHost = ({ headers }: IncomingMessage): boolean =>
   headers.host?.endsWith(`.${APP_DOMAIN}`) === true;
 
-function isFromOurPages(request: IncomingMessage, cookie: string): boolean {
+const hasCookie = (
+  { headers }: IncomingMessage,
+  isIt: (nameAndValue: string) => boolean,
+): boolean => headers.cookie?.split('; ').some(isIt) === true;
+
+function isFromOurPages(request: IncomingMessage): boolean {
   const { headers } = request;
-  const hasCookie = headers.cookie?.split('; ').some((given) => isEqual(given, cookie)) === true;
   // "none" is the browser itself, going where it was sent.
   const sources = ['none', 'same-origin'];
   // All origins of the application form one site. Its pages show what the others serve, never the reverse.
   if (`http://${headers.host}` !== APP_ORIGIN) sources.push('same-site');
-  return isOurHost(request) && hasCookie && sources.includes(String(headers['sec-fetch-site']));
+  return isOurHost(request) && sources.includes(String(headers['sec-fetch-site']));
 }
 
 /** Compares without telling by its duration how much was right. */
