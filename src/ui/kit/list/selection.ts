@@ -20,9 +20,4 @@ export class Selection {
       return ids;
     });
   }
-
-  /** Forgets what is no longer listed. */
-  keepOnly(listed: readonly string[]): void {
-    this.set(listed.filter((id) => this.state().has(id)));
-  }
 }
