@@ -52,6 +52,13 @@ test('lists tell what a definition holds', () => {
     expect.objectContaining({ id: 'damaged', stepCount: 0, category: 'General', requiresAi: true }),
     expect.objectContaining({ id: 'ai', stepCount: 2, category: 'Reports', requiresAi: true }),
   ]);
+  // At the same moment as before.
+  workflowRepo.upsert('empty', 'Renamed', '1.2.0', true, definitions.ai);
+  workflowRepo.remove('damaged');
+  expect(workflowRepo.list()).toMatchObject([
+    { id: 'empty', version: '1.2.0', enabled: true, stepCount: 2 },
+    { id: 'ai' },
+  ]);
   expect(workflowRepo.get('ai')).toEqual({ id: 'ai', jsonContent: definitions.ai });
   expect(workflowRepo.get('none')).toBeNull();
   expect(

@@ -4,12 +4,20 @@ import type { WorkflowSummary, WorkflowVersion } from '#shared/records/workflow'
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now, withTransaction } from '../client';
 import { workflowDefinitions, workflowVersions } from '../schema/workflows';
-import type { RecordOf } from '../table';
+import { type RecordOf, table, text } from '../table';
 
 type DefinitionRow = RecordOf<typeof workflowDefinitions>;
 type VersionRow = RecordOf<typeof workflowVersions>;
 
-/** What lists show of a definition. */
+const definitionTimes = table('definition_times', {
+  id: text('NOT NULL'),
+  updatedAt: text('NOT NULL'),
+});
+
+/** What lists show, as of the last save. A definition can be megabytes: it is read once after each. */
+const summaries = new Map<string, WorkflowSummary>();
+
+/** What only its JSON tells of a definition. */
 type Outline = Pick<WorkflowSummary, 'stepCount' | 'category' | 'requiresAi'>;
 
 export type StoredDefinition = Pick<DefinitionRow, 'id' | 'jsonContent'>;
@@ -36,6 +44,7 @@ export const workflowRepo = {
   /** Stores a definition without a trace in the history. */
   upsert(id: string, name: string, version: string, enabled: boolean, jsonContent: string): void {
     const time = now();
+    summaries.delete(id);
     getDb().upsert(
       workflowDefinitions,
       { id, name, version, enabled, jsonContent, createdAt: time, updatedAt: time },
@@ -49,10 +58,19 @@ export const workflowRepo = {
   },
 
   /** Last changed first. */
-  list: (): WorkflowSummary[] =>
-    getDb()
-      .list(workflowDefinitions, { order: ['updatedAt desc', 'rowid desc'] })
-      .map(toSummary),
+  list(): WorkflowSummary[] {
+    const stored = getDb().read(
+      definitionTimes,
+      'SELECT id, updated_at FROM workflow_definitions ORDER BY updated_at DESC, rowid DESC',
+    );
+    const changed = stored
+      .filter(({ id, updatedAt }) => summaries.get(id)?.updatedAt !== updatedAt)
+      .map(({ id }) => id);
+    for (const row of getDb().list(workflowDefinitions, { where: { id: changed } })) {
+      summaries.set(row.id, toSummary(row));
+    }
+    return stored.flatMap(({ id }) => summaries.get(id) ?? []);
+  },
 
   /** The definitions whose JSON holds the text somewhere, in the order of the list. */
   listHolding: (text: string): DefinitionRow[] =>
@@ -108,6 +126,7 @@ export const workflowRepo = {
     withTransaction(() => {
       getDb().delete(workflowVersions, { workflowId: id });
       getDb().delete(workflowDefinitions, { id });
+      summaries.delete(id);
     }),
 };
 
