@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -17,12 +18,21 @@ import type { CommandSender, Desktop, DesktopWindow } from './desktop';
 
 // These tests share one browser, which draws nothing, and one window in it.
 
-/** Waits for what is quick on a machine that is not busy. */
-const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
+// Quick on most machines, but some stand still for seconds now and then.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+const soon = (check: () => unknown) => vi.waitFor(check, 30_000);
 
 let folder: string;
 let desktop: Desktop;
 let window: DesktopWindow;
+
+/** The browser keeps the number of its process there, behind the name of the machine. */
+const browserProcess = () =>
+  Number(readlinkSync(join(folder, 'data/browser/SingletonLock')).split('-').at(-1));
+
+/** Ends the processes that draw the pages, which are all in the group of the browser. */
+const killPages = () =>
+  execFileSync('pkill', ['-KILL', '-g', String(browserProcess()), '-f', 'type=renderer']);
 
 const options = {
   width: 800,
@@ -54,7 +64,7 @@ beforeAll(async () => {
   window.load('/?theme=x#/tasks');
   window.show();
   await window.run('0');
-}, 30_000);
+});
 
 afterAll(async () => {
   for (const open of desktop.windows.all()) open.close();
@@ -64,7 +74,7 @@ afterAll(async () => {
     await delay(300);
     expect(existsSync(folder)).toBe(false);
   });
-}, 15_000);
+});
 
 it('gives its page the bridge before any other script, and keeps the title', async () => {
   const found = await window.run('[seenByPage, document.title, location.href, isSecureContext]');
@@ -85,7 +95,7 @@ it('carries long texts whole to the main process and back', async () => {
   const script = `{ const text = 'ä😀'.repeat(500_000); orvane.invoke('task:create', { text }).then((back) => back.text === text) }`;
   expect(await window.run(script)).toBe(true);
   expect(sender).toMatchObject({ window, url: 'http://app.orvane.localhost/?theme=x#/tasks' });
-}, 30_000);
+});
 
 it('rejects a command that fails or that nothing answers', async () => {
   desktop.commands.handle(IPC.task.get, () => Promise.reject(new Error('No such task.')));
@@ -132,9 +142,15 @@ it('connects a page once that loads while its window changes its look', async ()
     for (const color of ['#202020', '#303030']) window.setTitleBarColor(color);
     expect(await window.run('typeof isOld')).toBe('undefined');
   };
-  await vi.waitFor(changeLookUntilNew, { timeout: 10_000, interval: 1 });
+  await vi.waitFor(changeLookUntilNew, { timeout: 30_000, interval: 1 });
   // A second connection would have taken the place of the first one, and that the place of the second.
   expect(await window.run(`orvane.invoke('${IPC.task.retry}')`)).toBe('answer');
+});
+
+/** Lets pages read an answer that comes from another origin. */
+const forPages = () => ({
+  'Access-Control-Allow-Credentials': 'true',
+  'Access-Control-Allow-Origin': desktop.pages.origin,
 });
 
 it('serves an internal scheme to the page, with the headers that the rules give', async () => {
@@ -144,11 +160,7 @@ it('serves an internal scheme to the page, with the headers that the rules give'
     async ({ url, headers }) =>
       new Response(`${url} ${headers.get('range')}`, {
         status: 206,
-        headers: {
-          'Access-Control-Allow-Credentials': 'true',
-          'Access-Control-Allow-Origin': desktop.pages.origin,
-          'Access-Control-Expose-Headers': 'X-Asked',
-        },
+        headers: { ...forPages(), 'Access-Control-Expose-Headers': 'X-Asked' },
       }),
   );
   const address = pageAddress('orvane-canvas://preview/1?v=2');
@@ -246,14 +258,21 @@ it('goes on with a page that hung, and misses nothing', async () => {
   const hangs = vi.fn<() => void>();
   window.onConsole(({ message }) => lines.push(message));
   window.onUnresponsive(hangs);
+  // The page stands still until its request is answered.
+  const answer = Promise.withResolvers<Response>();
+  const stop = desktop.pages.serveScheme('orvane-canvas', () => answer.promise);
   await window.run(`console.log('before'); void setTimeout(() => {
-    const end = Date.now() + 4000;
-    while (Date.now() < end);
+    const request = new XMLHttpRequest();
+    request.open('GET', '${pageAddress('orvane-canvas://preview/')}', false);
+    request.withCredentials = true;
+    request.send();
     console.log('after');
   })`);
-  await vi.waitFor(() => expect(hangs).toHaveBeenCalledOnce(), 10_000);
+  await soon(() => expect(hangs).toHaveBeenCalledOnce());
   window.send(IPC_EVENTS.taskUpdated, 'x'.repeat(1_000_000));
   expect(window.backlog).toBeGreaterThan(1_000_000);
+  answer.resolve(new Response('', { headers: forPages() }));
+  stop();
   const found = await window.run(`[typeof ${NOTICE_FUNCTION}, location.pathname]`);
   expect(found).toEqual(['undefined', '/']);
   expect(lines).toEqual(['before', 'after']);
@@ -262,6 +281,29 @@ it('goes on with a page that hung, and misses nothing', async () => {
   await window.run(`void (location.href = 'https://example.com/')`);
   expect(await outside).toBe('https://example.com/');
 });
+
+it('leads a page elsewhere that hangs for ever, or that only has to move within itself', async () => {
+  await window.run('void setTimeout(() => { for (;;); })');
+  window.load('/?next#/tasks');
+  await soon(async () => expect(await window.run('location.search')).toBe('?next'));
+  window.load('/?next#/agents');
+  expect(await window.run('location.hash')).toBe('#/agents');
+});
+
+it.skipIf(process.platform !== 'linux')(
+  'loads a page again that crashed while its window changed its look',
+  async () => {
+    const crashed = new Promise<void>((resolve) => {
+      const stop = window.onCrashed(() => resolve(stop()));
+    });
+    killPages();
+    await crashed;
+    window.setTitleBarColor('#404040');
+    window.load('/?crashed');
+    await soon(async () => expect(await window.run('location.search')).toBe('?crashed'));
+    expect(await window.run('seenByPage')).toBe('object');
+  },
+);
 
 it('keeps a window whose closing is refused', async () => {
   const other = desktop.windows.create(options);
@@ -290,9 +332,7 @@ it.skipIf(process.platform === 'win32')(
     other.show();
     await other.run('0');
     window.onCrashed(() => window.load('/again'));
-    // The browser keeps the number of its process there, behind the name of the machine.
-    const lock = readlinkSync(join(folder, 'data/browser/SingletonLock'));
-    process.kill(Number(lock.split('-').at(-1)), 'SIGKILL');
+    process.kill(browserProcess(), 'SIGKILL');
     await soon(() => expect(other.closed).toBe(true));
     expect(await window.run('location.pathname')).toBe('/again');
   },
@@ -304,7 +344,7 @@ it('prints documents without running their scripts', async () => {
   const text = Buffer.from(pdf).toString('latin1');
   expect(text).toMatch(/^%PDF-/);
   expect(text).toContain('/Count 1');
-}, 30_000);
+});
 
 it('writes an image in another format and size', async () => {
   const drawn = await window.run<string>(`(() => {

@@ -105,7 +105,7 @@ export function createBrowserPage(
       isAtSplash = false;
       if (goesItself) return {};
       const { errorText, loaderId } = await session.send('Page.navigate', { url });
-      return { errorText, isHere: loaderId === undefined };
+      return { errorText, isHere: !errorText && loaderId === undefined };
     },
     async run(script) {
       const { result, exceptionDetails: failure } = await session.send('Runtime.evaluate', {

@@ -10,7 +10,8 @@ import type { Panel, PanelOptions } from '../host-context';
 import { createEventSource } from '../system/event-source';
 import { createDialogs } from './dialogs';
 
-vi.setConfig({ testTimeout: 20_000 });
+// Quick on most machines, but some stand still for seconds now and then.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const folder = mkdtempSync(join(tmpdir(), 'orvane-dialogs-'));
 const home = join(folder, 'home');
@@ -34,7 +35,7 @@ beforeAll(async () => {
     executablePath: process.env.ORVANE_BROWSER ?? '/usr/bin/chromium',
     args: ['--no-sandbox'],
   });
-}, 30_000);
+});
 
 afterAll(async () => {
   await browser.close();
@@ -76,7 +77,7 @@ const leave = (dialog: Page, key: string) => dialog.keyboard.press(key).catch(()
 
 /** The page of the dialog, once it lists its folder. */
 async function listing(): Promise<Page> {
-  await vi.waitFor(() => expect(page).toBeDefined(), 10_000);
+  await vi.waitFor(() => expect(page).toBeDefined(), 30_000);
   await page!.getByRole('option').first().waitFor();
   return page!;
 }
@@ -175,7 +176,7 @@ it.each([
     cancelButton: 0,
     checkbox: 'Do not ask again',
   });
-  await vi.waitFor(() => expect(page).toBeDefined(), 10_000);
+  await vi.waitFor(() => expect(page).toBeDefined(), 30_000);
   await page!.getByRole('heading', { name: 'Import <b>this</b>?' }).waitFor();
   await page!.getByRole('checkbox').check();
   if (way === 'closing') await page!.close();
