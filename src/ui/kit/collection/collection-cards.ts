@@ -15,7 +15,7 @@ import {
 import { CardsDirective } from '../list/cards';
 import { ContextMenuComponent, type MenuPoint } from '../menu/context-menu';
 import type { Collection } from './collection';
-import { type RecordActions, runByKey } from './record-actions';
+import { type RecordActions, runByKey, tickByKey } from './record-actions';
 import type { CardDirective } from './templates';
 
 /** One page of records as cards. The arrow keys walk through them, Enter opens one. */
@@ -69,7 +69,7 @@ export class CollectionCardsComponent<Item> {
   readonly actions = input.required<RecordActions<Item>>();
   readonly card = input.required<CardDirective<Item>>();
   readonly label = input.required<string>();
-  /** The cards have a box to tick, and so does the space bar. */
+  /** The cards have a box to tick, and the keys for it work. */
   readonly ticks = input(false, { transform: booleanAttribute });
 
   private readonly injector = inject(Injector);
@@ -95,9 +95,14 @@ export class CollectionCardsComponent<Item> {
 
   protected onKey(event: KeyboardEvent, record: Item): void {
     if (event.target !== event.currentTarget) return;
-    if (event.key === 'Enter') void this.actions().open(record);
-    else if (event.key === ' ' && this.ticks()) this.list().toggle(record);
-    else if (!runByKey(this.actions(), record, event)) return;
+    const actions = this.actions();
+    if (event.key === 'Enter') void actions.open(record);
+    else {
+      const isDone =
+        (this.ticks() && tickByKey(this.list(), actions, record, event)) ||
+        runByKey(actions.menuItems(record), event);
+      if (!isDone) return;
+    }
     event.preventDefault();
   }
 
@@ -108,7 +113,8 @@ export class CollectionCardsComponent<Item> {
   }
 
   protected onMenu(action: string): void {
-    const record = this.menuRecord();
-    if (record !== undefined) void this.actions().run(record, action);
+    void this.menuItems()
+      .find(({ id }) => id === action)
+      ?.run();
   }
 }

@@ -1,10 +1,9 @@
 import { Component, Injectable, inject, signal } from '@angular/core';
 
-import type { ActionMenuItem } from '../menu/menu-entries';
 import { Collection } from './collection';
 import { CollectionComponent } from './collection-view';
 import type { CollectionFilters } from './filters';
-import type { RecordActions } from './record-actions';
+import type { RecordAction, RecordActions } from './record-actions';
 import { CardDirective, ColumnDirective } from './templates';
 
 interface Book {
@@ -73,12 +72,9 @@ class BookActions implements RecordActions<Book> {
     this.store.opened.set(title);
   }
 
-  menuItems(): readonly ActionMenuItem[] {
-    return [{ id: 'delete', label: 'Delete', icon: 'trash', danger: true, keys: 'Delete' }];
-  }
-
-  run({ id }: Book): void {
-    this.store.remove(new Set([id]));
+  menuItems({ id }: Book): readonly RecordAction[] {
+    const run = () => this.store.remove(new Set([id]));
+    return [{ id: 'delete', label: 'Delete', icon: 'trash', danger: true, keys: 'Delete', run }];
   }
 
   removeSelected(): void {

@@ -14,7 +14,7 @@ import { ListRowsDirective } from '../list/list-rows';
 import { VirtualListComponent } from '../list/virtual-list';
 import { ContextMenuComponent } from '../menu/context-menu';
 import type { Collection } from './collection';
-import { type RecordActions, runByKey } from './record-actions';
+import { type RecordActions, runByKey, tickByKey } from './record-actions';
 import type { ColumnDirective, ColumnRoom } from './templates';
 
 /** In rem. */
@@ -23,7 +23,7 @@ const ROW_HEIGHT = 2.875;
 /** From the least room to the most. */
 const ROOMS: readonly ColumnRoom[] = ['any', 'small', 'medium', 'large'];
 
-/** One page of records as rows. Space ticks one, Mod+A all; Escape takes the ticks back. */
+/** One page of records as rows. The keys act on the row that they have walked to. */
 @Component({
   selector: 'qx-collection-table',
   imports: [
@@ -106,20 +106,17 @@ export class CollectionTableComponent<Item> {
   }
 
   protected onMenu(action: string): void {
-    const record = this.activeRecord();
-    if (record !== undefined) void this.actions().run(record, action);
+    void this.menuItems()
+      .find(({ id }) => id === action)
+      ?.run();
   }
 
   protected onKey(event: KeyboardEvent): void {
     if (event.target !== this.rows().element || event.defaultPrevented) return;
-    const list = this.list();
-    const record = this.activeRecord();
-    const hasSelection = list.selected().length > 0;
-    if (event.key === ' ' && record !== undefined) list.toggle(record);
-    else if (event.key === 'a' && (event.ctrlKey || event.metaKey)) list.toggleAll();
-    else if (event.key === 'Escape' && hasSelection) list.clearSelection();
-    else if (event.key === 'Delete' && hasSelection) void this.actions().removeSelected();
-    else if (record === undefined || !runByKey(this.actions(), record, event)) return;
+    const isDone =
+      tickByKey(this.list(), this.actions(), this.activeRecord(), event) ||
+      runByKey(this.menuItems(), event);
+    if (!isDone) return;
     event.preventDefault();
     event.stopPropagation();
   }

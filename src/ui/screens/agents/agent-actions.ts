@@ -3,9 +3,8 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 
-import type { RecordActions } from '../../kit/collection/record-actions';
+import type { RecordAction, RecordActions } from '../../kit/collection/record-actions';
 import { ConfirmService } from '../../kit/confirm/confirm';
-import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ProviderStore } from '../../services/provider-store';
@@ -48,25 +47,47 @@ export class AgentActions implements RecordActions<Agent> {
     this.editor.edit(agent);
   }
 
-  menuItems({ active, models }: Agent): readonly ActionMenuItem[] {
-    const disabled = this.isBusy();
+  menuItems(agent: Agent): readonly RecordAction[] {
+    const isBusy = this.isBusy();
     return [
-      { id: 'edit', label: 'Edit', icon: 'edit', keys: 'Enter' },
-      { id: 'test', label: 'Test', icon: 'plug', disabled },
-      { id: 'activate', label: 'Make active', icon: 'power', disabled: disabled || active },
-      { id: 'measure', label: 'Measure again', icon: 'activity', disabled: models.length === 0 },
-      { id: 'errors', label: 'Error history', icon: 'alert' },
-      { id: 'remove', label: 'Remove', icon: 'trash', keys: 'Delete', danger: true, disabled },
+      { id: 'edit', label: 'Edit', icon: 'edit', keys: 'Enter', run: () => this.open(agent) },
+      {
+        id: 'test',
+        label: 'Test',
+        icon: 'plug',
+        disabled: isBusy,
+        run: () => this.test(agent.id),
+      },
+      {
+        id: 'activate',
+        label: 'Make active',
+        icon: 'power',
+        disabled: isBusy || agent.active,
+        run: () => this.activate(agent),
+      },
+      {
+        id: 'measure',
+        label: 'Measure again',
+        icon: 'activity',
+        disabled: agent.models.length === 0,
+        run: () => this.classification.reclassify(agent),
+      },
+      {
+        id: 'errors',
+        label: 'Error history',
+        icon: 'alert',
+        run: () => this.openErrorHistory(agent),
+      },
+      {
+        id: 'remove',
+        label: 'Remove',
+        icon: 'trash',
+        keys: 'Delete',
+        danger: true,
+        disabled: isBusy,
+        run: () => this.confirmDelete(agent),
+      },
     ];
-  }
-
-  async run(agent: Agent, action: string): Promise<void> {
-    if (action === 'edit') this.open(agent);
-    if (action === 'test') await this.test(agent.id);
-    if (action === 'activate') await this.activate(agent);
-    if (action === 'measure') await this.classification.reclassify(agent);
-    if (action === 'errors') await this.openErrorHistory(agent);
-    if (action === 'remove') await this.confirmDelete(agent);
   }
 
   async test(id: string): Promise<void> {

@@ -5,16 +5,15 @@ import { Router } from '@angular/router';
 import type { Schedule } from '#shared/records/schedule';
 import type { Task } from '#shared/records/task';
 
-import type { RecordActions } from '../../../kit/collection/record-actions';
+import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { failureText } from '../../../services/failure-text';
 import { isLive } from '../../../services/task-list';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
 import { ScheduleStore } from '../schedules/schedule-store';
 import { TaskListView } from './task-list-view';
-import { type TaskRow, scheduleIdOf } from './task-row';
+import { type RowType, type TaskRow, scheduleIdOf } from './task-row';
 
 /** What the user can do with rows of the list. */
 @Injectable()
@@ -34,17 +33,13 @@ export class RowActions implements RecordActions<TaskRow> {
     void import('../detail/task-detail');
   }
 
-  menuItems(row: TaskRow): readonly ActionMenuItem[] {
-    return row.isSchedule ? scheduleItems(row.raw) : this.taskItems(row, row.raw);
+  menuItems(row: TaskRow): readonly RecordAction[] {
+    return row.isSchedule ? this.scheduleItems(row.raw) : this.taskItems(row.type, row.raw);
   }
 
   async open(row: TaskRow): Promise<void> {
     if (row.isSchedule) await this.openScheduleDialog('edit', row.raw);
     else await this.router.navigate(['/tasks', row.id]);
-  }
-
-  async run(row: TaskRow, action: string): Promise<void> {
-    await (row.isSchedule ? this.runOnSchedule(row.raw, action) : this.runOnTask(row.raw, action));
   }
 
   async removeSelected(): Promise<void> {
@@ -74,75 +69,123 @@ export class RowActions implements RecordActions<TaskRow> {
     this.deleting.set(false);
   }
 
-  private taskItems({ type }: TaskRow, task: Task): readonly ActionMenuItem[] {
+  private taskItems(type: RowType, task: Task): readonly RecordAction[] {
+    const { id, name } = task;
     const schedule = this.scheduleOf(task);
     const canRunAgain = type === 'normal' || type === 'scheduled';
     const isActive = task.status === 'CREATED' || isLive(task);
+    const again: readonly RecordAction[] = [
+      {
+        id: 'continue',
+        label: 'Continue in workspace',
+        icon: 'play',
+        disabled: isActive,
+        run: () => this.continueTask(task),
+      },
+      { id: 'edit', label: 'Edit task', icon: 'pencil', run: () => this.editTask(task) },
+      {
+        id: 'retry',
+        label: 'Retry task',
+        icon: 'retry',
+        run: () => this.orTell('Task Not Restarted', () => this.tasks.retry(id)),
+      },
+    ];
     return [
-      { id: 'open-code', label: 'Open workspace', icon: 'code' },
-      { id: 'folder', label: 'Open output folder', icon: 'folder' },
-      { id: 'history', label: 'View history', icon: 'logs' },
-      ...(schedule ? [pauseItem('toggle-schedule', schedule)] : []),
-      ...(canRunAgain
-        ? ([
-            { id: 'continue', label: 'Continue in workspace', icon: 'play', disabled: isActive },
-            { id: 'edit', label: 'Edit task', icon: 'pencil' },
-            { id: 'retry', label: 'Retry task', icon: 'retry' },
-          ] as const)
-        : []),
-      { id: 'delete', label: 'Delete task', icon: 'trash', danger: true, keys: 'Delete' },
+      {
+        id: 'open-code',
+        label: 'Open workspace',
+        icon: 'code',
+        run: () => this.router.navigate(['/tasks', id, 'workspace']),
+      },
+      {
+        id: 'folder',
+        label: 'Open output folder',
+        icon: 'folder',
+        run: () => this.orTell('Folder Not Opened', () => this.tasks.openWorkspace(id)),
+      },
+      {
+        id: 'history',
+        label: 'View history',
+        icon: 'logs',
+        run: () => this.router.navigate(['/tasks', id, 'history']),
+      },
+      ...(schedule ? [this.pauseItem(schedule)] : []),
+      ...(canRunAgain ? again : []),
+      {
+        id: 'delete',
+        label: 'Delete task',
+        icon: 'trash',
+        danger: true,
+        keys: 'Delete',
+        run: () =>
+          this.confirmDelete(
+            'Delete task?',
+            `"${name}" will be removed with its steps and history. A run that is still going ends first.`,
+            () => this.tasks.remove(id),
+          ),
+      },
     ];
   }
 
-  private async runOnTask(task: Task, action: string): Promise<void> {
-    const { id, name } = task;
-    const schedule = this.scheduleOf(task);
-    const actions: Readonly<Record<string, () => Promise<unknown>>> = {
-      'open-code': () => this.router.navigate(['/tasks', id, 'workspace']),
-      folder: () => this.orTell('Folder Not Opened', () => this.tasks.openWorkspace(id)),
-      history: () => this.router.navigate(['/tasks', id, 'history']),
-      'toggle-schedule': async () => schedule && this.toggle(schedule),
-      continue: async () => {
-        const { TaskContinueDialogComponent } = await import('../dialogs/task-continue-dialog');
-        this.dialog.open(TaskContinueDialogComponent, {
-          data: task,
-          ariaLabel: 'Continue task',
-          autoFocus: 'textarea',
-        });
+  private scheduleItems(schedule: Schedule): readonly RecordAction[] {
+    const { id, name } = schedule;
+    return [
+      {
+        id: 'edit',
+        label: 'Edit schedule',
+        icon: 'pencil',
+        keys: 'Enter',
+        run: () => this.openScheduleDialog('edit', schedule),
       },
-      edit: async () => {
-        const { TaskEditDialogComponent } = await import('../dialogs/task-edit-dialog');
-        this.dialog.open(TaskEditDialogComponent, {
-          data: task,
-          ariaLabel: 'Edit task',
-          autoFocus: 'input',
-        });
+      {
+        id: 'copy',
+        label: 'Copy schedule',
+        icon: 'copy',
+        run: () => this.openScheduleDialog('copy', schedule),
       },
-      retry: () => this.orTell('Task Not Restarted', () => this.tasks.retry(id)),
-      delete: () =>
-        this.confirmDelete(
-          'Delete task?',
-          `"${name}" will be removed with its steps and history. A run that is still going ends first.`,
-          () => this.tasks.remove(id),
-        ),
-    };
-    await actions[action]?.();
+      this.pauseItem(schedule),
+      {
+        id: 'delete',
+        label: 'Delete schedule',
+        icon: 'trash',
+        danger: true,
+        keys: 'Delete',
+        run: () =>
+          this.confirmDelete(
+            'Delete schedule?',
+            `"${name}" will start no more runs. The tasks that it started stay.`,
+            () => this.schedules.remove(id),
+          ),
+      },
+    ];
   }
 
-  private async runOnSchedule(schedule: Schedule, action: string): Promise<void> {
-    const { id, name } = schedule;
-    const actions: Readonly<Record<string, () => Promise<unknown>>> = {
-      edit: () => this.openScheduleDialog('edit', schedule),
-      copy: () => this.openScheduleDialog('copy', schedule),
-      toggle: () => this.toggle(schedule),
-      delete: () =>
-        this.confirmDelete(
-          'Delete schedule?',
-          `"${name}" will start no more runs. The tasks that it started stay.`,
-          () => this.schedules.remove(id),
-        ),
+  private pauseItem({ id, enabled }: Schedule): RecordAction {
+    const title = enabled ? 'Schedule Not Paused' : 'Schedule Not Resumed';
+    return {
+      id: 'toggle-schedule',
+      label: enabled ? 'Pause schedule' : 'Resume schedule',
+      icon: 'power',
+      run: () => this.orTell(title, () => this.schedules.setEnabled(id, !enabled)),
     };
-    await actions[action]?.();
+  }
+
+  private async continueTask(data: Task): Promise<void> {
+    const { TaskContinueDialogComponent } = await import('../dialogs/task-continue-dialog');
+    this.dialog.open(TaskContinueDialogComponent, {
+      data,
+      ariaLabel: 'Continue task',
+      autoFocus: 'textarea',
+    });
+  }
+
+  private async editTask(data: Task): Promise<void> {
+    const { TaskEditDialogComponent } = await import('../dialogs/task-edit-dialog');
+    this.dialog.open(TaskEditDialogComponent, {
+      data,
+      ariaLabel: 'Edit task',
+      autoFocus: 'input',
+    });
   }
 
   private async openScheduleDialog(mode: 'edit' | 'copy', schedule: Schedule): Promise<void> {
@@ -158,11 +201,6 @@ export class RowActions implements RecordActions<TaskRow> {
   private scheduleOf(task: Task): Schedule | undefined {
     const scheduleId = scheduleIdOf(task);
     return this.schedules.schedules().find(({ id }) => id === scheduleId);
-  }
-
-  private toggle({ id, enabled }: Schedule): Promise<void> {
-    const title = enabled ? 'Schedule Not Paused' : 'Schedule Not Resumed';
-    return this.orTell(title, () => this.schedules.setEnabled(id, !enabled));
   }
 
   private async confirmDelete(
@@ -181,17 +219,4 @@ export class RowActions implements RecordActions<TaskRow> {
       this.toasts.error(title, failureText(error, 'Try again.'));
     }
   }
-}
-
-function scheduleItems(schedule: Schedule): readonly ActionMenuItem[] {
-  return [
-    { id: 'edit', label: 'Edit schedule', icon: 'pencil', keys: 'Enter' },
-    { id: 'copy', label: 'Copy schedule', icon: 'copy' },
-    pauseItem('toggle', schedule),
-    { id: 'delete', label: 'Delete schedule', icon: 'trash', danger: true, keys: 'Delete' },
-  ];
-}
-
-function pauseItem(id: string, { enabled }: Schedule): ActionMenuItem {
-  return { id, label: enabled ? 'Pause schedule' : 'Resume schedule', icon: 'power' };
 }

@@ -48,14 +48,30 @@ import { WorkflowRowActions } from './workflow-row-actions';
         <qx-icon name="copy" [size]="15" />
       }
     </button>
-    @for (action of others(); track action.id) {
+    <button
+      qxIconButton="download"
+      small
+      [size]="15"
+      [label]="'Export ' + item.name"
+      (click)="actions.exportFile(item)"
+    ></button>
+    @if (sharing()) {
       <button
-        [qxIconButton]="action.icon"
+        qxIconButton="shield"
         small
-        [class]="action.id"
         [size]="15"
-        [label]="action.label"
-        (click)="actions.run(item, action.id)"
+        [label]="'Share Securely: ' + item.name"
+        (click)="actions.openP2pExport(item)"
+      ></button>
+    }
+    @if (item.id !== defaultId) {
+      <button
+        qxIconButton="trash"
+        class="delete"
+        small
+        [size]="15"
+        [label]="'Delete ' + item.name"
+        (click)="actions.confirmDelete(item)"
       ></button>
     }
   `,
@@ -77,17 +93,6 @@ export class WorkflowButtonsComponent {
   readonly workflow = input.required<WorkflowSummary>();
   readonly sharing = input(false, { transform: booleanAttribute });
 
-  protected readonly others = computed(() => {
-    const { id, name } = this.workflow();
-    return [
-      { id: 'export', icon: 'download', label: `Export ${name}` } as const,
-      ...(this.sharing()
-        ? [{ id: 'share', icon: 'shield', label: `Share Securely: ${name}` } as const]
-        : []),
-      ...(id === DEFAULT_WORKFLOW_ID
-        ? []
-        : [{ id: 'delete', icon: 'trash', label: `Delete ${name}` } as const]),
-    ];
-  });
+  protected readonly defaultId = DEFAULT_WORKFLOW_ID;
   protected readonly summary = computed(() => runSummary(this.store.statsFor(this.workflow().id)));
 }

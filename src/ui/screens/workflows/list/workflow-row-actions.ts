@@ -6,9 +6,8 @@ import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
 import type { RunHistoryData } from '../../../kit/activity/history/run-history-dialog';
-import type { RecordActions } from '../../../kit/collection/record-actions';
+import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
@@ -31,28 +30,39 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
   /** The workflow that is being duplicated. */
   readonly copyingId = signal<string | null>(null);
 
-  menuItems({ id }: WorkflowSummary): readonly ActionMenuItem[] {
-    const copying = this.copyingId() !== null;
-    return [
-      { id: 'edit', label: 'Edit', icon: 'edit', keys: 'Enter' },
-      { id: 'history', label: 'Execution history', icon: 'history' },
-      { id: 'duplicate', label: 'Duplicate', icon: 'copy', disabled: copying },
-      { id: 'export', label: 'Export as a file', icon: 'download' },
-      ...(id === DEFAULT_WORKFLOW_ID
-        ? []
-        : [
-            { id: 'delete', label: 'Delete', icon: 'trash', danger: true, keys: 'Delete' } as const,
-          ]),
+  menuItems(workflow: WorkflowSummary): readonly RecordAction[] {
+    const items: readonly RecordAction[] = [
+      { id: 'edit', label: 'Edit', icon: 'edit', keys: 'Enter', run: () => this.open(workflow) },
+      {
+        id: 'history',
+        label: 'Execution history',
+        icon: 'history',
+        run: () => this.openRunHistory(workflow),
+      },
+      {
+        id: 'duplicate',
+        label: 'Duplicate',
+        icon: 'copy',
+        disabled: this.copyingId() !== null,
+        run: () => this.duplicateWorkflow(workflow),
+      },
+      {
+        id: 'export',
+        label: 'Export as a file',
+        icon: 'download',
+        run: () => this.exportFile(workflow),
+      },
+      {
+        id: 'delete',
+        label: 'Delete',
+        icon: 'trash',
+        danger: true,
+        keys: 'Delete',
+        run: () => this.confirmDelete(workflow),
+      },
     ];
-  }
-
-  async run(workflow: WorkflowSummary, action: string): Promise<void> {
-    if (action === 'edit') await this.open(workflow);
-    if (action === 'history') await this.openRunHistory(workflow);
-    if (action === 'duplicate') await this.duplicateWorkflow(workflow);
-    if (action === 'export') await this.exportFile(workflow);
-    if (action === 'share') await this.openP2pExport(workflow);
-    if (action === 'delete') await this.confirmDelete(workflow);
+    const canDelete = workflow.id !== DEFAULT_WORKFLOW_ID;
+    return items.filter(({ id }) => id !== 'delete' || canDelete);
   }
 
   preload(): void {
