@@ -27,6 +27,7 @@ it('opens from an address that asks for a new task, once', async () => {
   onTestFinished(() => bridge.remove());
   bridge.answer('task:list', () => []);
   bridge.answer('scheduler:list', () => []);
+  bridge.answer('workflow:list', () => []);
   TestBed.configureTestingModule({ providers: windowProviders });
   const { fixture } = await RouterTestingHarness.create('/tasks?new');
   await vi.waitFor(async () => {
