@@ -11,7 +11,7 @@ import { ALL, type CollectionFilter } from './filters';
 @Component({
   selector: 'qx-collection-filters',
   imports: [DatePickerComponent, IconButtonComponent, SearchFieldComponent, SelectComponent],
-  host: { class: 'qx-toolbar', role: 'search', '[attr.aria-label]': 'label()' },
+  host: { class: 'qx-toolbar', role: 'search', '[attr.aria-label]': "'Filter ' + list().nouns" },
   template: `
     @for (field of fields(); track field.name) {
       @let filter = field.filter;
@@ -69,8 +69,7 @@ import { ALL, type CollectionFilter } from './filters';
     <p role="status">
       @if (list().hasActiveFilters()) {
         Showing {{ list().filtered().length.toLocaleString() }} of
-        {{ list().records().length.toLocaleString() }} {{ list().options.noun }}s matching your
-        filters.
+        {{ list().records().length.toLocaleString() }} {{ list().nouns }} matching your filters.
       }
     </p>
   `,
@@ -127,10 +126,6 @@ export class CollectionFiltersComponent<Item> {
     { id: 'grid', icon: 'grid', label: 'Cards' },
     { id: 'list', icon: 'list', label: 'Table' },
   ] as const;
-  protected readonly label = computed(() => {
-    const { noun } = this.list().options;
-    return `${noun.charAt(0).toUpperCase()}${noun.slice(1)} filters`;
-  });
   protected readonly fields = computed(() =>
     Object.entries(this.list().options.filters).map(([name, filter]) => ({
       name,

@@ -94,10 +94,6 @@ export class CollectionTableComponent<Item> {
     this.focus();
   }
 
-  protected canSelect(record: Item): boolean {
-    return this.list().options.canSelect?.(record) ?? true;
-  }
-
   /** Below the button, as wide menus open towards the middle of the list. */
   protected openMenu(record: Item, button: HTMLElement): void {
     this.active.set(this.list().options.identify(record));

@@ -15,13 +15,13 @@ import {
 } from '@angular/core';
 
 import { useScreenKeys } from '../keyboard/screen-keys';
-import { CollectionStateComponent } from '../page/collection-state';
 import { PageStateComponent } from '../page/page-state';
 import { SkeletonComponent } from '../page/skeleton';
 import { PaginationComponent } from '../pagination/pagination';
 import type { Collection } from './collection';
 import { CollectionCardsComponent } from './collection-cards';
 import { CollectionFiltersComponent } from './collection-filters';
+import { CollectionStateComponent } from './collection-state';
 import { CollectionTableComponent } from './collection-table';
 import type { RecordActions } from './record-actions';
 import { CardDirective, ColumnDirective } from './templates';
@@ -64,6 +64,7 @@ export class CollectionComponent<Item> {
   private readonly filters = viewChild<CollectionFiltersComponent<Item>>('filters');
   private readonly cards = viewChild<CollectionCardsComponent<Item>>('cards');
   private readonly table = viewChild<CollectionTableComponent<Item>>('table');
+  private readonly instead = viewChild<CollectionStateComponent<Item>>('instead');
   private readonly injector = inject(Injector);
 
   protected readonly hasModes = computed(
@@ -81,7 +82,7 @@ export class CollectionComponent<Item> {
   }
 
   focus(): void {
-    (this.cards() ?? this.table())?.focus();
+    (this.cards() ?? this.table() ?? this.instead())?.focus();
   }
 
   /** Leads to a record that was just made, whatever the filters and the page are. */

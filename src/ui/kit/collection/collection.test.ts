@@ -74,6 +74,14 @@ describe('qx-collection', () => {
     expect(view.records().slice(0, 2)).toMatchObject([{ id: 'b0' }, { id: 'b3' }]);
   });
 
+  it('leads on when its last record is deleted', async () => {
+    const { store, press, collection } = await draw('list');
+    store.remove(new Set(Array.from({ length: 59 }, (_, index) => `b${index}`)));
+    collection.focus();
+    for (const key of ['ArrowDown', 'Delete']) await press(key);
+    expect(document.activeElement?.textContent).toContain('Put them back');
+  });
+
   it.each(['grid', 'list'] as const)(
     'leads to a record that the filters hide (%s)',
     async (mode) => {

@@ -28,7 +28,7 @@ interface CollectionOptions<Item, Name extends string> {
    */
   readonly load: () => Promise<string | void>;
   readonly filters: CollectionFilters<Item, Name>;
-  /** How many records make a page. All, when absent. */
+  /** How many records make a page. Without it there are no pages. */
   readonly pageSize?: number;
   /** Whether a record can be ticked. Each can, when absent. */
   readonly canSelect?: (record: Item) => boolean;
@@ -46,6 +46,9 @@ export class Collection<Item, Name extends string = string> {
   private readonly request = new LatestRequest();
   private readonly failed = signal(false);
   private readonly selection = new Selection();
+
+  /** Several records, in the user's words: "workflows". */
+  readonly nouns: string;
 
   /** A load runs and there is nothing to show meanwhile, or there is. */
   readonly initialLoading = signal(true);
@@ -82,8 +85,9 @@ export class Collection<Item, Name extends string = string> {
   );
   /** What "Select all" means. */
   readonly selectable = computed(() => {
-    const { canSelect = () => true, selectsAllPages, identify } = this.options;
-    return (selectsAllPages ? this.filtered() : this.pages.shown()).filter(canSelect).map(identify);
+    const { selectsAllPages, identify } = this.options;
+    const records = selectsAllPages ? this.filtered() : this.pages.shown();
+    return records.filter((record) => this.canSelect(record)).map(identify);
   });
   readonly allSelected = computed(
     () =>
@@ -96,6 +100,7 @@ export class Collection<Item, Name extends string = string> {
   readonly viewMode;
 
   constructor(readonly options: CollectionOptions<Item, Name>) {
+    this.nouns = `${options.noun}s`;
     this.records = options.records;
     this.filters = signal(openFilters(options.filters));
     this.pages = new ListPages(this.filtered, options.pageSize ?? Number.MAX_SAFE_INTEGER);
@@ -116,7 +121,7 @@ export class Collection<Item, Name extends string = string> {
       const gaps = await this.options.load();
       if (isLatest()) this.tell(false, gaps ?? '');
     } catch (error) {
-      if (isLatest()) this.tell(true, failureText(error, `Could not load ${this.options.noun}s.`));
+      if (isLatest()) this.tell(true, failureText(error, `Could not load ${this.nouns}.`));
     } finally {
       if (isLatest()) {
         this.initialLoading.set(false);
@@ -140,9 +145,12 @@ export class Collection<Item, Name extends string = string> {
     if (this.options.viewModeKey) writeStored(this.options.viewModeKey, mode);
   }
 
+  canSelect(record: Item): boolean {
+    return this.options.canSelect?.(record) ?? true;
+  }
+
   toggle(record: Item): void {
-    const { canSelect, identify } = this.options;
-    if (canSelect?.(record) ?? true) this.selection.toggle(identify(record));
+    if (this.canSelect(record)) this.selection.toggle(this.options.identify(record));
   }
 
   /** Ticks all, or nothing of them. What is ticked on other pages stays. */

@@ -13,9 +13,7 @@ import type { Collection } from './collection';
     <button
       type="button"
       class="qx-button"
-      [attr.aria-label]="
-        (isRefreshing ? 'Refreshing ' : 'Refresh ') + (list()?.options?.noun ?? '') + 's'
-      "
+      [attr.aria-label]="(isRefreshing ? 'Refreshing ' : 'Refresh ') + (list()?.nouns ?? '')"
       [attr.aria-disabled]="!list() || list()?.isBusy()"
       (click)="refresh()"
     >

@@ -1,6 +1,5 @@
 import {
   Component,
-  ElementRef,
   Injector,
   type Signal,
   afterNextRender,
@@ -12,12 +11,12 @@ import {
 } from '@angular/core';
 
 import { CollectionCardsComponent } from '../../kit/collection/collection-cards';
+import { CollectionStateComponent } from '../../kit/collection/collection-state';
 import { RefreshButtonComponent } from '../../kit/collection/refresh-button';
 import { CardDirective } from '../../kit/collection/templates';
 import { IconComponent } from '../../kit/icon/icon';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
-import { CollectionStateComponent } from '../../kit/page/collection-state';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
@@ -72,9 +71,8 @@ export default class AgentsComponent {
   protected readonly editor = inject(AgentEditor);
   private readonly injector = inject(Injector);
   private readonly list = viewChild<CollectionCardsComponent<Agent>>(CollectionCardsComponent);
-  private readonly invitation = viewChild<string, ElementRef<HTMLElement>>('invitation', {
-    read: ElementRef,
-  });
+  private readonly invitation =
+    viewChild<CollectionStateComponent<Agent>>(CollectionStateComponent);
 
   /** From the address: the agent to open in the editor, once. */
   readonly edit = input<string>();
@@ -111,9 +109,8 @@ export default class AgentsComponent {
     // The last agent leaves with the focus: the user goes on where a new one is added.
     let hadList = false;
     effect(() => {
-      const invitation = this.invitation()?.nativeElement;
-      const isFocusLost = hadList && document.activeElement === document.body;
-      if (isFocusLost) invitation?.querySelector('button')?.focus();
+      const invitation = this.invitation();
+      if (hadList && document.activeElement === document.body) invitation?.focus();
       hadList = this.list() !== undefined;
     });
   }

@@ -1,23 +1,23 @@
-import { Component, computed, input, output } from '@angular/core';
+import { Component, ElementRef, computed, inject, input, output } from '@angular/core';
 
 import type { IconName } from '../icon/icons';
-import { PageStateComponent } from './page-state';
-import type { ViewState } from './view-state';
+import { PageStateComponent } from '../page/page-state';
+import type { Collection } from './collection';
 
 /** Stands in the place of a list that failed to load, is empty, or holds nothing that was looked for. */
 @Component({
   selector: 'qx-collection-state',
   imports: [PageStateComponent],
   template: `
-    @switch (state()) {
+    @switch (list().state()) {
       @case ('error') {
         <qx-page-state
           kind="error"
           actionLabel="Try again"
           actionIcon="refresh"
           [title]="unavailable()"
-          [message]="error()"
-          (action)="retry.emit()"
+          [message]="list().loadError()"
+          (action)="list().refresh()"
         />
       }
       @case ('empty') {
@@ -37,7 +37,7 @@ import type { ViewState } from './view-state';
           icon="search"
           message="Search for another name, or widen the filters."
           actionLabel="Clear filters"
-          [title]="'No ' + noun() + ' matches these filters'"
+          [title]="'No ' + list().options.noun + ' matches these filters'"
           (action)="clearFilters.emit()"
         />
       }
@@ -55,22 +55,24 @@ import type { ViewState } from './view-state';
     }
   `,
 })
-export class CollectionStateComponent {
-  readonly state = input.required<ViewState>();
-  /** One of the records: "workflow". */
-  readonly noun = input.required<string>();
-  /** Why the list could not be loaded. */
-  readonly error = input('');
+export class CollectionStateComponent<Item> {
+  readonly list = input.required<Collection<Item>>();
   readonly emptyTitle = input.required<string>();
   readonly emptyMessage = input.required<string>();
   readonly emptyIcon = input<IconName>();
   /** What makes the first record. Without it there is no button. */
   readonly createLabel = input('');
-  readonly retry = output();
   readonly create = output();
   readonly clearFilters = output();
 
-  protected readonly unavailable = computed(
-    () => `${this.noun().charAt(0).toUpperCase()}${this.noun().slice(1)}s unavailable`,
-  );
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  protected readonly unavailable = computed(() => {
+    const { nouns } = this.list();
+    return `${nouns.charAt(0).toUpperCase()}${nouns.slice(1)} unavailable`;
+  });
+
+  /** Goes to what leads on from here. */
+  focus(): void {
+    this.element.querySelector('button')?.focus();
+  }
 }
