@@ -1,6 +1,7 @@
 import { Dialog } from '@angular/cdk/dialog';
 import { Injectable, computed, inject, signal } from '@angular/core';
 
+import { defaultProviderModel } from '#shared/ai/model-capabilities';
 import { IPC } from '#shared/channels';
 
 import type { RecordAction, RecordActions } from '../../kit/collection/record-actions';
@@ -69,7 +70,7 @@ export class AgentActions implements RecordActions<Agent> {
         id: 'measure',
         label: 'Measure again',
         icon: 'activity',
-        disabled: agent.models.length === 0,
+        disabled: !defaultProviderModel(agent),
         run: () => this.classification.reclassify(agent),
       },
       {

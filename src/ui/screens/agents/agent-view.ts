@@ -5,7 +5,6 @@ import type { AnswerOf } from '#shared/commands/commands';
 import type { ProviderStats, ProviderTestResult } from '#shared/records/provider';
 
 import { Collection } from '../../kit/collection/collection';
-import { Selection } from '../../kit/list/selection';
 import { tickingClock } from '../../kit/small/ticking-clock';
 import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
@@ -18,7 +17,7 @@ const STATS_PACE_MS = 1000;
 
 const NO_ACTIVITY = { runs: 0, tokensTotal: 0, errors: 0, rateLimits: 0 };
 
-/** What the page shows of the agents, and what the user ticked and opened. */
+/** What the page shows of the agents, and what the user ticked. */
 @Injectable()
 export class AgentView extends Collection<Agent> {
   private readonly ipc = inject(IpcClient);
@@ -29,8 +28,6 @@ export class AgentView extends Collection<Agent> {
   readonly statsError = signal('');
 
   readonly testResults = signal<Readonly<Record<string, ProviderTestResult>>>({});
-  /** Agents whose card shows all of their models. */
-  readonly expandedModels = new Selection();
 
   readonly totals = computed(() => this.stats()?.totals ?? NO_ACTIVITY);
   private readonly managed = computed(() =>

@@ -1,9 +1,7 @@
 import {
   Component,
   Injector,
-  type Signal,
   afterNextRender,
-  computed,
   effect,
   inject,
   input,
@@ -23,7 +21,8 @@ import { SkeletonComponent } from '../../kit/page/skeleton';
 import { AgentActions } from './agent-actions';
 import { AgentDialogs } from './agent-dialogs';
 import { AgentCardComponent } from './agent-card';
-import { type Agent, counted, formatTokens } from './agent-texts';
+import { type Agent, counted } from './agent-texts';
+import { AgentTotalsComponent } from './agent-totals';
 import { AgentView } from './agent-view';
 import { AgentDraft } from './editor/agent-draft';
 import { AgentEditor } from './editor/agent-editor';
@@ -31,17 +30,12 @@ import { DraftModels } from './editor/draft-models';
 import { DraftTest } from './editor/draft-test';
 import { StoredClassification } from './models/stored-classification';
 
-interface Tile {
-  readonly label: string;
-  readonly value: string;
-  readonly tone?: string;
-}
-
 /** The AI agents: what they did, whether they answer, and how they are set up. */
 @Component({
   selector: 'qx-agents',
   imports: [
     AgentCardComponent,
+    AgentTotalsComponent,
     CardDirective,
     CollectionCardsComponent,
     CollectionStateComponent,
@@ -80,23 +74,6 @@ export default class AgentsComponent {
 
   protected readonly counted = counted;
   protected readonly addKeys = formatShortcutLabel('mod+N');
-  protected readonly tiles: Signal<readonly Tile[]> = computed(() => {
-    const { runs, tokensTotal, errors, rateLimits } = this.view.totals();
-    return [
-      { label: 'Total Runs', value: runs.toLocaleString() },
-      { label: 'Tokens Used', value: formatTokens(tokensTotal) },
-      {
-        label: 'Total Errors',
-        value: errors.toLocaleString(),
-        ...(errors > 0 && { tone: 'danger' }),
-      },
-      {
-        label: 'Rate Limits',
-        value: rateLimits.toLocaleString(),
-        ...(rateLimits > 0 && { tone: 'warning' }),
-      },
-    ];
-  });
 
   constructor() {
     useScreenKeys({ 'mod+n': () => this.editor.openCreate() });

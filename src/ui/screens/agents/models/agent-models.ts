@@ -1,0 +1,74 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+
+import {
+  MODEL_CAPABILITY_SHORT_LABELS,
+  providerModelsDefaultFirst,
+  sortGrants,
+} from '#shared/ai/model-capabilities';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { type Agent, agentLabel } from '../agent-texts';
+import { StoredClassification } from './stored-classification';
+
+/** How many models a card shows before the user asks for all. A local runtime soon has many. */
+const FIRST_MODELS = 3;
+const FIRST_LOCAL_MODELS = 1;
+
+const GRANT_TEXTS = {
+  verified: { tone: 'qx-tone-success', text: 'passed the checks' },
+  declared: { tone: '', text: 'declared by its name, not measured' },
+  failed: { tone: 'qx-tone-warning', text: 'did not pass the checks' },
+};
+
+/** The models of an agent, and what each is good for. */
+@Component({
+  selector: 'qx-agent-models',
+  imports: [IconComponent],
+  templateUrl: './agent-models.html',
+  styleUrl: './agent-models.css',
+})
+export class AgentModelsComponent {
+  protected readonly classification = inject(StoredClassification);
+
+  readonly agent = input.required<Agent>();
+
+  protected readonly labels = MODEL_CAPABILITY_SHORT_LABELS;
+  protected readonly label = computed(() => agentLabel(this.agent()));
+  protected readonly grants = computed(() =>
+    sortGrants(this.agent().capabilityProfile?.capabilities ?? []).map((grant) => ({
+      label: MODEL_CAPABILITY_SHORT_LABELS[grant.capability],
+      ...GRANT_TEXTS[grant.status],
+    })),
+  );
+
+  /** What the default model has shown that it can do, and is not offered for. */
+  protected readonly unusedSkills = computed(() => {
+    const { capabilityProfile, modelClassifications } = this.agent();
+    const used = modelClassifications[this.models()[0] ?? ''] ?? [];
+    return sortGrants(capabilityProfile?.capabilities ?? [])
+      .filter(({ capability, status }) => status === 'verified' && !used.includes(capability))
+      .map(({ capability }) => MODEL_CAPABILITY_SHORT_LABELS[capability])
+      .join(' and ');
+  });
+
+  protected readonly isOllama = computed(() => this.agent().providerName === 'OLLAMA');
+  /** The user wants to see all models. */
+  protected readonly expanded = signal(false);
+  protected readonly models = computed(() => providerModelsDefaultFirst(this.agent()));
+  private readonly first = computed(() => (this.isOllama() ? FIRST_LOCAL_MODELS : FIRST_MODELS));
+  protected readonly shownModels = computed(() =>
+    this.expanded() ? this.models() : this.models().slice(0, this.first()),
+  );
+  protected readonly hasMore = computed(() => this.models().length > this.first());
+  /** Models out of view that nobody said anything about. */
+  protected readonly hiddenOpen = computed(() => {
+    const { modelClassifications } = this.agent();
+    const hidden = this.models().slice(this.shownModels().length);
+    return hidden.filter((model) => !modelClassifications[model]?.length).length;
+  });
+
+  protected isMeasured(model: string): boolean {
+    const key = this.classification.modelKey(this.agent().id, model);
+    return this.classification.classifyingModel() === key;
+  }
+}
