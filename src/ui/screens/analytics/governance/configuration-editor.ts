@@ -1,27 +1,22 @@
 import {
   Component,
-  type ElementRef,
+  ElementRef,
   Injector,
   afterNextRender,
-  computed,
   effect,
   inject,
   signal,
   viewChild,
 } from '@angular/core';
 
-import {
-  COST_SCOPE_TYPES,
-  type CostConfigurationDraft,
-  type QualityTargets,
-} from '#shared/governance/cost-quality';
+import type { CostConfigurationDraft, QualityTargets } from '#shared/governance/cost-quality';
 
 import { IconComponent } from '../../../kit/icon/icon';
-import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
-import { percent } from './amounts';
+import { BudgetRulesComponent } from './budget-rules';
 import { Governance } from './governance';
 import { NumberFieldComponent } from './number-field';
+import { PriceRulesComponent } from './price-rules';
 
 const MODES = [
   { value: 'off', label: 'Off — track only' },
@@ -32,29 +27,25 @@ const MODES = [
 /** Prices, budgets and targets. They hold once they are saved. */
 @Component({
   selector: 'qx-configuration-editor',
-  imports: [IconButtonComponent, IconComponent, NumberFieldComponent, SelectComponent],
+  imports: [
+    BudgetRulesComponent,
+    IconComponent,
+    NumberFieldComponent,
+    PriceRulesComponent,
+    SelectComponent,
+  ],
   host: { class: 'qx-card' },
   templateUrl: './configuration-editor.html',
-  styleUrl: './configuration-editor.css',
+  styleUrls: ['./settings-section.css', './configuration-editor.css'],
 })
 export class ConfigurationEditorComponent {
   protected readonly governance = inject(Governance);
   private readonly injector = inject(Injector);
-  private readonly pricing = viewChild<ElementRef<HTMLElement>>('pricing');
-  private readonly budgets = viewChild<ElementRef<HTMLElement>>('budgets');
+  private readonly pricing = viewChild('pricing', { read: ElementRef<HTMLElement> });
+  private readonly budgets = viewChild('budgets', { read: ElementRef<HTMLElement> });
 
   protected readonly modes = MODES;
-  protected readonly scopeTypes = COST_SCOPE_TYPES.map((value) => ({ value, label: value }));
-  protected readonly percent = percent;
   protected readonly isOpen = signal(false);
-  protected readonly canAddPricing = computed(() => {
-    const { providerId, providerName, modelPattern } = this.governance.pricingForm();
-    return [providerId, providerName, modelPattern].every((text) => text.trim());
-  });
-  protected readonly canAddBudget = computed(() => {
-    const { scopeId, scopeName } = this.governance.budgetForm();
-    return [scopeId, scopeName].every((text) => text.trim());
-  });
 
   constructor() {
     effect(() => {
@@ -76,7 +67,8 @@ export class ConfigurationEditorComponent {
 
   /** The number is what is left to say. */
   private goTo(form: 'pricing' | 'budget'): void {
-    const fields = (form === 'pricing' ? this.pricing() : this.budgets())?.nativeElement;
+    const rules = form === 'pricing' ? this.pricing() : this.budgets();
+    const fields = rules?.nativeElement.querySelector('form');
     fields?.scrollIntoView({ block: 'center' });
     fields?.querySelector<HTMLInputElement>('input[type=number]')?.select();
   }
