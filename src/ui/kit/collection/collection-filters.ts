@@ -96,7 +96,7 @@ import { ALL, type CollectionFilter } from './filters';
     p {
       flex: 1 0 100%;
       min-height: 1.125rem;
-      margin-block: -0.125rem 0.125rem;
+      margin-block: -0.25rem 0.25rem;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
       line-height: 1.125rem;
