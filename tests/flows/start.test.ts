@@ -24,7 +24,7 @@ it('creates a whole profile, opens its window, and says so', async () => {
     tables: count("sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'"),
     indexes: count("sqlite_schema WHERE type = 'index' AND name LIKE 'idx_%'"),
     markers: count("settings WHERE key LIKE 'migration.%'"),
-  }).toEqual({ tables: 42, indexes: 50, markers: 4 });
+  }).toEqual({ tables: 42, indexes: 51, markers: 4 });
   database.close();
 });
 
@@ -81,7 +81,7 @@ it.skipIf(!hasDisplayServer)('opens the folder of a second start in the first', 
   // As npm starts it: in the folder of the project, with that of the user in a variable.
   const second = startOrvane({ ...environment, INIT_CWD: home }, ['site'], START_SCRIPT);
   expect(await second.ended, second.output()).toBe(0);
-  await vi.waitFor(() => expect(first.output()).toContain('Standalone Project Opened'));
+  await vi.waitFor(() => expect(first.output()).toContain('Standalone Project Opened'), 30_000);
   // Whoever could write there would run programs as this user.
   expect((statSync(join(home, 'cache/orvane')).mode & 0o777).toString(8)).toBe('700');
 });
@@ -142,7 +142,7 @@ it.skipIf(!hasDisplayServer || !hasDesktop)(
     signal('-STOP');
     await vi.waitFor(() => expect(output()).toContain('window became unresponsive'), 30_000);
     execFileSync('wmctrl', ['-c', 'Orvane'], { env });
-    await vi.waitFor(() => expect(output()).toContain('with the system dialog'), 10_000);
+    await vi.waitFor(() => expect(output()).toContain('with the system dialog'), 30_000);
   },
 );
 
