@@ -24,7 +24,7 @@ it('creates a whole profile, opens its window, and says so', async () => {
     tables: count("sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'"),
     indexes: count("sqlite_schema WHERE type = 'index' AND name LIKE 'idx_%'"),
     markers: count("settings WHERE key LIKE 'migration.%'"),
-  }).toEqual({ tables: 42, indexes: 51, markers: 4 });
+  }).toEqual({ tables: 42, indexes: 50, markers: 4 });
   database.close();
 });
 

@@ -10,8 +10,6 @@ export const workflowDefinitions = table('workflow_definitions', {
   jsonContent: text('NOT NULL'),
   createdAt: text('NOT NULL DEFAULT (CURRENT_TIMESTAMP)'),
   updatedAt: text('NOT NULL DEFAULT (CURRENT_TIMESTAMP)'),
-}).withIndexes({
-  idx_workflow_definitions_updated: '(updated_at, id)',
 });
 
 /** One snapshot per save. Several may share a version text; the newest of them is current. */
