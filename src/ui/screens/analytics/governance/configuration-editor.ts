@@ -41,8 +41,12 @@ const MODES = [
 export class ConfigurationEditorComponent {
   protected readonly governance = inject(Governance);
   private readonly injector = inject(Injector);
-  private readonly pricing = viewChild('pricing', { read: ElementRef<HTMLElement> });
-  private readonly budgets = viewChild('budgets', { read: ElementRef<HTMLElement> });
+  private readonly pricing = viewChild<string, ElementRef<HTMLElement>>('pricing', {
+    read: ElementRef,
+  });
+  private readonly budgets = viewChild<string, ElementRef<HTMLElement>>('budgets', {
+    read: ElementRef,
+  });
 
   protected readonly modes = MODES;
   protected readonly isOpen = signal(false);
