@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { DEFAULT_CONFIGURATION, type CostBreakdownRow } from '#shared/governance/cost-quality';
 import type { Task } from '#shared/records/task';
 
+import { ToastService } from '../../services/toast';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import AnalyticsComponent from './analytics';
@@ -100,7 +101,7 @@ describe('AnalyticsComponent', () => {
     TestBed.configureTestingModule({ providers: windowProviders });
     bridge.answer('task:list', () => [task(new Date())]);
     bridge.answer('workflow:pendingApprovals', () => []);
-    bridge.answer('costQuality:status', () => ({
+    const status = () => ({
       canManage: true,
       month: '2027-03',
       configuration: DEFAULT_CONFIGURATION,
@@ -117,7 +118,9 @@ describe('AnalyticsComponent', () => {
       recentUsage: [],
       availableScopes: [{ scopeType: 'workspace', scopeId: 'local', scopeName: 'This computer' }],
       breakdown: [],
-    }));
+    });
+    bridge.answer('costQuality:status', status);
+    bridge.answer('costQuality:update-configuration', status);
   });
   afterEach(() => bridge.remove());
 
@@ -170,5 +173,19 @@ describe('AnalyticsComponent', () => {
     expect(bridge.payloadsOf('costQuality:update-configuration')).toMatchObject([
       { pricingRules: [], budgets: [{ scopeId: 'local', monthlyLimitUsd: 5 }] },
     ]);
+  });
+
+  it('keeps a price that lacks its model, and says that it is not saved', async () => {
+    const { element, click } = await open();
+    const price = element.querySelector<HTMLInputElement>('qx-price-rules [type=number]');
+    Object.assign(price ?? {}, { value: '3' });
+    price?.dispatchEvent(new Event('change'));
+    await click('Save governance');
+    await vi.waitFor(() =>
+      expect(TestBed.inject(ToastService).toasts()).toMatchObject([
+        { body: expect.stringContaining('not part of it yet') },
+      ]),
+    );
+    expect(price?.value).toBe('3');
   });
 });

@@ -18,6 +18,10 @@ export type BudgetDraft = CostConfigurationDraft['budgets'][number];
 /** Figures change with every AI call. Nobody reads faster than this. */
 const REFRESH_EVERY_MS = 1000;
 
+const IN_FORCE = 'New AI calls now use the updated pricing and budget policy.';
+const UNFINISHED =
+  'What you began to type is not part of it yet: fill in the empty fields beside it, and save again.';
+
 const noBudget: BudgetDraft = {
   scopeType: 'workspace',
   scopeId: '',
@@ -82,10 +86,7 @@ export class Governance {
       const budgets = [...configuration.budgets];
       const changed = { ...configuration, pricingRules, budgets };
       this.take(await this.ipc.invoke(IPC.costQuality.updateConfiguration, changed));
-      this.toasts.success(
-        'Governance Saved',
-        'New AI calls now use the updated pricing and budget policy.',
-      );
+      this.toasts.success('Governance Saved', this.typed.size > 0 ? UNFINISHED : IN_FORCE);
     } catch (error) {
       this.error.set(failureText(error, 'The rules could not be saved.'));
       this.toasts.error('Governance Save Failed', this.error());
@@ -174,7 +175,9 @@ export class Governance {
     this.configuration.set(status.configuration);
     const workspace = status.availableScopes.find(({ scopeType }) => scopeType === 'workspace');
     if (!this.budgetForm().scopeId && workspace) this.useScope(workspace);
-    if (!this.pricingForm().providerId) this.pricingForm.set(emptyPricing(status));
+    if (!this.pricingForm().providerId && !this.typed.has('pricing')) {
+      this.pricingForm.set(emptyPricing(status));
+    }
   }
 }
 
