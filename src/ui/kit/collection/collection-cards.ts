@@ -2,8 +2,6 @@ import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
   ElementRef,
-  Injector,
-  afterNextRender,
   booleanAttribute,
   computed,
   inject,
@@ -72,7 +70,6 @@ export class CollectionCardsComponent<Item> {
   /** The cards have a box to tick, and the keys for it work. */
   readonly ticks = input(false, { transform: booleanAttribute });
 
-  private readonly injector = inject(Injector);
   private readonly cards = viewChild.required(CardsDirective);
   private readonly menu = viewChild.required(ContextMenuComponent);
 
@@ -109,7 +106,7 @@ export class CollectionCardsComponent<Item> {
   protected openMenu(card: HTMLElement, at: MenuPoint): void {
     this.owner.set(card);
     this.menuRecord.set(this.list().pages.shown()[this.cards().cards().indexOf(card)]);
-    afterNextRender(() => this.menu().openAt(at), { injector: this.injector });
+    this.menu().openAt(at);
   }
 
   protected onMenu(action: string): void {

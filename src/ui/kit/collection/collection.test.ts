@@ -74,9 +74,20 @@ describe('qx-collection', () => {
     expect(view.records().slice(0, 2)).toMatchObject([{ id: 'b0' }, { id: 'b3' }]);
   });
 
+  it('opens the menu of a row that nobody was at, and goes there', async () => {
+    const { settle, press, store } = await draw('list');
+    document.querySelector<HTMLElement>('[aria-label="Actions for Book 3"]')?.click();
+    await settle();
+    expect(document.activeElement?.textContent).toContain('Delete');
+    (document.activeElement as HTMLElement).click();
+    await press('Escape');
+    expect(store.books().slice(1, 3)).toMatchObject([{ id: 'b1' }, { id: 'b3' }]);
+  });
+
   it('leads on when its last record is deleted', async () => {
-    const { store, press, collection } = await draw('list');
+    const { store, press, settle, collection } = await draw('list');
     store.remove(new Set(Array.from({ length: 59 }, (_, index) => `b${index}`)));
+    await settle();
     collection.focus();
     for (const key of ['ArrowDown', 'Delete']) await press(key);
     expect(document.activeElement?.textContent).toContain('Put them back');

@@ -1,5 +1,13 @@
 import type { ConnectedPosition } from '@angular/cdk/overlay';
-import { Component, input, output, viewChild } from '@angular/core';
+import {
+  Component,
+  Injector,
+  afterNextRender,
+  inject,
+  input,
+  output,
+  viewChild,
+} from '@angular/core';
 
 import { FloatingPanelDirective } from './floating-panel';
 import { type ActionMenuItem, MenuEntriesComponent } from './menu-entries';
@@ -28,14 +36,19 @@ export class ContextMenuComponent {
   readonly label = input('Actions');
   readonly select = output<string>();
 
+  private readonly injector = inject(Injector);
   private readonly panel = viewChild.required(FloatingPanelDirective);
   private point: MenuPoint = { x: 0, y: 0 };
 
+  /** Opens once the entries are those of what was just chosen, and goes to the first. */
   openAt(point: MenuPoint): void {
     this.panel().close();
     this.point = point;
-    this.panel().open();
-    this.panel().element?.querySelector<HTMLElement>('button:not(:disabled)')?.focus();
+    const open = () => {
+      this.panel().open();
+      this.panel().element?.querySelector<HTMLElement>('button:not(:disabled)')?.focus();
+    };
+    afterNextRender(open, { injector: this.injector });
   }
 
   /** Away from the point to the side that has room. */
