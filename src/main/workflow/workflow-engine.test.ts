@@ -156,6 +156,8 @@ test('a workflow that cannot be read fails the task and its run', async () => {
     'Cannot start task "Sample task": Workflow snapshot for "sample" failed validation',
   );
   expect(taskRepo.get(id)).toMatchObject({ status: 'FAILED', startedAt: null });
+  const large = sampleTask(Array.from({ length: 5001 }, () => step('a')));
+  await expect(workflowEngine.run(large)).rejects.toThrow('A workflow can have at most 5000 steps');
   await expect(workflowEngine.run('unknown')).rejects.toThrow('Task not found: unknown');
 });
 

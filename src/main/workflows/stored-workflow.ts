@@ -1,6 +1,7 @@
 import type { WorkflowVersionAction } from '#shared/records/workflow';
-import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { type WorkflowDefinition, workflowFieldsSchema } from '#shared/workflow/definition';
 import { workflowSchema } from '#shared/workflow/workflow-schema';
+import { sizeFault } from '#shared/workflow/workflow-size';
 
 import { workflowRepo } from '../database/repos/workflow-repo';
 
@@ -20,8 +21,11 @@ export function resolveWorkflowVersion(
   return stored && parseWorkflow(stored.jsonContent);
 }
 
+/** One that is too large to be checked can still be looked at and made smaller, but not run. */
 export function parseWorkflow(json: string): WorkflowDefinition {
-  return workflowSchema.parse(JSON.parse(json));
+  const document: unknown = JSON.parse(json);
+  const schema = sizeFault(document) ? workflowFieldsSchema : workflowSchema;
+  return schema.parse(document);
 }
 
 /** Stores a definition and its version at once. Without the previous one its version might be lost. */

@@ -43,6 +43,18 @@ it('raises the version of a save once, and never that of a restore', () => {
   expect(workflowService.semanticVersion(id, '3.0.0')).toBeNull();
 });
 
+it('opens a stored workflow that is too large to be checked, and stores it only once it is smaller', () => {
+  const steps = Array.from({ length: 5001 }, (_, index) => ({ ...delay, id: `wait${index}` }));
+  const large = sampleWorkflow(steps, { id: 'WF1' });
+  workflowRepo.upsert('WF1', 'Large', '1.0.0', true, JSON.stringify(large));
+  const opened = workflowService.get('WF1');
+  expect(opened).toEqual(large);
+  const save = (count: number) =>
+    workflowService.update('WF1', { ...large, steps: large.steps.slice(0, count) }).steps.length;
+  expect(() => save(5001)).toThrow('Workflow validation failed');
+  expect(save(2)).toBe(2);
+});
+
 it('keeps the stored workflow when a save is refused', () => {
   const stored = create('WF1');
   expect(() => workflowService.update('WF1', { ...stored, steps: [] })).toThrow(

@@ -138,7 +138,7 @@ test('a document of any depth is answered, never thrown at the caller', () => {
   }
   expect(validateWorkflow({ ...minimal, steps })).toEqual({
     valid: false,
-    errors: [{ path: 'steps', message: expect.stringContaining('nested too deeply') }],
+    errors: [{ path: '', message: expect.stringContaining('nested too deeply') }],
   });
 });
 
@@ -146,7 +146,7 @@ test('a document that is too large is refused before its steps are looked at', (
   const lane = { steps: Array.from({ length: MAX_WORKFLOW_STEPS }, () => null) };
   expect(validateWorkflow({ ...minimal, steps: [{ branches: [lane] }] })).toEqual({
     valid: false,
-    errors: [{ path: 'steps', message: expect.stringContaining('at most 5000 steps') }],
+    errors: [{ path: '', message: expect.stringContaining('at most 5000 steps') }],
   });
 });
 

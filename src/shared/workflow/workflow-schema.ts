@@ -74,7 +74,7 @@ const checkedFields = workflowFieldsSchema.superRefine((workflow, context) => {
 export const workflowSchema = z.preprocess((document, context) => {
   const message = sizeFault(document);
   if (!message) return document;
-  context.addIssue({ code: 'custom', path: ['steps'], message });
+  context.addIssue({ code: 'custom', message });
   return z.NEVER;
 }, checkedFields);
 

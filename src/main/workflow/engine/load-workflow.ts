@@ -5,6 +5,7 @@ import {
   type WorkflowIssue,
   workflowSchema,
 } from '#shared/workflow/workflow-schema';
+import { sizeFault } from '#shared/workflow/workflow-size';
 
 import { workflowRepo } from '../../database/repos/workflow-repo';
 
@@ -47,6 +48,8 @@ type Failure = 'malformed' | 'invalid' | 'incompatible';
 
 function parse(json: string, failures: Readonly<Record<Failure, string>>): WorkflowDefinition {
   const document = attempt(failures.malformed, (): unknown => JSON.parse(json));
+  const tooLarge = sizeFault(document);
+  if (tooLarge) throw new WorkflowLoadError(tooLarge);
   const { data } = attempt(failures.incompatible, () => workflowSchema.safeParse(document));
   if (data) return data;
   throw new WorkflowLoadError(failures.invalid, validateWorkflow(document).errors);

@@ -2,12 +2,15 @@ import type { Task } from '#shared/records/task';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
 import { secretNamesIn } from '#shared/workflow/secret-names';
+import { sizeFault } from '#shared/workflow/workflow-size';
 
 import { secretsRepo } from '../../database/repos/secrets-repo';
 import { installationReceiptForResource } from '../../marketplace/installation-receipts';
 
-/** Blocks a run that cannot end well before somebody has installed an update or set a secret. */
+/** Blocks a run that cannot end well before somebody has changed the workflow, installed an update or set a secret. */
 export function assertRunnable({ input }: Pick<Task, 'input'>, workflow: WorkflowDefinition): void {
+  const tooLarge = sizeFault(workflow);
+  if (tooLarge) throw new WorkflowBlockedError(`"${workflow.name}" cannot run. ${tooLarge}`);
   const appId = input?.appId;
   const receipt =
     installationReceiptForResource(workflow.id, 'WORKFLOW') ??
