@@ -9,10 +9,14 @@ import type { Session } from './session';
 async function openPipe() {
   const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
   const pipe = createDebuggingPipe(toBrowser, fromBrowser);
-  const page = new Promise<Session>((resolve) => pipe.onPage(resolve));
-  const params = { sessionId: 'S1', targetInfo: { targetId: 'P1' } };
-  fromBrowser.write(`${JSON.stringify({ method: 'Target.attachedToTarget', params })}\0`);
-  return { ...pipe, fromBrowser, page: await page };
+  const onPage = vi.fn<(page: Session) => void>();
+  const page = new Promise<Session>((resolve) => pipe.onPage(onPage.mockImplementation(resolve)));
+  const attach = (sessionId: string) => {
+    const params = { sessionId, targetInfo: { targetId: 'P1' } };
+    fromBrowser.write(`${JSON.stringify({ method: 'Target.attachedToTarget', params })}\0`);
+  };
+  attach('S1');
+  return { ...pipe, fromBrowser, attach, onPage, page: await page };
 }
 
 it('reads messages however the stream cuts them', async () => {
@@ -40,4 +44,15 @@ it('answers everybody who waits when the browser ends', async () => {
   fromBrowser.destroy();
   await expect(closes).rejects.toThrow('Browser.close: the browser has ended.');
   await page.ended;
+});
+
+it('takes a page that closes while it is reattached for no new one', async () => {
+  const { detach, reattach, close, attach, onPage, page } = await openPipe();
+  detach('P1');
+  reattach('P1');
+  close('P1');
+  attach('S2');
+  expect(await page.ended).toBe('page');
+  await new Promise(setImmediate);
+  expect(onPage).toHaveBeenCalledOnce();
 });

@@ -91,7 +91,8 @@ export function createDebuggingPipe(toBrowser: Writable, fromBrowser: Readable):
     close(targetId) {
       detach(targetId);
       tell('Target.closeTarget', { targetId });
-      endPage(targetId, 'page');
+      // It stays known until it has gone: a connection that is on its way is not that of a new page.
+      pages.get(targetId)?.connection.end('page');
     },
   };
 }
