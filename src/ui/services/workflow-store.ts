@@ -26,6 +26,7 @@ type Answer<Channel extends CommandChannel> = Promise<AnswerOf<Channel>>;
 export class WorkflowStore {
   private readonly ipc = inject(IpcClient);
   private readonly listRequest = new LatestRequest();
+  private readonly statsRequest = new LatestRequest();
   private readonly state = {
     workflows: signal<readonly WorkflowSummary[]>([]),
     runStats: signal<ReadonlyMap<string, WorkflowRuns>>(new Map()),
@@ -57,7 +58,9 @@ export class WorkflowStore {
 
   /** Never fails: the list is worth showing without them. */
   async loadRunStats(): Promise<void> {
+    const isLatest = this.statsRequest.begin();
     const stats = await this.ipc.invoke(IPC.workflow.runStats).catch(() => []);
+    if (!isLatest()) return;
     this.state.runStats.set(new Map(stats.map((runs) => [runs.workflowId, runs])));
   }
 
