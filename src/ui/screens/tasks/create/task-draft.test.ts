@@ -28,6 +28,7 @@ it('opens from an address that asks for a new task, once', async () => {
   bridge.answer('task:list', () => []);
   bridge.answer('scheduler:list', () => []);
   bridge.answer('workflow:list', () => []);
+  bridge.answer('task:recentFolders', () => []);
   TestBed.configureTestingModule({ providers: windowProviders });
   const { fixture } = await RouterTestingHarness.create('/tasks?new');
   await vi.waitFor(async () => {
