@@ -15,8 +15,11 @@ import { disposeIpcHandlers, guard, routesFor } from './handle';
 useTemporaryDataFolder();
 const fake = createFakeDesktop();
 const window = fake.windows.create();
-const page = new AbortController();
-const ours = { window, url: `${fake.pages.origin}/?theme=x#/tasks`, signal: page.signal };
+const ours = {
+  window,
+  url: `${fake.pages.origin}/?theme=x#/tasks`,
+  signal: new AbortController().signal,
+};
 
 beforeAll(() => installDesktop(fake));
 beforeEach(() => void vi.useFakeTimers());
@@ -173,4 +176,14 @@ it.each<[string, unknown, string, string | undefined]>([
     throw error;
   });
   expect(answer).toEqual({ ok: false, error: { code, message } });
+});
+
+it('tells work that ended because nobody waits from work that failed meanwhile', async () => {
+  const signal = AbortSignal.abort();
+  const endWith = (error: unknown) =>
+    guard('task:get', undefined, () => Promise.reject(error))({}, { ...ours, signal });
+  for (const error of [signal.reason, new Error('Worker call cancelled')]) {
+    expect(await codeOf(endWith(error))).toBe('CANCELLED');
+  }
+  expect(await codeOf(endWith(new Error('Why.')))).toBe('HANDLER_ERROR');
 });

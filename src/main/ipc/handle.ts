@@ -7,6 +7,8 @@ import type { CommandContract, NotYet } from '#shared/commands/declare';
 import { factsOf, slowWarningThresholdFor } from '#shared/commands/facts';
 import type { CommandResult } from '#shared/commands/result';
 import { writeSchemasWith } from '#shared/commands/schema-language';
+import { messageOf } from '#shared/errors';
+import { WORKER_CALL_CANCELLED } from '#shared/worker-protocol';
 
 import { desktop, type CommandSender } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
@@ -101,13 +103,17 @@ export function guard(
       return { ok: true, data: await run(schema?.parse(payload ?? {}), sender) };
     } catch (error) {
       if (refundable) giveBack?.();
-      const { aborted, reason } = sender.signal;
-      if (aborted && error === reason) return refusal('CANCELLED', 'This was cancelled.');
+      if (isGivenUp(sender, error)) return refusal('CANCELLED', 'This was cancelled.');
       return { ok: false, error: toFailure(channel, error) };
     } finally {
       logSlowIpc(channel, startedAt);
     }
   };
+}
+
+/** Whether the work ended because nobody waits for it. Whatever else went wrong belongs in the log. */
+function isGivenUp({ signal }: CommandSender, error: unknown): boolean {
+  return signal.aborted && (error === signal.reason || messageOf(error) === WORKER_CALL_CANCELLED);
 }
 
 function logSlowIpc(channel: CommandChannel, startedAt: number): void {

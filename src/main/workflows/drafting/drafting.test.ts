@@ -59,6 +59,8 @@ it('lets the user go on when no model can ask questions', async () => {
   await expect(clarifyWorkflow({ prompt: 'Deploy', providerId: 'gone' })).rejects.toThrow(
     'could not be found',
   );
+  const signal = AbortSignal.abort();
+  await expect(clarifyWorkflow({ prompt: 'Deploy' }, { signal })).rejects.toBe(signal.reason);
 });
 
 it('makes a valid workflow of malformed answers', async () => {

@@ -39,6 +39,7 @@ export async function clarifyWorkflow(
     const { clarification } = await createAiGateway(providers, { signal }).clarifyWorkflow(prompt);
     return { questions: normalizeClarifyQuestions(clarification) };
   } catch (error) {
+    signal?.throwIfAborted();
     log.warn('Clarification failed; continuing without questions', { error: messageOf(error) });
     return { questions: [] };
   }
