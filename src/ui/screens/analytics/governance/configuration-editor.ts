@@ -72,8 +72,7 @@ export class ConfigurationEditorComponent {
   /** The number is what is left to say. */
   private goTo(form: 'pricing' | 'budget'): void {
     const rules = form === 'pricing' ? this.pricing() : this.budgets();
-    const host: HTMLElement | undefined = rules?.nativeElement;
-    const fields = host?.querySelector('form');
+    const fields = rules?.nativeElement.querySelector('form');
     fields?.scrollIntoView({ block: 'center' });
     fields?.querySelector<HTMLInputElement>('input[type=number]')?.select();
   }
