@@ -13,6 +13,7 @@ import {
   filterRecords,
   openFilters,
 } from './filters';
+import { LeftLists } from './left-lists';
 
 interface CollectionOptions<Item, Name extends string> {
   /** One of the records, in the user's words: "workflow". */
@@ -102,12 +103,19 @@ export class Collection<Item, Name extends string = string> {
   constructor(readonly options: CollectionOptions<Item, Name>) {
     this.nouns = `${options.noun}s`;
     this.records = options.records;
-    this.filters = signal(openFilters(options.filters));
-    this.pages = new ListPages(this.filtered, options.pageSize ?? Number.MAX_SAFE_INTEGER);
+    const [before, leave] = inject(LeftLists).enter();
+    this.filters = signal({ ...openFilters(options.filters), ...before?.filters });
+    const pageSize = before?.pageSize ?? options.pageSize ?? Number.MAX_SAFE_INTEGER;
+    this.pages = new ListPages(this.filtered, pageSize);
+    if (before) this.pages.goTo(before.page);
     const mode = options.viewModeKey && readStored(options.viewModeKey);
     this.viewMode = signal<'grid' | 'list'>(mode === 'list' ? 'list' : 'grid');
-    // A page that was left wants no answers any more.
-    inject(DestroyRef).onDestroy(() => this.request.begin());
+    inject(DestroyRef).onDestroy(() => {
+      // A page that was left wants no answers any more.
+      this.request.begin();
+      const { current, size } = this.pages;
+      leave({ filters: this.filters(), page: current(), pageSize: size() });
+    });
   }
 
   /** Reads all that the page shows. What fails is told, and what was there stays. */
