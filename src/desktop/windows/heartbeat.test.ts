@@ -33,6 +33,7 @@ function watchSilentPage({ isLeaving = false, browserAnswers = true } = {}) {
       unresponsive: note('unresponsive'),
       responsive: note('responsive'),
       stuck: note('stuck'),
+      unconnected: note('unconnected'),
     },
   );
   return { page, steps };
@@ -57,4 +58,15 @@ it('gives up a page that hangs when it is to make room for the next one', async 
   const { steps } = watchSilentPage({ isLeaving: true });
   await longTime();
   expect(steps).toEqual(['stuck']);
+});
+
+it.each([
+  { when: 'before it answers', answers: [false, false] },
+  { when: 'before it is reattached', answers: [true, false] },
+])('connects a page that hung and went to the next one $when', async ({ answers }) => {
+  const { page, steps } = watchSilentPage();
+  await longTime();
+  page.answers = async () => answers.shift() ?? true;
+  await longTime();
+  expect(steps.slice(2)).toEqual(['reattach', 'responsive', 'unconnected']);
 });

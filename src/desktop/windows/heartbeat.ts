@@ -19,6 +19,8 @@ interface Reports {
   readonly responsive: () => void;
   /** It hangs, and so will never make room for the next page. */
   readonly stuck: () => void;
+  /** It went to the next page while it was detached, and so without the script that connects it. */
+  readonly unconnected: () => void;
 }
 
 /**
@@ -30,7 +32,7 @@ export async function followHeartbeat(
   page: WatchedPage,
   reports: Reports,
 ): Promise<void> {
-  let hangs = false;
+  let state: 'well' | 'hangs' | 'recovers' = 'well';
   let hasEnded = false;
   void session.ended.then(() => (hasEnded = true));
 
@@ -49,14 +51,18 @@ export async function followHeartbeat(
     const isThere = await answer();
     if (hasEnded) return;
     if (isThere === undefined && page.isLeaving()) return reports.stuck();
-    if (isThere === undefined && !hangs) {
-      hangs = true;
+    if (isThere === undefined && state !== 'hangs') {
+      state = 'hangs';
       detach();
       reports.unresponsive();
-    } else if (isThere && hangs) {
-      hangs = false;
+    } else if (isThere !== undefined && state === 'hangs') {
+      state = 'recovers';
       reattach();
       reports.responsive();
+    } else if (isThere) {
+      state = 'well';
+    } else if (state === 'recovers' && !page.isLeaving()) {
+      reports.unconnected();
     }
     await delay(PAUSE_MS, undefined, { ref: false });
   }

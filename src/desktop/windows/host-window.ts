@@ -188,10 +188,7 @@ export function createHostWindow(
       else setImmediate(navigation.becomeReady);
     },
     reload({ ignoreCache = false } = {}) {
-      page.use(({ session }) => {
-        navigation.isLeaving = true;
-        session.tell('Page.reload', { ignoreCache });
-      });
+      page.use((opened) => navigation.reload(opened, ignoreCache));
     },
     show({ focus = true } = {}) {
       if (state.closed) return;

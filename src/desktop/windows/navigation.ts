@@ -14,6 +14,7 @@ export interface Navigation {
   arrival(): Promise<void>;
   /** Sends a page to the address. */
   go(page: BrowserPage): void;
+  reload(page: BrowserPage, ignoreCache?: boolean): void;
   /** Keeps up with where a page goes from now on. */
   follow(page: BrowserPage): void;
   /** Learns what a page that hung has done between its first answer and being reattached. */
@@ -66,6 +67,11 @@ export function createNavigation(events: WindowEvents, pages: Pages): Navigation
         },
         () => {},
       );
+    },
+
+    reload({ session }, ignoreCache = false) {
+      navigation.isLeaving = true;
+      session.tell('Page.reload', { ignoreCache });
     },
 
     follow(page) {

@@ -132,6 +132,7 @@ function setUp(opened: BrowserPage, owner: PageOwner, replace: () => void): void
       events.responsive.emit();
     },
     stuck: replace,
+    unconnected: () => navigation.reload(opened),
   });
 }
 
