@@ -72,8 +72,8 @@ async function openPanel({ html }: PanelOptions): Promise<Panel> {
   };
 }
 
-/** Presses the key that ends a dialog: its page is gone before the key comes up again. */
-const leave = (dialog: Page, key: string) => dialog.keyboard.press(key).catch(() => {});
+/** The step that ends a dialog: its page can be gone before the key or button comes up again. */
+const leave = (step: Promise<void>) => step.catch(() => {});
 
 /** The page of the dialog, once it lists its folder. */
 async function listing(): Promise<Page> {
@@ -100,7 +100,7 @@ describe('choosing files', () => {
     await dialog.evaluate(`for (const key of 'plan 1') {
       document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
     }`);
-    await leave(dialog, 'Enter');
+    await leave(dialog.keyboard.press('Enter'));
     expect(await chosen).toEqual([join(documents, 'plan 10.md')]);
   });
 
@@ -109,7 +109,7 @@ describe('choosing files', () => {
     const dialog = await listing();
     await dialog.keyboard.press('Home');
     for (let step = 0; step < 2; step++) await dialog.keyboard.press('Shift+ArrowDown');
-    await leave(dialog, 'Control+Enter');
+    await leave(dialog.keyboard.press('Control+Enter'));
     expect(await chosen).toEqual([join(documents, 'notes.md'), join(documents, 'photo.png')]);
   });
 
@@ -122,7 +122,7 @@ describe('choosing files', () => {
     await dialog.keyboard.type('~');
     await dialog.keyboard.press('Enter');
     await dialog.getByRole('option', { name: 'Documents' }).waitFor();
-    await leave(dialog, 'Escape');
+    await leave(dialog.keyboard.press('Escape'));
     expect(await chosen).toEqual([]);
   });
 });
@@ -134,7 +134,7 @@ it('chooses the folder that the user has just made', async () => {
   await dialog.keyboard.type('Fresh');
   await dialog.keyboard.press('Enter');
   await dialog.getByText('This folder is empty').waitFor();
-  await dialog.getByRole('button', { name: 'Choose' }).click();
+  await leave(dialog.getByRole('button', { name: 'Choose' }).click());
   expect(await chosen).toEqual([join(documents, 'Fresh')]);
   expect(existsSync(join(documents, 'Fresh'))).toBe(true);
 });
@@ -152,14 +152,14 @@ it('saves over a file only when the user agrees, and completes the name', async 
   // The focus is on the way out.
   await dialog.keyboard.press('Enter');
   await dialog.getByRole('textbox', { name: 'Name' }).fill('version 1.2');
-  await leave(dialog, 'Enter');
+  await leave(dialog.keyboard.press('Enter'));
   expect(await chosen).toBe(join(documents, 'version 1.2.md'));
 
   page = undefined;
   chosen = save();
   dialog = await listing();
   await dialog.keyboard.press('Enter');
-  await dialog.getByRole('button', { name: 'Replace' }).click();
+  await leave(dialog.getByRole('button', { name: 'Replace' }).click());
   expect(await chosen).toBe(join(documents, 'notes.md'));
 });
 
@@ -180,6 +180,6 @@ it.each([
   await page!.getByRole('heading', { name: 'Import <b>this</b>?' }).waitFor();
   await page!.getByRole('checkbox').check();
   if (way === 'closing') await page!.close();
-  else await leave(page!, way);
+  else await leave(page!.keyboard.press(way));
   expect(await answer).toEqual(expected);
 });
