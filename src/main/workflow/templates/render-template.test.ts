@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { PATTERN_TIMEOUT_MESSAGE } from '#shared/templates/text-tools/patterns';
 
@@ -11,6 +11,9 @@ import { StepInputs } from '../steps/support/step-inputs';
 import { lookupTemplateValue, renderTemplate, renderTemplateBlock } from './render-template';
 
 useTemporaryDatabase();
+
+// What is rendered without a break shares its time.
+beforeEach(() => nextTurn());
 
 const withParams = (params: Record<string, unknown>) => {
   const { input } = sampleContext().bag;
@@ -62,12 +65,13 @@ describe('secrets', () => {
   });
 });
 
-it('stops a pattern that would take for ever, and goes on', () => {
+it('stops a pattern that would take for ever, and goes on', async () => {
   const row = { text: `${'a'.repeat(40)}!`, evil: '(a+)+$', good: '!$' };
   const render = (template: string) => renderTemplateBlock(template, { value: row, root: row });
   const before = process.threadCpuUsage();
   expect(() => render('{{ regexTest text evil }}')).toThrow(PATTERN_TIMEOUT_MESSAGE);
   expect(process.threadCpuUsage(before).user).toBeLessThan(2_000_000);
+  await nextTurn();
   expect(render('{{ regexTest text good }}')).toBe('Match.');
   expect(() => render('{{ regexTest text good }}{{ jsonFormat text }}')).toThrow('Unexpected "a"');
 });
@@ -77,12 +81,15 @@ it('gives the secrets as a text where they are a whole input', () => {
   expect(new StepInputs({ value: '{{ secrets }}' }, run).value('value')).toBe('[secrets]');
 });
 
+/** They write nothing, so that time is all that can run out. */
+const NESTED_LOOPS = '{{#each rows}}{{#each ../rows}}{{#if (eq id "x")}}a{{/if}}{{/each}}{{/each}}';
+const rowsOf = (length: number) => Array.from({ length }, (_, id) => ({ id }));
+
 it('stops many templates in a row that each stay within their time', async () => {
-  const rows = Array.from({ length: 1500 }, (_, id) => ({ id }));
-  const template = '{{#each rows}}{{#each ../rows}}{{#if (eq id "x")}}a{{/if}}{{/each}}{{/each}}';
+  const rows = rowsOf(100);
   const row = () => {
-    for (let number = 0; number < 500; number++) {
-      renderTemplateBlock(template, { value: { rows }, root: { rows } });
+    for (let number = 0; number < 50_000; number++) {
+      renderTemplateBlock(NESTED_LOOPS, { value: { rows }, root: { rows } });
     }
   };
   expect(row).toThrow('The templates of this step take too long together.');
@@ -91,9 +98,8 @@ it('stops many templates in a row that each stay within their time', async () =>
 });
 
 it('blames no pattern for a template that only takes long', () => {
-  const rows = Array.from({ length: 3000 }, (_, id) => ({ id }));
-  const template =
-    '{{#each rows}}{{#each ../rows}}{{ sha256 id }}{{/each}}{{/each}}{{ regexTest a b }}';
+  const rows = rowsOf(50_000);
+  const template = `${NESTED_LOOPS}{{ regexTest a b }}`;
   expect(() => renderTemplateBlock(template, { value: { rows }, root: { rows } })).toThrow(
     'This template takes too long.',
   );
