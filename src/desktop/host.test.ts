@@ -123,6 +123,8 @@ it('tells a command when its page gives it up, or goes', async () => {
 });
 
 it('sends events to their listeners', async () => {
+  // They reach a page that is connected, as one is that gets an answer.
+  await window.run(`orvane.invoke('${IPC.task.list}').catch(() => {})`);
   await window.run(`{
     globalThis.events = [];
     const stop = orvane.on('${IPC_EVENTS.taskUpdated}', (event) => { events.push(event); stop(); });

@@ -7,7 +7,7 @@ import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { ModelCapabilityProfile } from '#shared/records/provider';
 
 import { classifyModel } from './classify-model';
-import { codingVerifiedModelsAt } from './profiles';
+import { capabilityProfileFor, codingVerifiedModelsAt } from './profiles';
 
 /** A build was to run on a model that did not pass the checks for it. */
 export class ModelNotCodingCapableError extends Error {
@@ -39,10 +39,10 @@ export async function ensureCodingCapableModel(
   if (!model) throw new Error('The selected provider has no model configured.');
   const { baseUrl } = provider;
   const request = { baseUrl, model, provider, declared: declaredCapabilitiesFromModelName(model) };
-  const start = new Date().toISOString();
+  const stored = capabilityProfileFor(baseUrl, model);
   let profile = await classifyModel(request);
   // A check that once went unanswered says nothing against the model.
-  if (isIncomplete(profile) && profile.classifiedAt < start) {
+  if (isIncomplete(profile) && profile.classifiedAt === stored?.classifiedAt) {
     profile = await classifyModel({ ...request, force: true });
   }
   if (isCodingVerified(profile.capabilities)) return profile;
