@@ -13,19 +13,17 @@ export default defineConfig({
             'tests/layers/**/*.test.ts',
           ],
           env: { ORVANE_LOG_SILENT: '1' },
-          // Some tests start real programs, beside all other checks.
-          testTimeout: 20_000,
-          expect: { poll: { timeout: 10_000 } },
+          setupFiles: 'tests/patience.ts',
+          expect: { poll: { timeout: 30_000 } },
         },
       },
       {
         test: {
           name: 'flows',
           include: ['tests/flows/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          setupFiles: 'tests/patience.ts',
           fileParallelism: false,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 30_000 } },
         },
       },
     ],

@@ -18,10 +18,6 @@ import type { CommandSender, Desktop, DesktopWindow } from './desktop';
 
 // These tests share one browser, which draws nothing, and one window in it.
 
-// Quick on most machines, but some stand still for seconds now and then.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-const soon = (check: () => unknown) => vi.waitFor(check, 30_000);
-
 let folder: string;
 let desktop: Desktop;
 let window: DesktopWindow;
@@ -69,7 +65,7 @@ beforeAll(async () => {
 afterAll(async () => {
   for (const open of desktop.windows.all()) open.close();
   // The browser writes to its folder until it has ended.
-  await soon(async () => {
+  await vi.waitFor(async () => {
     rmSync(folder, { recursive: true, force: true });
     await delay(300);
     expect(existsSync(folder)).toBe(false);
@@ -115,11 +111,11 @@ it('tells a command when its page gives it up, or goes', async () => {
   for (const leave of [() => window.run('asked.abort()'), () => window.reload()]) {
     signal = undefined;
     await window.run(`void ${invoke}.catch(() => {})`);
-    await soon(() => expect(signal?.aborted).toBe(false));
+    await vi.waitFor(() => expect(signal?.aborted).toBe(false));
     await leave();
-    await soon(() => expect(signal?.aborted).toBe(true));
+    await vi.waitFor(() => expect(signal?.aborted).toBe(true));
   }
-  await soon(async () => expect(await window.run('typeof asked')).toBe('undefined'));
+  await vi.waitFor(async () => expect(await window.run('typeof asked')).toBe('undefined'));
 });
 
 it('sends events to their listeners', async () => {
@@ -132,7 +128,7 @@ it('sends events to their listeners', async () => {
   }`);
   window.send(IPC_EVENTS.taskUpdated, 1);
   window.send(IPC_EVENTS.taskUpdated, 2);
-  await soon(async () => expect(await window.run('events')).toEqual([1, 1, 2]));
+  await vi.waitFor(async () => expect(await window.run('events')).toEqual([1, 1, 2]));
 });
 
 it('connects a page once that loads while its window changes its look', async () => {
@@ -144,7 +140,7 @@ it('connects a page once that loads while its window changes its look', async ()
     for (const color of ['#202020', '#303030']) window.setTitleBarColor(color);
     expect(await window.run('typeof isOld')).toBe('undefined');
   };
-  await vi.waitFor(changeLookUntilNew, { timeout: 30_000, interval: 1 });
+  await vi.waitFor(changeLookUntilNew, { interval: 1 });
   // A second connection would have taken the place of the first one, and that the place of the second.
   expect(await window.run(`orvane.invoke('${IPC.task.retry}')`)).toBe('answer');
 });
@@ -188,7 +184,7 @@ it.each([
   const outside = vi.fn<(url: string) => void>();
   const stop = desktop.pages.onExternalLink(outside);
   await window.run(script.replace('$', 'https://example.com/'));
-  await soon(() => expect(outside).toHaveBeenCalledWith('https://example.com/'));
+  await vi.waitFor(() => expect(outside).toHaveBeenCalledWith('https://example.com/'));
   stop();
   expect(await window.run('location.origin')).toBe('http://app.orvane.localhost');
 });
@@ -221,9 +217,9 @@ it('has a menu of its own in text fields, and no keys of a browser', async () =>
     field.select();
     ${menu('Cut')}
   }`);
-  await soon(async () => expect(await window.run('field.value')).toBe(''));
+  await vi.waitFor(async () => expect(await window.run('field.value')).toBe(''));
   await window.run(`{ ${menu('Paste')} }`);
-  await soon(async () => expect(await window.run('field.value')).toBe('word'));
+  await vi.waitFor(async () => expect(await window.run('field.value')).toBe('word'));
 
   const isLeft = (key: object) =>
     `dispatchEvent(new KeyboardEvent('keydown', { ...${JSON.stringify(key)}, cancelable: true }))`;
@@ -242,7 +238,7 @@ it('lets pages use the microphone once it is allowed, and nothing else', async (
     async (name) => (await navigator.permissions.query({ name })).state))`;
   expect(await window.run(ask)).toEqual(['denied', 'denied', 'denied', 'denied']);
   desktop.pages.allow(['microphone']);
-  await soon(async () =>
+  await vi.waitFor(async () =>
     expect(await window.run(ask)).toEqual(['granted', 'denied', 'denied', 'denied']),
   );
 });
@@ -252,7 +248,7 @@ it('reports what pages write to the console', async () => {
   window.onConsole(lines);
   await window.run(`console.warn('Careful', 1, { a: 2 })`);
   const line = expect.objectContaining({ level: 'warning', message: 'Careful 1 Object' });
-  await soon(() => expect(lines).toHaveBeenCalledWith(line));
+  await vi.waitFor(() => expect(lines).toHaveBeenCalledWith(line));
 });
 
 it('goes on with a page that hung, and misses nothing', async () => {
@@ -270,7 +266,7 @@ it('goes on with a page that hung, and misses nothing', async () => {
     request.send();
     console.log('after');
   })`);
-  await soon(() => expect(hangs).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(hangs).toHaveBeenCalledOnce());
   window.send(IPC_EVENTS.taskUpdated, 'x'.repeat(1_000_000));
   expect(window.backlog).toBeGreaterThan(1_000_000);
   answer.resolve(new Response('', { headers: forPages() }));
@@ -278,7 +274,7 @@ it('goes on with a page that hung, and misses nothing', async () => {
   const found = await window.run(`[typeof ${NOTICE_FUNCTION}, location.pathname]`);
   expect(found).toEqual(['undefined', '/']);
   expect(lines).toEqual(['before', 'after']);
-  await soon(() => expect(window.backlog).toBeLessThan(1000));
+  await vi.waitFor(() => expect(window.backlog).toBeLessThan(1000));
   const outside = new Promise((resolve) => desktop.pages.onExternalLink(resolve));
   await window.run(`void (location.href = 'https://example.com/')`);
   expect(await outside).toBe('https://example.com/');
@@ -287,7 +283,7 @@ it('goes on with a page that hung, and misses nothing', async () => {
 it('leads a page elsewhere that hangs for ever, or that only has to move within itself', async () => {
   await window.run('void setTimeout(() => { for (;;); })');
   window.load('/?next#/tasks');
-  await soon(async () => expect(await window.run('location.search')).toBe('?next'));
+  await vi.waitFor(async () => expect(await window.run('location.search')).toBe('?next'));
   window.load('/?next#/agents');
   expect(await window.run('location.hash')).toBe('#/agents');
 });
@@ -302,7 +298,7 @@ it.skipIf(process.platform !== 'linux')(
     await crashed;
     window.setTitleBarColor('#404040');
     window.load('/?crashed');
-    await soon(async () => expect(await window.run('location.search')).toBe('?crashed'));
+    await vi.waitFor(async () => expect(await window.run('location.search')).toBe('?crashed'));
     expect(await window.run('seenByPage')).toBe('object');
   },
 );
@@ -335,7 +331,7 @@ it.skipIf(process.platform === 'win32')(
     await other.run('0');
     window.onCrashed(() => window.load('/again'));
     process.kill(browserProcess(), 'SIGKILL');
-    await soon(() => expect(other.closed).toBe(true));
+    await vi.waitFor(() => expect(other.closed).toBe(true));
     expect(await window.run('location.pathname')).toBe('/again');
   },
 );

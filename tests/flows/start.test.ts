@@ -77,11 +77,11 @@ it.skipIf(!hasDisplayServer)('opens the folder of a second start in the first', 
   const environment = await openDesktop(home);
 
   const first = startOrvane(environment);
-  await vi.waitFor(() => expect(first.output()).toContain('Orvane started'), 30_000);
+  await vi.waitFor(() => expect(first.output()).toContain('Orvane started'));
   // As npm starts it: in the folder of the project, with that of the user in a variable.
   const second = startOrvane({ ...environment, INIT_CWD: home }, ['site'], START_SCRIPT);
   expect(await second.ended, second.output()).toBe(0);
-  await vi.waitFor(() => expect(first.output()).toContain('Standalone Project Opened'), 30_000);
+  await vi.waitFor(() => expect(first.output()).toContain('Standalone Project Opened'));
   // Whoever could write there would run programs as this user.
   expect((statSync(join(home, 'cache/orvane')).mode & 0o777).toString(8)).toBe('700');
 });
@@ -89,13 +89,13 @@ it.skipIf(!hasDisplayServer)('opens the folder of a second start in the first', 
 it.skipIf(!hasDisplayServer)('goes on without the terminal that it was started from', async () => {
   const home = temporaryFolder();
   const first = startOrvane(await openDesktop(home));
-  await vi.waitFor(() => expect(first.output()).not.toBe(''), 30_000);
+  await vi.waitFor(() => expect(first.output()).not.toBe(''));
   first.closeTerminal();
   const log = () =>
     readdirSync(join(home, 'Orvane/logs'))
       .map((name) => readFileSync(join(home, 'Orvane/logs', name), 'utf8'))
       .join();
-  await vi.waitFor(() => expect(log()).toContain('Orvane started'), 30_000);
+  await vi.waitFor(() => expect(log()).toContain('Orvane started'));
   first.kill('SIGTERM');
   expect(await first.ended).toBe(0);
 });
@@ -130,8 +130,8 @@ it.skipIf(!hasDisplayServer || !hasDesktop)(
     spawn('openbox', { env, stdio: 'ignore' }); // It ends with the display.
     const { output } = startOrvane(environment);
     const list = () => execFileSync('wmctrl', ['-l'], { env, encoding: 'utf8' });
-    await vi.waitFor(() => expect(output()).toContain('Orvane started'), 30_000);
-    await vi.waitFor(() => expect(list()).toMatch(/ Orvane$/m), 30_000);
+    await vi.waitFor(() => expect(output()).toContain('Orvane started'));
+    await vi.waitFor(() => expect(list()).toMatch(/ Orvane$/m));
 
     const pages = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' })
       .split('\n')
@@ -140,9 +140,9 @@ it.skipIf(!hasDisplayServer || !hasDesktop)(
     const signal = (name: string) => void spawnSync('kill', [name, ...pages]);
     onTestFinished(() => signal('-KILL'));
     signal('-STOP');
-    await vi.waitFor(() => expect(output()).toContain('window became unresponsive'), 30_000);
+    await vi.waitFor(() => expect(output()).toContain('window became unresponsive'));
     execFileSync('wmctrl', ['-c', 'Orvane'], { env });
-    await vi.waitFor(() => expect(output()).toContain('with the system dialog'), 30_000);
+    await vi.waitFor(() => expect(output()).toContain('with the system dialog'));
   },
 );
 

@@ -10,9 +10,6 @@ import type { Panel, PanelOptions } from '../host-context';
 import { createEventSource } from '../system/event-source';
 import { createDialogs } from './dialogs';
 
-// Quick on most machines, but some stand still for seconds now and then.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const folder = mkdtempSync(join(tmpdir(), 'orvane-dialogs-'));
 const home = join(folder, 'home');
 const documents = join(home, 'Documents');
@@ -77,7 +74,7 @@ const leave = (step: Promise<void>) => step.catch(() => {});
 
 /** The page of the dialog, once it lists its folder. */
 async function listing(): Promise<Page> {
-  await vi.waitFor(() => expect(page).toBeDefined(), 30_000);
+  await vi.waitFor(() => expect(page).toBeDefined());
   await page!.getByRole('option').first().waitFor();
   return page!;
 }
@@ -176,7 +173,7 @@ it.each([
     cancelButton: 0,
     checkbox: 'Do not ask again',
   });
-  await vi.waitFor(() => expect(page).toBeDefined(), 30_000);
+  await vi.waitFor(() => expect(page).toBeDefined());
   await page!.getByRole('heading', { name: 'Import <b>this</b>?' }).waitFor();
   await page!.getByRole('checkbox').check();
   if (way === 'closing') await page!.close();

@@ -68,11 +68,11 @@ describe('audit events reach a syslog collector over TLS, and again after a rest
       recordAudit({ action: 'Task Renamed' }),
     ];
     const arrived = () => expect(collector.messages()).toEqual(events.map(toRfc5424));
-    await vi.waitFor(arrived, 5000);
+    await vi.waitFor(arrived);
 
     await restart(exporter, replacements);
     events.push(recordAudit({ action: 'Task Moved' }), recordAudit({ action: 'Task Removed' }));
-    await vi.waitFor(arrived, 5000);
+    await vi.waitFor(arrived);
   }
 
   test('a reader of its frames', () => deliver(startFrameReader));

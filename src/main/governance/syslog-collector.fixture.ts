@@ -65,7 +65,7 @@ export async function startRsyslog(): Promise<SyslogCollector> {
     stdio: 'inherit',
   });
   const read = (name: string) => (existsSync(file(name)) ? readFileSync(file(name), 'utf8') : '');
-  const port = await vi.waitUntil(() => Number(read('port')), 10_000);
+  const port = await vi.waitUntil(() => Number(read('port')));
   return {
     port,
     messages: () => read('messages').split('\n').filter(Boolean),

@@ -25,5 +25,5 @@ it('says why it cannot start, and ends as a failure', async () => {
     'Fatal initialization error:',
     expect.stringContaining(join(folder, 'data')),
   );
-  await vi.waitFor(() => expect(fake.app.ended).toBe(1), 10_000);
+  await vi.waitFor(() => expect(fake.app.ended).toBe(1));
 });

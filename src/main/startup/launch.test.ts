@@ -19,9 +19,6 @@ const fake = createFakeDesktop();
 fake.app.packaged = true;
 const windows = fake.windows.created;
 
-/** For a step that is quick on a machine that is not busy. */
-const PATIENCE_MS = 10_000;
-
 let enter: () => Promise<boolean>;
 let launch: () => Promise<void>;
 beforeAll(async () => {
@@ -41,7 +38,7 @@ it('shows the splash first, and the main window in its place once it can be seen
   mkdirSync(site);
   vi.spyOn(process, 'argv', 'get').mockReturnValue(['node', 'orvane', site]);
   void enter().then(launch);
-  await vi.waitFor(() => expect(windows).toHaveLength(2), PATIENCE_MS);
+  await vi.waitFor(() => expect(windows).toHaveLength(2));
   const [splash, main] = windows;
   expect(splash?.options).toMatchObject({ splash: true, bridge: false });
   splash?.play.readyToShow();
@@ -50,12 +47,9 @@ it('shows the splash first, and the main window in its place once it can be seen
 
   main?.play.readyToShow();
   splash?.play.loaded();
-  await vi.waitFor(
-    () => expect(main).toMatchObject({ visible: true, maximized: true }),
-    PATIENCE_MS,
-  );
+  await vi.waitFor(() => expect(main).toMatchObject({ visible: true, maximized: true }));
   main?.play.loaded();
-  await vi.waitFor(() => expect(windows).toHaveLength(3), PATIENCE_MS);
+  await vi.waitFor(() => expect(windows).toHaveLength(3));
   expect(splash?.closed).toBe(true);
   expect(windows.map(({ options }) => options.title)).toEqual([
     'Orvane',
@@ -97,7 +91,7 @@ it('asks the main window before it quits, and believes no other', async () => {
   });
   const stopLater = vi.spyOn(workspaceWatcher, 'stopAll');
   expect(await fake.play.command(IPC.quit.respond, answer, { window: main })).toEqual({ ok: true });
-  await vi.waitFor(() => expect(fake.app.ended).toBe(0), PATIENCE_MS);
+  await vi.waitFor(() => expect(fake.app.ended).toBe(0));
   expect(stopLater).toHaveBeenCalledOnce();
   expect(fake.play.secondInstance({ args: [], folder })).toBe(false);
 });

@@ -13,9 +13,6 @@ import { logBuffer } from '../core/log-buffer';
 import { WorkerPool } from './worker-pool';
 import { useWorkerPrograms } from './worker-programs.fixture';
 
-// Every test starts real processes, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
-
 const folder = useTemporaryDataFolder();
 const { extract, render } = WORKER_OPS.pdf;
 const { extractDocx: fail, extractXlsx: exit, extractPptx: hang } = WORKER_OPS.document;
@@ -36,7 +33,7 @@ beforeEach(() => void (pool = new WorkerPool()));
 afterEach(async () => {
   vi.useRealTimers();
   pool.disposeAll();
-  await expect.poll(trackedProcessTrees, { timeout: 5000 }).toEqual([]);
+  await expect.poll(trackedProcessTrees).toEqual([]);
 });
 
 const logged = (message: string) =>
@@ -135,7 +132,7 @@ test('a call that kills its worker takes no other call with it for good', async 
   const calls = ['one', 'two'].map((name) => pool.call('pdf', extract, file(name)));
   await expect(pool.call('pdf', exit, file())).rejects.toThrow('Worker pdf exited with code 7');
   expect((await Promise.all(calls)).map(({ text }) => text)).toEqual(['one', 'two']);
-  await expect.poll(trackedProcessTrees, { timeout: 5000 }).toEqual([]);
+  await expect.poll(trackedProcessTrees).toEqual([]);
 });
 
 test('a worker that was told to end has not crashed', async () => {

@@ -41,7 +41,7 @@ it('tells of a burst of changes once, and of none in folders that tools fill', a
       write('src/first');
       expect(changes).toEqual(['A']);
     },
-    { timeout: 10_000, interval: 600 },
+    { interval: 600 },
   );
   await delay(1000);
 

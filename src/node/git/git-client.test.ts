@@ -71,7 +71,7 @@ test('ends a command that stays silent, with everything that git started for it'
   await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
   const address = `http://127.0.0.1:${(silent.address() as AddressInfo).port}/silent.git`;
   await expect(createGit(folder, 1000).clone(address, 'silent')).rejects.toThrow();
-  await vi.waitFor(() => expect(commandLinesWith(address)).toEqual([]), 5000);
+  await vi.waitFor(() => expect(commandLinesWith(address)).toEqual([]));
   silent.close();
 });
 

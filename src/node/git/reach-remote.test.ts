@@ -11,9 +11,6 @@ import { startGitServer, type GitServer } from '../../../tests/peers/git-server'
 import { reachAddress, reachRemote } from './reach-remote';
 import { openRepository } from './repository';
 
-// Git starts many processes, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
-
 const credentials = { username: 'octo', token: 'correct-horse-battery-staple' };
 
 let server: GitServer;

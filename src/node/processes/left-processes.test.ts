@@ -18,7 +18,7 @@ test('what a crashed application left is ended, and nothing that has the same id
   const child = spawn('sleep', ['60'], { detached: true });
   trackChildProcess(child, 'run preview', { group: true });
   await expect
-    .poll(() => existsSync(file) && readFileSync(file, 'utf8'), { timeout: 5000 })
+    .poll(() => existsSync(file) && readFileSync(file, 'utf8'))
     .toMatch(new RegExp(`^${child.pid} `));
   const written = readFileSync(file, 'utf8');
   writeFileSync(file, `${child.pid} Mon Jan  1 00:00:00 2001\n`);

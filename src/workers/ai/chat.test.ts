@@ -126,7 +126,7 @@ describe.each(PROTOCOLS)('%s', (protocol) => {
       const calls = server.calls.length;
       const answer = chat(provider, conversation, { signal: call.signal, onChunk: () => {} });
       answer.catch(() => {});
-      await expect.poll(() => server.calls.length, { timeout: 10_000 }).toBe(calls + 1);
+      await expect.poll(() => server.calls.length).toBe(calls + 1);
       call.abort(new Error('Worker call cancelled'));
       await expect(answer).rejects.toThrow(/^Worker call cancelled \[127\.0\.0\.1:\d+\]$/);
       expect(await server.calls.at(-1)?.ended).toBe('dropped');

@@ -77,14 +77,11 @@ const order = (action: object) => `do ${JSON.stringify(action)}`;
 const WRITE = order({ action: 'write_file', path: 'a.txt', contents: 'new' });
 
 const ending = () =>
-  vi.waitFor(
-    () => {
-      const last = heard.at(-1);
-      if (!last || last.status === 'running') throw new Error('It still runs.');
-      return last;
-    },
-    { timeout: 20_000 },
-  );
+  vi.waitFor(() => {
+    const last = heard.at(-1);
+    if (!last || last.status === 'running') throw new Error('It still runs.');
+    return last;
+  });
 
 /** As the chat does it: the request is in the history before the work begins. */
 function ask(instruction: string, taskId = 'TK1') {
@@ -126,7 +123,7 @@ test('ends a session at once, and only the one that runs', async () => {
   server.script.push({ ending: 'silence' });
   const calls = server.calls.length;
   ask(WRITE);
-  await vi.waitFor(() => expect(server.calls.length).toBeGreaterThan(calls), 20_000);
+  await vi.waitFor(() => expect(server.calls.length).toBeGreaterThan(calls));
   cancelVibeSession('TK1');
   expect(await ending()).toMatchObject({
     message: 'Agentic coding was cancelled.',

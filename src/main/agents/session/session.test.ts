@@ -267,7 +267,7 @@ test('ends with its run, and so does its command', async () => {
   const script = "setInterval(() => fs.writeFileSync('tick', String(Date.now())), 5)";
   const session = run({ turns: 3, context, policy }, command(`node -e "${script}"`));
   session.catch(() => {});
-  await expect.poll(() => existsSync(tick), { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => existsSync(tick)).toBe(true);
   end.abort();
   await expect(session).rejects.toThrow(WorkflowCancelledError);
   const last = readFileSync(tick, 'utf8');

@@ -30,7 +30,6 @@ import { capabilityProfileFor } from './profiles';
 
 // From a measurement to its profile: worker, model server, settings.
 
-vi.setConfig({ testTimeout: 30_000 });
 useWorkerPrograms(useTemporaryDatabase(), { ai: './ai/entry.ts' });
 
 let server: ModelServer;
@@ -152,7 +151,7 @@ test('the queue measures one after another, each agent once', async () => {
   queueAutoClassification({ ...requestFor(hosted) });
   queueAutoClassification({ ...requestFor(other), baseUrl: 'ftp://a', onSettled });
   expect(qualificationQueueState()).toEqual({ running: 'trial-1', pending: ['trial-2'] });
-  await expect.poll(() => outcomes, { timeout: 20_000 }).toHaveLength(2);
+  await expect.poll(() => outcomes).toHaveLength(2);
   expect(outcomes).toMatchObject([
     { model: 'trial-1', profile: { score: 100 } },
     { model: 'trial-2', error: expect.stringContaining('http') },

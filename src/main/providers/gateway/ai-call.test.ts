@@ -23,7 +23,6 @@ import { clearRateLimitState } from './provider-throttle';
 vi.mock('./pause', () => ({ pause: vi.fn(async () => {}) }));
 // Measuring models in the background would take answers from the script.
 vi.mock('../classification/classification-queue');
-vi.setConfig({ testTimeout: 30_000 });
 
 useWorkerPrograms(useTemporaryDatabase(), { ai: './ai/entry.ts' });
 
@@ -53,7 +52,7 @@ it('finds the models that a new key opens', async () => {
   const listed = () => providerService.list()[0]?.models;
   providerService.upsert({ ...first, models: [], model: undefined, apiKey: 'sk-1' });
   expect(listed()).toEqual([]);
-  await expect.poll(listed, { timeout: 10_000 }).toContain('claude-sonnet-4');
+  await expect.poll(listed).toContain('claude-sonnet-4');
   expect(server.calls.at(-1)?.headers.authorization).toBe('Bearer sk-1');
 });
 

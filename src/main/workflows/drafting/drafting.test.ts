@@ -20,7 +20,6 @@ import { refineWorkflow } from './refine-workflow';
 
 // Measuring models in the background would take answers from the script.
 vi.mock('../../providers/classification/classification-queue');
-vi.setConfig({ testTimeout: 30_000 });
 
 useWorkerPrograms(useTemporaryDatabase(), { ai: './ai/entry.ts' });
 

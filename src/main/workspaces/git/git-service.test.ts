@@ -10,8 +10,6 @@ import { useTemporaryDatabase } from '../../database/database.fixture';
 import { taskWorkspaceDir } from '../../tasks/task-workspace';
 import { gitService as git } from './git-service';
 
-// Git starts many processes, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
 useTemporaryDatabase();
 
 let tasks = 0;

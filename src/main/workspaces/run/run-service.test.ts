@@ -76,7 +76,7 @@ test('two clicks start one process tree, and stopping leaves nothing of it', asy
   write({ 'package.json': JSON.stringify(script), 'server.js': SERVER.replace('MARK', folder) });
   const [one, other] = await Promise.all([runService.run(task), runService.run(task)]);
   expect(one).toEqual(other);
-  await expect.poll(() => runService.status(task)?.url, { timeout: 10_000 }).toMatch(/:\d{4,}$/);
+  await expect.poll(() => runService.status(task)?.url).toMatch(/:\d{4,}$/);
   const { url } = runService.status(task)!;
   expect(await fetchRaw(url!)).toBe('200 hello');
   expect(running(`: ${folder}`)).toHaveLength(1);

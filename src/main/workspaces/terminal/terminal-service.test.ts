@@ -24,8 +24,6 @@ beforeEach(() => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
-const PATIENCE = { timeout: 10_000 };
-
 describe.each([true, false])('a terminal with a screen of its own: %s', (pty) => {
   let terminals: typeof terminalService;
   let install: typeof installDesktop;
@@ -61,7 +59,7 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
       const found = new RegExp(`${name}=([^$\\s]+)`).exec(output)?.[1];
       expect(found).toBeDefined();
       return found;
-    }, PATIENCE);
+    });
 
   it('takes input, and tells everything before the end', async () => {
     const { type, terminalId } = await open();
@@ -71,7 +69,7 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
     type('cd /; echo "sum=$((40 + 2))"');
     expect(await answer('sum')).toBe('42');
     type('seq 100000; exit 3');
-    await vi.waitFor(() => expect(events.at(-1)).toBe('exit 3 null'), PATIENCE);
+    await vi.waitFor(() => expect(events.at(-1)).toBe('exit 3 null'));
     expect(output).toMatch(/\b99999\r?\n100000\r?\n/);
     expect(terminals.count()).toBe(0);
     expect(() => type('more')).toThrow('Terminal session is not available.');
@@ -84,8 +82,8 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
     expect(terminals.folders()).toEqual([folder]);
     terminals.kill('TK1', terminalId);
     expect(terminals.count()).toBe(0);
-    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), PATIENCE);
-    await vi.waitFor(() => expect(events.at(-1)).toMatch(/^exit/), PATIENCE);
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'));
+    await vi.waitFor(() => expect(events.at(-1)).toMatch(/^exit/));
   });
 
   it('has the size that it was given', async () => {
@@ -111,7 +109,7 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
     });
     const { type } = await open();
     type('yes');
-    await vi.waitFor(() => expect(output).toMatch(/y\r?\ny/), PATIENCE);
+    await vi.waitFor(() => expect(output).toMatch(/y\r?\ny/));
     window.backlog = 1e9;
     // What was on its way still comes.
     const length = await vi.waitFor(async () => {
@@ -119,11 +117,11 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
       await new Promise((resolve) => setTimeout(resolve, 300));
       expect(output.length).toBe(before);
       return before;
-    }, PATIENCE);
+    });
     window.backlog = 0;
-    await vi.waitFor(() => expect(output.length).toBeGreaterThan(length), PATIENCE);
+    await vi.waitFor(() => expect(output.length).toBeGreaterThan(length));
     terminals.disposeAll();
     install(undefined);
-    await vi.waitFor(() => expect(events.at(-1)).toMatch(/^exit/), PATIENCE);
+    await vi.waitFor(() => expect(events.at(-1)).toMatch(/^exit/));
   });
 });

@@ -128,13 +128,10 @@ describe('AnalyticsComponent', () => {
     const fixture = TestBed.createComponent(AnalyticsComponent);
     const element: HTMLElement = fixture.nativeElement;
     const shows = (text: string) =>
-      vi.waitFor(
-        async () => {
-          await fixture.whenStable();
-          expect(element.textContent).toContain(text);
-        },
-        { timeout: 3000 },
-      );
+      vi.waitFor(async () => {
+        await fixture.whenStable();
+        expect(element.textContent).toContain(text);
+      });
     const click = async (label: string) => {
       const buttons = [...element.querySelectorAll('button')];
       buttons.find(({ textContent }) => textContent.includes(label))?.click();

@@ -134,7 +134,7 @@ it('ends the commands of a worker that crashed, and builds again', async () => {
   const pidFile = join(workspaceDir, 'pid');
   writeFileSync(join(workspaceDir, 'once.mjs'), once);
   const building = runIn(workspaceDir, 'BUILD_VERIFICATION', { buildCommand: 'node once.mjs' });
-  await expect.poll(() => existsSync(pidFile), { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => existsSync(pidFile)).toBe(true);
   const isFollowed = () => trackedProcessTrees().some(({ label }) => label === 'build command');
   await expect.poll(isFollowed).toBe(true);
   const worker = trackedProcessTrees().find(({ label }) => label === 'worker:build');

@@ -6,7 +6,6 @@ import { useTemporaryDatabase } from '../../../database/database.fixture';
 import { useGitRun } from './git-steps.fixture';
 import { createGitlabMr, parseRemoteUrl, resolveToken } from './pull-request-host';
 
-vi.setConfig({ testTimeout: 60_000 });
 useTemporaryDatabase();
 trustLocalServers();
 const run = useGitRun();

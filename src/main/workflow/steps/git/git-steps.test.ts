@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 import { WORKER_OPS } from '#shared/worker-protocol';
 
@@ -11,7 +11,6 @@ import { workerPool } from '../../../workers/worker-pool';
 import { useWorkerPrograms } from '../../../workers/worker-programs.fixture';
 import { LOGIN, useGitRun } from './git-steps.fixture';
 
-vi.setConfig({ testTimeout: 60_000 });
 useWorkerPrograms(useTemporaryDatabase(), { git: './git/entry.ts' });
 const run = useGitRun();
 

@@ -2,7 +2,7 @@ import { readdirSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import type { JsonRecord } from '#shared/workflow/json-value';
 
@@ -10,7 +10,6 @@ import { useTemporaryDatabase } from '../../../database/database.fixture';
 import { LOGIN, useGitRun } from './git-steps.fixture';
 import { githubPagesUrl } from './pages-site';
 
-vi.setConfig({ testTimeout: 60_000 });
 useTemporaryDatabase();
 const run = useGitRun();
 
