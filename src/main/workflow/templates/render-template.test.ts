@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { PATTERN_TIMEOUT_MESSAGE } from '#shared/templates/text-tools/patterns';
 
@@ -81,26 +81,32 @@ it('gives the secrets as a text where they are a whole input', () => {
   expect(new StepInputs({ value: '{{ secrets }}' }, run).value('value')).toBe('[secrets]');
 });
 
-/** They write nothing, so that time is all that can run out. */
-const NESTED_LOOPS = '{{#each rows}}{{#each ../rows}}{{#if (eq id "x")}}a{{/if}}{{/each}}{{/each}}';
-const rowsOf = (length: number) => Array.from({ length }, (_, id) => ({ id }));
-
-it('stops many templates in a row that each stay within their time', async () => {
-  const rows = rowsOf(100);
-  const row = () => {
-    for (let number = 0; number < 50_000; number++) {
-      renderTemplateBlock(NESTED_LOOPS, { value: { rows }, root: { rows } });
-    }
+describe('limits of time', () => {
+  const rows = Array.from({ length: 100 }, (_, id) => ({ id }));
+  const render = (ending = '') =>
+    renderTemplateBlock(`{{#each rows}}{{#if (eq id "x")}}a{{/if}}{{/each}}${ending}`, {
+      value: { rows },
+      root: { rows },
+    });
+  /** Lets a clock go on by so much each time that somebody looks at it. */
+  const advance = (clock: { now(): number }, ms: number) => {
+    let time = clock.now();
+    vi.spyOn(clock, 'now').mockImplementation(() => (time += ms));
   };
-  expect(row).toThrow('The templates of this step take too long together.');
-  await nextTurn();
-  expect(renderTemplateBlock('{{ a }}', { value: { a: 1 }, root: {} })).toBe('1');
-});
+  afterEach(() => vi.restoreAllMocks());
 
-it('blames no pattern for a template that only takes long', () => {
-  const rows = rowsOf(50_000);
-  const template = `${NESTED_LOOPS}{{ regexTest a b }}`;
-  expect(() => renderTemplateBlock(template, { value: { rows }, root: { rows } })).toThrow(
-    'This template takes too long.',
-  );
+  it('also hold for many templates in a row that each stay within their own', async () => {
+    advance(performance, 100);
+    const row = () => {
+      for (let number = 0; number < 50; number++) render();
+    };
+    expect(row).toThrow('The templates of this step take too long together.');
+    await nextTurn();
+    expect(render()).toBe('');
+  });
+
+  it('blame no pattern for a template that only takes long', () => {
+    advance(Date, 2000);
+    expect(() => render('{{ regexTest a b }}')).toThrow('This template takes too long.');
+  });
 });
