@@ -55,6 +55,16 @@ describe('ConfirmService', () => {
     },
   );
 
+  it('takes no second click of a double click for an answer', async () => {
+    const { answer, cancel, confirm } = await ask(question);
+    const backdrop = [...document.querySelectorAll('.qx-dialog-backdrop')].at(-1);
+    for (const place of [backdrop, cancel]) {
+      place?.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
+    }
+    confirm?.click();
+    expect(await answer).toBe(true);
+  });
+
   it('settles questions that are open at once each for itself', async () => {
     const below = await ask(question);
     const above = await ask({ ...question, danger: true, confirmText: 'Delete' });
