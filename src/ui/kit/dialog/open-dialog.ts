@@ -9,5 +9,13 @@ export async function openDialog<Result = void>(
   config: Pick<DialogConfig, 'data' | 'ariaLabel' | 'autoFocus' | 'disableClose'>,
 ): Promise<Result | undefined> {
   const { closed } = dialog.open<Result | null>(component, config);
+  document.addEventListener('click', ignoreSecondClick, { capture: true, once: true });
   return (await firstValueFrom(closed, { defaultValue: undefined })) ?? undefined;
+}
+
+/** That of the double click that opened the dialog hits whatever lies there now, or the space around. */
+function ignoreSecondClick(event: MouseEvent): void {
+  if (event.detail < 2) return;
+  event.preventDefault();
+  event.stopPropagation();
 }
