@@ -39,8 +39,9 @@ async function draw() {
     trigger,
     labels: () => shown().map((option) => option.textContent.trim()),
     active: () => document.querySelector('[role=option].is-active')?.textContent.trim(),
-    press: async (key: string) => {
-      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+    press: async (key: string, modifiers: KeyboardEventInit = {}) => {
+      const init = { key, bubbles: true, cancelable: true, ...modifiers };
+      const event = new KeyboardEvent('keydown', init);
       (document.activeElement ?? trigger).dispatchEvent(event);
       await fixture.whenStable();
     },
@@ -58,6 +59,9 @@ describe('qx-select', () => {
     const { form, trigger, press, active } = await draw();
     expect(trigger.textContent.trim()).toBe('Café');
     trigger.focus();
+    // The form around it takes this as its own.
+    await press('Enter', { ctrlKey: true });
+    expect(active()).toBeUndefined();
     await press('ArrowDown');
     expect(document.activeElement?.getAttribute('aria-label')).toBe('Search options');
     expect(active()).toBe('Café');

@@ -136,6 +136,8 @@ export class SelectComponent<Value = unknown> extends FormValueDirective<Value |
     if (this.open()) {
       if (event.key === ' ') this.pickActive(event);
       else this.onSearchKey(event);
+    } else if (event.ctrlKey || event.metaKey) {
+      // Ctrl+Enter sends the form around it.
     } else if (['ArrowDown', 'ArrowUp', 'Enter', ' '].includes(event.key)) {
       event.preventDefault();
       this.openPanel();
