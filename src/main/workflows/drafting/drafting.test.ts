@@ -166,6 +166,9 @@ it('says why a change could not be made', async () => {
   await expect(refine()).rejects.toThrow(
     "The AI's response could not be read as a workflow update (AI response did not contain valid JSON.)",
   );
+  server.script.push(json({ message: 'Which step?' }));
+  const unclear = () => expect(refine()).rejects.toThrow('(The AI did not return any steps.)');
+  expect(await callsDuring(unclear)).toBe(1);
   server.script.push(json({ ...current, variables: { 'no name': 1 } }));
   await expect(refine()).rejects.toThrow(
     'The AI returned invalid workflow variables: Workflow variable "no name" must be',

@@ -124,6 +124,10 @@ function readUpdate(text: string): JsonRecord {
   let rewritten: JsonRecord;
   try {
     rewritten = readAnswer(text);
+    // Who is asked to mend a workflow without steps makes up another one.
+    if (!Array.isArray(rewritten.steps) || rewritten.steps.length === 0) {
+      throw new Error('The AI did not return any steps.');
+    }
   } catch (error) {
     throw new Error(
       `The AI's response could not be read as a workflow update (${messageOf(error)}). Try rephrasing your request, or choose a different model.`,
