@@ -18,7 +18,11 @@ export const commands = commandGroup('workflow', {
 /** Without a provider, every agent that may automate is asked in turn. */
 const modelChoice = () => ({ providerId: z.string().optional(), model: z.string().optional() });
 
-const requestSchema = () => z.object({ prompt: z.string().min(1).max(50_000), ...modelChoice() });
+const requestSchema = () =>
+  z.object({
+    prompt: z.string().min(1).max(50_000, 'An agent takes 50,000 characters at once.'),
+    ...modelChoice(),
+  });
 
 export const contracts = () => ({
   /** At most 8 questions; none when the request says all, or when no model could be asked. */
