@@ -15,6 +15,7 @@ import type { ClarifyAnswers } from './ai-generation';
     :host {
       display: grid;
       gap: var(--qx-space-4);
+      overflow-wrap: anywhere;
     }
 
     .required {
