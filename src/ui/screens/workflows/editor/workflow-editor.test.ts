@@ -200,6 +200,27 @@ describe('qx-workflow-editor', () => {
     });
   });
 
+  it('goes on from a restored version, not from the last one', async () => {
+    const { name, createdAt } = waiting;
+    const version = { id: 'V1', version: '1.0.0', action: 'created', stepCount: 1 };
+    bridge.answer('workflow:history', () => [{ ...version, workflowId: 'W1', name, createdAt }]);
+    bridge.answer('workflow:versionSnapshot', () => waiting);
+    bridge.answer('workflow:restoreVersion', () => stored.set('W1', waiting).get('W1'));
+    await open('/workflows/W1/edit');
+    for (const text of ['one', 'two']) {
+      await type('Description', text);
+      await click('Save details');
+    }
+    expect(stored.get('W1')?.workflowVersion).toBe('1.0.2');
+    await click('Restore');
+    await vi.waitFor(() => expect(document.querySelector('.qx-dialog')).toBeTruthy());
+    await click('Restore');
+    await type('Description', 'three');
+    await click('Save details');
+    await vi.waitFor(() => expect(stored.get('W1')?.description).toBe('three'));
+    expect(stored.get('W1')?.workflowVersion).toBe('1.0.1');
+  });
+
   it('asks before a save replaces what was stored elsewhere meanwhile', async () => {
     await open('/workflows/W1/edit');
     await type('Description', 'mine');

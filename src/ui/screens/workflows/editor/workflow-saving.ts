@@ -253,6 +253,7 @@ export class WorkflowSaving {
       const definition = await command();
       this.toasts.success(notice);
       if (visit !== this.open.visit) return;
+      this.noteVersions(definition, definition);
       await this.opening.loadModel(definition);
       this.opening.noteStored(definition);
     });
