@@ -8,7 +8,8 @@ import { ToastService } from '../../services/toast';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { WorkflowStore } from '../../services/workflow-store';
 import { windowProviders } from '../../shell/window-providers';
-// The page loads it on demand, which takes its time on a busy machine.
+// The page loads them on demand, which takes its time on a busy machine.
+import '../../kit/ai-questions/ai-generate-dialog';
 import './dialogs/create/workflow-create-dialog';
 import WorkflowsComponent from './workflows';
 
@@ -158,6 +159,25 @@ describe('qx-workflows', () => {
     });
     const target = ['/workflows', sent.id, 'edit'];
     expect(navigate).toHaveBeenCalledWith(target, { queryParams: { tab: 'steps' } });
+  });
+
+  it('opens a generated workflow that cannot be stored in the editor', async () => {
+    localStorage['qx.gen.skipClarify'] = '1';
+    bridge.answer('provider:list', () => [
+      { id: 'P', providerName: 'OLLAMA', models: ['m'], modelClassifications: { m: ['general'] } },
+    ]);
+    const generated = { id: 'new' };
+    bridge.answer('workflow:generate', () => generated);
+    bridge.answer('workflow:create', () => {
+      throw new Error('Workflow references missing template(s): invoice.');
+    });
+    const { click, navigate, toasts } = await open();
+    await click('Generate');
+    await click('Call an API; if status is 200 notify Slack, otherwise email the team');
+    await click('Generate workflow');
+    await vi.waitFor(() => expect(navigate).toHaveBeenCalledWith(['/workflows/new']));
+    expect(TestBed.inject(WorkflowStore).takeDraft()).toEqual(generated);
+    expect(toasts()).toEqual([expect.stringContaining('missing template(s): invoice.')]);
   });
 
   it('keeps the list when a refresh fails, and says so until one succeeds', async () => {

@@ -2,6 +2,8 @@ import { Dialog } from '@angular/cdk/dialog';
 import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
 
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+
 import { AiAvailabilityService } from '../../../services/ai-availability';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
@@ -37,12 +39,22 @@ export class NewWorkflows {
     if (!(await this.availability.ensureConfigured())) return;
     try {
       const definition = await openWorkflowGenerateDialog(this.dialog, this.store);
-      if (!definition) return;
-      const { id } = await this.store.create(definition);
-      await this.router.navigate(['/workflows', id, 'edit']);
+      if (definition) await this.keepGenerated(definition);
     } catch (error) {
       const reason = failureText(error, 'Could not save the generated workflow.');
       this.toasts.error('Workflow Not Saved', reason);
+    }
+  }
+
+  /** One that names a template or workflow that is not there can't be stored, but mended. */
+  private async keepGenerated(definition: WorkflowDefinition): Promise<void> {
+    try {
+      const { id } = await this.store.create(definition);
+      await this.router.navigate(['/workflows', id, 'edit']);
+    } catch (error) {
+      this.store.draftHandoff.set(definition);
+      await this.router.navigate(['/workflows/new']);
+      throw error;
     }
   }
 
