@@ -1,7 +1,5 @@
 /** The names of the secrets that templates anywhere in a JSON value read, in order. */
 export function secretNamesIn(value: unknown): string[] {
-  const references = JSON.stringify(value).matchAll(
-    /\{\{\s*secrets\.([A-Za-z_][A-Za-z0-9_]*)\s*\}\}/g,
-  );
+  const references = JSON.stringify(value).matchAll(/\{\{\s*secrets\.([A-Za-z_][\w.-]*)\s*\}\}/g);
   return [...new Set(Array.from(references, ([, name = '']) => name))].sort();
 }

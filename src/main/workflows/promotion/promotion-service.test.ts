@@ -150,10 +150,13 @@ it('takes no credential along, and stops at APIs that are missing or disabled', 
       },
     ],
   });
-  save({ integrationId: api.id, body: '{{secrets.B}} {{ secrets.A }} {{ secrets.A }}' });
+  save({
+    integrationId: api.id,
+    body: '{{secrets.B}} {{ secrets.A }} {{ secrets.A }} {{ secrets.api-key }}',
+  });
   expect(preview('WF1', 'test')).toMatchObject({
     blockers: [],
-    secretReferences: ['A', 'B', `integration:${api.id}:credential`],
+    secretReferences: ['A', 'B', 'api-key', `integration:${api.id}:credential`],
     warnings: [expect.stringMatching(/^3 credential reference\(s\) must be configured/)],
   });
   promote({ workflowId: 'WF1', target: 'development' });
