@@ -24,6 +24,7 @@ it.each<[Partial<ChannelDrafts>, string | undefined]>([
   [{ emails: [email] }, 'Enter the SMTP password for "Mail".'],
   [{ emails: [{ ...email, port: '' }] }, 'valid SMTP port'],
   [{ emails: [{ ...email, port: '', enabled: false }] }, undefined],
+  [{ emails: [{ ...email, port: '70000', enabled: false }] }, 'valid SMTP port'],
   [{ webhooks: [{ ...webhook, name: '' }] }, 'Every webhook destination needs a name.'],
   [{ webhooks: [{ ...webhook, url: '' }] }, 'Enter the webhook URL for "Hook".'],
   [{ webhooks: [{ ...webhook, url: '', hasUrl: true }] }, undefined],

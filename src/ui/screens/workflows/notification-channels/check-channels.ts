@@ -13,19 +13,21 @@ export function checkChannels({ emails, webhooks }: ChannelDrafts): string | und
   return firstOf(emails, checkEmail) ?? firstOf(webhooks, checkWebhook);
 }
 
-/** One that is not active needs nothing but its name. */
+/** One that is not active needs nothing but its name. What it has of a port is stored, and checked. */
 function checkEmail(email: EmailDraft): string | undefined {
-  const { name, host, username, from, to, port } = email;
+  const { name, enabled, host, username, from, to, port } = email;
   if (!name.trim()) return 'Every email destination needs a name.';
-  if (!email.enabled) return undefined;
-  if ([host, username, from, to].some((text) => !text.trim())) {
+  if (enabled && [host, username, from, to].some((text) => !text.trim())) {
     return `Active email destination "${name}" needs an SMTP host, username, from address, and default recipient.`;
   }
   const number = Number(port);
-  if (!Number.isInteger(number) || number < 1 || number > 65_535) {
+  const isMissing = !enabled && !number;
+  if (!isMissing && (!Number.isInteger(number) || number < 1 || number > 65_535)) {
     return `Enter a valid SMTP port for "${name}".`;
   }
-  return email.hasPassword || email.password ? undefined : `Enter the SMTP password for "${name}".`;
+  return !enabled || email.hasPassword || email.password
+    ? undefined
+    : `Enter the SMTP password for "${name}".`;
 }
 
 function checkWebhook({ name, enabled, hasUrl, url }: WebhookDraft): string | undefined {
