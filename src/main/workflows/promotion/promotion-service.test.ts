@@ -157,7 +157,7 @@ it('takes no credential along, and stops at APIs that are missing or disabled', 
   expect(preview('WF1', 'test')).toMatchObject({
     blockers: [],
     secretReferences: ['A', 'B', 'api-key', `integration:${api.id}:credential`],
-    warnings: [expect.stringMatching(/^3 credential reference\(s\) must be configured/)],
+    warnings: [expect.stringMatching(/^4 credential reference\(s\) must be configured/)],
   });
   promote({ workflowId: 'WF1', target: 'development' });
   expect(settingsRepo.get(SETTING)).not.toContain('hunter2');
