@@ -84,7 +84,7 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
     ['json', 'form', 'text'] as const,
     'json',
   );
-  const written = inputs.rendered('body');
+  const written = bodyFormat === 'text' ? inputs.rendered('body') : filledBody(inputs);
   const hasBody = written.trim() !== '' && !BODILESS.includes(method);
   const contentType = CONTENT_TYPES[bodyFormat];
   const secrets = [...credential.headers, ...credential.query];
@@ -135,6 +135,16 @@ function mergedCredential(...credentials: readonly (RequestCredential | undefine
     headers: credentials.flatMap((credential) => credential?.headers ?? []),
     query: credentials.flatMap((credential) => credential?.query ?? []),
   };
+}
+
+/** What was written as JSON stays that when a value brings quotes or line breaks into its texts. */
+function filledBody(inputs: StepInputs): string {
+  const body = inputs.rendered('body');
+  const written = inputs.written('body');
+  if (parseJson(written) === undefined || parseJson(body) !== undefined) return body;
+  return written.replace(/"[^"\\]*(?:\\.[^"\\]*)*"/g, (text) =>
+    JSON.stringify(inputs.render(plainText(parseJson(text)))),
+  );
 }
 
 /** The fields of a JSON object as a form; any other text stays as it is. */

@@ -70,6 +70,17 @@ it('renders each value once, and encodes the body as it is told', async () => {
   ]);
 });
 
+it('sends JSON whatever the values in its texts hold', async () => {
+  const { url, received } = await serve();
+  const context = sampleContext();
+  context.bag.input.params = { said: 'She said "yes"\nand left', n: 1 };
+  for (const body of ['{ "a": "{{ said }}" }', '{ "a": "{{ jsonEscape said }}", "n": {{ n }} }']) {
+    await send({ url, method: 'POST', body }, context);
+  }
+  const a = 'She said "yes"\nand left';
+  expect(received.map(({ body }) => JSON.parse(body))).toEqual([{ a }, { a, n: 1 }]);
+});
+
 it('takes no credential along to another origin, whatever it is called', async () => {
   const other = await serve();
   const first = await serve((response) => response.writeHead(307, { location: other.url }).end());
