@@ -64,7 +64,8 @@ export class TaskActionsComponent {
         label: 'Pause',
         icon: 'pause',
         steers: true,
-        shown: isActive && !isPaused,
+        // Only a run can be held. One that waits for its turn can be cancelled.
+        shown: isActive && !isPaused && task.status !== 'QUEUED',
         run: () => steering.pause(id),
       },
       {

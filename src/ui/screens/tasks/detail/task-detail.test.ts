@@ -97,6 +97,15 @@ describe('TaskDetailComponent', () => {
     expect(link()).toContain('/analytics');
   });
 
+  it('pauses only what runs, and cancels also what waits for its turn', async () => {
+    tasks['A'] = task('A', { status: 'QUEUED' });
+    const { fixture, button } = await open('A');
+    expect([button('Pause'), button('Cancel')]).toEqual([undefined, expect.anything()]);
+    bridge.tell('event:task-updated', task('A', { status: 'EXECUTING' }));
+    await fixture.whenStable();
+    expect(button('Pause')).toBeDefined();
+  });
+
   it('says when there is no such task', async () => {
     const { element } = await open('gone');
     expect(element.textContent).toContain('This task no longer exists');
