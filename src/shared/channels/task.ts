@@ -113,7 +113,7 @@ export const contracts = () => ({
   ).answers<Task | null>(),
   recoveryPlan: takes(idSchema).answers<RecoveryPlan | null>(),
   get: takes(idSchema).answers<Task | null>(),
-  /** Newest first; 500 unless `limit` says otherwise. */
+  /** Newest first; `NEWEST_TASKS` of them unless `limit` says otherwise. */
   list: takes(() =>
     z.object({
       status: z.enum(TASK_STATUSES).optional(),

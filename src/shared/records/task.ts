@@ -81,6 +81,9 @@ export interface RecoveryPlan {
 /** What lists can show. */
 export const MAX_TASK_NAME_CHARS = 500;
 
+/** How many of the newest tasks a list has, unless it is asked for more. */
+export const NEWEST_TASKS = 500;
+
 /** Goes on after the last good step, or begins again with the workflow of then or of now. */
 export const TASK_RETRY_MODES = ['resume', 'restart-original', 'restart-latest'] as const;
 export type TaskRetryMode = (typeof TASK_RETRY_MODES)[number];

@@ -5,9 +5,11 @@ import { compareTexts } from './compare-texts';
 
 const SETTLED: readonly TaskStatus[] = ['COMPLETED', 'FAILED', 'CANCELLED', 'BLOCKED'];
 
+export const LIVE: readonly TaskStatus[] = ['QUEUED', ...ACTIVE_TASK_STATUSES];
+
 /** Its steps may still change. */
 export function isLive({ status }: Task): boolean {
-  return status === 'QUEUED' || ACTIVE_TASK_STATUSES.includes(status);
+  return LIVE.includes(status);
 }
 
 /** It has ended, and waits for nobody. */

@@ -50,6 +50,23 @@ describe('TaskStore', () => {
     expect([...store.stepsByTask().keys()]).toEqual(['b']);
   });
 
+  it('has what is not over beside the newest tasks, and tells since when it has all', async () => {
+    const newest = Array.from({ length: 500 }, (_, index) => task(`new ${index}`));
+    bridge.answer('task:list', (payload) => {
+      const { status } = Object(payload);
+      if (status === undefined) return newest;
+      return status === 'PAUSED' ? [task('old', 'PAUSED')] : [];
+    });
+    await store.load();
+    expect(store.tasks()).toHaveLength(501);
+    expect(store.activeCount()).toBe(1);
+    expect(store.completeSince()).toBe('1');
+    newest.pop();
+    await store.load();
+    expect(store.tasks()).toHaveLength(499);
+    expect(store.completeSince()).toBeNull();
+  });
+
   it('keeps the list that was asked for last', async () => {
     const answers: ((tasks: Task[]) => void)[] = [];
     bridge.answer('task:list', () => new Promise((resolve) => answers.push(resolve)));

@@ -3,18 +3,19 @@ import { Service, computed, signal } from '@angular/core';
 import { IPC, IPC_EVENTS, type CommandChannel } from '#shared/channels';
 import type { AnswerOf, InputOf } from '#shared/commands/commands';
 import type { TaskRefineState } from '#shared/records/chat-coding';
-import type {
-  PendingWorkflowApproval,
-  RecoveryPlan,
-  Task,
-  TaskRetryMode,
-  TaskRunState,
-  TaskStepRecord,
+import {
+  NEWEST_TASKS,
+  type PendingWorkflowApproval,
+  type RecoveryPlan,
+  type Task,
+  type TaskRetryMode,
+  type TaskRunState,
+  type TaskStepRecord,
 } from '#shared/records/task';
 
 import { DOUBLE_CLICK_MS } from './double-click';
 import { LatestRequest } from './latest-request';
-import { isLive, isSettled, latestTasks, withTask } from './task-list';
+import { LIVE, isLive, isSettled, latestTasks, withTask } from './task-list';
 import { TaskWorkspaceCommands } from './task-workspace-commands';
 
 /** By the id of the task. */
@@ -36,6 +37,7 @@ export class TaskStore extends TaskWorkspaceCommands {
   private readonly stepRequests = new Map<string, LatestRequest>();
   private readonly state = {
     tasks: signal<readonly Task[]>([]),
+    completeSince: signal<string | null>(null),
     loading: signal(false),
     selected: signal<Task | null>(null),
     selectedSteps: signal<Steps>([]),
@@ -49,6 +51,8 @@ export class TaskStore extends TaskWorkspaceCommands {
 
   /** Newest first, with the latest run only of each app. */
   readonly tasks = this.state.tasks.asReadonly();
+  /** Of the tasks created before this moment, `tasks` has only those that are not over. */
+  readonly completeSince = this.state.completeSince.asReadonly();
   readonly activeCount = computed(() => this.tasks().filter(isLive).length);
   readonly loading = this.state.loading.asReadonly();
   /** The task that is open in the detail view. */
@@ -92,8 +96,14 @@ export class TaskStore extends TaskWorkspaceCommands {
     const isLatest = this.loadRequest.begin();
     this.state.loading.set(true);
     try {
-      const tasks = latestTasks(await this.ipc.invoke(IPC.task.list));
-      if (isLatest()) this.state.tasks.set(tasks);
+      const newest = await this.ipc.invoke(IPC.task.list);
+      const oldest = newest?.[NEWEST_TASKS - 1];
+      const unfinished = oldest ? await this.listLive() : [];
+      const tasks = latestTasks([...(newest ?? []), ...unfinished]);
+      if (isLatest()) {
+        this.state.tasks.set(tasks);
+        this.state.completeSince.set(oldest?.createdAt ?? null);
+      }
       const [approvals, ...steps] = await Promise.allSettled([
         this.syncPendingApprovals(),
         ...tasks.filter(isLive).map(({ id }) => this.loadSteps(id)),
@@ -321,6 +331,11 @@ export class TaskStore extends TaskWorkspaceCommands {
   async updateAndRetry(id: string, patch: InputOf<'task:update'>['patch']): Promise<void> {
     await this.ipc.invoke(IPC.task.update, { id, patch });
     await this.retry(id);
+  }
+
+  private async listLive(): Promise<readonly Task[]> {
+    const lists = LIVE.map((status) => this.ipc.invoke(IPC.task.list, { status }));
+    return (await Promise.all(lists)).flat();
   }
 
   private keepProgress(id: string, progress: TaskRefineState): TaskRefineState {

@@ -1,4 +1,4 @@
-import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
+import { NEWEST_TASKS, OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
 import type { TaskStatus } from '#shared/task-status';
 
 import { getDb, now, safeParse, toJson, withTransaction } from '../client';
@@ -109,7 +109,7 @@ export const taskRepo = {
   },
 
   /** Newest first. Like the next two it leaves out workflows and checkpoints. */
-  list: (status?: TaskStatus, { limit = 500, offset = 0 }: Page = {}): Task[] =>
+  list: (status?: TaskStatus, { limit = NEWEST_TASKS, offset = 0 }: Page = {}): Task[] =>
     status ? outlines('status', status, limit, offset) : outlines('1', 1, limit, offset),
 
   /** The runs of an app, whatever started them; newest first. */

@@ -71,6 +71,7 @@ import { ALL, type CollectionFilter } from './filters';
         Showing {{ list().filtered().length.toLocaleString() }} of
         {{ list().records().length.toLocaleString() }} {{ list().nouns }} matching your filters.
       }
+      {{ list().options.leftOut?.() }}
     </p>
   `,
   styles: `

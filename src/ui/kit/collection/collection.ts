@@ -20,6 +20,8 @@ interface CollectionOptions<Item, Name extends string> {
   readonly noun: string;
   /** All records, in the order in which they show. */
   readonly records: Signal<readonly Item[]>;
+  /** A sentence about what the records leave out, or an empty text. */
+  readonly leftOut?: Signal<string>;
   /** Tells a record from all others. */
   readonly identify: (record: Item) => string;
   readonly nameOf: (record: Item) => string;

@@ -8,7 +8,8 @@ import { type Period, type RangeKey, customPeriod, periodOf } from './period';
 /** The chosen period, and what the window's tasks say about it. It follows them as they change. */
 @Injectable()
 export class AnalyticsView {
-  private readonly tasks = inject(TaskStore).tasks;
+  private readonly store = inject(TaskStore);
+  private readonly tasks = this.store.tasks;
 
   readonly range = signal<RangeKey>('week');
   readonly period = signal<Period>(periodOf('week', new Date()));
@@ -23,6 +24,12 @@ export class AnalyticsView {
   readonly stats = computed(() => statsOf(this.tasks(), this.filtered(), this.period()));
   readonly dailyBuckets = computed(() => buildDailyBuckets(this.filtered(), this.period()));
   readonly statusShares = computed(() => statusSharesOf(this.filtered()));
+  /** Set when the period, or the one it is compared with, has older tasks than the window knows. */
+  readonly countedSince = computed(() => {
+    const since = this.store.completeSince();
+    const { from, to } = this.period();
+    return since && Date.parse(since) > 2 * from.getTime() - to.getTime() ? since : null;
+  });
 
   constructor() {
     this.setRange('week');

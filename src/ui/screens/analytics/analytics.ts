@@ -1,3 +1,4 @@
+import { DatePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 
 import { localIsoDate } from '../../kit/date/calendar';
@@ -34,6 +35,7 @@ interface Card {
     CostQualityGovernanceComponent,
     DailyActivityComponent,
     DatePickerComponent,
+    DatePipe,
     IconComponent,
     PageHeaderComponent,
     StatusRingComponent,

@@ -1,3 +1,4 @@
+import { formatDate } from '@angular/common';
 import { Injectable, computed, inject } from '@angular/core';
 
 import { Collection } from '../../../kit/collection/collection';
@@ -20,6 +21,12 @@ export class TaskListView extends Collection<TaskRow, keyof typeof TASK_FILTERS>
     super({
       noun: 'task',
       records: computed(() => rowsOf(tasks.tasks(), schedules.schedules())),
+      leftOut: computed(() => {
+        const since = tasks.completeSince();
+        return since
+          ? `Finished tasks from before ${formatDate(since, 'MMM d, h:mm a', 'en-US')} are not listed.`
+          : '';
+      }),
       identify: ({ key }) => key,
       nameOf: ({ name }) => name,
       filters: TASK_FILTERS,
