@@ -112,6 +112,8 @@ it('never gives a version another meaning', async () => {
     ),
   );
   await type('li .key', 'total');
+  await type('[aria-label="Default value"]', '5');
+  await type('[aria-label="Default value"]', '');
   await click('Save v1.0.0');
   expect((await result)?.metadata['mappingReleases']).toEqual([release]);
 });

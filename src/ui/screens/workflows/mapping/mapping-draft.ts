@@ -79,7 +79,7 @@ export class MappingDraft {
 
   setRule(index: number, changes: Partial<MappingRule>): void {
     this.changeRules((rules) =>
-      rules.map((rule, at) => (at === index ? { ...rule, ...changes } : rule)),
+      rules.map((rule, at) => (at === index ? changedRule(rule, changes) : rule)),
     );
   }
 
@@ -188,4 +188,11 @@ export class MappingDraft {
   private referenceTo(path: string): string {
     return referenceTo(sourceValueExpression(this.sourceExpression(), path));
   }
+}
+
+/** An emptied field leaves no default. As one, an empty text would not even be a number. */
+function changedRule(rule: MappingRule, changes: Partial<MappingRule>): MappingRule {
+  const changed = { ...rule, ...changes };
+  const { defaultValue: _, ...withoutDefault } = changed;
+  return changes.defaultValue === '' ? withoutDefault : changed;
 }
