@@ -99,6 +99,11 @@ export class WorkflowCanvasComponent implements OnInit {
   protected readonly placeOf = ({ x, y, width, height }: LayoutNode) =>
     `left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;
   private readonly invalid = computed(() => new Set(this.invalidStepNames()));
+  private readonly id = computed(() => this.workflow().id);
+  /** No workflow can run itself. */
+  private readonly callable = computed(() =>
+    this.workflowOptions().filter(({ id }) => id !== this.id()),
+  );
 
   /** What this canvas made of the workflow. Anything else in the model came from the host. */
   private own: WorkflowDefinition | undefined;
@@ -117,7 +122,7 @@ export class WorkflowCanvasComponent implements OnInit {
       if (this.element.contains(document.activeElement)) this.keepFocus();
     });
     const resources = inject(StepResources);
-    effect(() => resources.workflows.set(this.workflowOptions()));
+    effect(() => resources.workflows.set(this.callable()));
     void resources.load();
     afterNextRender(() => {
       if (this.editing.edit(ensureUniqueOutputContracts)) this.editing.forgetHistory();
