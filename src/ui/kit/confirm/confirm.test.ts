@@ -65,6 +65,20 @@ describe('ConfirmService', () => {
     expect(await answer).toBe(true);
   });
 
+  it('leaves alone what lies under an answer that was given with a double click', async () => {
+    const { answer, cancel } = await ask(question);
+    cancel?.click();
+    await answer;
+    const clicked = vi.fn();
+    const below = document.body.appendChild(document.createElement('button'));
+    below.onclick = clicked;
+    below.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
+    expect(clicked).not.toHaveBeenCalled();
+    below.click();
+    expect(clicked).toHaveBeenCalled();
+    below.remove();
+  });
+
   it('settles questions that are open at once each for itself', async () => {
     const below = await ask(question);
     const above = await ask({ ...question, danger: true, confirmText: 'Delete' });

@@ -2,6 +2,7 @@ import { Dialog } from '@angular/cdk/dialog';
 import { Service, inject } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 
+import { loseSecondClick } from '../dialog/open-dialog';
 import { ConfirmDialogComponent, type ConfirmOptions } from './confirm-dialog';
 
 /** Asks before something that can't be taken back or needs a second thought. */
@@ -20,6 +21,8 @@ export class ConfirmService {
       disableClose: false,
       autoFocus: '[cdkFocusInitial]',
     });
-    return (await firstValueFrom(question.closed, { defaultValue: false })) === true;
+    const answer = await firstValueFrom(question.closed, { defaultValue: false });
+    loseSecondClick();
+    return answer === true;
   }
 }

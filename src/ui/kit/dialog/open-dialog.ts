@@ -9,11 +9,17 @@ export async function openDialog<Result = void>(
   config: Pick<DialogConfig, 'data' | 'ariaLabel' | 'autoFocus' | 'disableClose'>,
 ): Promise<Result | undefined> {
   const { closed } = dialog.open<Result | null>(component, config);
-  document.addEventListener('click', ignoreSecondClick, { capture: true, once: true });
-  return (await firstValueFrom(closed, { defaultValue: undefined })) ?? undefined;
+  loseSecondClick();
+  const result = await firstValueFrom(closed, { defaultValue: undefined });
+  loseSecondClick();
+  return result ?? undefined;
 }
 
-/** That of the double click that opened the dialog hits whatever lies there now, or the space around. */
+/** That of a double click that opened or closed a dialog hits whatever lies there now. */
+export function loseSecondClick(): void {
+  document.addEventListener('click', ignoreSecondClick, { capture: true, once: true });
+}
+
 function ignoreSecondClick(event: MouseEvent): void {
   if (event.detail < 2) return;
   event.preventDefault();
