@@ -71,6 +71,18 @@ describe('GettingStartedComponent', () => {
     await shows('Open Delivery');
   });
 
+  it('needs no other agent beside a local one that works without a key', async () => {
+    state = { ...state, progress: 'in_progress', role: 'finance' };
+    const modelClassifications = { local: ['general'] };
+    bridge.answer('provider:list', () => [
+      { id: 'PV1', providerName: 'CUSTOM', models: ['local'], modelClassifications },
+    ]);
+    const { shows, click } = await open();
+    await shows('Configure your default AI engine');
+    click('Continue with cloud AI');
+    await shows('An active provider is configured.');
+  });
+
   it('goes on where the user left it, even when not all can be checked', async () => {
     state = { ...state, progress: 'in_progress', role: 'finance' };
     bridge.answer('provider:list', () => {

@@ -3,7 +3,6 @@ import { Router } from '@angular/router';
 
 import { IPC } from '#shared/channels';
 import type { OnboardingRole, OnboardingState } from '#shared/records/onboarding';
-import type { ProviderConfig } from '#shared/records/provider';
 
 import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
@@ -50,7 +49,7 @@ export class Setup {
       this.workflows.workflows().filter(({ id }) => id === wanted),
     ),
   );
-  readonly providerReady = computed(() => this.providers.providers().some(isReady));
+  readonly providerReady = this.providers.isAgentConfigured;
   readonly workspaceRoot = computed(() => this.settings.settings()?.workspaceRoot?.trim() ?? '');
   readonly sampleAlreadyInstalled = computed(() => this.status()?.sampleDataInstalled === true);
 
@@ -172,9 +171,4 @@ export class Setup {
     if (status.role && status.progress === 'in_progress') this.step.set(ENGINE);
     if (status.progress === 'completed') this.step.set(READY);
   }
-}
-
-function isReady({ active, hasApiKey, apiKeyHeader, modelClassifications }: ProviderConfig) {
-  const isClassified = Object.values(modelClassifications).some((purposes) => purposes.length > 0);
-  return active && (hasApiKey || apiKeyHeader === '') && isClassified;
 }
