@@ -31,11 +31,22 @@ export interface ConfigurationReviewArtifact {
   readonly submittedAt: string;
 }
 
+let lastCommit: Promise<unknown> = Promise.resolve();
+
 /**
  * Commits the artifact, and nothing else, to the repository that holds the folder. When that fails,
- * the repository is as it was.
+ * the repository is as it was. There is one at a time: the same artifact, committed twice at once,
+ * would be taken away again by the one that fails.
  */
-export async function commitReviewArtifact(
+export function commitReviewArtifact(
+  ...commit: Parameters<typeof commitArtifact>
+): Promise<ConfigurationReviewGitEvidence> {
+  const evidence = lastCommit.then(() => commitArtifact(...commit));
+  lastCommit = evidence.catch(() => undefined);
+  return evidence;
+}
+
+async function commitArtifact(
   folder: string,
   artifact: ConfigurationReviewArtifact,
   title: string,

@@ -152,6 +152,12 @@ it.each<[fault: string, arrange: () => string, message: string]>([
   expect(configurationReviewService.status().requests).toEqual([]);
 });
 
+it('commits a review once when it is submitted twice at once', async () => {
+  const reviews = await Promise.allSettled([submit(), submit()]);
+  expect(reviews.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+  expect(git('status', '--porcelain')).toBe('');
+});
+
 it('keeps the newest 200 reviews, and leaves alone what it cannot read', async () => {
   const review = await submit();
   for (let count = 1; count <= 200; count++) {
