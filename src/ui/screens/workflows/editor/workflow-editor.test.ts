@@ -236,6 +236,16 @@ describe('qx-workflow-editor', () => {
     expect(stored.get('W1')).toMatchObject({ description: 'mine', workflowVersion: '1.0.2' });
   });
 
+  it('keeps edits of a workflow that was deleted elsewhere', async () => {
+    await open('/workflows/W1/edit');
+    await type('Description', 'mine');
+    stored.delete('W1');
+    await click('Save details');
+    await vi.waitFor(() => expect(isDirty()).toBe(false));
+    expect(stored.get('W1')?.description).toBe('mine');
+    expect(calls('workflow:update')).toBe(0);
+  });
+
   it('asks before the edits of a stored workflow are lost to another one', async () => {
     await open('/workflows/W1/edit');
     await type('Description', 'edited');

@@ -94,11 +94,15 @@ export class WorkflowSaving {
         return;
       }
       const id = this.open.selectedId();
-      const next = id
-        ? await this.withOthersChanges(id, this.withNextVersion(definition))
+      // One that was deleted elsewhere is stored anew.
+      const current = id === null ? null : await this.store.get(id);
+      const next = current
+        ? await this.withOthersChanges(current, this.withNextVersion(definition))
         : await this.ids.withFreeId(definition);
       if (!next) return;
-      const stored = id ? await this.store.update(id, next) : await this.store.create(next);
+      const stored = current
+        ? await this.store.update(current.id, next)
+        : await this.store.create(next);
       const needsReview = stored.enabled && this.readiness.agentReadinessIssues().length > 0;
       this.toasts.success(
         needsReview
@@ -112,7 +116,7 @@ export class WorkflowSaving {
       this.noteVersions(definition, stored);
       if (this.open.storedAt(moment)) await this.opening.loadModel(this.withKnownSteps(stored));
       this.opening.noteStored(stored);
-      if (!id) {
+      if (!current) {
         await this.router.navigate(['/workflows', stored.id, 'edit'], { replaceUrl: true });
       }
     });
@@ -200,12 +204,11 @@ export class WorkflowSaving {
    * user wants to keep that; otherwise the version goes on from there.
    */
   private async withOthersChanges(
-    id: string,
+    current: WorkflowDefinition,
     definition: WorkflowDefinition,
   ): Promise<WorkflowDefinition | undefined> {
     const known = this.opening.stored;
-    const current = await this.store.get(id);
-    if (!current || !known || current.updatedAt === known.updatedAt) return definition;
+    if (!known || current.updatedAt === known.updatedAt) return definition;
     const agreed = await this.confirmService.confirm({
       title: 'Replace newer changes?',
       message: `“${current.name}” was changed elsewhere while it was open here. Saving replaces those changes; they stay in the version history.`,
