@@ -76,6 +76,22 @@ import { WorkflowSaving } from './workflow-saving';
       .qx-button qx-icon {
         display: none;
       }
+
+      /* Many actions get a line of their own. Saving stays beside the title, as on the other tabs. */
+      :host(.is-crowded) {
+        .text {
+          flex: 1 0 calc(100% - 10rem);
+          order: -2;
+        }
+
+        .actions {
+          display: contents;
+        }
+
+        .qx-button-primary {
+          order: -1;
+        }
+      }
     }
 
     /* Holds the room of the longer text, so that the button keeps its width. */
