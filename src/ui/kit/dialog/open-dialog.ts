@@ -8,6 +8,9 @@ export async function openDialog<Result = void>(
   component: ComponentType<unknown>,
   config: Pick<DialogConfig, 'data' | 'ariaLabel' | 'autoFocus' | 'disableClose'>,
 ): Promise<Result | undefined> {
+  // Both clicks of a double click ask for it when it has to be loaded first.
+  const isOpen = dialog.openDialogs.some((open) => open.componentInstance instanceof component);
+  if (isOpen) return undefined;
   const { closed } = dialog.open<Result | null>(component, config);
   loseSecondClick();
   const result = await firstValueFrom(closed, { defaultValue: undefined });

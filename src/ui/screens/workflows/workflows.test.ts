@@ -133,8 +133,11 @@ describe('qx-workflows', () => {
       [...document.querySelectorAll('.qx-field-error')].map(({ textContent }) =>
         textContent.trim(),
       );
+    // A double click opens one dialog.
+    find('New').click();
     await click('New');
     await vi.waitFor(() => find('Create & design steps'));
+    expect(document.querySelectorAll('cdk-dialog-container')).toHaveLength(1);
     type('#workflow-version', 'v1');
     type('#workflow-timeout', '');
     await click('Create & design steps');

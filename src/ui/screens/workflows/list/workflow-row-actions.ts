@@ -8,6 +8,7 @@ import type { WorkflowSummary } from '#shared/records/workflow';
 import type { RunHistoryData } from '../../../kit/activity/history/run-history-dialog';
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
+import { openDialog } from '../../../kit/dialog/open-dialog';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
@@ -80,7 +81,7 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
   async openRunHistory({ id, name }: WorkflowSummary): Promise<void> {
     const { RunHistoryDialogComponent } =
       await import('../../../kit/activity/history/run-history-dialog');
-    this.dialog.open(RunHistoryDialogComponent, {
+    await openDialog(this.dialog, RunHistoryDialogComponent, {
       ariaLabel: `Execution history for ${name}`,
       autoFocus: 'dialog',
       disableClose: false,
