@@ -1,6 +1,9 @@
+import { getDebugNode } from '@angular/core';
+
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
+import { CanvasView } from './canvas-view';
 import { cleanUpAfterCanvas, openCanvas } from './canvas.fixture';
 
 const log = (id: string, more: Partial<WorkflowStep> = {}) =>
@@ -99,6 +102,18 @@ describe('qx-workflow-canvas', () => {
       await settle();
     }
     expect(opened()).toBe('b');
+  });
+
+  it('keeps the open card in sight when the window gets narrower', async () => {
+    const { settle, find, click } = await open([log('a')]);
+    await click('[data-step-id=a] header');
+    const view = getDebugNode(find('qx-workflow-canvas'))!.injector.get(CanvasView);
+    view.moveTo({ x: 300, y: 0 });
+    view.viewportWidth.set(600);
+    await settle();
+    await settle();
+    const { left, width } = find('[data-step-id=a]').style;
+    expect(parseFloat(left) + parseFloat(width) + view.panX()).toBeLessThanOrEqual(600);
   });
 
   it('inserts into an empty loop, and asks for one type at a time', async () => {

@@ -116,6 +116,12 @@ export class WorkflowCanvasComponent implements OnInit {
       const opened = this.view.expandedId() ?? this.view.activeDryRunId();
       if (opened) this.afterLayout(opened, (node) => this.view.bringUp(boxOf(node)));
     });
+    // An open card is as wide as the window allows, and stays in sight when that changes.
+    effect(() => {
+      this.view.viewportWidth();
+      const opened = untracked(() => this.view.expandedId() ?? this.view.activeDryRunId());
+      if (opened) this.afterLayout(opened, (node) => this.view.revealCard(boxOf(node)));
+    });
     effect(() => this.bringForward(this.focusedStepId()));
     effect(() => {
       this.drawing.cards();
