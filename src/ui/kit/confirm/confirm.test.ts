@@ -79,8 +79,9 @@ describe('ConfirmService', () => {
     below.remove();
   });
 
-  it('settles questions that are open at once each for itself', async () => {
+  it('settles questions that are open at once each for itself, and asks none twice', async () => {
     const below = await ask(question);
+    expect(await TestBed.inject(ConfirmService).confirm({ ...question })).toBe(false);
     const above = await ask({ ...question, danger: true, confirmText: 'Delete' });
     expect(above.confirm?.classList).toContain('qx-button-danger');
     above.confirm?.click();
