@@ -33,6 +33,22 @@ describe('InboxLifecycleService', () => {
     expect(stored()).toEqual(['failure:T1:1', 'failure:T1:2', 'mcp:E1']);
   });
 
+  it('counts the next approval that the same run waits for', () => {
+    const ask = (workItemId: string) =>
+      bridge.tell('event:workflow-approval-request', {
+        taskId: 'T1',
+        workItemId,
+        message: 'Go on?',
+        expiresAt: Infinity,
+      });
+    ask('W1');
+    inbox.markAllAsSeen();
+    expect(inbox.unreadCount()).toBe(0);
+    ask('W2');
+    expect(inbox.unreadCount()).toBe(1);
+    expect(stored()).toEqual([]);
+  });
+
   it('remembers the latest 2000 items, and writes only what is new', () => {
     const ids = Array.from({ length: 2000 }, (_, index) => `mcp:${index}`);
     inbox.markAsSeen(ids);

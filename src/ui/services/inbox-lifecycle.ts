@@ -1,6 +1,6 @@
 import { Service, computed, inject, signal } from '@angular/core';
 
-import { IPC } from '#shared/channels';
+import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { OAuthConnectionStatus } from '#shared/records/integration';
 import type { ProviderStats } from '#shared/records/provider';
 
@@ -53,6 +53,16 @@ export class InboxLifecycleService {
     () => this.currentItemIds().filter((id) => !this.seenItemIds().has(id)).length,
   );
 
+  constructor() {
+    // A run can ask again, for something else.
+    this.ipc.on(IPC_EVENTS.workflowApprovalRequest, (approval) => {
+      const asked = `approval:${approval?.taskId}`;
+      if (this.seenItemIds().has(asked)) {
+        this.keepSeen([...this.seenItemIds()].filter((id) => id !== asked));
+      }
+    });
+  }
+
   /** Loads what the task store does not know. When a part fails, the others still show. */
   refresh(): Promise<void> {
     this.pendingRefresh ??= this.loadAll().finally(() => (this.pendingRefresh = undefined));
@@ -63,9 +73,7 @@ export class InboxLifecycleService {
     const known = this.seenItemIds();
     const seen = new Set([...known, ...ids]);
     if (seen.size === known.size) return;
-    const latest = [...seen].slice(-MOST_SEEN);
-    this.state.seen.set(new Set(latest));
-    writeStored(SEEN_KEY, latest);
+    this.keepSeen([...seen].slice(-MOST_SEEN));
   }
 
   markCategoryAsSeen(category: InboxCategory, mcpRequestIds: readonly string[] = []): void {
@@ -75,6 +83,11 @@ export class InboxLifecycleService {
 
   markAllAsSeen(mcpRequestIds?: readonly string[]): void {
     this.markCategoryAsSeen('all', mcpRequestIds);
+  }
+
+  private keepSeen(ids: readonly string[]): void {
+    this.state.seen.set(new Set(ids));
+    writeStored(SEEN_KEY, ids);
   }
 
   private async loadAll(): Promise<void> {
