@@ -116,6 +116,15 @@ export class WorkflowCanvasComponent implements OnInit {
       const opened = this.view.expandedId() ?? this.view.activeDryRunId();
       if (opened) this.afterLayout(opened, (node) => this.view.bringUp(boxOf(node)));
     });
+    effect(() => {
+      const tried = this.view.activeDryRunId();
+      // With the inspector above it, the test opens in the lower half of the card.
+      if (!tried || tried !== untracked(this.view.expandedId)) return;
+      this.afterLayout(tried, (node) => {
+        const box = boxOf(node);
+        this.view.reveal({ ...box, top: (box.top + box.bottom) / 2 });
+      });
+    });
     // An open card is as wide as the window allows, and stays in sight when that changes.
     effect(() => {
       this.view.viewportWidth();
