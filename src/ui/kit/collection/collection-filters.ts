@@ -27,7 +27,9 @@ import { ALL, type CollectionFilter } from './filters';
           />
         }
         @case ('choice') {
+          <!-- A choice counts also when the last record that it is of has gone. -->
           <qx-select
+            [placeholder]="value"
             [ariaLabel]="filter.label"
             [searchable]="field.options.length > 8"
             [options]="field.options"
