@@ -16,7 +16,7 @@ import { sha256 } from '../../../core/crypto';
 import { lookupTemplateValue } from '../../templates/render-template';
 import { createBreather } from '../support/main-loop';
 import { DEFAULT_SOURCE } from './data-mapping';
-import { evaluateMapping } from './evaluate-mapping';
+import { evaluateMapping, pathOf } from './evaluate-mapping';
 
 const MAX_REQUEST_LENGTH = 250_000;
 /** For all rules together: a preview follows what the user writes. */
@@ -53,7 +53,8 @@ export const dataMappingService = {
       }
     }
     const sourceExpression = request.sourceExpression?.trim() || DEFAULT_SOURCE;
-    const inferredSourceSchema = inferMappingSchema(lookupTemplateValue(sourceExpression, run));
+    const source = lookupTemplateValue(pathOf(sourceExpression), run);
+    const inferredSourceSchema = inferMappingSchema(source);
     return {
       outputs: Object.fromEntries(outputs),
       errors,

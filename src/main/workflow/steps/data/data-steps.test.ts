@@ -90,6 +90,9 @@ it('previews rules on a sample, and knows the same rules again', async () => {
   ]);
   const again = await dataMappingService.preview({ schemaMode: 'off', ...request });
   expect(again.signature).toBe(preview.signature);
+  const asToken = { ...request, sourceExpression: '{{ input.params }}' };
+  const { inferredSourceSchema } = await dataMappingService.preview(asToken);
+  expect(inferredSourceSchema).toEqual(preview.inferredSourceSchema);
   const tooMuch = dataMappingService.preview({ sourceSample: ['x'.repeat(300_000)] });
   await expect(tooMuch).rejects.toThrow('Mapping preview data exceeds the 250 KB safety limit.');
 });

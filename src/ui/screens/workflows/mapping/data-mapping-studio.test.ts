@@ -151,11 +151,12 @@ it.each([
 it.each([
   ['$', 'input.params'],
   ['customer.id', 'input.params.customer.id'],
-  ['items[].sku', 'input.params.items.0.sku'],
-  ['$[].name', 'input.params.0.name'],
-  ['$[][]', 'input.params.0.0'],
+  ['items[].sku', 'input.params.items[0].sku'],
+  ['$[].name', 'input.params[0].name'],
+  ['$[][]', 'input.params[0][0]'],
 ])('the value at %s is read by %s', (path, expression) => {
   expect(sourceValueExpression('input.params', path)).toBe(expression);
+  expect(sourceValueExpression('{{ input.params }}', path)).toBe(expression);
 });
 
 it.each([
