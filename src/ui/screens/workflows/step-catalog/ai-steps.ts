@@ -100,6 +100,7 @@ export const aiSteps: readonly StepDescription[] = [
         label: 'Also save as a file',
         kind: 'text',
         placeholder: 'reports/summary.md',
+        help: "To put the file into a repository, begin with the repository's name.",
         section: 'More',
       },
       {
