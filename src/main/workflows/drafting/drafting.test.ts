@@ -102,6 +102,16 @@ it('gives up when the model does not get it right', async () => {
   expect(await callsDuring(() => expect(generate()).rejects.toThrow('failed validation'))).toBe(3);
 });
 
+it('mends nothing for a user who has left', async () => {
+  server.script.push(json({ steps: [{ type: 'HTTP_REQUEST' }] }), { ending: 'silence' });
+  const left = new AbortController();
+  const calls = server.calls.length;
+  const draft = generateWorkflow({ prompt: 'Report' }, left);
+  await vi.waitFor(() => expect(server.calls).toHaveLength(calls + 2));
+  left.abort();
+  await expect(draft).rejects.toBe(left.signal.reason);
+});
+
 const loopBody = [sampleStep('tell', 'LOG_OUTPUT', { message: 'Hi' })];
 const current: WorkflowDefinition = sampleWorkflow(
   [

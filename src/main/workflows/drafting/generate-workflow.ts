@@ -73,6 +73,7 @@ export async function generateWorkflow(
 
   const { workflow, result } = await healWorkflow(gateway, [draft], {
     prompt,
+    signal,
     role: 'an expert workflow engineer',
     describe: (errors) => [
       '# Validation errors to fix:',

@@ -8,6 +8,7 @@ import { validateWorkflow, type WorkflowValidation } from '#shared/workflow/work
 
 import { createLogger } from '../../core/logger';
 import type { AiGateway } from '../../providers/gateway/ai-gateway';
+import type { DraftWait } from './generate-workflow';
 import { readAnswer, type Readings, readingsOf } from './read-rewrite';
 
 const log = createLogger('workflow-drafting');
@@ -41,7 +42,7 @@ function settle([first, ...others]: Readings, previous?: WorkflowDefinition) {
   return settled;
 }
 
-interface Healing {
+interface Healing extends DraftWait {
   readonly prompt: string;
   /** The workflow that the model was to change. */
   readonly previous?: WorkflowDefinition;
@@ -60,7 +61,7 @@ interface Healing {
 export async function healWorkflow(
   gateway: AiGateway,
   readings: Readings,
-  { prompt, previous, role, describe, notes }: Healing,
+  { prompt, previous, role, describe, notes, signal }: Healing,
 ): Promise<{ readonly workflow: WorkflowDraft; readonly result: WorkflowValidation }> {
   let { workflow, result } = settle(readings, previous);
   const firstDraft = workflow;
@@ -83,6 +84,7 @@ export async function healWorkflow(
       const { repairsApplied } = mended;
       if (result.valid) log.info(notes.healed, { attempt, repairsApplied });
     } catch (error) {
+      signal?.throwIfAborted();
       log.warn(notes.failed, { attempt, error: messageOf(error) });
     }
   }

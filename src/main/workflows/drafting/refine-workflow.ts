@@ -80,6 +80,7 @@ export async function refineWorkflow(
 
   const { workflow, result } = await healWorkflow(gateway, readings, {
     prompt,
+    signal,
     previous,
     role: 'an expert workflow repair specialist',
     describe: (errors, firstDraft) => [
