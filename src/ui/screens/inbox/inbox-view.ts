@@ -62,6 +62,7 @@ export class InboxView {
   readonly recentResolvedWork = computed(() =>
     this.workItems()
       .filter(({ status }) => status !== 'pending')
+      .sort((one, other) => compareTexts(other.updatedAt, one.updatedAt))
       .slice(0, MOST_DECISIONS),
   );
   readonly counts = computed((): Record<InboxCategory, number> => {
