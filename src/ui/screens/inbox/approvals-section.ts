@@ -1,5 +1,5 @@
 import { DatePipe } from '@angular/common';
-import { Component, inject, signal } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import type { HumanWorkItemView } from '#shared/records/human-work';
@@ -13,6 +13,7 @@ import { SECTIONS } from './categories';
 import { InboxEntryComponent } from './inbox-entry';
 import { InboxSectionComponent } from './inbox-section';
 import { type InboxApproval, InboxView } from './inbox-view';
+import { WorkDraft } from './work-draft';
 import { WorkItemPanelComponent } from './work-item-panel';
 
 /** Runs that wait for a decision, and the latest decisions. */
@@ -32,14 +33,12 @@ import { WorkItemPanelComponent } from './work-item-panel';
 })
 export class ApprovalsSectionComponent {
   protected readonly view = inject(InboxView);
+  protected readonly draft = inject(WorkDraft);
   private readonly tasks = inject(TaskStore);
   private readonly steering = inject(TaskSteering);
   private readonly now = tickingClock();
 
   protected readonly texts = SECTIONS.approvals;
-  /** The id of the work item whose panel is open. */
-  protected readonly selectedWorkId = signal<string | undefined>(undefined);
-  protected readonly comment = signal('');
 
   protected noteOf({ expiresAt, work }: InboxApproval): string {
     const left = expiresAt - this.now();
@@ -53,15 +52,15 @@ export class ApprovalsSectionComponent {
   }
 
   protected async resolve(approval: InboxApproval, approved: boolean): Promise<void> {
-    const isOpen = approval.work !== undefined && approval.work.id === this.selectedWorkId();
-    const note = isOpen ? this.comment() : '';
+    const isOpen = approval.work !== undefined && approval.work.id === this.draft.workId();
+    const note = isOpen ? this.draft.comment() : '';
     if (!(await this.steering.resolveApproval(approval, approved, note))) return;
-    if (isOpen) this.selectedWorkId.set(undefined);
+    if (isOpen) this.draft.close();
     await this.view.loadWorkItems().catch(() => undefined);
   }
 
-  protected manageWork({ id }: HumanWorkItemView): void {
-    this.comment.set('');
-    this.selectedWorkId.update((open) => (open === id ? undefined : id));
+  protected manageWork(item: HumanWorkItemView): void {
+    if (this.draft.workId() === item.id) this.draft.close();
+    else this.draft.open(item);
   }
 }

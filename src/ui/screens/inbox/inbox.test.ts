@@ -80,6 +80,35 @@ describe('InboxComponent', () => {
     ]);
   });
 
+  it('keeps what is typed while the page shows something else', async () => {
+    const { fixture, element, click } = await open();
+    await click('Manage');
+    const comment = () => element.querySelector('textarea');
+    comment()!.value = 'Checked.';
+    comment()!.dispatchEvent(new Event('input'));
+    const showCard = async (index: number) => {
+      element.querySelectorAll<HTMLElement>('.cards button')[index]?.click();
+      await fixture.whenStable();
+    };
+    await showCard(2);
+    expect(comment()).toBeNull();
+    await showCard(0);
+    expect(comment()?.value).toBe('Checked.');
+  });
+
+  it('lists the latest decisions first', async () => {
+    const decided = (id: string, day: number) =>
+      work(id, { status: 'approved', updatedAt: `2027-01-0${day}T10:00:00.000Z` });
+    bridge.answer('humanWork:list', () => [
+      decided('old', 1),
+      decided('new', 3),
+      decided('mid', 2),
+    ]);
+    const { element } = await open();
+    const titles = [...element.querySelectorAll('li .title')].map(({ textContent }) => textContent);
+    expect(titles).toEqual(['new', 'mid', 'old']);
+  });
+
   it('removes an escalation whose field is empty', async () => {
     const { click } = await open();
     await click('Manage');

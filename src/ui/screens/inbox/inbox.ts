@@ -20,6 +20,7 @@ import { InboxEntryComponent } from './inbox-entry';
 import { InboxSectionComponent } from './inbox-section';
 import { InboxView } from './inbox-view';
 import { agentEntry, credentialEntry, failureEntry } from './issue-entries';
+import { WorkDraft } from './work-draft';
 
 /** Everything that waits for the user or went wrong, in one place. */
 @Component({
@@ -35,7 +36,7 @@ import { agentEntry, credentialEntry, failureEntry } from './issue-entries';
     RouterLink,
     SkeletonComponent,
   ],
-  providers: [InboxView],
+  providers: [InboxView, WorkDraft],
   templateUrl: './inbox.html',
   styleUrl: './inbox.css',
 })

@@ -1,5 +1,5 @@
 import { DatePipe } from '@angular/common';
-import { Component, effect, inject, input, model, signal, untracked } from '@angular/core';
+import { Component, type OnInit, inject, input, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import {
@@ -14,8 +14,9 @@ import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ToastService } from '../../services/toast';
 import { InboxView } from './inbox-view';
-import { fromLocalTime, toLocalTime } from './local-time';
+import { fromLocalTime } from './local-time';
 import { MomentFieldComponent } from './moment-field';
+import { WorkDraft } from './work-draft';
 
 const label = (priority: HumanWorkPriority): string =>
   `${priority.charAt(0).toUpperCase()}${priority.slice(1)}`;
@@ -28,42 +29,26 @@ const label = (priority: HumanWorkPriority): string =>
   templateUrl: './work-item-panel.html',
   styleUrl: './work-item-panel.css',
 })
-export class WorkItemPanelComponent {
+export class WorkItemPanelComponent implements OnInit {
   readonly item = input.required<HumanWorkItemView>();
-  /** Also goes with the decision itself. */
-  readonly comment = model.required<string>();
 
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
   private readonly view = inject(InboxView);
+  protected readonly draft = inject(WorkDraft);
 
   protected readonly priorities = HUMAN_WORK_PRIORITIES.map((value) => ({
     value,
     label: label(value),
   }));
-  protected readonly assignee = signal('');
-  protected readonly priority = signal<HumanWorkPriority>('normal');
-  protected readonly dueAt = signal('');
-  protected readonly escalationAt = signal('');
-  protected readonly author = signal('Local reviewer');
   protected readonly evidence = signal<readonly HumanWorkEvidence[]>([]);
-  protected readonly selectedEvidenceIds = signal<readonly string[]>([]);
 
-  constructor() {
-    // Once: what the user types stays when the item is loaded again.
-    const start = effect(() => {
-      const { assignee, priority, dueAt, escalationAt, taskId } = this.item();
-      this.assignee.set(assignee);
-      this.priority.set(priority);
-      this.dueAt.set(toLocalTime(dueAt));
-      this.escalationAt.set(toLocalTime(escalationAt));
-      untracked(() => this.loadEvidence(taskId));
-      start.destroy();
-    });
+  ngOnInit(): void {
+    void this.loadEvidence(this.item().taskId);
   }
 
   protected tick(id: string, ticked: boolean): void {
-    this.selectedEvidenceIds.update((ids) =>
+    this.draft.selectedEvidenceIds.update((ids) =>
       ticked ? [...ids, id] : ids.filter((other) => other !== id),
     );
   }
@@ -72,10 +57,10 @@ export class WorkItemPanelComponent {
     try {
       await this.ipc.invoke(IPC.humanWork.update, {
         id: this.item().id,
-        assignee: this.assignee(),
-        priority: this.priority(),
-        dueAt: fromLocalTime(this.dueAt()),
-        escalationAt: this.escalationAt() ? fromLocalTime(this.escalationAt()) : null,
+        assignee: this.draft.assignee(),
+        priority: this.draft.priority(),
+        dueAt: fromLocalTime(this.draft.dueAt()),
+        escalationAt: this.draft.escalationAt() ? fromLocalTime(this.draft.escalationAt()) : null,
       });
       await this.view.loadWorkItems();
       this.toasts.success('Work Item Updated');
@@ -85,15 +70,19 @@ export class WorkItemPanelComponent {
   }
 
   protected async addComment(): Promise<void> {
+    const { id } = this.item();
     try {
       await this.ipc.invoke(IPC.humanWork.comment, {
-        id: this.item().id,
-        author: this.author(),
-        content: this.comment(),
-        evidenceIds: [...this.selectedEvidenceIds()],
+        id,
+        author: this.draft.author(),
+        content: this.draft.comment(),
+        evidenceIds: [...this.draft.selectedEvidenceIds()],
       });
-      this.comment.set('');
-      this.selectedEvidenceIds.set([]);
+      // The user may write about another item by now.
+      if (this.draft.workId() === id) {
+        this.draft.comment.set('');
+        this.draft.selectedEvidenceIds.set([]);
+      }
       await this.view.loadWorkItems();
       this.toasts.success('Review Evidence Added');
     } catch (error) {
