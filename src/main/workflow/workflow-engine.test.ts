@@ -318,6 +318,7 @@ test('a called workflow gets what is mapped and gives what it declares', async (
     contract: {
       inputs: [
         { key: 'n', type: 'number', required: true, description: '' },
+        { key: 'zip', type: 'string', required: true, description: '' },
         { key: 'unit', type: 'string', required: false, description: '', defaultValue: 'km' },
       ],
       outputs: [{ key: 'total', type: 'any', required: false, description: '' }],
@@ -329,7 +330,7 @@ test('a called workflow gets what is mapped and gives what it declares', async (
   const call = sampleStep('call', 'SUB_WORKFLOW', {
     workflowId: 'called',
     workflowVersion: '1.0.0',
-    inputMapping: '{"n":"{{ results.count }}"}',
+    inputMapping: '{"n":"{{ results.count }}","zip":"02139"}',
     outputMapping: { hidden: 'results.other' },
   });
   const id = sampleTask([
@@ -346,7 +347,7 @@ test('a called workflow gets what is mapped and gives what it declares', async (
     },
   });
   expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
-  expect(params).toHaveBeenCalledWith({ n: 5, unit: 'km' }, {});
+  expect(params).toHaveBeenCalledWith({ n: 5, zip: '02139', unit: 'km' }, {});
   expect(latestSteps(id)[1]?.stepOutputs).toBe('{"subWorkflow":{"total":1},"hidden":2}');
   expect(stepOutcomes(id)).toContain('call › inner SUCCEEDED');
 });

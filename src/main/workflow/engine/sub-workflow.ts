@@ -114,10 +114,14 @@ function mappedInputs(
   { contract }: WorkflowDefinition,
   context: StepContext,
 ): JsonRecord {
-  const mapped = Object.entries(parseSubWorkflowMapping(mapping)).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? coerceValue(renderTemplate(value, context)) : value,
-  ]);
+  const mapped = Object.entries(parseSubWorkflowMapping(mapping)).map(([key, value]) => {
+    if (typeof value !== 'string') return [key, value];
+    const text = renderTemplate(value, context);
+    const coerced = coerceValue(text);
+    // What is to be a text stays as it is written: a postal code is no number.
+    const isText = contract.inputs.some((field) => field.key === key && field.type === 'string');
+    return [key, isText && coerced !== null ? text : coerced];
+  });
   const defaults = contract.inputs
     .filter(({ defaultValue }) => defaultValue !== undefined)
     .map(({ key, defaultValue }) => [key, defaultValue]);
