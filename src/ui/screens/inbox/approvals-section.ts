@@ -55,7 +55,8 @@ export class ApprovalsSectionComponent {
     const isOpen = approval.work !== undefined && approval.work.id === this.draft.workId();
     const note = isOpen ? this.draft.comment() : '';
     if (!(await this.steering.resolveApproval(approval, approved, note))) return;
-    if (isOpen) this.draft.close();
+    // Another item's panel may be open by now.
+    if (this.draft.workId() === approval.work?.id) this.draft.close();
     await this.view.loadWorkItems().catch(() => undefined);
   }
 
