@@ -2,12 +2,14 @@ import { Component, computed, input } from '@angular/core';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
 
+import { IconComponent } from '../../../kit/icon/icon';
 import { contractFor } from '../variables/step-contract';
 import type { VariableGroup } from '../variables/variable-group';
 
 /** Shows what a step reads, what it gives, and what else it could read. */
 @Component({
   selector: 'qx-data-contract',
+  imports: [IconComponent],
   template: `
     <div>
       <h4>Inputs</h4>
@@ -32,6 +34,7 @@ import type { VariableGroup } from '../variables/variable-group';
       @for (group of variables(); track group.label) {
         <details>
           <summary>
+            <qx-icon name="chevron-right" [size]="12" />
             {{ group.label }} <span>{{ group.items.length }}</span>
           </summary>
           @for (item of group.items; track item.token) {
