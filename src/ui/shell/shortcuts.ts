@@ -1,6 +1,6 @@
 import { DestroyRef, DOCUMENT, inject } from '@angular/core';
 
-import { KeyboardScopeService } from '../kit/keyboard/keyboard-scope';
+import { KeyboardScopeService, keyOf } from '../kit/keyboard/keyboard-scope';
 import { ShellDialogs } from './dialogs';
 import { SidebarState } from './sidebar/sidebar-state';
 
@@ -23,7 +23,7 @@ export function installShortcuts(): void {
     if (!event.key || event.altKey || scope.isClaimed(event)) return;
     // Whoever went elsewhere now would find the question above the next screen, too.
     if (dialogs.isAsking()) return;
-    const key = event.key.toLowerCase();
+    const key = keyOf(event);
     const shortcut = shortcuts.find(
       ({ keys, bare }) => keys.includes(key) && (bare || event.ctrlKey || event.metaKey),
     );

@@ -51,11 +51,19 @@ export function normalizeChord(text: string): string {
   return [...held, key].join('+');
 }
 
+const notLatin = /^(?!\p{Script=Latin})\p{L}+$/u;
+
+/** The key in lower case. A keyboard that writes Greek or Russian has the Latin letters, too. */
+export function keyOf({ key, code }: KeyboardEvent): string {
+  const letter = notLatin.test(key) ? /^Key([A-Z])$/.exec(code)?.[1] : undefined;
+  return (letter ?? key).toLowerCase();
+}
+
 export function chordFromEvent(event: KeyboardEvent): string {
   const held = [
     (event.ctrlKey || event.metaKey) && 'mod',
     event.altKey && 'alt',
     event.shiftKey && 'shift',
   ].filter((modifier) => modifier !== false);
-  return [...held, event.key.toLowerCase()].join('+');
+  return [...held, keyOf(event)].join('+');
 }

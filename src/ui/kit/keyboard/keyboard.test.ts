@@ -30,6 +30,8 @@ describe('KeyboardScopeService', () => {
     ['mod+k', press('K', { ctrlKey: true, shiftKey: true }), false],
     ['mod+k', press('k', { ctrlKey: true, altKey: true }), false],
     ['Shift + cmd+P', press('P', { ctrlKey: true, shiftKey: true }), true],
+    ['mod+k', press('л', { ctrlKey: true, code: 'KeyK' }), true],
+    ['mod+e', press('ğ', { ctrlKey: true, code: 'KeyE' }), false],
     ['F5', press('F5'), true],
     ['f5', press('F5', { shiftKey: true }), false],
     ['mod+shift+/', press('?', { ctrlKey: true, shiftKey: true }), false],

@@ -1,3 +1,5 @@
+import { keyOf } from './keyboard-scope';
+
 const editable = [
   'input',
   'textarea',
@@ -22,7 +24,7 @@ export function isEditableTarget(target: EventTarget | null): boolean {
 export function undoRedoFromKeydown(event: KeyboardEvent): 'undo' | 'redo' | undefined {
   if (!event.ctrlKey && !event.metaKey) return undefined;
   if (isEditableTarget(event.target)) return undefined;
-  const key = event.key.toLowerCase();
+  const key = keyOf(event);
   if (key === 'y') return 'redo';
   if (key === 'z') return event.shiftKey ? 'redo' : 'undo';
   return undefined;

@@ -4,6 +4,7 @@ import type { LogEntry } from '#shared/log-entry';
 import { logEntryIdentity } from '#shared/logs/log-query';
 import { sanitizeSnapshotObject } from '#shared/redaction/sensitive-fields';
 
+import { keyOf } from '../../kit/keyboard/keyboard-scope';
 import { ListRowsDirective } from '../../kit/list/list-rows';
 import { VirtualListComponent } from '../../kit/list/virtual-list';
 import { ContextMenuComponent } from '../../kit/menu/context-menu';
@@ -132,7 +133,7 @@ export class LogListComponent {
       event.stopPropagation();
       this.closeDetails();
     }
-    const isCopy = event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey);
+    const isCopy = keyOf(event) === 'c' && (event.ctrlKey || event.metaKey);
     // Marked text is what the user wants to copy.
     if (isCopy && getSelection()?.isCollapsed) void this.run('copy');
   }

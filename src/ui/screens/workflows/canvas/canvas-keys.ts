@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 
+import { keyOf } from '../../../kit/keyboard/keyboard-scope';
 import { isEditableTarget, undoRedoFromKeydown } from '../../../kit/keyboard/undo-redo';
 import { WorkflowEditing } from '../editing/workflow-editing';
 import { CanvasView } from './canvas-view';
@@ -33,7 +34,7 @@ export class CanvasKeys {
 
     const history = undoRedoFromKeydown(event);
     if (history) return done(() => this.editing[history]());
-    if (isCommand && event.key.toLowerCase() === 'd') {
+    if (isCommand && keyOf(event) === 'd') {
       return chosen !== null && done(() => actions.duplicateStep(chosen));
     }
     const pan = PANS[event.key];

@@ -11,6 +11,7 @@ import {
 import { FitAddon } from '@xterm/addon-fit';
 import { type ITheme, Terminal } from '@xterm/xterm';
 
+import { keyOf } from '../../../kit/keyboard/keyboard-scope';
 import { copyToClipboard } from '../../../kit/small/clipboard';
 import { fontPixels } from '../../../services/theme/fonts';
 import { ThemeService } from '../../../services/theme/theme';
@@ -95,7 +96,7 @@ export class TerminalScreenComponent implements ScreenTarget {
 
   /** Copies and pastes with the usual keys. Without a selection, Ctrl+C interrupts the program. */
   private isForShell(event: KeyboardEvent): boolean {
-    const key = event.key.toLowerCase();
+    const key = keyOf(event);
     if (event.type !== 'keydown' || !event.ctrlKey || event.altKey) return true;
     if (key === 'v') return false;
     if (key !== 'c' || !this.terminal.hasSelection()) return true;
