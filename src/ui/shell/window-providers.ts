@@ -9,6 +9,7 @@ import {
   withRouterConfig,
 } from '@angular/router';
 
+import { loseSecondClicks } from '../kit/dialog/second-clicks';
 import { KeptScreens } from './kept-screens';
 import { routes } from './routes';
 
@@ -38,4 +39,5 @@ export const windowProviders: (Provider | EnvironmentProviders)[] = [
   // In the browser's own top layer, dialogs would cover the toasts.
   { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } },
   { provide: DEFAULT_DIALOG_CONFIG, useValue: dialogDefaults },
+  loseSecondClicks,
 ];

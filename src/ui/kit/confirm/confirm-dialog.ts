@@ -1,5 +1,5 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 
 import { IconComponent } from '../icon/icon';
 import type { IconName } from '../icon/icons';
@@ -53,20 +53,8 @@ export class ConfirmDialogComponent {
   protected readonly options = inject<ConfirmOptions>(DIALOG_DATA);
   protected readonly dialog = inject<DialogRef<boolean>>(DialogRef);
 
-  constructor() {
-    const open = new AbortController();
-    inject(DestroyRef).onDestroy(() => open.abort());
-    const options = { capture: true, signal: open.signal };
-    document.addEventListener('click', (event) => this.ignoreSecondClick(event), options);
-  }
-
   /** The key that brought the question may still be down. It has not answered it. */
   protected ignoreHeldKey(event: Event): void {
     if (event instanceof KeyboardEvent && event.repeat) event.preventDefault();
-  }
-
-  /** That of the double click that brought the question hits the question, or the space around it. */
-  private ignoreSecondClick(event: MouseEvent): void {
-    if (event.detail > 1) event.stopPropagation();
   }
 }

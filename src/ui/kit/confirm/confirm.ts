@@ -2,7 +2,6 @@ import { Dialog } from '@angular/cdk/dialog';
 import { Service, inject } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 
-import { loseSecondClick } from '../dialog/open-dialog';
 import { ConfirmDialogComponent, type ConfirmOptions } from './confirm-dialog';
 
 /** Asks before something that can't be taken back or needs a second thought. */
@@ -28,7 +27,6 @@ export class ConfirmService {
     });
     const answer = await firstValueFrom(question.closed, { defaultValue: false });
     this.asked.delete(content);
-    loseSecondClick();
     return answer === true;
   }
 }

@@ -12,19 +12,5 @@ export async function openDialog<Result = void>(
   const isOpen = dialog.openDialogs.some((open) => open.componentInstance instanceof component);
   if (isOpen) return undefined;
   const { closed } = dialog.open<Result | null>(component, config);
-  loseSecondClick();
-  const result = await firstValueFrom(closed, { defaultValue: undefined });
-  loseSecondClick();
-  return result ?? undefined;
-}
-
-/** That of a double click that opened or closed a dialog hits whatever lies there now. */
-export function loseSecondClick(): void {
-  document.addEventListener('click', ignoreSecondClick, { capture: true, once: true });
-}
-
-function ignoreSecondClick(event: MouseEvent): void {
-  if (event.detail < 2) return;
-  event.preventDefault();
-  event.stopPropagation();
+  return (await firstValueFrom(closed, { defaultValue: undefined })) ?? undefined;
 }

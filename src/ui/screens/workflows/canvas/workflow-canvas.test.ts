@@ -122,8 +122,6 @@ describe('qx-workflow-canvas', () => {
     ]);
     const insert = '[aria-label="Insert a step after each, Loop body (empty)"]';
     find(insert).click();
-    // The second click of a double click finds the dialog there.
-    find('.cdk-overlay-backdrop').dispatchEvent(new MouseEvent('click', { detail: 2 }));
     await click(insert);
     expect(document.querySelectorAll('qx-step-picker-dialog')).toHaveLength(1);
     find('qx-step-picker-dialog button.qx-card').click();
