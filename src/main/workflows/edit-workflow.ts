@@ -12,7 +12,7 @@ import { installationReceiptForResource } from '../marketplace/installation-rece
 import { nextWorkflowCopyName } from './copy-name';
 import { getWorkflow, requireStored, requireVersion, requireWorkflow } from './read-workflow';
 import {
-  bumpPatchVersion,
+  nextVersion,
   parseWorkflow,
   readCurrentWorkflow,
   saveVersionedWorkflow,
@@ -64,7 +64,7 @@ export function updateWorkflow(id: string, input: unknown): WorkflowDefinition {
   const previous = parseWorkflow(stored.jsonContent);
   const workflowVersion =
     incoming.workflowVersion === previous.workflowVersion
-      ? bumpPatchVersion(previous.workflowVersion)
+      ? nextVersion(previous)
       : incoming.workflowVersion;
   const workflow = replace(stored, previous, { ...incoming, workflowVersion }, 'updated');
   const { name } = workflow;

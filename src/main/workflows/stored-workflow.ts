@@ -49,8 +49,22 @@ function versionOf(workflow: WorkflowDefinition) {
   return { name, version, jsonContent: JSON.stringify(workflow) };
 }
 
+/**
+ * The version after this one that the workflow never had: after a restore there are later ones, and
+ * who has pinned one of them goes on with what it was.
+ */
+export function nextVersion({ id, workflowVersion }: WorkflowDefinition): string {
+  let last = workflowVersion;
+  let next = bumpPatchVersion(last);
+  while (next !== last && workflowRepo.getSemanticVersion(id, next)) {
+    last = next;
+    next = bumpPatchVersion(last);
+  }
+  return next;
+}
+
 /** "1.0.9" becomes "1.0.10". Any other text stays as it is. */
-export function bumpPatchVersion(version: string): string {
+function bumpPatchVersion(version: string): string {
   const [, line, patch] = /^(\d+\.\d+)\.(\d+)$/.exec(version) ?? [];
   return line === undefined ? version : `${line}.${Number(patch) + 1}`;
 }

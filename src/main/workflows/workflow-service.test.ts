@@ -41,6 +41,8 @@ it('raises the version of a save once, and never that of a restore', () => {
   expect(workflowService.semanticVersion(id, '1.0.1')).toEqual(restored);
   expect(workflowService.semanticVersion(id, '2.0.1')?.workflowVersion).toBe('2.0.1');
   expect(workflowService.semanticVersion(id, '3.0.0')).toBeNull();
+  // Who has pinned 1.0.2 goes on with what it was.
+  expect(save()).toBe('1.0.3');
 });
 
 it('opens a stored workflow that is too large to be checked, and stores it only once it is smaller', () => {

@@ -16,7 +16,7 @@ import { createLogger } from '../../core/logger';
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
 import { checkedDefinition } from '../edit-workflow';
-import { bumpPatchVersion } from '../stored-workflow';
+import { nextVersion } from '../stored-workflow';
 import type { DraftRequest, DraftWait } from './generate-workflow';
 import { askForWorkflow, healWorkflow, workflowText } from './heal-workflow';
 import { readAnswer, readingsOf } from './read-rewrite';
@@ -67,7 +67,7 @@ export async function refineWorkflow(
   const rewritten = readUpdate(answer);
   const next = {
     ...previous,
-    workflowVersion: bumpPatchVersion(previous.workflowVersion),
+    workflowVersion: nextVersion(previous),
     updatedAt: new Date().toISOString(),
   };
   const readings = readingsOf(next, rewritten, prompt);
