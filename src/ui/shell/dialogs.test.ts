@@ -12,6 +12,7 @@ class Found {}
 describe('ShellDialogs', () => {
   let dialogs: ShellDialogs;
   const load = () => Promise.resolve(Found);
+  const real = { ...shellDialogs };
 
   beforeEach(() => {
     Object.assign(shellDialogs, {
@@ -22,6 +23,7 @@ describe('ShellDialogs', () => {
     TestBed.configureTestingModule({ providers: windowProviders });
     dialogs = TestBed.inject(ShellDialogs);
   });
+  afterEach(() => Object.assign(shellDialogs, real));
 
   const open = () => {
     TestBed.tick();

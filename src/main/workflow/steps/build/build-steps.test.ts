@@ -143,7 +143,7 @@ it('ends the commands of a worker that crashed, and builds again', async () => {
   expect((await building).results.buildOk).toBe(true);
   const pid = Number(readFileSync(pidFile, 'utf8'));
   await expect.poll(() => isRunning(pid)).toBe(false);
-  expect(isFollowed()).toBe(false);
+  await expect.poll(isFollowed).toBe(false);
 });
 
 function isRunning(pid: number): boolean {
