@@ -34,6 +34,8 @@ function editor(page: Page) {
   };
   const press = async (step: string, action: string) =>
     (await actionsFor(step)).getByRole('button', { name: action }).press('Enter');
+  const stepName = form.getByLabel('Step name');
+  let added = '';
   return {
     form,
     trial,
@@ -42,7 +44,10 @@ function editor(page: Page) {
       await page.getByRole('button', { name: place, exact: true }).press('Enter');
       await page.getByRole('textbox', { name: 'Search step types' }).fill(type);
       await page.keyboard.press('Enter');
-      await form.getByLabel('Step name').fill(name);
+      // The form of the step before is there for another moment.
+      await expect.poll(() => stepName.inputValue()).not.toBe(added);
+      await stepName.fill(name);
+      added = name;
     },
     async save() {
       await page.keyboard.press('ControlOrMeta+s');

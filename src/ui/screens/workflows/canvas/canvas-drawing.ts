@@ -34,22 +34,27 @@ export class CanvasDrawing {
   );
   private readonly allEdges = computed(() => drawEdges(this.layout()));
 
-  /** In sight, or in use: what the user types in or drags must not go with a pan. */
+  /** In use: what the user types in or drags must not go with a pan, nor the places to insert after it. */
+  private readonly kept = computed(
+    () =>
+      new Set([
+        this.view.expandedId(),
+        this.view.activeDryRunId(),
+        this.view.focusedId(),
+        this.drag.dragStepId(),
+      ]),
+  );
   readonly cards = computed(() => {
     const drawn = this.view.drawn();
-    const kept = [
-      this.view.expandedId(),
-      this.view.activeDryRunId(),
-      this.view.focusedId(),
-      this.drag.dragStepId(),
-    ];
     return this.layout().nodes.filter(
-      (node) => overlaps(boxOf(node), drawn) || kept.includes(node.id),
+      (node) => overlaps(boxOf(node), drawn) || this.kept().has(node.id),
     );
   });
   readonly edges = computed(() => {
     const drawn = this.view.drawn();
-    return this.allEdges().filter(({ box }) => overlaps(box, drawn));
+    return this.allEdges().filter(
+      ({ box, edge }) => overlaps(box, drawn) || this.kept().has(edge.sourceId),
+    );
   });
 
   readonly hasMap = computed(() => {

@@ -140,6 +140,7 @@ describe('qx-workflow-canvas', () => {
     for (let turn = 0; turn < 60; turn += 1)
       await press('ArrowDown', '.viewport', { shiftKey: true });
     expect(page.querySelector('[data-step-id=b]')).not.toBeNull();
+    expect(page.querySelector('[aria-label="Insert a step after b"]')).not.toBeNull();
     expect(page.querySelector('[data-step-id="step 0"]')).toBeNull();
   });
 });
