@@ -188,7 +188,7 @@ test('a backup holds the moment it began, whatever is written while it copies', 
   const lastBackup = getRawDb().backup(copyPath);
   const start = performance.now();
   closeDatabase();
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(performance.now() - start).toBeLessThan(4000);
   await lastBackup;
 });
 

@@ -148,7 +148,7 @@ it.each([
   ['costly tags', `{{ ${Array(399).fill('rows').join('+')} }} `.repeat(1000)],
 ])('does not freeze on %s', (_, text) => {
   const rows = Array(20_000).fill('row');
-  for (const mode of ['field', 'workflow'] as const) {
-    expect(evaluateExpression(text, { rows }, mode).durationMs).toBeLessThan(2000);
-  }
+  const before = process.threadCpuUsage();
+  for (const mode of ['field', 'workflow'] as const) evaluateExpression(text, { rows }, mode);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(4_000_000);
 });

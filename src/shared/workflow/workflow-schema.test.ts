@@ -163,9 +163,9 @@ test('a long chain whose steps also wait for the step before does not take long'
     step(`s${index}`, 'DELAY', {}, { dependsOn: [`s${Math.abs(index - 1)}`, `s${index + 1}`] }),
   );
   const end = step('s4000', 'DELAY');
-  const start = performance.now();
+  const before = process.threadCpuUsage();
   expect(messages([...steps, end], { executionMode: 'DAG' })).toHaveLength(100);
-  expect(performance.now() - start).toBeLessThan(4000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(4_000_000);
 });
 
 test('a graph with a cycle, a repeated id and a result that comes too late names all of them', () => {

@@ -69,9 +69,9 @@ export type { X };
     'export abstract class Base<T> {}',
     'export declare const enum Kind { A }',
   ]);
-  const started = performance.now();
+  const before = process.threadCpuUsage();
   extractImports(`${'import {\n'.repeat(30_000)}${'import '.repeat(1000)}${' '.repeat(30_000)}`);
-  expect(performance.now() - started).toBeLessThan(2000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(2_000_000);
 });
 
 test('a script project is described until the map is full', () => {

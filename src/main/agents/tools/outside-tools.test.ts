@@ -64,10 +64,10 @@ test('a page becomes text, in time for any page', () => {
   const page =
     '<html><SCRIPT>if (a < b) {}</script ><b>x</b></Script><style>p{}</style>A &amp;lt; B<br>\n\n\n\nC a<b';
   expect(stripHtml(page)).toBe('A &lt; B \n\nC a<b');
-  const started = performance.now();
+  const before = process.threadCpuUsage();
   for (const part of ['<script', '<', '</script>', '<style>'])
     stripHtml(part.repeat(500_000 / part.length));
-  expect(performance.now() - started).toBeLessThan(2000);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(2_000_000);
 });
 
 test('an MCP tool has a minute, and ends with the run', async () => {

@@ -49,8 +49,8 @@ test('a group holds when all of its rules do, or any, or when there are none', (
 
 test('no pattern keeps the application waiting', () => {
   const rule = { variable: 'results.x', operator: 'matches', value: '(a+)+$' } as const;
-  const started = performance.now();
+  const before = process.threadCpuUsage();
   expect(evaluateRule(rule, sampleContext({ x: `${'a'.repeat(50_000)}b` }))).toBe(false);
-  expect(performance.now() - started).toBeLessThan(500);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(500_000);
   expect(() => evaluateRule(rule, sampleContext({ x: 'a'.repeat(1_000_000) }))).toThrow('contains');
 });

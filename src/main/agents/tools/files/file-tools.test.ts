@@ -210,11 +210,11 @@ test('what is protected stays, whatever name or link leads to it', async () => {
 test('a pattern that never ends holds up nobody, and the other files are searched', async () => {
   const root = workspaces.create({ 'long.js': 'foo '.repeat(100_000), 'z.js': 'foo bar' });
   const late = vi.fn();
-  let last = performance.now();
+  let last = process.threadCpuUsage();
   const beat = setInterval(() => {
-    const now = performance.now();
-    if (now - last > 1500) late(now - last);
-    last = now;
+    const { user } = process.threadCpuUsage(last);
+    if (user > 1_500_000) late(user);
+    last = process.threadCpuUsage();
   }, 10);
   const { observation } = await act(root, { action: 'search', query: '/.*foo.*bar/' });
   clearInterval(beat);
