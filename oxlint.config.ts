@@ -1,6 +1,3 @@
-import { readdirSync } from 'node:fs';
-import { join } from 'node:path';
-
 import { defineConfig, type OxlintOverride } from 'oxlint';
 
 const folders = (...names: string[]): string[] => names.map((name) => `../**/${name}/**`);
@@ -18,10 +15,37 @@ const NOT_FOR_MAIN = [
   '!**/desktop/desktop',
   '!**/desktop/fake-desktop',
 ];
-const SERVICES = readdirSync(join(import.meta.dirname, 'src/main'), { withFileTypes: true })
-  .filter((entry) => entry.isDirectory())
-  .map(({ name }) => name)
-  .filter((name) => !['core', 'database', 'ipc', 'startup'].includes(name));
+
+/** The folders of the main process, the lowest first, also within a line. Each imports only those before it. */
+const FLOORS = `
+  core workers database
+  audit settings records security network policy notifications http
+  organization governance worker-fleet human-work observability
+  toolchains shell-integration account
+  providers knowledge documents tasks workspaces
+  step-kit engine
+  workflows reviews integrations data-sources mcp skills
+  agents task-commands window updates
+  projects apps scheduler webhook email remote-approvals mcp-server
+  dashboards marketplace bootstrap onboarding
+  logs metrics diagnostics analytics local-models
+  support sync backup data assistant quit
+  steps ipc startup
+`
+  .trim()
+  .split(/\s+/);
+
+/** What a file in `src/main/<floor>` leaves alone, by how many folders deep it lies in there. */
+const floorRules = FLOORS.flatMap((floor, level) =>
+  [1, 2, 3, 4].map((depth): [files: string, closed: string[], message: string] => [
+    `src/main/${floor}/${'*/'.repeat(depth - 1)}*.ts`,
+    [
+      ...NOT_FOR_MAIN,
+      ...FLOORS.slice(level + 1).map((above) => `${'../'.repeat(depth)}${above}/**`),
+    ],
+    `What ${floor} asks of a higher floor is handed in at the start, or comes as an event.`,
+  ]),
+);
 
 /** Who may not import what. The last row that fits a file holds for it. */
 const DIRECTIONS: [files: string, closed: string[], message: string][] = [
@@ -60,30 +84,11 @@ const DIRECTIONS: [files: string, closed: string[], message: string][] = [
     folders('main', 'desktop', 'ui', 'bridge', 'shared', 'node'),
     'Workers import #shared/* and #node/* only.',
   ],
+  ...floorRules,
   [
-    'src/main/**',
-    [...NOT_FOR_MAIN, ...folders('ipc', 'startup')],
-    'A service imports #shared/*, #node/*, the interface of the desktop host, core, database and other services.',
-  ],
-  [
-    'src/main/core/**',
-    [...NOT_FOR_MAIN, ...folders('database', ...SERVICES, 'ipc', 'startup')],
-    'Core is what everything in the main process stands on: it imports none of it.',
-  ],
-  [
-    'src/main/database/**',
-    [...NOT_FOR_MAIN, ...folders(...SERVICES, 'ipc', 'startup')],
-    'The database imports core only.',
-  ],
-  [
-    'src/main/ipc/**',
-    [...NOT_FOR_MAIN, ...folders('startup')],
-    'Routes call services. What starts them is in startup, which nothing else imports.',
-  ],
-  [
-    'src/main/startup/**',
+    'src/main/**/*.{test,fixture}.ts',
     NOT_FOR_MAIN,
-    'The main process calls workers and the desktop host by their interfaces.',
+    'Tests may use every floor, but no window, no program of a worker and no real host.',
   ],
   [
     'src/main/main.ts',

@@ -23,7 +23,7 @@ const program = `
   export { flushLogger } from './src/main/core/logger';
   export { closeDatabase, initDatabase } from './src/main/database/client';
   export { runAgenticCoding } from './src/main/agents/session/agentic-coder';
-  export { sampleContext } from './src/main/workflow/steps/support/step-context.fixture';
+  export { sampleContext } from './src/main/step-kit/step-context.fixture';
   export { workerPool } from './src/main/workers/worker-pool';
   export { providerAt } from './tests/peers/model-server/provider';
   export { startModelServer } from './tests/peers/model-server/model-server';`;

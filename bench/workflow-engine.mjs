@@ -28,9 +28,11 @@ await build({
       export { flushLogger } from './src/main/core/logger';
       export { closeDatabase, initDatabase, withTransaction } from './src/main/database/client';
       export { taskRepo } from './src/main/database/repos/task-repo';
-      export { readyTasks } from './src/main/workflow/queue/ready-tasks';
-      export { sampleTask } from './src/main/workflow/task-run.fixture';
-      export { workflowEngine } from './src/main/workflow/workflow-engine';
+      export { readyTasks } from './src/main/engine/queue/ready-tasks';
+      export { sampleTask } from './src/main/engine/task-run.fixture';
+      export { provideStepHandlers } from './src/main/engine/step-handlers';
+      export { getStepHandler } from './src/main/steps/handlers';
+      export { workflowEngine } from './src/main/engine/workflow-engine';
       export { sampleStep } from './src/shared/workflow/samples';`,
     resolveDir: join(import.meta.dirname, '..'),
   },
@@ -41,6 +43,7 @@ await build({
   outfile: bundle,
 });
 const orvane = await import(bundle);
+orvane.provideStepHandlers(orvane.getStepHandler);
 orvane.initDatabase({ filePath: join(folder, 'bench.db') });
 
 /**

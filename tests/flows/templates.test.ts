@@ -2,8 +2,8 @@ import { build } from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 
-import { sampleContext } from '../../src/main/workflow/steps/support/step-context.fixture';
-import { renderTemplate } from '../../src/main/workflow/templates/render-template';
+import { sampleContext } from '../../src/main/step-kit/step-context.fixture';
+import { renderTemplate } from '../../src/main/step-kit/templates/render-template';
 
 const ORIGIN = 'http://app.orvane.localhost';
 

@@ -9,14 +9,15 @@ import { workflowStepSchema } from '#shared/workflow/definition';
 
 import { stepMeta } from '../../src/ui/screens/workflows/step-catalog/step-catalog';
 
-const WORKFLOW = resolve(import.meta.dirname, '../../src/main/workflow');
+const MAIN = resolve(import.meta.dirname, '../../src/main');
+const READERS = ['steps', 'step-kit', 'engine', 'knowledge'].map((floor) => resolve(MAIN, floor));
 const CONTROL = ['CONDITION', 'SWITCH', 'ERROR_HANDLER'];
 
 /** The code of a handler, with what it imports from its surroundings. The engine runs control steps. */
 function handlerCode(type: StepType): string {
   const name = CONTROL.includes(type) ? 'control-step' : type.toLowerCase().replaceAll('_', '-');
-  const [entry = name] = globSync(`{steps/*,executor}/${name}.ts`, { cwd: WORKFLOW });
-  const files = new Set([resolve(WORKFLOW, entry)]);
+  const [entry = name] = globSync(`{steps/*,engine/executor}/${name}.ts`, { cwd: MAIN });
+  const files = new Set([resolve(MAIN, entry)]);
   let code = '';
   for (const file of files) {
     const text = readFileSync(file, 'utf8');
@@ -24,7 +25,8 @@ function handlerCode(type: StepType): string {
     if (CONTROL.includes(type)) break;
     for (const [, path = ''] of text.matchAll(/from '(\.[^']+)'/g)) {
       const imported = `${resolve(dirname(file), path)}.ts`;
-      const mayReadInputs = imported.startsWith(WORKFLOW) || imported.endsWith('run-policy.ts');
+      const mayReadInputs =
+        READERS.some((floor) => imported.startsWith(floor)) || imported.endsWith('run-policy.ts');
       if (mayReadInputs && existsSync(imported)) files.add(imported);
     }
   }

@@ -5,7 +5,7 @@ import { workflowSchema } from '#shared/workflow/workflow-schema';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { getRawDb } from '../database/client';
 import { providerRepo } from '../database/repos/provider-repo';
-import { defaultWorkflow } from './default-workflow';
+import { defaultWorkflow } from '../workflows/default-workflow';
 import { seedDefaults } from './seed-defaults';
 import { seed } from './seeders';
 

@@ -5,8 +5,8 @@ import { sampleStep } from '#shared/workflow/samples';
 
 import { eventBus } from '../core/event-bus';
 import { useTemporaryDatabase } from '../database/database.fixture';
-import { handler } from '../workflow/steps/control/human-approval';
-import { sampleContext } from '../workflow/steps/support/step-context.fixture';
+import { handler } from '../steps/control/human-approval';
+import { sampleContext } from '../step-kit/step-context.fixture';
 import {
   listPendingWorkflowApprovals,
   requestWorkflowApproval,

@@ -1,4 +1,4 @@
-import { requestRuntime, type RuntimeHeaders } from './runtime-request';
+import { requestRuntime, type RuntimeHeaders } from '../providers/runtime/runtime-request';
 
 /** Deletes the files of a model. False when the runtime refuses; it may not have the model. */
 export async function deleteModel(

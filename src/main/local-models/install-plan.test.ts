@@ -5,7 +5,11 @@ import {
   looksLikeOfficialInstallScript,
   planLinuxElevation,
 } from './linux-install';
-import { healthProbeUrls, isLocalHost, normalizeDaemonUrl } from './runtime-address';
+import {
+  healthProbeUrls,
+  isLocalHost,
+  normalizeDaemonUrl,
+} from '../providers/runtime/runtime-address';
 import {
   describeStartFailure,
   desktopAppCandidates,

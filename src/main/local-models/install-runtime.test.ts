@@ -13,7 +13,7 @@ import { useTemporaryDatabase } from '../database/database.fixture';
 import { cancelRuntimeInstall, installOllamaRuntime } from './install-runtime';
 import { freePort } from '../workspaces/run/ports';
 import { checkHealth } from './runtime-health';
-import { getLocalDaemonBaseUrl } from './runtime-target';
+import { getLocalDaemonBaseUrl } from '../providers/runtime/runtime-target';
 
 const folder = useTemporaryDatabase();
 trustLocalServers();

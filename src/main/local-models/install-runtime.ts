@@ -12,7 +12,7 @@ import { installMacApp } from './installers/macos';
 import { runWindowsInstaller } from './installers/windows';
 import { checkHealth, findOllamaExecutable } from './runtime-health';
 import { installerSpecFor, isSupportedPlatform, type InstallerSpec } from './runtime-platforms';
-import { getLocalDaemonBaseUrl } from './runtime-target';
+import { getLocalDaemonBaseUrl } from '../providers/runtime/runtime-target';
 import { POLL_INTERVAL_MS, startDaemon } from './start-runtime';
 
 const EXECUTABLE_APPEAR_TIMEOUT_MS = 60_000;

@@ -1,6 +1,6 @@
 import { isValidModelName } from '#shared/providers';
 
-import { askRuntime, type RuntimeHeaders } from './runtime-request';
+import { askRuntime, type RuntimeHeaders } from '../providers/runtime/runtime-request';
 
 export interface InstalledModel {
   readonly name: string;

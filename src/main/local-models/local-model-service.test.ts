@@ -11,7 +11,7 @@ import {
   type queueClassificationForUnmeasured,
 } from '../providers/classification/classification-queue';
 import { localModelService, type Runtime } from './local-model-service';
-import { getTargetBaseUrl, getTargetHeaders } from './runtime-target';
+import { getTargetBaseUrl, getTargetHeaders } from '../providers/runtime/runtime-target';
 
 vi.mock(import('../providers/classification/classification-queue'), async (original) => ({
   ...(await original()),

@@ -17,7 +17,7 @@ import { providerService } from '../providers/provider-service';
 import { deleteModel } from './delete-model';
 import { getCatalog } from './model-catalog';
 import { pullModel } from './pull-model';
-import type { RuntimeHeaders } from './runtime-request';
+import type { RuntimeHeaders } from '../providers/runtime/runtime-request';
 
 // The models of a runtime together with the agents that use it, and with what they are good for.
 

@@ -10,7 +10,7 @@ import { attachCapabilityProfiles } from '../providers/classification/classifica
 import { fetchInstalledModels, fetchRuntimeVersion, type InstalledModel } from './installed-models';
 import { calculateCompatibility, estimateMinRamGb, machineMemory } from './model-fit';
 import { fetchRemoteRegistry, isDefaultGemmaTag } from './published-models';
-import type { RuntimeHeaders } from './runtime-request';
+import type { RuntimeHeaders } from '../providers/runtime/runtime-request';
 
 /** All models that a runtime has or could have, and how they fit this machine. Never fails. */
 export async function getCatalog(baseUrl: string, headers: RuntimeHeaders): Promise<OllamaCatalog> {

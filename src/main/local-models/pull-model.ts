@@ -8,8 +8,8 @@ import { describeNetworkFailure } from '#node/network/network-failure';
 import { createLogger } from '../core/logger';
 import { readResponseTextCapped } from '../http/read-response';
 import { fetchInstalledModels } from './installed-models';
-import { withoutSlashes } from './runtime-address';
-import { requestRuntime, type RuntimeHeaders } from './runtime-request';
+import { withoutSlashes } from '../providers/runtime/runtime-address';
+import { requestRuntime, type RuntimeHeaders } from '../providers/runtime/runtime-request';
 import { silenceLimit } from './silence-limit';
 
 const PULL_IDLE_TIMEOUT_MS = 45_000;

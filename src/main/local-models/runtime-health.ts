@@ -4,15 +4,15 @@ import { homedir } from 'node:os';
 import { findOnPath } from '#node/toolchains/toolchain-path';
 import type { OllamaRuntimeStatus } from '#shared/records/local-model';
 
-import { healthProbeUrls, isLocalHost } from './runtime-address';
+import { healthProbeUrls, isLocalHost } from '../providers/runtime/runtime-address';
 import {
   desktopAppCandidates,
   executableCandidates,
   isSupportedPlatform,
   type OllamaPlatform,
 } from './runtime-platforms';
-import { requestRuntime, type RuntimeHeaders } from './runtime-request';
-import { getTargetHeaders } from './runtime-target';
+import { requestRuntime, type RuntimeHeaders } from '../providers/runtime/runtime-request';
+import { getTargetHeaders } from '../providers/runtime/runtime-target';
 
 /** Whether a runtime answers at the address. */
 export async function checkHealth(

@@ -11,7 +11,7 @@ import { getAppPaths } from '../core/paths';
 import { READY, type ReportProgress } from './install-progress';
 import { checkHealth, findDesktopApp } from './runtime-health';
 import { describeStartFailure, isSupportedPlatform } from './runtime-platforms';
-import { getLocalDaemonBaseUrl } from './runtime-target';
+import { getLocalDaemonBaseUrl } from '../providers/runtime/runtime-target';
 
 export const START_TIMEOUT_MS = 180_000;
 export const DESKTOP_APP_GRACE_MS = 25_000;

@@ -10,7 +10,7 @@ import { projects } from '../database/schema/projects';
 import { schedules } from '../database/schema/triggers';
 import { workflowDefinitions } from '../database/schema/workflows';
 import { clearRecentProviderErrors } from '../providers/gateway/provider-error-log';
-import { taskQueue } from '../workflow/task-queue';
+import { taskQueue } from '../engine/task-queue';
 import { agentStats } from './agent-stats';
 import { systemHealth } from './system-health';
 

@@ -1,7 +1,7 @@
 import {
   getNotificationEmailProvidersForSending,
   getNotificationWebhookProvidersForSending,
-} from './notification-providers';
+} from '../settings/notification-providers';
 
 /** The channels that need destinations, and what they are called. */
 const CHANNELS = [

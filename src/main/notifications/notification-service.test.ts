@@ -11,7 +11,7 @@ import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { eventBus } from '../core/event-bus';
 import { useTemporaryDatabase } from '../database/database.fixture';
-import { updateProviderLists } from './notification-providers';
+import { updateProviderLists } from '../settings/notification-providers';
 import { notificationService } from './notification-service';
 
 useTemporaryDatabase();

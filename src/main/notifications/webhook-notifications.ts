@@ -5,7 +5,7 @@ import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 
 import { decryptSecret } from '../core/crypto';
 import { createLogger } from '../core/logger';
-import { getNotificationWebhookProvidersForSending } from './notification-providers';
+import { getNotificationWebhookProvidersForSending } from '../settings/notification-providers';
 
 const TIMEOUT_MS = 10_000;
 

@@ -2,7 +2,7 @@ import type { ProviderConfig } from '#shared/records/provider';
 
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
-import { getAgenticPolicyForProvider } from '../agents/stored-policies';
+import { getAgenticPolicyForProvider } from '../policy/stored-policies';
 import { queueClassificationForUnmeasuredAgents } from './classification/classification-queue';
 import { profilesAt } from './classification/profiles';
 import { rateLimitedUntil } from './gateway/rate-limit';

@@ -4,7 +4,7 @@ import { PROVIDER_API_PROTOCOLS, PROVIDER_NAMES } from '#shared/providers';
 import type { OrganizationAgent } from '#shared/records/organization';
 import type { ProviderConfig } from '#shared/records/provider';
 
-import { getAgenticPolicyForProvider } from '../agents/stored-policies';
+import { getAgenticPolicyForProvider } from '../policy/stored-policies';
 import { accountIdentity } from '../core/account';
 import { parseModels, toStoredProvider } from '../database/repos/provider-repo';
 import { CLOUD_ADDRESS } from '../network/cloud-address';

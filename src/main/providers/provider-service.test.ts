@@ -7,7 +7,7 @@ import { listAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { getRawDb } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
-import { getTargetBaseUrl } from '../local-models/runtime-target';
+import { getTargetBaseUrl } from './runtime/runtime-target';
 import { updateSettings } from '../settings/settings';
 import { workerPool } from '../workers/worker-pool';
 import { markRateLimited } from './gateway/rate-limit';

@@ -4,7 +4,7 @@ import type { CommandSender } from '../../desktop/desktop';
 import { isTrustedIpcSender } from '../security/page-rules';
 import { answerDirectly, fieldsOf } from '../window/direct-command';
 import { focusMainWindow, mainWindow } from '../window/main-window';
-import { quitCoordinator } from './quit';
+import { quitCoordinator } from '../window/quit';
 import { unsavedEdits } from './unsaved-edits';
 
 const mainWindowOnly = {

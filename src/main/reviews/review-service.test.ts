@@ -12,7 +12,7 @@ import { settingsRepo } from '../database/repos/settings-repo';
 import { workflowPromotionService } from '../workflows/promotion/promotion-service';
 import { workflowService } from '../workflows/workflow-service';
 import { configurationReviewService } from './review-service';
-import { configurationReviewStore } from './review-store';
+import { configurationReviewStore } from '../workflows/promotion/review-store';
 
 const data = useTemporaryDatabase();
 const ID = 'team/report 1';

@@ -11,7 +11,11 @@ import { generateId } from '../core/ids';
 import { buildPackage } from '../workflows/promotion/promotion-package';
 import { workflowPromotionService } from '../workflows/promotion/promotion-service';
 import { commitReviewArtifact } from './commit-review';
-import { assertNoActiveReview, configurationReviewStore, currentReviewer } from './review-store';
+import {
+  assertNoActiveReview,
+  configurationReviewStore,
+  currentReviewer,
+} from '../workflows/promotion/review-store';
 
 const MAX_TITLE = 160;
 const MAX_DESCRIPTION = 2000;

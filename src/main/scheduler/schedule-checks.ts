@@ -4,7 +4,7 @@ import type { Schedule } from '#shared/records/schedule';
 import { safeParse } from '../database/client';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
-import { assertCanRun } from '../tasks/workflow-to-run';
+import { assertCanRun } from '../task-commands/workflow-to-run';
 
 // What a schedule needs before it may be stored. Each check fails with a sentence for the user.
 

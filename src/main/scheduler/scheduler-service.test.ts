@@ -8,7 +8,7 @@ import { auditRepo } from '../database/repos/audit-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { notificationService } from '../notifications/notification-service';
-import { taskQueue } from '../workflow/task-queue';
+import { taskQueue } from '../engine/task-queue';
 import { workflowService } from '../workflows/workflow-service';
 import { schedulerService } from './scheduler-service';
 

@@ -11,8 +11,8 @@ import { scheduleRepo } from '../database/repos/schedule-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { notificationService } from '../notifications/notification-service';
-import type { TaskSubmission } from '../tasks/submit-task';
-import { taskService } from '../tasks/task-service';
+import type { TaskSubmission } from '../task-commands/submit-task';
+import { taskService } from '../task-commands/task-service';
 
 /** What waits for a person, or is held, is not over. */
 const TERMINAL_TASK_STATUSES: readonly TaskStatus[] = ['COMPLETED', 'FAILED', 'CANCELLED'];

@@ -13,7 +13,7 @@ import {
   getAgenticPolicyForProvider,
   getDefaultAgenticPolicy,
   setAgenticPolicyForProvider,
-} from '../agents/stored-policies';
+} from '../policy/stored-policies';
 import { getRetrievalEpoch } from './retrieval-epoch';
 import {
   getSettings,

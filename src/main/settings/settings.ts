@@ -12,8 +12,8 @@ import { getAppPaths } from '../core/paths';
 import { withTransaction } from '../database/client';
 import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { getSingleAccounts, updateSingleAccounts } from '../notifications/notification-accounts';
-import { getProviderLists, updateProviderLists } from '../notifications/notification-providers';
+import { getSingleAccounts, updateSingleAccounts } from './notification-accounts';
+import { getProviderLists, updateProviderLists } from './notification-providers';
 import { markRetrievalEpoch } from './retrieval-epoch';
 
 const fields: {

@@ -4,7 +4,7 @@ import { desktop } from '../../desktop/desktop';
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { profileService, type ProfileIdentity } from '../core/profiles';
-import { declareQuitWithoutPrompt } from '../quit/quit';
+import { declareQuitWithoutPrompt } from '../window/quit';
 import { automation } from './automation';
 
 const logger = createLogger('main');

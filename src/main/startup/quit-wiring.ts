@@ -4,7 +4,7 @@ import { buildQuitPrompt } from '#shared/quit-prompt';
 import { desktop } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
 import { currentQuitActivity } from '../quit/quit-activity';
-import { QuitCoordinator } from '../quit/quit-coordinator';
+import { QuitCoordinator } from '../window/quit-coordinator';
 import { askInMainWindow, showNativeQuitPrompt, withdrawFromMainWindow } from '../quit/quit-prompt';
 import { unsavedEdits } from '../quit/unsaved-edits';
 import { isQuitConfirmationEnabled, setQuitConfirmationEnabled } from '../settings/settings';

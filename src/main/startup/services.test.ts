@@ -1,7 +1,7 @@
 import { afterAll, expect, it, vi } from 'vitest';
 
 import { useTemporaryDatabase } from '../database/database.fixture';
-import { taskQueue } from '../workflow/task-queue';
+import { taskQueue } from '../engine/task-queue';
 import { workspaceCleanupService } from '../workspaces/workspace-cleanup-service';
 import { startBackgroundServices } from './services';
 import { stopSummaryTick } from './summary-tick';

@@ -35,7 +35,7 @@ import { remoteApprovalBridge } from '../remote-approvals/remote-approval-bridge
 import { schedulerService } from '../scheduler/scheduler-service';
 import { registerCanvasPreviewProtocol } from '../security/canvas-preview';
 import { applySecurityPolicies } from '../security/page-rules';
-import { registerWorkspaceFileProtocol } from '../security/workspace-files';
+import { registerWorkspaceFileProtocol } from '../workspaces/files/workspace-files';
 import { getSettings } from '../settings/settings';
 import { watchGlobalSkills } from '../skills/skills-watcher';
 import { supportWatch } from '../support/support-watch';
@@ -54,7 +54,9 @@ import { registerWindowHandlers } from '../window/window-commands';
 import { allowWorkspaceWindows } from '../window/workspace-window';
 import { workerFleetService } from '../worker-fleet/worker-fleet-service';
 import { workerPool } from '../workers/worker-pool';
-import { taskQueue } from '../workflow/task-queue';
+import { provideStepHandlers } from '../engine/step-handlers';
+import { taskQueue } from '../engine/task-queue';
+import { getStepHandler } from '../steps/handlers';
 import { runService } from '../workspaces/run/run-service';
 import { tsIntelService } from '../workspaces/language/ts-intel-service';
 import { terminalService } from '../workspaces/terminal/terminal-service';
@@ -108,6 +110,7 @@ export function bootstrap(): void {
     organizationContextService.reset();
     void organizationContextService.refresh();
   });
+  provideStepHandlers(getStepHandler);
   keepLook = () => rememberLook(getSettings());
   seedDefaults();
   reconcileIndexStateForProfile();

@@ -5,7 +5,7 @@ import type { RecentFolder } from '#shared/records/workspace';
 import { desktop } from '../../desktop/desktop';
 import { safeParse } from '../database/client';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { dialogParent } from '../window/dialog-parent';
+import { dialogParent } from '../core/dialog-parent';
 
 const SETTING = 'recent.projectFolders';
 const MAX_FOLDERS = 12;

@@ -2,7 +2,7 @@ import { APP_ORIGIN } from '#shared/page-address';
 
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
-import { quitCoordinator } from '../quit/quit';
+import { quitCoordinator } from './quit';
 import { bringForward, createAppWindow } from './app-window';
 import { loadRenderer, loadRendererRoute } from './screens';
 

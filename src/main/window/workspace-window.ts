@@ -5,7 +5,7 @@ import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
 import { canonicalPathKey } from '../core/paths';
 import { isApplicationExecutablePath } from '../shell-integration/launch-arguments';
-import { taskService } from '../tasks/task-service';
+import { taskService } from '../task-commands/task-service';
 import { bringForward, createAppWindow, showWhenReady } from './app-window';
 import { focusMainWindow } from './main-window';
 import { loadRendererRoute, standaloneRoute } from './screens';

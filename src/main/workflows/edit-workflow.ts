@@ -5,19 +5,24 @@ import { isRecord } from '#shared/workflow/json-value';
 import { readWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { recordAudit } from '../audit/audit';
-import { defaultWorkflow } from '../bootstrap/default-workflow';
+import { defaultWorkflow } from './default-workflow';
 import { Id } from '../core/ids';
 import { type StoredDefinition, workflowRepo } from '../database/repos/workflow-repo';
-import { installationReceiptForResource } from '../marketplace/installation-receipts';
+import { installationReceiptForResource } from '../records/installation-receipts';
 import { nextWorkflowCopyName } from './copy-name';
-import { getWorkflow, requireStored, requireVersion, requireWorkflow } from './read-workflow';
+import {
+  getWorkflow,
+  requireStored,
+  requireVersion,
+  requireWorkflow,
+} from '../records/read-workflow';
 import {
   nextVersion,
   parseWorkflow,
   readCurrentWorkflow,
   saveVersionedWorkflow,
-} from './stored-workflow';
-import { checkReferences } from './workflow-references';
+} from '../records/stored-workflow';
+import { checkReferences } from '../records/workflow-references';
 import { workflowReferenceBlockers } from './workflow-usage';
 
 const now = () => new Date().toISOString();

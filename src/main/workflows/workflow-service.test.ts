@@ -10,7 +10,7 @@ import { appTemplateRepo } from '../database/repos/app-template-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
-import * as receipts from '../marketplace/installation-receipts';
+import * as receipts from '../records/installation-receipts';
 import { nextWorkflowCopyName } from './copy-name';
 import { workflowService } from './workflow-service';
 

@@ -18,7 +18,7 @@ import {
   versionSnapshot,
   workflowHistory,
   workflowRuns,
-} from './read-workflow';
+} from '../records/read-workflow';
 import {
   exportEncryptedWorkflow,
   importEncryptedWorkflow,

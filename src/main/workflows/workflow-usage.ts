@@ -5,8 +5,8 @@ import { emailTriggerRepo } from '../database/repos/email-trigger-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
-import { parseWorkflow } from './stored-workflow';
-import { subWorkflowCalls } from './workflow-references';
+import { parseWorkflow } from '../records/stored-workflow';
+import { subWorkflowCalls } from '../records/workflow-references';
 
 /** Names that a refusal lists of each kind. */
 const MAX_NAMES = 3;

@@ -18,7 +18,7 @@ import { useTemporaryDatabase } from '../../database/database.fixture';
 import { providerRepo } from '../../database/repos/provider-repo';
 import { taskRepo } from '../../database/repos/task-repo';
 import { skillRegistry } from '../../skills/skill-registry';
-import { taskService } from '../../tasks/task-service';
+import { taskService } from '../../task-commands/task-service';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { refineService } from './refine-service';

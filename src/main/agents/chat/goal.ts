@@ -1,6 +1,6 @@
 import type { Task } from '#shared/records/task';
 
-import { projectContextSection } from '../../projects/project-guardrails';
+import { projectContextSection } from '../../records/project-guardrails';
 import { vibeMemoryService } from '../../tasks/vibe-memory-service';
 import { formatRecentTaskTranscript } from './transcript';
 

@@ -15,7 +15,7 @@ import { taskRepo } from '../../database/repos/task-repo';
 import { knowledgeService } from '../../knowledge/knowledge-service';
 import { getSettings } from '../../settings/settings';
 import { prepareTaskAttachments } from '../../tasks/attachments/task-attachments';
-import { isActive } from '../../tasks/live-task';
+import { isActive } from '../../engine/live-task';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import {
   lockOwner,

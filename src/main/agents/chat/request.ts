@@ -7,8 +7,8 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { providerService } from '../../providers/provider-service';
-import { readSecrets } from '../../workflow/templates/read-secrets';
-import { redactWith } from '../../workflow/steps/support/secret-redaction';
+import { readSecrets } from '../../step-kit/templates/read-secrets';
+import { redactWith } from '../../step-kit/secret-redaction';
 
 /** What the user asks of the agent in a workspace, and how it should work. */
 export interface AgentInstruction {

@@ -10,17 +10,17 @@ import { taskRepo } from '../../database/repos/task-repo';
 import {
   markWorkspaceChangedSince,
   verifiedWorkspaceSnapshot,
-} from '../../projects/workspace-verification';
+} from '../../records/workspace-verification';
 import { getSettings } from '../../settings/settings';
 import { createSkillRuntime } from '../../skills/skill-runtime';
-import { isActive } from '../../tasks/live-task';
+import { isActive } from '../../engine/live-task';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import {
   lockOwner,
   WorkspaceLockedError,
   workspaceLockService,
 } from '../../tasks/workspace-lock-service';
-import { failIfStopped } from '../../workflow/steps/support/run-turn';
+import { failIfStopped } from '../../step-kit/run-turn';
 import { refuseMissingFolder } from '../../workspaces/files/missing-folder';
 import { gitService } from '../../workspaces/git/git-service';
 import { agentPermissionPolicy } from '../guard/run-policy';

@@ -12,9 +12,12 @@ import { IPC_EVENTS } from '#shared/channels';
 
 import { eventBus } from '../../core/event-bus';
 import { closeDatabase, initDatabase } from '../../database/client';
-import { sampleContext } from '../../workflow/steps/support/step-context.fixture';
+import { sampleContext } from '../../step-kit/step-context.fixture';
 import { agentRequestService } from '../requests/agent-request-service';
-import { getAgenticPolicyForProvider, setAgenticPolicyForProvider } from '../stored-policies';
+import {
+  getAgenticPolicyForProvider,
+  setAgenticPolicyForProvider,
+} from '../../policy/stored-policies';
 import { assertAgentActionAllowed } from './guard';
 import { agentPermissionPolicy } from './run-policy';
 

@@ -8,7 +8,7 @@ import {
 } from '#shared/agent/policy';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 
-import { allowCommandForAgent, getAgenticPolicyForProvider } from '../stored-policies';
+import { allowCommandForAgent, getAgenticPolicyForProvider } from '../../policy/stored-policies';
 
 /** Fields of a policy as somebody wrote them. */
 export type PolicyRestriction = Readonly<Partial<Record<keyof AgentPolicy, string>>>;

@@ -6,7 +6,7 @@ import { IPC_EVENTS } from '#shared/channels';
 import { eventBus } from '../../core/event-bus';
 import { agentRequestService, resolveApprovalGate } from './agent-request-service';
 
-vi.mock(import('../../remote-approvals/remote-approval-window'), () => ({
+vi.mock(import('../../records/remote-approval-window'), () => ({
   effectiveDefaultTimeoutMs: (ms) => ms,
 }));
 

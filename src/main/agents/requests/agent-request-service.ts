@@ -12,7 +12,7 @@ import type {
 import { IPC_EVENTS } from '#shared/channels';
 
 import { eventBus } from '../../core/event-bus';
-import { effectiveDefaultTimeoutMs } from '../../remote-approvals/remote-approval-window';
+import { effectiveDefaultTimeoutMs } from '../../records/remote-approval-window';
 import { ScopeTurns } from './scope-turns';
 
 const MINUTE_MS = 60_000;

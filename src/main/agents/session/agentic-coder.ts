@@ -3,7 +3,7 @@ import { type AgentPermissionPolicy, toPermissionPolicy } from '#shared/agent/pe
 import { describeAgentAction, truncate } from '#shared/agent/texts';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { failIfStopped } from '../../workflow/steps/support/run-turn';
+import { failIfStopped } from '../../step-kit/run-turn';
 import { activityScope, agentActivity } from '../activity/agent-activity';
 import { activityResultSummary, activityTitle } from '../activity/step-texts';
 import { logAgent } from '../log-agent';

@@ -1,9 +1,9 @@
 import { agentActionJsonSchema } from '#shared/agent/actions';
 
 import { formatWait, RateLimitError } from '../../providers/gateway/rate-limit';
-import { cancellableSleep } from '../../workflow/cancellable-sleep';
-import { modelImages } from '../../workflow/steps/ai/step-gateway';
-import { failIfStopped } from '../../workflow/steps/support/run-turn';
+import { cancellableSleep } from '../../step-kit/cancellable-sleep';
+import { modelImages } from '../../step-kit/step-gateway';
+import { failIfStopped } from '../../step-kit/run-turn';
 import { createAgentStreamLogger } from '../activity/stream-logger';
 import { logAgent } from '../log-agent';
 import { estimateTokens } from './history';

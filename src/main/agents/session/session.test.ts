@@ -22,7 +22,7 @@ import { answerAsTrialCoder } from '../../../../tests/peers/model-server/trial-c
 import { eventBus } from '../../core/event-bus';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
-import { sampleContext } from '../../workflow/steps/support/step-context.fixture';
+import { sampleContext } from '../../step-kit/step-context.fixture';
 import { agentRequestService } from '../requests/agent-request-service';
 import { runAgenticCoding, type SessionOptions } from './agentic-coder';
 import { runAgenticCodingWithContinuation } from './continuation';

@@ -2,7 +2,7 @@ import type { WorkspaceLook } from '#shared/scan-work';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import type { ToolRun } from '../tool';
-import { lookAtFiles } from './folder-scans';
+import { lookAtFiles } from '../../workspaces/files/folder-scans';
 
 /** Undefined when the workspace could not be read, which must not cost the outcome of a command. */
 type Look = Promise<WorkspaceLook | undefined>;

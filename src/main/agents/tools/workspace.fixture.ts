@@ -8,7 +8,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { Id } from '../../core/ids';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
-import { sampleContext } from '../../workflow/steps/support/step-context.fixture';
+import { sampleContext } from '../../step-kit/step-context.fixture';
 import type { ToolOutcome } from '../tool';
 import { createLazySandboxResolver } from './commands/run-command';
 import { executeTool } from './execute-tool';

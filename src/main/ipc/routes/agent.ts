@@ -5,7 +5,7 @@ import {
   agentRequestService,
   resolveApprovalGate,
 } from '../../agents/requests/agent-request-service';
-import { setAgentApprovalMode } from '../../agents/stored-policies';
+import { setAgentApprovalMode } from '../../policy/stored-policies';
 import { recordAudit } from '../../audit/audit';
 import { metricsService } from '../../metrics/metrics-service';
 import { routesFor } from '../handle';

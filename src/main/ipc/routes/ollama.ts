@@ -10,7 +10,7 @@ import { localModelService, type Runtime } from '../../local-models/local-model-
 import { cancelPull } from '../../local-models/pull-model';
 import { getRuntimeStatus } from '../../local-models/runtime-health';
 import { OLLAMA_DOWNLOAD_URL } from '../../local-models/runtime-publisher';
-import { getTargetBaseUrl, getTargetHeaders } from '../../local-models/runtime-target';
+import { getTargetBaseUrl, getTargetHeaders } from '../../providers/runtime/runtime-target';
 import { cancelModelClassification } from '../../providers/classification/classify-model';
 import {
   onQualificationQueueChange,

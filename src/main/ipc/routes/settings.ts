@@ -2,10 +2,10 @@ import * as channels from '#shared/channels/settings';
 
 import { desktop } from '../../../desktop/desktop';
 import { defaultWorkspacesDir, getAppPaths, setStoredWorkspaceRoot } from '../../core/paths';
-import { declareQuitWithoutPrompt } from '../../quit/quit';
+import { declareQuitWithoutPrompt } from '../../window/quit';
 import { checkWorkspaceRoot } from '../../security/workspace-root';
 import { getSettings, updateSettings } from '../../settings/settings';
-import { dialogParent } from '../../window/dialog-parent';
+import { dialogParent } from '../../core/dialog-parent';
 import { routesFor } from '../handle';
 
 /** Leaves the answer time to reach the window. */

@@ -2,7 +2,7 @@ import * as channels from '#shared/channels/task-chat';
 
 import { refineService } from '../../agents/chat/refine-service';
 import { cancelVibeSession, vibeAgenticService } from '../../agents/chat/vibe-agentic-service';
-import { taskService } from '../../tasks/task-service';
+import { taskService } from '../../task-commands/task-service';
 
 import { routesFor } from '../handle';
 

@@ -1,6 +1,6 @@
 import * as channels from '#shared/channels/task-files';
 
-import { taskService } from '../../tasks/task-service';
+import { taskService } from '../../task-commands/task-service';
 import { workspaceWatcher } from '../../workspaces/workspace-watcher';
 import { routesFor } from '../handle';
 

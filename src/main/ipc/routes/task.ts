@@ -1,7 +1,7 @@
 import * as channels from '#shared/channels/task';
 
 import { createLogger } from '../../core/logger';
-import { taskService } from '../../tasks/task-service';
+import { taskService } from '../../task-commands/task-service';
 import { warnIfUnsafeWorkspace } from '../unsafe-workspace';
 import { routesFor } from '../handle';
 

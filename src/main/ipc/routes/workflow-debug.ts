@@ -1,6 +1,6 @@
 import * as channels from '#shared/channels/workflow-debug';
 
-import { dataMappingService } from '../../workflow/steps/data/data-mapping-service';
+import { dataMappingService } from '../../steps/data/data-mapping-service';
 import { workflowDebugService } from '../../workflows/debug/workflow-debug-service';
 import { routesFor } from '../handle';
 

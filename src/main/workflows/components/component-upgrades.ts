@@ -4,8 +4,8 @@ import {
 } from '#shared/workflow/component-upgrade';
 import { workflowSchema } from '#shared/workflow/workflow-schema';
 
-import { readCurrentWorkflow, resolveWorkflowVersion } from '../stored-workflow';
-import { subWorkflowCalls } from '../workflow-references';
+import { readCurrentWorkflow, resolveWorkflowVersion } from '../../records/stored-workflow';
+import { subWorkflowCalls } from '../../records/workflow-references';
 
 type Call = ReturnType<typeof subWorkflowCalls>[number];
 

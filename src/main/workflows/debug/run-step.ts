@@ -12,20 +12,20 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { createLogger } from '../../core/logger';
 import { providerService } from '../../providers/provider-service';
 import { getSettings } from '../../settings/settings';
-import { assertChosenFolder } from '../../workflow/engine/chosen-folder';
-import { RUN_SETTINGS } from '../../workflow/engine/run-context';
-import { readSecrets } from '../../workflow/templates/read-secrets';
-import { assertStepAllowed } from '../../workflow/executor/step-policy';
-import { stepProviders } from '../../workflow/executor/step-providers';
-import { stepTimeoutSeconds } from '../../workflow/executor/step-timeout';
+import { assertChosenFolder } from '../../engine/run/chosen-folder';
+import { RUN_SETTINGS } from '../../engine/run/run-context';
+import { readSecrets } from '../../step-kit/templates/read-secrets';
+import { assertStepAllowed } from '../../engine/executor/step-policy';
+import { stepProviders } from '../../engine/executor/step-providers';
+import { stepTimeoutSeconds } from '../../engine/executor/step-timeout';
 import {
   ABANDONED_SETTLE_GRACE_MS,
   settleWithin,
   withTimeout,
-} from '../../workflow/executor/time-limits';
-import { createExecutionOutputSnapshot } from '../../workflow/records/state-snapshot';
-import { getStepHandler } from '../../workflow/steps/handlers';
-import { redactWith } from '../../workflow/steps/support/secret-redaction';
+} from '../../engine/executor/time-limits';
+import { createExecutionOutputSnapshot } from '../../engine/records/state-snapshot';
+import { getStepHandler } from '../../engine/step-handlers';
+import { redactWith } from '../../step-kit/secret-redaction';
 import { previewContext, type PreviewRun } from './preview-context';
 import { PreviewLog } from './preview-log';
 import { redactedText } from './redacted-value';

@@ -14,13 +14,8 @@ import { secretsRepo } from '../../database/repos/secrets-repo';
 import { settingsRepo } from '../../database/repos/settings-repo';
 import { taskRepo } from '../../database/repos/task-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
-import { setScript } from '../../workflow/executor/scripted-handlers.fixture';
+import { setScript } from '../../engine/executor/scripted-handlers.fixture';
 import { workflowDebugService } from './workflow-debug-service';
-
-vi.mock(
-  '../../workflow/steps/handlers',
-  () => import('../../workflow/executor/scripted-handlers.fixture'),
-);
 
 const folder = useTemporaryDatabase();
 

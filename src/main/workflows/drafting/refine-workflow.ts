@@ -16,7 +16,7 @@ import { createLogger } from '../../core/logger';
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
 import { checkedDefinition } from '../edit-workflow';
-import { nextVersion } from '../stored-workflow';
+import { nextVersion } from '../../records/stored-workflow';
 import type { DraftRequest, DraftWait } from './generate-workflow';
 import { askForWorkflow, healWorkflow, workflowText } from './heal-workflow';
 import { readAnswer, readingsOf } from './read-rewrite';

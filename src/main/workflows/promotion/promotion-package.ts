@@ -8,8 +8,8 @@ import { sha256 } from '../../core/crypto';
 import { apiIntegrationRepo } from '../../database/repos/api-integration-repo';
 import { appFormRepo } from '../../database/repos/app-form-repo';
 import { appRepo } from '../../database/repos/app-repo';
-import { requireWorkflow } from '../read-workflow';
-import { idsUnder } from '../workflow-references';
+import { requireWorkflow } from '../../records/read-workflow';
+import { idsUnder } from '../../records/workflow-references';
 import { type PortableIntegration, toPortableIntegration } from './portable-integration';
 import { buildWorkflowBundle, type WorkflowBundle } from './workflow-bundle';
 

@@ -11,7 +11,7 @@ import { recordAudit } from '../../audit/audit';
 import { generateId } from '../../core/ids';
 import { withTransaction } from '../../database/client';
 import { policyService } from '../../policy/policy-service';
-import { configurationReviewStore } from '../../reviews/review-store';
+import { configurationReviewStore } from './review-store';
 import { buildPackage, type PackedWorkflow } from './promotion-package';
 import { addRelease, readReleases, sealed, type StoredRelease } from './release-store';
 

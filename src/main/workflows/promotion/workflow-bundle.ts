@@ -2,8 +2,8 @@ import type { AppTemplateDefinition } from '#shared/records/app';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { appTemplateRepo } from '../../database/repos/app-template-repo';
-import { semanticVersion } from '../read-workflow';
-import { idsUnder, subWorkflowCalls } from '../workflow-references';
+import { semanticVersion } from '../../records/read-workflow';
+import { idsUnder, subWorkflowCalls } from '../../records/workflow-references';
 
 /** A workflow with everything that it needs to run elsewhere. */
 export interface WorkflowBundle {

@@ -8,7 +8,7 @@ import { workflowSchema } from '#shared/workflow/workflow-schema';
 import { recordAudit } from '../../audit/audit';
 import { decryptP2PPayload, encryptP2PPayload } from '../../core/peer-envelope';
 import { createWorkflow } from '../edit-workflow';
-import { requireWorkflow } from '../read-workflow';
+import { requireWorkflow } from '../../records/read-workflow';
 import { getOrCreateP2PIdentity } from './sharing-identity';
 
 const KIND = 'orvane.workflow';

@@ -7,7 +7,7 @@ import { IPC_EVENTS } from '#shared/channels';
 
 import { eventBus } from '../../../core/event-bus';
 import { runService } from '../../../workspaces/run/run-service';
-import { sampleContext } from '../../../workflow/steps/support/step-context.fixture';
+import { sampleContext } from '../../../step-kit/step-context.fixture';
 import { act, useToolWorkspaces } from '../workspace.fixture';
 import {
   commandOutputForAgent,

@@ -4,8 +4,8 @@ import { WorkflowBlockedError } from '#shared/workflow/errors';
 import { safeResolve } from '../../safe-resolve';
 import type { ToolRun } from '../../tool';
 import { isDeterministicFileWrite } from '../action-kinds';
-import { applyEdits, type FileEdit } from './file-applier';
-import { isProtectedPlace, takesProtected } from './protection';
+import { applyEdits, type FileEdit } from '../../../workspaces/files/file-applier';
+import { isProtectedPlace, takesProtected } from '../../../workspaces/files/protection';
 
 /** A change that is still to be allowed. */
 type Change = Pick<ToolRun, 'root' | 'action' | 'policy'>;

@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest';
 import type { AgentAction } from '#shared/agent/actions';
 import { toPermissionPolicy } from '#shared/agent/permissions';
 
-import { sampleContext } from '../../../workflow/steps/support/step-context.fixture';
+import { sampleContext } from '../../../step-kit/step-context.fixture';
 import { assertAgentActionAllowed } from '../../guard/guard';
 import { act, contentsOf, useToolWorkspaces, type Files } from '../workspace.fixture';
 

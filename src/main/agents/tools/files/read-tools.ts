@@ -6,10 +6,10 @@ import { WorkflowBlockedError } from '#shared/workflow/errors';
 import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';
 import type { AgentTool, ToolRun } from '../../tool';
-import { listFolder } from '../folder-scans';
+import { listFolder } from '../../../workspaces/files/folder-scans';
 import { observe } from '../outcome';
 import { readSkillFile } from '../skill-tool';
-import { isProtectedPlace } from './protection';
+import { isProtectedPlace } from '../../../workspaces/files/protection';
 import { MAX_TEXT_BYTES, readTextFile } from './text-file';
 
 const MAX_FILE_READ = 30_000;

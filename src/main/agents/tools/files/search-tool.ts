@@ -7,9 +7,9 @@ import type { LineFindings } from '#shared/scan-work';
 import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';
 import type { AgentTool } from '../../tool';
-import { searchLines } from '../folder-scans';
+import { searchLines } from '../../../workspaces/files/folder-scans';
 import { observe } from '../outcome';
-import { isProtectedPlace, placesOf } from './protection';
+import { isProtectedPlace, placesOf } from '../../../workspaces/files/protection';
 
 const SHOWN_FILES_CHARS = 500;
 

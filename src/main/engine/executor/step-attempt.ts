@@ -1,0 +1,102 @@
+import type { WorkflowStep } from '#shared/workflow/definition';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { taskStepRepo } from '../../database/repos/task-step-repo';
+import type { ResultChanges } from '../records/result-changes';
+import { describeStepConfiguration } from '../records/step-configuration';
+import type { LiveStep } from '../records/step-records';
+import { buildStepInputSnapshot } from '../records/step-snapshots';
+import { getStepHandler } from '../step-handlers';
+import { createAttemptFence } from './attempt-fence';
+import { assertExecutionActive } from './run-state';
+import { stepProviders } from './step-providers';
+import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from './time-limits';
+
+interface AttemptOptions {
+  readonly timeoutSeconds: number;
+  readonly changes: ResultChanges;
+}
+
+/** Runs the attempts of one step, each behind its own fence and within its own time. */
+export class StepAttempts {
+  readonly #step: WorkflowStep;
+  readonly #context: StepContext;
+  readonly #record: LiveStep;
+  readonly #options: AttemptOptions;
+  /** A handler that went on after its time was over. */
+  #abandoned: Promise<void> | undefined;
+
+  constructor(step: WorkflowStep, context: StepContext, record: LiveStep, options: AttemptOptions) {
+    this.#step = step;
+    this.#context = context;
+    this.#record = record;
+    this.#options = options;
+  }
+
+  /** Fails with whatever ended the attempt. */
+  async run(): Promise<void> {
+    const step = this.#step;
+    const context = this.#context;
+    const { timeoutSeconds, changes } = this.#options;
+    assertExecutionActive(context);
+    const handler = await getStepHandler(step.type);
+    this.#recordConfiguration();
+
+    const attempt = new AbortController();
+    const abort = () => attempt.abort();
+    const fence = createAttemptFence(
+      context,
+      { signal: attempt.signal, providers: stepProviders(step, context.providers) },
+      {
+        onLateEffect: (what) =>
+          context.log.warn(
+            `Ignored a late ${what} from step "${step.name}" after its attempt ended.`,
+          ),
+        onResultWrite: (results, key) => changes.beforeWrite(results, key),
+      },
+    );
+    if (context.signal.aborted) abort();
+    context.signal.addEventListener('abort', abort);
+
+    let settled = false;
+    const settle = () => void (settled = true);
+    const work = Promise.resolve().then(() => handler.execute(step, fence.ctx));
+    work.then(settle, settle);
+    try {
+      await withTimeout(
+        work,
+        timeoutSeconds * 1000,
+        `Step "${step.name}" timed out after ${timeoutSeconds}s`,
+        abort,
+      );
+    } finally {
+      fence.close();
+      context.signal.removeEventListener('abort', abort);
+      if (!settled) {
+        this.#abandoned = work;
+        context.trackAbandoned?.(work);
+      }
+    }
+    assertExecutionActive(context);
+  }
+
+  /** Gives a handler that outlived its time a moment to end, before anything else happens. */
+  async settleAbandoned(): Promise<void> {
+    const work = this.#abandoned;
+    this.#abandoned = undefined;
+    if (!work || (await settleWithin(work, ABANDONED_SETTLE_GRACE_MS))) return;
+    this.#context.log.warn(
+      `Step "${this.#step.name}" did not stop after its timeout; continuing while it finishes in the background. Its late results are ignored.`,
+    );
+  }
+
+  #recordConfiguration(): void {
+    const { timeoutSeconds } = this.#options;
+    const { redact } = this.#context;
+    const configuration = redact(describeStepConfiguration(this.#step, this.#context));
+    const inputs = buildStepInputSnapshot(this.#step, configuration, timeoutSeconds * 1000, redact);
+    // The screens get it with the log.
+    taskStepRepo.update(this.#record.id, { stepInputs: JSON.stringify(inputs) });
+    this.#context.log.info(`Configuration: ${configuration}`);
+  }
+}

@@ -1,0 +1,189 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
+import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { messageOf, NonRetryableError } from '#shared/errors';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { now, withTransaction } from '../../database/client';
+import { RateLimitError } from '../../providers/gateway/rate-limit';
+import { cancellableSleep } from '../../step-kit/cancellable-sleep';
+import { ResultChanges } from '../records/result-changes';
+import { stepStatusHint } from '../records/status-hints';
+import { endStep, type LiveStep, recordStepMetrics, updateStep } from '../records/step-records';
+import { executionStatePatch } from '../records/step-snapshots';
+import { markSkippedOutputs } from '../../step-kit/result-keys';
+import { backoffForAttempt } from './backoff';
+import { waitForRateLimit } from './rate-limit-wait';
+import { endsEveryRun, StepExecutionError } from './run-state';
+import { StepAttempts } from './step-attempt';
+import { assertStepAllowed } from './step-policy';
+import { stepTimeoutSeconds } from './step-timeout';
+import { isCrashOfWorker, restartCrashedWorker } from './worker-crash-retry';
+import { repeatLostSnapshot, snapshotWorkspace } from './workspace-snapshot';
+
+const MAX_RATE_LIMIT_WAITS = 24;
+
+/**
+ * Runs a step until an attempt succeeds or the last one has failed. Returns normally after a failure
+ * that may be passed over; the record then says FAILED.
+ */
+export async function runStepWithRetry(
+  step: WorkflowStep,
+  context: StepContext,
+  record: LiveStep,
+): Promise<void> {
+  await new StepRun(step, context, record).run();
+}
+
+class StepRun {
+  readonly #step: WorkflowStep;
+  readonly #context: StepContext;
+  readonly #record: LiveStep;
+  readonly #startedAt = Date.now();
+  readonly #changes = new ResultChanges();
+  readonly #attempts: StepAttempts;
+  readonly #attemptsAllowed: number;
+  #rateLimitWaits = 0;
+  #crashRetried = false;
+
+  constructor(step: WorkflowStep, context: StepContext, record: LiveStep) {
+    this.#step = step;
+    this.#context = context;
+    this.#record = record;
+    this.#attempts = new StepAttempts(step, context, record, {
+      timeoutSeconds: stepTimeoutSeconds(step, context),
+      changes: this.#changes,
+    });
+    this.#attemptsAllowed =
+      1 + (step.retryCount ?? context.workflow.maxRetries ?? ENGINE_DEFAULTS.maxRetries);
+  }
+
+  async run(): Promise<void> {
+    const { name, type } = this.#step;
+    const { log } = this.#context;
+    // Steps that never wait would keep everything else waiting.
+    await nextTurn();
+    updateStep(this.#record, { status: 'RUNNING', startedAt: now() });
+    log.setActiveStep(this.#record.id);
+    const hint = stepStatusHint(type);
+    if (hint) this.#context.hintStatus?.(hint);
+    log.info(`▶ Step "${name}" (${type}) started.`);
+    this.#askPolicy();
+    if (type !== 'AGENTIC_CODING') return this.#tryUntilDone();
+    const snapshot = await snapshotWorkspace(this.#context);
+    try {
+      await this.#tryUntilDone();
+    } finally {
+      if (snapshot) repeatLostSnapshot(this.#context, this.#record.id, snapshot);
+    }
+  }
+
+  async #tryUntilDone(): Promise<void> {
+    const { name } = this.#step;
+    const { log } = this.#context;
+    for (let attempt = 1; ; attempt++) {
+      let failure = await this.#attempt();
+      while (failure && (await this.#costsNoAttempt(failure.error, attempt))) {
+        failure = await this.#attempt();
+      }
+      if (!failure) return this.#succeed(attempt);
+      const { error } = failure;
+      const count = `${attempt}/${this.#attemptsAllowed}`;
+      log.warn(`✖ Step "${name}" attempt ${count} failed: ${failureText(error)}`);
+      await this.#attempts.settleAbandoned();
+      if (attempt >= this.#attemptsAllowed) return this.#giveUp(error);
+      await cancellableSleep(backoffForAttempt(attempt), this.#context.signal);
+      this.#raiseIfFinal(error, attempt);
+    }
+  }
+
+  #attempt(): Promise<{ readonly error: unknown } | null> {
+    return this.#attempts.run().then(
+      () => null,
+      (error: unknown) => ({ error }),
+    );
+  }
+
+  #askPolicy(): void {
+    try {
+      assertStepAllowed(this.#step, this.#context.task);
+    } catch (error) {
+      this.#end('FAILED', 0);
+      throw new StepExecutionError(failureText(error), this.#step.id, { cause: error });
+    }
+  }
+
+  #succeed(attempt: number): void {
+    this.#context.log.info(`✔ Step "${this.#step.name}" succeeded.`);
+    this.#end('SUCCEEDED', attempt);
+    this.#context.setTaskMessage?.(null);
+  }
+
+  /** Whether the step may simply try again: its providers needed a pause, or a worker died once. */
+  async #costsNoAttempt(error: unknown, attempt: number): Promise<boolean> {
+    this.#raiseIfFinal(error, attempt);
+    if (error instanceof RateLimitError && this.#rateLimitWaits < MAX_RATE_LIMIT_WAITS) {
+      this.#rateLimitWaits++;
+      await waitForRateLimit(error, this.#step, this.#context);
+      return true;
+    }
+    if (isCrashOfWorker(error) && !this.#crashRetried) {
+      this.#crashRetried = true;
+      restartCrashedWorker(error, this.#step, this.#context);
+      return true;
+    }
+    return false;
+  }
+
+  /** Ends the step with what no other attempt can mend. */
+  #raiseIfFinal(error: unknown, attempt: number): void {
+    const { isCancelled, signal, log } = this.#context;
+    const { name, type } = this.#step;
+    // The engine ends the records of a cancelled run.
+    if (error instanceof WorkflowCancelledError || isCancelled())
+      throw new WorkflowCancelledError();
+    const isFinal =
+      signal.aborted ||
+      endsEveryRun(error) ||
+      error instanceof NonRetryableError ||
+      type === 'HUMAN_APPROVAL';
+    if (!isFinal) return;
+    log.warn(`✖ Step "${name}" failed: ${failureText(error)}`);
+    this.#end('FAILED', attempt);
+    throw error;
+  }
+
+  /** After the last attempt: the step stays failed, whether or not the run goes on. */
+  #giveUp(error: unknown): void {
+    const { id, name, continueOnFailure } = this.#step;
+    const { workflow, log } = this.#context;
+    const mayContinue = continueOnFailure || workflow.continueOnFailure;
+    if (mayContinue) {
+      markSkippedOutputs(this.#step, this.#context);
+      log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
+    }
+    this.#end('FAILED', this.#attemptsAllowed);
+    if (!mayContinue) throw new StepExecutionError(failureText(error), id, { cause: error });
+  }
+
+  #end(status: 'SUCCEEDED' | 'FAILED', attempts: number): void {
+    const { results } = this.#context.bag;
+    const changed = this.#changes.of(results);
+    withTransaction(() => {
+      endStep(this.#context, this.#record, {
+        status,
+        ...executionStatePatch(changed, results, this.#context.redact),
+      });
+      recordStepMetrics(this.#context, this.#step, {
+        status,
+        startedAt: this.#startedAt,
+        attempts,
+        outputs: status === 'SUCCEEDED' ? Object.keys(changed).length : 0,
+      });
+    });
+  }
+}
+
+const failureText = (error: unknown): string => messageOf(error) || 'Step failed';

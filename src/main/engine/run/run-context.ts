@@ -1,0 +1,129 @@
+import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { withoutLogin } from '#shared/git/remote-address';
+import type { Task } from '#shared/records/task';
+import type { WorkflowDefinition } from '#shared/workflow/definition';
+import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
+
+import { withProjectGuardrails } from '../../records/project-guardrails';
+import { providerService } from '../../providers/provider-service';
+import { createStepLogger } from '../records/step-logger';
+import type { StepRecords } from '../records/step-records';
+import { checkpointSlots } from './execution-checkpoint';
+import type { LiveRun } from './live-run';
+import { withNestedRuns } from './nested-runs';
+import { planResume } from './resume-plan';
+import { bringAttachments, type RunAttachments } from './run-attachments';
+import { RunCheckpoint } from './run-checkpoint';
+import { RunRecords } from './run-records';
+import { RunSecrets } from './run-secrets';
+import type { RunTask } from './run-task';
+import type { RunTrace } from './run-trace';
+
+/** All that a run needs before its first step. */
+export interface PreparedRun {
+  readonly context: StepContext;
+  readonly records: StepRecords;
+  readonly checkpoint: RunCheckpoint;
+  readonly attempt: number;
+  /** Work that goes on although nobody waits for it any more. */
+  readonly abandoned: ReadonlySet<Promise<unknown>>;
+}
+
+export async function prepareRun(
+  run: RunTask,
+  workflow: WorkflowDefinition,
+  workspaceDir: string,
+  live: LiveRun,
+  trace: RunTrace,
+): Promise<PreparedRun> {
+  const { task } = run;
+  const providers = providerService.resolveForPurpose('automation', task.providerId, task.model);
+  const [first] = providers;
+  trace.setAgent(first?.providerName ?? task.providerId, first?.model ?? task.model);
+  const attachments = await bringAttachments(task, workspaceDir, first, live);
+
+  const { attempt, earlier } = planResume(task);
+  const runRecords = new RunRecords(task.id, attempt, earlier?.steps ?? null);
+  const records = runRecords.create(workflow.steps, { restores: true });
+  const secrets = new RunSecrets(workflow);
+  const bag: ExecutionBag = {
+    ...initialBag(task, attachments),
+    ...checkpointSlots(earlier?.checkpoint ?? null),
+    results: earlier?.checkpoint.results ?? {},
+    secretsCache: secrets.of(task.workflowId),
+  };
+  const checkpoint = new RunCheckpoint(task.id, attempt, bag, {
+    resumes: earlier !== null,
+    redact: secrets.redact,
+  });
+  const abandoned = new Set<Promise<unknown>>();
+
+  const context: StepContext = {
+    task,
+    workflow,
+    workspaceDir,
+    bag,
+    providers,
+    settings: RUN_SETTINGS,
+    log: createStepLogger(task.id, secrets.redact),
+    redact: secrets.redact,
+    signal: live.signal,
+    isCancelled: () => live.isCancelled,
+    waitIfPaused: () => live.waitIfPaused(),
+    abort: () => live.abort(),
+    trackAbandoned(work) {
+      abandoned.add(work);
+      const forget = () => void abandoned.delete(work);
+      work.then(forget, forget);
+    },
+    observeAgent: (event) => trace.event(event),
+    hintStatus(status) {
+      if (live.isPaused || live.isCancelled || live.signal.aborted) return;
+      if (task.status !== status) run.transition(status);
+    },
+    setTaskMessage: (message) => run.setMessage(message && secrets.redact(message)),
+    workflowCallStack: [workflow.id],
+    persistExecutionState: () => checkpoint.save(),
+  };
+  const place = { records, scope: [], resumes: true };
+  return {
+    context: withNestedRuns(context, { task, runRecords, checkpoint, secrets }, place),
+    records,
+    checkpoint,
+    attempt,
+    abandoned,
+  };
+}
+
+export const RUN_SETTINGS: StepContext['settings'] = {
+  maxRepairAttempts: ENGINE_DEFAULTS.maxRepairAttempts,
+  maxContextTokens: ENGINE_DEFAULTS.maxContextTokens,
+  buildSandboxMode: 'auto',
+  buildSandboxEngine: 'auto',
+  buildSandboxImage: null,
+  buildSandboxMemory: null,
+  buildSandboxCpus: null,
+};
+
+function initialBag(
+  task: Task,
+  { attachments, summary, files, image, records }: RunAttachments,
+): ExecutionBag {
+  const request = task.prompt || task.description || task.name || '';
+  const message = withProjectGuardrails(request, task.projectId);
+  return {
+    input: {
+      message,
+      files,
+      image,
+      attachments: records,
+      attachmentSummary: summary,
+      params: { ...task.input, _attachments: records, _attachmentSummary: summary },
+    },
+    prompt: message,
+    attachments,
+    attachmentSummary: summary,
+    results: {},
+    ...(task.repositoryUrl && { repositoryUrl: withoutLogin(task.repositoryUrl) }),
+  };
+}

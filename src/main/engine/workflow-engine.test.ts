@@ -1,0 +1,397 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { NonRetryableError } from '#shared/errors';
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { useTemporaryDatabase } from '../database/database.fixture';
+import { getRawDb } from '../database/client';
+import { secretsRepo } from '../database/repos/secrets-repo';
+import { taskRepo } from '../database/repos/task-repo';
+import { taskStepRepo } from '../database/repos/task-step-repo';
+import { workflowRepo } from '../database/repos/workflow-repo';
+import {
+  listPendingWorkflowApprovals,
+  requestWorkflowApproval,
+  resolveWorkflowApprovalGate,
+} from '../human-work/approval-gate';
+import { interruptedState } from './run/run-checkpoint';
+import { setScript } from './executor/scripted-handlers.fixture';
+import { step } from './executor/scripted-steps.fixture';
+import { latestSteps, sampleTask, stepOutcomes } from './task-run.fixture';
+import { renderTemplate } from '../step-kit/templates/render-template';
+import { workflowEngine } from './workflow-engine';
+
+vi.mock('./executor/backoff', () => ({ backoffForAttempt: () => 0 }));
+
+useTemporaryDatabase();
+afterEach(() => setScript({}));
+
+const fail = (message: string) => () => {
+  throw new Error(message);
+};
+
+/** Runs the task to its end. */
+async function run(id: string) {
+  await workflowEngine.run(id);
+  return taskRepo.get(id);
+}
+
+test('a failed run goes on after the last step that was done, with its results', async () => {
+  const id = sampleTask([step('a'), step('b'), step('c')]);
+  const first = vi.fn(({ bag }: StepContext) => (bag.results.fromA = 'kept'));
+  setScript({ a: first, b: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED', errorMessage: 'Broken' });
+  const [done] = latestSteps(id);
+  await delay(5);
+
+  setScript({ a: first, c: ({ bag }) => (bag.results.answer = `${String(bag.results.fromA)} it`) });
+  taskRepo.update(id, { status: 'QUEUED' });
+  expect(await run(id)).toMatchObject({
+    status: 'COMPLETED',
+    reply: 'kept it',
+    errorMessage: null,
+  });
+  expect(first).toHaveBeenCalledTimes(1);
+  const steps = latestSteps(id);
+  expect(steps.map(({ attempt, status }) => `${attempt} ${status}`)).toEqual(
+    Array(3).fill('2 SUCCEEDED'),
+  );
+  expect(steps[0]?.logs).toContain('(resumed — completed in a previous run)');
+  const { startedAt, completedAt } = done ?? {};
+  expect(steps[0]).toMatchObject({ startedAt, completedAt, stepOutputs: '{"fromA":"kept"}' });
+});
+
+test('what fails because the application quits is no failure of the task', async () => {
+  const id = sampleTask([step('a'), step('b')]);
+  const first = vi.fn();
+  setScript({
+    a: first,
+    b: () => {
+      workflowEngine.leaveAll();
+      throw new NonRetryableError('The worker was stopped');
+    },
+  });
+  expect(await run(id)).toMatchObject({ status: 'EXECUTING', errorMessage: null });
+
+  setScript({ a: first });
+  taskRepo.update(id, { status: 'QUEUED', executionState: interruptedState(id) });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(first).toHaveBeenCalledTimes(1);
+});
+
+test('a run stores no login that came with the address of its repository', async () => {
+  const id = sampleTask([step('a'), step('b')]);
+  taskRepo.update(id, { repositoryUrl: 'https://octo:correct-horse@example.com/one' });
+  const template = '{{ repositoryUrl }} {{ task.repositoryUrl }} {{ task }}';
+  setScript({
+    a: (context) => (context.bag.results.text = renderTemplate(template, context)),
+    b: fail('Broken'),
+  });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  const stored = JSON.stringify(
+    ['tasks', 'task_steps'].map((table) => getRawDb().prepare(`SELECT * FROM ${table}`).all()),
+  );
+  expect(stored).toContain('https://example.com/one https://example.com/one');
+  expect(stored).not.toContain('correct-horse');
+});
+
+test('a decided condition is not decided again, and its lanes stay as they ended', async () => {
+  const lane = (id: string, value: string) => ({
+    id,
+    label: id,
+    kind: 'when' as const,
+    steps: [step(id)],
+    condition: {
+      match: 'all' as const,
+      rules: [{ variable: 'results.x', operator: 'equals' as const, value }],
+    },
+  });
+  const choice = step('choice', { type: 'SWITCH', branches: [lane('one', ''), lane('two', '2')] });
+  const set = sampleStep('set', 'VARIABLE_SET', { key: 'x', value: '' });
+  const id = sampleTask([set, choice, step('after')]);
+  setScript({ one: ({ bag }) => (bag.results.x = 2), after: fail('Broken') });
+  await run(id);
+  setScript({ two: fail('This lane was not taken') });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(stepOutcomes(id)).toEqual([
+    'set SUCCEEDED',
+    'choice SUCCEEDED',
+    'one SUCCEEDED',
+    'two SKIPPED',
+    'after SUCCEEDED',
+  ]);
+});
+
+test('a checkpoint that does not fit the records blocks the run and is kept', async () => {
+  const id = sampleTask([step('a')]);
+  for (const executionState of ['[]', '{"resumeAttempt":3,"results":{}}']) {
+    taskRepo.update(id, { status: 'QUEUED', executionState });
+    expect(await run(id)).toMatchObject({
+      status: 'BLOCKED',
+      executionState,
+      startedAt: null,
+      errorMessage: expect.stringContaining('The saved execution checkpoint is invalid'),
+    });
+  }
+  expect(taskStepRepo.listByTask(id)).toEqual([]);
+});
+
+test('missing secrets block the run before its first step', async () => {
+  const id = sampleTask([step('a', { inputs: { label: '{{ secrets.TOKEN }}{{secrets.KEY}}' } })]);
+  expect(await run(id)).toMatchObject({
+    status: 'BLOCKED',
+    errorMessage:
+      "This workflow needs secrets that are not configured yet: KEY, TOKEN. Open the workflow's Secrets tab and add them before running.",
+  });
+  expect(stepOutcomes(id)).toEqual(['a PENDING']);
+});
+
+test('a workflow that cannot be read fails the task and its run', async () => {
+  const id = sampleTask([]);
+  await expect(workflowEngine.run(id)).rejects.toThrow(
+    'Cannot start task "Sample task": Workflow snapshot for "sample" failed validation',
+  );
+  expect(taskRepo.get(id)).toMatchObject({ status: 'FAILED', startedAt: null });
+  const large = sampleTask(Array.from({ length: 5001 }, () => step('a')));
+  await expect(workflowEngine.run(large)).rejects.toThrow('A workflow can have at most 5000 steps');
+  await expect(workflowEngine.run('unknown')).rejects.toThrow('Task not found: unknown');
+});
+
+test('a cancel during the last step cancels the task, even if that step ends well', async () => {
+  const id = sampleTask([step('a'), step('b')]);
+  setScript({ a: () => workflowEngine.cancel(id) });
+  expect(await run(id)).toMatchObject({
+    status: 'CANCELLED',
+    errorMessage: 'Workflow cancelled',
+    executionState: null,
+  });
+  expect(stepOutcomes(id)).toEqual(['a CANCELLED', 'b SKIPPED']);
+});
+
+test('a pause holds the next step and leaves the running one alone', async () => {
+  const id = sampleTask([step('a'), step('b')]);
+  const second = vi.fn();
+  setScript({ a: () => void workflowEngine.pause(id), b: second });
+  const running = run(id);
+  await vi.waitFor(() => expect(stepOutcomes(id)[0]).toBe('a SUCCEEDED'));
+  await delay(50);
+  expect(second).not.toHaveBeenCalled();
+  expect(taskRepo.get(id)?.status).toBe('PAUSED');
+
+  expect(workflowEngine.resume(id)).toBe(true);
+  expect(await running).toMatchObject({ status: 'COMPLETED' });
+  expect(workflowEngine.pause(id)).toBe(false);
+  expect(workflowEngine.resume(id)).toBe(false);
+});
+
+test('a task that waits for an approval does not seem to run when it is resumed', async () => {
+  const id = sampleTask([step('a', { type: 'HUMAN_APPROVAL' })]);
+  setScript({ a: ({ signal }) => requestWorkflowApproval(id, 'Go on?', signal) });
+  const running = run(id);
+  const gate = await vi.waitFor(() => {
+    const [open] = listPendingWorkflowApprovals();
+    if (!open) throw new Error('No gate yet');
+    return open;
+  });
+  expect(workflowEngine.resume(id)).toBe(true);
+  expect(taskRepo.get(id)?.status).toBe('PAUSED');
+  resolveWorkflowApprovalGate(gate, true);
+  expect(await running).toMatchObject({ status: 'COMPLETED' });
+});
+
+test('a long log still tells how to go back behind the agent', async () => {
+  const id = sampleTask([step('a', { type: 'AGENTIC_CODING' })]);
+  setScript({ a: ({ log }) => log.info('x'.repeat(200_000)) });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(latestSteps(id)[0]?.logs).toMatch(/\n\[INFO\] Workspace snapshot created at \w+\.\n$/);
+});
+
+test('a workflow has its time, and no more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const id = sampleTask([step('a', { timeoutSeconds: 600 }), step('b')], { timeoutMinutes: 1 });
+  setScript({
+    a: ({ signal }) => new Promise((resolve) => signal.addEventListener('abort', resolve)),
+  });
+  const running = run(id);
+  await vi.waitFor(() => expect(stepOutcomes(id)[0]).toBe('a RUNNING'));
+  await vi.advanceTimersByTimeAsync(61_000);
+  vi.useRealTimers();
+  expect(await running).toMatchObject({
+    status: 'FAILED',
+    errorMessage: 'Workflow "Sample" exceeded the 1-minute time limit',
+  });
+  expect(stepOutcomes(id)).toEqual(['a FAILED', 'b PENDING']);
+});
+
+const loop = (body = [step('body')]) =>
+  sampleStep('each', 'LOOP_STEPS', { source: '[1]' }, { loopBody: body, retryCount: 0 });
+
+/** As the handler of loops does it. */
+async function runLoop(context: StepContext, items: readonly unknown[], body = [step('body')]) {
+  const rounds = [];
+  for (const [index, item] of items.entries()) {
+    rounds.push(await context.executeLoopIteration?.(loop(body), item, index, items.length));
+  }
+  context.bag.results.rounds = rounds.map((round) => round?.seen);
+}
+
+test('a loop that was interrupted repeats no round', async () => {
+  const seen: unknown[] = [];
+  const body = [step('body'), step('second')];
+  const id = sampleTask([loop(body)]);
+  const script = {
+    each: (context: StepContext) => runLoop(context, ['a', 'b', 'c'], body),
+    body({ bag: { results } }: StepContext) {
+      seen.push(results.__each_item);
+      results.seen = results.__each_item;
+    },
+  };
+  setScript({
+    ...script,
+    second: ({ bag }) => (bag.results.__each_index === 1 ? fail('Broken')() : undefined),
+  });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  expect(stepOutcomes(id)).toEqual([
+    'each FAILED',
+    'each [1/3] › body SUCCEEDED',
+    'each [1/3] › second SUCCEEDED',
+    'each [2/3] › body SUCCEEDED',
+    'each [2/3] › second FAILED',
+  ]);
+
+  setScript({
+    ...script,
+    second: ({ bag: { results } }) => (results.seen = String(results.seen).toUpperCase()),
+  });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(seen).toEqual(['a', 'b', 'c']);
+  const [each] = latestSteps(id);
+  expect(each?.stepOutputs).toBe('{"rounds":["a","B","C"]}');
+});
+
+test('a loop that begins anew does not see what its last try left', async () => {
+  const id = sampleTask([{ ...loop(), retryCount: 1 }]);
+  const counts: unknown[] = [];
+  setScript({
+    each: (context) => runLoop(context, [1, 2]),
+    body({ bag: { results } }) {
+      results.count = Number(results.count ?? 0) + 1;
+      counts.push(results.count);
+      if (counts.length === 2) throw new Error('Broken');
+    },
+  });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(counts).toEqual([1, 1, 1, 1]);
+});
+
+test('a round works only in folders that the user chose', async () => {
+  const id = sampleTask([loop()]);
+  const folders: string[] = [];
+  const items = [{ workspaceRoot: 'sub' }, { workspaceRoot: '/etc' }];
+  setScript({
+    each: (context) => runLoop(context, items),
+    body: ({ workspaceDir }) => void folders.push(workspaceDir),
+  });
+  expect(await run(id)).toMatchObject({
+    status: 'FAILED',
+    errorMessage: expect.stringContaining('This step may not work in "/etc"'),
+  });
+  expect(folders).toEqual([expect.stringMatching(`task-${id}.sub$`)]);
+});
+
+const saveWorkflow = (workflow: ReturnType<typeof sampleWorkflow>) =>
+  workflowRepo.saveVersioned({
+    ...workflow,
+    version: workflow.workflowVersion,
+    jsonContent: JSON.stringify(workflow),
+    action: 'updated',
+  });
+
+test('a called workflow gets what is mapped and gives what it declares', async () => {
+  const called = sampleWorkflow([step('inner')], {
+    id: 'called',
+    name: 'Called',
+    contract: {
+      inputs: [
+        { key: 'n', type: 'number', required: true, description: '' },
+        { key: 'zip', type: 'string', required: true, description: '' },
+        { key: 'unit', type: 'string', required: false, description: '', defaultValue: 'km' },
+      ],
+      outputs: [{ key: 'total', type: 'any', required: false, description: '' }],
+    },
+  });
+  saveWorkflow(called);
+  saveWorkflow({ ...called, workflowVersion: '1.1.0', steps: [step('newer')] });
+
+  const call = sampleStep('call', 'SUB_WORKFLOW', {
+    workflowId: 'called',
+    workflowVersion: '1.0.0',
+    inputMapping: '{"n":"{{ results.count }}","zip":"02139"}',
+    outputMapping: { hidden: 'results.other' },
+  });
+  const id = sampleTask([
+    sampleStep('a', 'VARIABLE_SET', { key: 'count', value: '5' }),
+    { ...call, retryCount: 0 },
+  ]);
+  const params = vi.fn();
+  setScript({
+    a: ({ bag }) => (bag.results.count = 5),
+    call: (context) => context.executeSubWorkflow?.(call),
+    inner({ bag }) {
+      params(bag.input.params, { ...bag.results });
+      Object.assign(bag.results, { total: 1, other: 2 });
+    },
+  });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(params).toHaveBeenCalledWith({ n: 5, zip: '02139', unit: 'km' }, {});
+  expect(latestSteps(id)[1]?.stepOutputs).toBe('{"subWorkflow":{"total":1},"hidden":2}');
+  expect(stepOutcomes(id)).toContain('call › inner SUCCEEDED');
+});
+
+test('no secret of a run is stored in the clear, nor one of a workflow that it calls', async () => {
+  secretsRepo.set('OWN', 'own-s3cret\n', 'sample');
+  secretsRepo.set('INNER', 'inner-s3cret', 'called');
+  saveWorkflow(sampleWorkflow([step('inner')], { id: 'called', name: 'Called' }));
+  const call = sampleStep('call', 'SUB_WORKFLOW', {
+    workflowId: 'called',
+    workflowVersion: '1.0.0',
+  });
+  const id = sampleTask([{ ...call, retryCount: 0 }, step('last')]);
+  const used = vi.fn();
+  const say = ({ bag, log }: StepContext) => {
+    used(bag.results.answer);
+    log.info(`Sent ${String(bag.results.answer)}`);
+  };
+  const stored = () => [
+    taskRepo.get(id),
+    taskStepRepo.listByTask(id),
+    getRawDb().prepare('SELECT state FROM task_checkpoints').all(),
+  ];
+  setScript({
+    call: (context) => context.executeSubWorkflow?.(call),
+    inner(context) {
+      context.bag.results.answer = 'Bearer own-s3cret inner-s3cret';
+      say(context);
+    },
+    last(context) {
+      context.bag.results.answer = Object(context.bag.results.subWorkflow).answer;
+      say(context);
+      expect(JSON.stringify(stored())).not.toContain('s3cret');
+      throw new NonRetryableError(`No answer for ${String(context.bag.results.answer)}`);
+    },
+  });
+  expect(await run(id)).toMatchObject({
+    status: 'FAILED',
+    errorMessage: 'No answer for Bearer [redacted] [redacted]',
+  });
+  expect(JSON.stringify(stored())).not.toContain('s3cret');
+
+  setScript({ last: say });
+  taskRepo.update(id, { status: 'QUEUED' });
+  expect(await run(id)).toMatchObject({ reply: 'Bearer [redacted] [redacted]' });
+  expect(used).toHaveBeenLastCalledWith('Bearer own-s3cret inner-s3cret');
+  expect(JSON.stringify(stored())).not.toContain('s3cret');
+});

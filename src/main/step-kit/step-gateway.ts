@@ -1,0 +1,57 @@
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import type { AiAttachment } from '#shared/worker-calls/ai';
+import type { PreparedAttachment, StepContext } from '#shared/workflow/step-context';
+
+import { messageOf } from '#shared/errors';
+
+import { type AiGateway, createAiGateway } from '../providers/gateway/ai-gateway';
+import type { StepInputs } from './step-inputs';
+
+const MAX_FAILURE_LENGTH = 2000;
+
+interface StepGatewayOptions {
+  /** What the log calls the use of another model: "Using model override for routing: …". */
+  readonly purpose?: string;
+  readonly rateLimitMode?: 'pause' | 'fail';
+}
+
+/** The models that a step may ask. Its `model` input takes the place of the first agent's own. */
+export function stepGateway(
+  inputs: StepInputs,
+  context: StepContext,
+  { purpose = '', rateLimitMode }: StepGatewayOptions = {},
+): AiGateway {
+  const model = inputs.text('model');
+  if (model) context.log.info(`Using model override${purpose}: ${model}`);
+  return runGateway(context, withModel(context.providers, model), rateLimitMode);
+}
+
+/** The agents of the chain for the model calls of a run: cancelled with it, and booked on its task. */
+export function runGateway(
+  { task, signal }: Pick<StepContext, 'task' | 'signal'>,
+  chain: readonly ResolvedProvider[],
+  rateLimitMode: 'pause' | 'fail' = 'pause',
+): AiGateway {
+  return createAiGateway(chain, { taskId: task.id, signal, rateLimitMode });
+}
+
+/** The chain whose first agent answers with another model. An empty name changes nothing. */
+export function withModel(
+  chain: readonly ResolvedProvider[],
+  model: string | undefined,
+): readonly ResolvedProvider[] {
+  const [first, ...others] = chain;
+  return first && model ? [{ ...first, model }, ...others] : chain;
+}
+
+/** What a provider said when it failed. It may quote the request, and with it a secret. */
+export function providerFailure(error: unknown, { redact }: StepContext, what: string): string {
+  return redact(messageOf(error)).slice(0, MAX_FAILURE_LENGTH) || `Unknown ${what} failure`;
+}
+
+/** The attachments that a model can look at. */
+export function modelImages(attachments: readonly PreparedAttachment[]): AiAttachment[] {
+  return attachments.flatMap(({ kind, mimeType, dataBase64 }) =>
+    kind === 'image' && dataBase64 ? [{ kind, mimeType, dataBase64 }] : [],
+  );
+}

@@ -1,0 +1,139 @@
+import { oneOf } from '#shared/one-of';
+import { resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
+import type { TemplateRun } from '#shared/templates/template-root';
+import { isRecord, type JsonRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import { templateReference } from '#shared/workflow/step-inputs';
+
+import { renderTemplateBlock, templateRoot } from './templates/render-template';
+import { coerceValue, entriesFromPairs, isYes } from './input-values';
+
+/**
+ * The inputs of a step, as its handler reads them while it runs. Each text is rendered once, and what
+ * comes out is data: it is never rendered again, nor taken for a path or for JSON with templates in it.
+ */
+export class StepInputs {
+  readonly #inputs: JsonRecord;
+  readonly #frame: TemplateFrame;
+  readonly #rendered = new Map<string, string>();
+
+  constructor(inputs: JsonRecord, run: TemplateRun) {
+    const root = templateRoot(run);
+    this.#inputs = inputs;
+    this.#frame = { value: root, root };
+  }
+
+  /** The text as it is configured, trimmed. For names and result keys, which are no templates. */
+  written(name: string): string {
+    return plainText(this.#inputs[name]).trim();
+  }
+
+  /** A list of such names, also when it is written as one text with commas. */
+  writtenList(name: string): string[] {
+    return partsOf(this.written(name));
+  }
+
+  /** One of a few words, in any letter case. */
+  choice<Choice extends string>(
+    name: string,
+    choices: readonly Choice[],
+    fallback: Choice,
+  ): Choice {
+    return oneOf(this.written(name).toLowerCase(), choices, fallback);
+  }
+
+  isOn(name: string): boolean {
+    return isYes(this.#inputs[name]);
+  }
+
+  /** For options that are on unless somebody switches them off. */
+  isOff(name: string): boolean {
+    return this.written(name).toLowerCase() === 'false';
+  }
+
+  /** The rendered text with the blanks around it. */
+  rendered(name: string): string {
+    let text = this.#rendered.get(name);
+    if (text === undefined) {
+      text = this.render(plainText(this.#inputs[name]));
+      this.#rendered.set(name, text);
+    }
+    return text;
+  }
+
+  text(name: string): string {
+    return this.rendered(name).trim();
+  }
+
+  /** Undefined when the text is empty or no number. */
+  number(name: string): number | undefined {
+    const text = this.text(name);
+    const number = Number(text);
+    return text && Number.isFinite(number) ? number : undefined;
+  }
+
+  /** The parts of a text between line breaks and commas. */
+  list(name: string): string[] {
+    return partsOf(this.text(name));
+  }
+
+  /** Names with their values, such as headers. */
+  pairs(name: string): [key: string, value: string][] {
+    return entriesFromPairs(this.#inputs[name])
+      .map(([key, value]): [string, string] => [this.render(key).trim(), this.render(value)])
+      .filter(([key]) => key);
+  }
+
+  /** The value at the path that the input names, with or without braces; else what its text means. */
+  value(name: string): unknown {
+    const value = this.#inputs[name];
+    if (typeof value !== 'string') return this.withRenderedTexts(value);
+    const found = this.#referenced(value);
+    return found === undefined ? coerceValue(this.text(name)) : found;
+  }
+
+  /** The same as a text to read: data is laid out as JSON. */
+  document(name: string): string {
+    const found = this.#referenced(this.written(name));
+    if (found === undefined) return this.text(name);
+    return typeof found === 'object' && found ? JSON.stringify(found, null, 2) : plainText(found);
+  }
+
+  /** The value of JSON with templates in its texts, or of a path to it. Undefined for other texts. */
+  json(name: string): unknown {
+    const value = this.#inputs[name];
+    if (typeof value !== 'string') return this.withRenderedTexts(value);
+    if (!templateReference(value)) return this.withRenderedTexts(parseJson(value));
+    const found = this.withRenderedTexts(value);
+    return typeof found === 'string' ? parseJson(found) : found;
+  }
+
+  /** A copy in which each text is rendered. One that is nothing but a path becomes the value there. */
+  withRenderedTexts(value: unknown): unknown {
+    if (typeof value === 'string') {
+      const found = templateReference(value) && this.#referenced(value);
+      return found === undefined ? this.render(value) : found;
+    }
+    if (Array.isArray(value)) return value.map((item) => this.withRenderedTexts(item));
+    if (!isRecord(value)) return value;
+    return Object.fromEntries(
+      Object.entries(value).map(([key, field]) => [key, this.withRenderedTexts(field)]),
+    );
+  }
+
+  /** A copy of the value at a path, with or without braces, so that no result comes to hold itself. */
+  #referenced(written: string): unknown {
+    const path = templateReference(written) ?? templateReference(`{{${written}}}`);
+    return path && structuredClone(resolveTemplatePath(path, this.#frame));
+  }
+
+  /** Renders a text that stands inside an input. */
+  render(template: string): string {
+    return renderTemplateBlock(template, this.#frame);
+  }
+}
+
+const partsOf = (text: string): string[] =>
+  text
+    .split(/[\r\n,]+/)
+    .map((part) => part.trim())
+    .filter(Boolean);

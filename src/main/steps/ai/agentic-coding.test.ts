@@ -1,0 +1,79 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+
+import { sampleStep } from '#shared/workflow/samples';
+
+import {
+  startModelServer,
+  type ModelServer,
+} from '../../../../tests/peers/model-server/model-server';
+import { providerAt } from '../../../../tests/peers/model-server/provider';
+import { setAgenticPolicyForProvider } from '../../policy/stored-policies';
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { sampleContext } from '../../step-kit/step-context.fixture';
+import { handler } from './agentic-coding';
+
+const folder = useTemporaryDatabase();
+useWorkerPrograms(folder, { ai: './ai/entry.ts', scan: './scan/entry.ts' });
+
+let server: ModelServer;
+beforeAll(async () => void (server = await startModelServer()));
+afterAll(() => server.stop());
+beforeEach(() => void (server.script.length = 0));
+
+/** Runs the step in a workspace with a repository, while the model writes one file and finishes. */
+async function code(inputs: Record<string, unknown>, input: unknown = {}) {
+  const workspaceDir = join(folder, 'workspace');
+  mkdirSync(join(workspaceDir, 'repo/.git'), { recursive: true });
+  const write = { action: 'write_file', path: 'a.txt', contents: `${Math.random()}` };
+  const finish = { action: 'finish', summary: 'Wrote a.txt' };
+  server.script.push(...[write, finish, finish].map((action) => JSON.stringify(action)));
+  const sample = sampleContext({ totalEdits: 2 }, { prompt: 'The prompt' });
+  const context = {
+    ...sample,
+    workspaceDir,
+    providers: [providerAt(server, 'OPENAI_COMPATIBLE')],
+    task: { ...sample.task, input },
+  };
+  const step = sampleStep('Code', 'AGENTIC_CODING', inputs, { outputs: { resultKey: 'review' } });
+  await handler.execute(step, context);
+  return { results: context.bag.results, lines: sample.lines };
+}
+
+test('works in the repository, and publishes what was done', async () => {
+  const { results, lines } = await code({ goal: '', model: 'other' });
+  expect(results).toMatchObject({ review: 'Wrote a.txt', totalEdits: 3 });
+  const request = server.calls.at(-1)?.chat;
+  expect(request?.model).toBe('other');
+  expect(request?.messages[1]?.text).toContain('# Current Request (authoritative)\nThe prompt\n');
+  expect(lines).toContain('info: Using model override: other');
+  expect(lines.join('\n')).toMatch(/resolved to repository: .*repo\n/);
+  expect(lines.at(-1)).toBe('info: Agentic coding complete — 1 file change(s) over 2 step(s).');
+});
+
+test.each([
+  ['100', 60],
+  ['0', 20],
+  ['abc', 20],
+  ['3', 3],
+])('takes %j as its number of turns', async (maxIterations, turns) => {
+  const { lines } = await code({ goal: 'Write', maxIterations });
+  expect(lines.join('\n')).toContain(`Turn 1/${turns}:`);
+});
+
+test('never lets the agent do more than the step, its agent and the task allow', async () => {
+  const permissions = async (inputs: Record<string, unknown>, input?: unknown) => {
+    const { lines } = await code({ goal: 'Write', ...inputs }, input);
+    return lines.find((line) => line.includes('Permissions:'))?.replace(/.*Permissions: /, '');
+  };
+  expect(await permissions({ approvalMode: 'readOnly' }, { approvalMode: 'review' })).toBe(
+    'readOnly, tools: all, commands: safe',
+  );
+  setAgenticPolicyForProvider('PV-OPENAI_COMPATIBLE', { commandPolicy: 'none' });
+  expect(await permissions({ commandPolicy: 'any', allowedTools: 'readOnly' })).toBe(
+    'auto, tools: readOnly, commands: none',
+  );
+});

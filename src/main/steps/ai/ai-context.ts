@@ -1,0 +1,153 @@
+import { messageOf } from '#shared/errors';
+import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { type JsonRecord, plainText } from '#shared/workflow/json-value';
+import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
+
+import { vibeMemoryService } from '../../tasks/vibe-memory-service';
+import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
+import { readGeneratedTasks } from './generated-tasks';
+import { knowledgeContext } from '../../knowledge/knowledge-context';
+
+/** What a model learns about the run that it works for, as text for each heading. */
+export type AiContext = Record<keyof typeof HEADINGS, string>;
+
+/** In the order in which the model reads them. */
+const HEADINGS = {
+  userPrompt: 'User Requirement',
+  knowledgeBase: 'Knowledge Base (reference)',
+  workflowState: 'Workflow State',
+  repositorySummary: 'Repository Summary',
+  taskSummary: 'Task Summary',
+  previousResults: 'Previous Results',
+  workspaceMemory: 'Workspace Memory',
+  buildErrors: 'Build Errors',
+  attachments: 'Attachments',
+  executionLogs: 'Recent Execution Logs',
+} as const;
+
+/** What can be shortened, the least missed first. The wish and the state of the run never are. */
+const TRIM_ORDER = [
+  'executionLogs',
+  'taskSummary',
+  'workspaceMemory',
+  'knowledgeBase',
+  'attachments',
+  'buildErrors',
+  'repositorySummary',
+  'previousResults',
+] as const satisfies readonly (keyof AiContext)[];
+
+const TRIMMED_LENGTH = 2000;
+const TRIM_MARKER = '\n…[summarised: older context trimmed to fit token budget]';
+const CHARACTERS_PER_TOKEN = 4;
+const MAX_RESULT_ENTRIES = 50;
+const MAX_RESULT_LENGTH = 500;
+const MAX_MEMORY_LENGTH = 8000;
+
+/** The context of a run as Markdown, within the tokens that its settings allow. */
+export async function contextString(context: StepContext): Promise<string> {
+  return renderContextForPrompt(await buildAiContext(context));
+}
+
+export async function buildAiContext(context: StepContext, executionLogs = ''): Promise<AiContext> {
+  const { task, workflow, bag, settings, log } = context;
+  const userPrompt = promptOf(context);
+  const all: AiContext = {
+    userPrompt,
+    knowledgeBase: await knowledgeContext(userPrompt),
+    workflowState: `Workflow "${workflow.name}" (${workflow.workflowVersion}), task status ${task.status}`,
+    repositorySummary: bag.repositorySummary
+      ? JSON.stringify(bag.repositorySummary, null, 2)
+      : 'No repository indexed.',
+    taskSummary: summariseTasks(bag),
+    previousResults: summariseResults(bag.results),
+    workspaceMemory: workspaceMemory(context),
+    buildErrors: buildErrors(bag),
+    attachments: bag.attachmentSummary || 'No attachments.',
+    executionLogs,
+  };
+  return enforceBudget(all, settings.maxContextTokens || ENGINE_DEFAULTS.maxContextTokens, log);
+}
+
+export function renderContextForPrompt(context: AiContext): string {
+  const headings = Object.entries(HEADINGS) as [keyof AiContext, string][];
+  return headings
+    .filter(([field]) => field !== 'knowledgeBase' || context[field])
+    .map(([field, heading]) => {
+      const text = field === 'executionLogs' ? context[field] || 'None' : context[field];
+      return `# ${heading}\n${text}`;
+    })
+    .join('\n\n');
+}
+
+/** What the user wants from the run. */
+export function promptOf({ bag, task }: Pick<StepContext, 'bag' | 'task'>): string {
+  return bag.prompt || task.prompt || task.description || task.name;
+}
+
+function summariseTasks({ generatedTasks, implementationPlan }: ExecutionBag): string {
+  if (generatedTasks) {
+    return readGeneratedTasks(generatedTasks)
+      .map(({ priority, title, description }) => `- [${priority}] ${title}: ${description}`)
+      .join('\n');
+  }
+  return plainText(implementationPlan) || 'No tasks generated yet.';
+}
+
+function summariseResults(results: JsonRecord): string {
+  // The engine and the steps keep their own notes under such keys.
+  const entries = Object.entries(results).filter(([key]) => !key.startsWith('__'));
+  if (entries.length === 0) return 'None';
+  const omitted = entries.length - MAX_RESULT_ENTRIES;
+  const lines = entries.slice(-MAX_RESULT_ENTRIES).map(([key, value]) => {
+    const isSecret = SENSITIVE_INPUT_PATTERN.test(key);
+    return `${key}: ${isSecret ? REDACTED : truncate(JSON.stringify(value) ?? '', MAX_RESULT_LENGTH)}`;
+  });
+  if (omitted > 0) {
+    lines.unshift(
+      `… ${omitted} earlier result(s) omitted (showing the ${MAX_RESULT_ENTRIES} most recent)`,
+    );
+  }
+  return lines.join('\n');
+}
+
+function buildErrors({ buildResult }: ExecutionBag): string {
+  const errors = buildResult?.errors;
+  return Array.isArray(errors) ? errors.map(plainText).join('\n') : 'None';
+}
+
+function workspaceMemory({ task, log }: Pick<StepContext, 'task' | 'log'>): string {
+  try {
+    return vibeMemoryService.formatForPrompt(task, MAX_MEMORY_LENGTH);
+  } catch (error) {
+    log.warn(`Workspace memory unavailable: ${messageOf(error)}`);
+    return 'No durable workspace memory available.';
+  }
+}
+
+/** Shortens one text after the other until the rest fits. It may still be too long in the end. */
+export function enforceBudget(
+  context: AiContext,
+  maxTokens: number,
+  log: Pick<StepContext['log'], 'warn'>,
+): AiContext {
+  const fitted = { ...context };
+  const tokens = () => Object.values(fitted).reduce((sum, text) => sum + estimateTokens(text), 0);
+  for (const field of TRIM_ORDER) {
+    if (tokens() <= maxTokens) break;
+    const text = fitted[field];
+    const short = truncate(text, TRIMMED_LENGTH);
+    if (short.length >= text.length) continue;
+    fitted[field] = short + TRIM_MARKER;
+    if (field !== 'previousResults') continue;
+    log.warn(
+      `Context budget trimmed previousResults (${text.length} → ${short.length} chars) — downstream steps may receive incomplete data`,
+    );
+  }
+  return fitted;
+}
+
+const estimateTokens = (text: string) => Math.ceil(text.length / CHARACTERS_PER_TOKEN);
+
+const truncate = (text: string, max: number) =>
+  text.length > max ? `${text.slice(0, max)}…` : text;

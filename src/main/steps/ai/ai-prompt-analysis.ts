@@ -1,0 +1,22 @@
+import type { StepHandler } from '#shared/workflow/step-context';
+
+import { stepResultKey } from '../../step-kit/result-keys';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { contextString, promptOf } from './ai-context';
+import { modelImages, stepGateway } from '../../step-kit/step-gateway';
+
+export const handler: StepHandler = {
+  type: 'AI_PROMPT_ANALYSIS',
+  async execute(step, context) {
+    const { bag, log } = context;
+    const gateway = stepGateway(new StepInputs(step.inputs, context), context);
+    log.info('Analysing requirement prompt…');
+    const { analysis } = await gateway.analyzePrompt(
+      promptOf(context),
+      await contextString(context),
+      modelImages(bag.attachments),
+    );
+    bag.results[stepResultKey(step, 'analysis')] = analysis;
+    log.info('Prompt analysis complete.');
+  },
+};

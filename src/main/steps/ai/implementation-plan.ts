@@ -1,0 +1,19 @@
+import type { StepHandler } from '#shared/workflow/step-context';
+
+import { stepResultKey } from '../../step-kit/result-keys';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { contextString } from './ai-context';
+import { stepGateway } from '../../step-kit/step-gateway';
+
+export const handler: StepHandler = {
+  type: 'IMPLEMENTATION_PLAN',
+  async execute(step, context) {
+    const { bag, log } = context;
+    const gateway = stepGateway(new StepInputs(step.inputs, context), context);
+    log.info('Generating implementation plan…');
+    const { plan } = await gateway.generateImplementationPlan(await contextString(context));
+    bag.implementationPlan = plan;
+    bag.results[stepResultKey(step, 'implementationPlan')] = plan;
+    log.info('Implementation plan generated.');
+  },
+};

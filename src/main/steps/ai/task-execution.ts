@@ -1,0 +1,135 @@
+import { messageOf } from '#shared/errors';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
+import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+
+import { applyEdits } from '../../workspaces/files/file-applier';
+import { RateLimitError } from '../../providers/gateway/rate-limit';
+import { readCodeChange } from '../support/code-change';
+import { markSkippedOutputs, stepResultKey } from '../../step-kit/result-keys';
+import { failIfStopped, nextTurn } from '../../step-kit/run-turn';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { contextString } from './ai-context';
+import { type GeneratedTask, readGeneratedTasks } from './generated-tasks';
+import { runGateway } from '../../step-kit/step-gateway';
+
+const DEFAULT_LIMIT_MS = 300_000;
+const SHORTEST_LIMIT_MS = 30_000;
+
+export const handler: StepHandler = {
+  type: 'TASK_EXECUTION',
+  async execute(step, context) {
+    const { bag, log } = context;
+    const { results } = bag;
+    const tasks = readGeneratedTasks(bag.generatedTasks ?? []);
+    if (tasks.length === 0) {
+      log.warn('No generated tasks to execute.');
+      markSkippedOutputs(step, context);
+      return;
+    }
+    const inputs = new StepInputs(step.inputs, context);
+    const limitMs = Math.max(
+      inputs.number('subTaskTimeoutMs') || DEFAULT_LIMIT_MS,
+      SHORTEST_LIMIT_MS,
+    );
+    const totalKey = stepResultKey(step, 'totalEdits');
+    const earlierEdits = Number(results[totalKey]) || 0;
+    // What is done stays done when the step is tried again, or when the run resumes.
+    const doneKey = `__taskExecDone_${step.id}`;
+    const done = new Set(Array.isArray(results[doneKey]) ? results[doneKey] : []);
+    const aiContext = await contextString(context);
+    let executed = 0;
+    let skipped = 0;
+    let changes = 0;
+
+    try {
+      for (const task of tasks) {
+        if (done.has(task.id)) {
+          executed++;
+          continue;
+        }
+        const place = executed + skipped;
+        await nextTurn(context).catch((error: unknown) => {
+          log.warn(`Task execution cancelled after ${place}/${tasks.length} sub-task(s).`);
+          throw error;
+        });
+        const message = `Executing sub-task ${place + 1}/${tasks.length}: ${task.title.slice(0, 80)}`;
+        context.setTaskMessage?.(message);
+        log.info(message);
+
+        const applied = await implement(task, aiContext, context, limitMs);
+        if (applied === null) skipped++;
+        else executed++;
+        changes += applied ?? 0;
+        done.add(task.id);
+        results[doneKey] = [...done];
+        results[totalKey] = earlierEdits + changes;
+        context.persistExecutionState?.();
+      }
+    } finally {
+      context.setTaskMessage?.(null);
+    }
+
+    delete results[doneKey];
+    const skippedNote = skipped > 0 ? `, ${skipped} skipped` : '';
+    log.info(
+      `Task execution complete — ${executed}/${tasks.length} sub-task(s) executed${skippedNote} (${changes} total file change(s)).`,
+    );
+  },
+};
+
+/** The number of files that changed, or null when the task had to be skipped. */
+async function implement(
+  task: GeneratedTask,
+  aiContext: string,
+  context: StepContext,
+  limitMs: number,
+): Promise<number | null> {
+  const { log, workspaceDir } = context;
+  const { title } = task;
+  let answer;
+  try {
+    answer = await askForChanges(task, aiContext, context, limitMs);
+  } catch (error) {
+    failIfStopped(context);
+    // The engine waits and comes back. The task must not count as done by then.
+    if (error instanceof RateLimitError) throw error;
+    log.warn(`Sub-task "${title}" skipped: ${messageOf(error)}`);
+    return null;
+  }
+  if (context.isCancelled()) {
+    log.warn(`Task execution cancelled after AI call for "${title}" — skipping file writes.`);
+    throw new WorkflowCancelledError();
+  }
+  const { summary, edits } = readCodeChange(answer, log.warn);
+  if (edits.length === 0) {
+    log.info(`No edits produced for "${title}".`);
+    return 0;
+  }
+  const applied = await applyEdits(context.task.id, workspaceDir, edits, log.warn);
+  log.info(`Applied ${applied.length} file change(s): ${summary}`);
+  return applied.length;
+}
+
+/** Asks for the changes of one task, for no longer than the limit. */
+async function askForChanges(
+  { title, description }: GeneratedTask,
+  aiContext: string,
+  context: StepContext,
+  limitMs: number,
+) {
+  const limit = new AbortController();
+  const timer = setTimeout(() => {
+    const reason = `Sub-task "${title.slice(0, 60)}" timed out after ${limitMs / 1000}s`;
+    limit.abort(new Error(reason));
+  }, limitMs);
+  const signal = AbortSignal.any([context.signal, limit.signal]);
+  try {
+    const { task, providers } = context;
+    const gateway = runGateway({ task, signal }, providers);
+    return await gateway.executeTask(`${title}\n${description}`, aiContext);
+  } catch (error) {
+    throw limit.signal.aborted ? limit.signal.reason : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}

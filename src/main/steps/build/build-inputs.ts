@@ -1,0 +1,61 @@
+import { SANDBOX_ENGINES, SANDBOX_MODES } from '#shared/toolchains/sandbox';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { resolveWorkflowRepoDir } from '../support/run-repository';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { resolveStepToolchainPaths } from '../support/toolchain-paths';
+import type { BuildRunOptions } from './run-build';
+
+const DEFAULT_REPAIR_ATTEMPTS = 5;
+const MAX_REPAIR_ATTEMPTS = 20;
+
+/** What a build step says: how to build, and the run in the folder that is built. */
+export function readBuildStep(
+  step: WorkflowStep,
+  context: StepContext,
+  activity: string,
+): { readonly options: BuildRunOptions; readonly run: StepContext } {
+  const inputs = new StepInputs(step.inputs, context);
+  const given = (name: string) => inputs.text(name) || undefined;
+  const { nodePath, pythonPath, javaPath } = resolveStepToolchainPaths(step.inputs, context);
+  const attempts = Math.trunc(inputs.number('maxRepairAttempts') ?? DEFAULT_REPAIR_ATTEMPTS);
+  const maxRepairAttempts = Math.min(Math.max(attempts, 0), MAX_REPAIR_ATTEMPTS);
+  return {
+    options: {
+      buildCommand: given('buildCommand'),
+      testCommand: given('testCommand'),
+      env: readVariables(inputs.text('env')),
+      sandboxMode: SANDBOX_MODES.find((mode) => mode === inputs.written('sandboxMode')),
+      sandboxEngine: SANDBOX_ENGINES.find((engine) => engine === inputs.written('sandboxEngine')),
+      sandboxImage: given('sandboxImage'),
+      sandboxMemory: given('sandboxMemory'),
+      sandboxCpus: given('sandboxCpus'),
+      toolchainPaths: [nodePath, pythonPath, javaPath].filter(Boolean),
+    },
+    run: {
+      ...context,
+      workspaceDir: buildFolder(context, activity),
+      settings: { ...context.settings, maxRepairAttempts },
+    },
+  };
+}
+
+/** The folder of the run's code. The log names it when it is not the whole workspace. */
+export function buildFolder(context: StepContext, activity: string): string {
+  const folder = resolveWorkflowRepoDir(context);
+  if (folder !== context.workspaceDir) {
+    context.log.info(`${activity} workspace resolved to repository: ${folder}`);
+  }
+  return folder;
+}
+
+/** One variable a line, as NAME=VALUE. */
+function readVariables(text: string): Record<string, string> | undefined {
+  if (!text) return undefined;
+  const pairs = text.split('\n').flatMap((line) => {
+    const [, name, value] = /^([^=]+)=(.*)$/.exec(line.trim()) ?? [];
+    return name?.trim() && value !== undefined ? [[name.trim(), value.trim()]] : [];
+  });
+  return Object.fromEntries(pairs);
+}

@@ -1,0 +1,35 @@
+import { renderPrerequisite } from '#shared/toolchains/prerequisites';
+import { WorkflowBlockedError } from '#shared/workflow/errors';
+import type { StepHandler } from '#shared/workflow/step-context';
+
+import { stepResultKey } from '../../step-kit/result-keys';
+import { readBuildStep } from './build-inputs';
+import { verifyAndRepair } from './repair-loop';
+
+const MAX_SHOWN_ERRORS = 3;
+
+/** Builds and tests the run's code, and has it mended where that helps. */
+export const handler: StepHandler = {
+  type: 'BUILD_VERIFICATION',
+  async execute(step, context) {
+    const { options, run } = readBuildStep(step, context, 'Build verification');
+    const { ok, errors, blocked, sandbox, environmental } = await verifyAndRepair(run, options);
+
+    const { results } = context.bag;
+    results[stepResultKey(step, 'buildOk')] = ok;
+    results.buildSandboxMode = sandbox.mode;
+    results.buildSandboxImage = sandbox.image ?? null;
+    results.buildEnvironmental = environmental ?? false;
+
+    if (blocked) throw new WorkflowBlockedError(renderPrerequisite(blocked));
+    if (environmental) {
+      context.log.warn(
+        'Build verification passed with advisories: a test/check needed a runtime service (e.g. a local server or browser) the sandbox does not run. The project itself built successfully.',
+      );
+    }
+    if (!ok) {
+      const shown = errors.slice(0, MAX_SHOWN_ERRORS).join('; ');
+      throw new Error(`Build verification failed: ${shown}`);
+    }
+  },
+};

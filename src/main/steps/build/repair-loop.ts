@@ -1,0 +1,264 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import { messageOf } from '#shared/errors';
+import type { BuildVerifyResult, PrerequisiteBlock } from '#shared/worker-calls/build';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { applyEdits } from '../../workspaces/files/file-applier';
+import { repairRepo } from '../../database/repos/repair-repo';
+import { buildAiContext, renderContextForPrompt } from '../ai/ai-context';
+import { runGateway } from '../../step-kit/step-gateway';
+import { readCodeChange } from '../support/code-change';
+import { failIfStopped, nextTurn } from '../../step-kit/run-turn';
+import {
+  type DependencyInstallStrategy,
+  getDepInstallStrategies,
+  readDependencyManifest,
+} from './dependency-repair';
+import { classifyFailure, isEnvironmentalFailure, summariseError } from './failure-classifier';
+import { type BuildRunOptions, runBuild } from './run-build';
+
+const MAX_REPAIR_ATTEMPTS = 20;
+const MAX_ERROR_BLOB_CHARS = 8000;
+const KEPT_HISTORY = 50;
+
+export interface VerifiedBuild extends BuildVerifyResult {
+  /** A test needed a service that nobody runs here. The code itself was built. */
+  readonly environmental?: true;
+}
+
+const errorsOf = ({ errors }: BuildVerifyResult): string => errors.join('\n');
+
+/**
+ * Builds the workspace, and lets a model mend the code until the build passes, as often as the run's
+ * settings allow. Answers the last build. Nothing is mended when the machine is at fault.
+ */
+export async function verifyAndRepair(
+  context: StepContext,
+  options: BuildRunOptions,
+): Promise<VerifiedBuild> {
+  const { log, settings } = context;
+  const tell = (message: string) => context.setTaskMessage?.(message);
+  const limit = Math.min(Math.max(settings.maxRepairAttempts, 0), MAX_REPAIR_ATTEMPTS);
+
+  tell('Orvane Sandbox is verifying the build.');
+  log.info('Orvane Sandbox: running build verification...');
+  const first = await runBuild(context, options);
+  if (first.ok) {
+    tell('Build verification passed.');
+    log.info('Build succeeded on first verification.');
+    return first;
+  }
+  if (first.blocked) return reportBlock(context, first, first.blocked);
+  if (isEnvironmentalFailure(errorsOf(first))) return judgeEnvironment(context, first);
+
+  const resolved =
+    classifyFailure(errorsOf(first)) === 'Dependency Error'
+      ? await repairDependencies(context, options, first)
+      : first;
+  if (resolved.ok || resolved.blocked) return resolved;
+  if (limit === 0) {
+    tell('Build failed; AI repair is disabled for this step.');
+    log.warn('Build verification failed and this step allows 0 AI repair attempts.');
+    return resolved;
+  }
+  return repairCode(context, options, resolved, limit);
+}
+
+function reportBlock(
+  { log, setTaskMessage }: StepContext,
+  result: BuildVerifyResult,
+  { title, summary, tokenSavingReason }: PrerequisiteBlock,
+): BuildVerifyResult {
+  setTaskMessage?.(`Build blocked: ${title}`);
+  log.warn(`${title}: ${summary}`);
+  log.warn(tokenSavingReason);
+  return result;
+}
+
+/** Tests may need what is not there. Without its dependencies or its build nothing is verified. */
+function judgeEnvironment(
+  { log, setTaskMessage }: StepContext,
+  result: BuildVerifyResult,
+): VerifiedBuild {
+  if (result.steps.at(-1)?.name !== 'Test') {
+    setTaskMessage?.('Build failed because of the network or another service, not the code.');
+    log.warn(
+      'The build could not reach something that it needs, such as a package registry or a free port; skipping AI repair.',
+    );
+    return result;
+  }
+  setTaskMessage?.('Build verification passed with an environment advisory.');
+  log.warn(
+    'Build checks hit a runtime/environment issue (for example a missing local server or browser runtime); skipping AI repair and treating it as advisory.',
+  );
+  return { ...result, ok: true, environmental: true };
+}
+
+/** Tries other ways to install the dependencies, until one of them helps. */
+async function repairDependencies(
+  context: StepContext,
+  options: BuildRunOptions,
+  first: BuildVerifyResult,
+): Promise<BuildVerifyResult> {
+  const { task, workspaceDir, log, setTaskMessage } = context;
+  log.info(
+    'Dependency resolution error detected. Attempting automated install strategies before AI repair...',
+  );
+  const strategies = getDepInstallStrategies(workspaceDir, errorsOf(first));
+  let result = first;
+  for (const [index, strategy] of strategies.entries()) {
+    const { label, installCommand } = strategy;
+    await nextTurn(context);
+    const place = `${index + 1}/${strategies.length}: ${label}`;
+    setTaskMessage?.(`Dependency repair ${place}`);
+    log.info(`Dep strategy ${place}`);
+    await removeFiles(context, strategy);
+    result = await runBuild(context, { ...options, overrideInstall: installCommand });
+    repairRepo.record(task.id, {
+      attempt: 0,
+      errorType: 'Dependency Error',
+      errorSummary: summariseError(errorsOf(first)),
+      fixApplied: `Command strategy: ${installCommand}`,
+    });
+    if (result.blocked) return reportBlock(context, result, result.blocked);
+    if (result.ok) {
+      setTaskMessage?.(`Build passed after dependency repair: ${label}`);
+      log.info(`Dependency resolved using: ${label}`);
+      return result;
+    }
+    log.warn(`Strategy "${label}" did not fully resolve the build.`);
+    const category = classifyFailure(errorsOf(result));
+    if (category === 'Dependency Error') continue;
+    log.info(
+      `Install command succeeded but build has remaining ${category} errors — switching to AI repair.`,
+    );
+    break;
+  }
+  log.warn(
+    'All command-line dependency strategies exhausted. Falling through to AI-powered repair.',
+  );
+  return result;
+}
+
+async function removeFiles(
+  { workspaceDir, log }: StepContext,
+  { deleteFiles = [] }: DependencyInstallStrategy,
+): Promise<void> {
+  for (const file of deleteFiles) {
+    try {
+      await rm(join(workspaceDir, file));
+      log.info(`Removed stale ${file} to allow clean resolution.`);
+    } catch {
+      // The install then meets the file as it is.
+    }
+  }
+}
+
+/** Asks a model for file edits and builds again, one attempt after the other. */
+async function repairCode(
+  context: StepContext,
+  options: BuildRunOptions,
+  failed: BuildVerifyResult,
+  limit: number,
+): Promise<BuildVerifyResult> {
+  const { task, log } = context;
+  const tell = (message: string) => context.setTaskMessage?.(message);
+  let result = failed;
+  let previous = '';
+  let confirmed = '';
+
+  for (let attempt = 1; attempt <= limit; attempt++) {
+    await nextTurn(context);
+    const errors = cutErrors(errorsOf(result));
+    const errorType = classifyFailure(errors);
+    const errorSummary = summariseError(errors);
+    const record = (fixApplied: string) => {
+      repairRepo.record(task.id, { attempt, errorType, errorSummary, fixApplied });
+      repairRepo.pruneByTask(task.id, KEPT_HISTORY);
+    };
+    tell(`Build failed. AI repair attempt ${attempt}/${limit}.`);
+    log.warn(`AI repair attempt ${attempt}/${limit}`);
+    log.info('Phase 1/4 - Classifying failure...');
+    log.warn(`Failure category: ${errorType} - ${errorSummary}`);
+
+    // The failure may have been a passing one: that costs a build, and no model.
+    if (attempt > 1 && errors === previous && errors !== confirmed) {
+      confirmed = errors;
+      tell('Build errors are unchanged. Rebuilding once more to confirm.');
+      log.warn(
+        'Build errors unchanged from prior attempt — skipping AI call and rebuilding directly.',
+      );
+      record('Skipped: identical error to prior attempt');
+    } else {
+      previous = errors;
+      record(await applyFix(context, errors));
+      tell('Re-running build after the repair attempt.');
+      log.info('Phase 4/4 - Rebuilding after applying fix...');
+    }
+    result = await runBuild(context, options);
+    if (result.blocked) return reportBlock(context, result, result.blocked);
+    if (result.ok) {
+      const passed = `Build passed after ${attempt} repair attempt(s).`;
+      tell(passed);
+      log.info(passed);
+      return result;
+    }
+  }
+  tell(`Build is still failing after ${limit} AI repair attempt(s).`);
+  log.error(`Repair limit (${limit}) reached; build still failing.`);
+  return result;
+}
+
+const cutErrors = (errors: string): string =>
+  errors.length > MAX_ERROR_BLOB_CHARS
+    ? `${errors.slice(0, MAX_ERROR_BLOB_CHARS)}\n...[build log truncated]`
+    : errors;
+
+/** Lets a model mend the workspace, and says in a sentence what came of it. */
+async function applyFix(context: StepContext, errors: string): Promise<string> {
+  const { task, workspaceDir, log } = context;
+  const tell = (message: string) => context.setTaskMessage?.(message);
+  tell('Asking AI to analyse the build failure and prepare a fix.');
+  log.info('Phase 2/4 - Generating AI fix...');
+  const prompt = renderContextForPrompt(await buildAiContext(context, errors));
+  try {
+    const answer = await askForFix(context, errors, prompt);
+    if (!Array.isArray(answer['edits'])) throw new Error('The answer holds no list of edits.');
+    const { summary, edits } = readCodeChange(answer, log.warn);
+    if (edits.length === 0) {
+      tell('AI found no safe file edits. Retrying the build as-is.');
+      log.info('Phase 3/4 - No edits produced by AI; will retry build as-is.');
+      return 'No edits produced';
+    }
+    tell(`Applying AI repair: ${edits.length} file edit(s).`);
+    log.info(`Phase 3/4 - Applying ${edits.length} file edit(s)...`);
+    failIfStopped(context);
+    const applied = await applyEdits(task.id, workspaceDir, edits, log.warn);
+    if (applied.length === 0) {
+      const nothing = 'AI produced edits but none could be applied (path-guard or write error)';
+      log.warn(nothing);
+      return nothing;
+    }
+    const fix = summary || `${applied.length}/${edits.length} file(s) modified`;
+    log.info(`Edits applied: ${fix}`);
+    return fix;
+  } catch (error) {
+    failIfStopped(context);
+    const failure = `Fix generation failed: ${messageOf(error)}`;
+    log.error(failure);
+    return failure;
+  }
+}
+
+async function askForFix(context: StepContext, errors: string, prompt: string) {
+  const gateway = runGateway(context, context.providers);
+  return classifyFailure(errors) === 'Dependency Error'
+    ? gateway.fixDependencyConflict(
+        errors,
+        prompt,
+        await readDependencyManifest(context.workspaceDir),
+      )
+    : gateway.fixBuildErrors(errors, prompt);
+}

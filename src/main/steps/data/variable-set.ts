@@ -1,0 +1,24 @@
+import { NonRetryableError } from '#shared/errors';
+import { cleanResultKey } from '#shared/workflow/result-key';
+import type { StepHandler } from '#shared/workflow/step-context';
+
+import { coerceValue } from '../../step-kit/input-values';
+import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
+import { StepInputs } from '../../step-kit/step-inputs';
+
+export const handler: StepHandler = {
+  type: 'VARIABLE_SET',
+  async execute(step, context) {
+    const inputs = new StepInputs(step.inputs, context);
+    const key = cleanResultKey(inputs.text('key'));
+    if (!key) {
+      throw new NonRetryableError(
+        'Variable Set requires a non-empty "key" — the configured key rendered to an empty string.',
+      );
+    }
+    const value = coerceValue(inputs.rendered('value'));
+    context.bag.results[key] = value;
+    const shown = SENSITIVE_INPUT_PATTERN.test(key) ? REDACTED : JSON.stringify(value);
+    context.log.info(`Set results.${key} = ${shown}`);
+  },
+};

@@ -1,0 +1,47 @@
+import { WORKER_OPS } from '#shared/worker-protocol';
+import type { StepHandler } from '#shared/workflow/step-context';
+
+import { resolveInWorkspace } from '../../security/path-guard';
+import { workerPool } from '../../workers/worker-pool';
+import { firstAttachmentPdf } from '../support/attachments';
+import { markSkippedOutputs, stepResultKey } from '../../step-kit/result-keys';
+import { StepInputs } from '../../step-kit/step-inputs';
+
+const EXTRACT_TIMEOUT_MS = 120_000;
+const MOST_PAGES = 500;
+const MOST_CHARACTERS = 100_000;
+const DEFAULT_CHARACTERS = 2000;
+
+/** Reads the text of a PDF: whole for the AI steps that follow, and its beginning as a result. */
+export const handler: StepHandler = {
+  type: 'PDF_ANALYSIS',
+  async execute(step, context) {
+    const { bag, log, signal, workspaceDir } = context;
+    const inputs = new StepInputs(step.inputs, context);
+    const path = inputs.text('pdfPath') || firstAttachmentPdf(workspaceDir);
+    if (!path) {
+      log.warn('No pdfPath provided and no attached PDF found; skipping PDF analysis.');
+      markSkippedOutputs(step, context);
+      return;
+    }
+    if (!workspaceDir) throw new Error('This run has no workspace folder.');
+    const filePath = resolveInWorkspace(workspaceDir, path);
+    const maxPages = limit(inputs.number('maxPages'), MOST_PAGES);
+    const extent = maxPages ? ` (first ${maxPages} page(s))` : '';
+    log.info(`Extracting text from ${path}${extent}…`);
+    const payload = { filePath, ...(maxPages && { maxPages }) };
+    const options = { timeoutMs: EXTRACT_TIMEOUT_MS, signal };
+    const { text, pages } = await workerPool.call('pdf', WORKER_OPS.pdf.extract, payload, options);
+
+    const maxChars = limit(inputs.number('maxChars'), MOST_CHARACTERS) ?? DEFAULT_CHARACTERS;
+    bag.pdfText = text;
+    bag.results[stepResultKey(step, 'pdfText')] = text.slice(0, maxChars);
+    const read = maxPages ? `${maxPages} of ${pages} page(s) extracted` : `${pages} page(s)`;
+    const kept = text.length > maxChars ? `, first ${maxChars} stored in results` : '';
+    log.info(`Extracted ${text.length} characters from PDF (${read})${kept}.`);
+  },
+};
+
+/** Undefined for what is no limit. */
+const limit = (value: number | undefined, most: number): number | undefined =>
+  value !== undefined && value > 0 ? Math.min(value, most) : undefined;

@@ -1,0 +1,81 @@
+import type { SimpleGit } from 'simple-git';
+
+import { asOperand, isShallow, succeeds } from '#node/git/repository';
+import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+
+import { reachKnownRemote } from '../../workspaces/git/kept-login';
+import { stepResultKey } from '../../step-kit/result-keys';
+import { failIfCancelled } from '../../step-kit/run-turn';
+import { isSetTo, openWorkflowRepository } from './workflow-git';
+
+/** Creates a branch, or selects one that exists, and pushes it if it should. */
+export const handler: StepHandler = {
+  type: 'GIT_BRANCH',
+  async execute(step, context) {
+    const { bag, log } = context;
+    const { inputs, git, remote, call } = openWorkflowRepository(step, context, 'Create branch');
+    const name = asOperand(inputs.text('branch'));
+    if (!name) throw new Error('Create branch requires a branch name.');
+    const baseBranch = asOperand(inputs.text('baseBranch'));
+    const checkedOut = !isSetTo(step, 'checkout', 'false');
+    const pushed = isSetTo(step, 'push', 'true');
+
+    if (baseBranch) {
+      log.info(`Checking out base branch "${baseBranch}"...`);
+      await checkOutBase(git, baseBranch, remote, (command) =>
+        reachKnownRemote(remote, call, command),
+      );
+    }
+    const exists = await succeeds(git.raw('show-ref', '--verify', '--quiet', `refs/heads/${name}`));
+    if (exists) log.warn(`Branch "${name}" already exists; reusing it.`);
+    if (checkedOut) await git.raw('checkout', ...(exists ? [name, '--'] : ['-b', name]));
+    else if (!exists) await git.raw('branch', name);
+    if (pushed) await push(name, remote, context, call);
+
+    bag.results[stepResultKey(step, 'gitBranch')] = {
+      branch: name,
+      baseBranch: baseBranch || null,
+      created: !exists,
+      checkedOut,
+      pushed,
+    };
+    log.info(
+      `Branch "${name}" ${exists ? 'selected' : 'created'}${checkedOut ? ' and checked out' : ''}${pushed ? ' and pushed' : ''}.`,
+    );
+  },
+};
+
+/** A clone often holds one branch only: the base may have to be fetched. */
+async function checkOutBase(
+  git: SimpleGit,
+  base: string,
+  remote: string,
+  reach: (command: (git: SimpleGit) => Promise<unknown>) => Promise<unknown>,
+): Promise<void> {
+  const exists = (name: string) =>
+    succeeds(git.raw('rev-parse', '--verify', '--quiet', `${name}^{commit}`));
+  if (await exists(base)) {
+    await git.raw('checkout', base, '--');
+    return;
+  }
+  const theirs = `refs/remotes/${remote}/${base}`;
+  if (!(await exists(theirs))) {
+    await git.raw('remote', 'set-branches', '--add', remote, base);
+    const depth = (await isShallow(git)) ? ['--depth', '1'] : [];
+    await reach((there) => there.raw('fetch', ...depth, '--progress', remote, base));
+  }
+  await git.raw('checkout', '-b', base, '--track', `${remote}/${base}`);
+}
+
+async function push(
+  name: string,
+  remote: string,
+  context: StepContext,
+  call: Parameters<typeof reachKnownRemote>[1],
+): Promise<void> {
+  failIfCancelled(context);
+  context.log.info(`Pushing branch "${name}" to ${remote} (set upstream)...`);
+  await reachKnownRemote(remote, { ...call, pushes: true }, (there) =>
+    there.raw('push', '--set-upstream', '--progress', remote, name),
+  );
+}

@@ -1,0 +1,46 @@
+import { diffStatistics, EMPTY_TREE } from '#node/git/diff-statistics';
+import { asOperand, currentBranch, headCommit, isShallow } from '#node/git/repository';
+import type { StepHandler } from '#shared/workflow/step-context';
+
+import { reachKnownRemote } from '../../workspaces/git/kept-login';
+import { stepResultKey } from '../../step-kit/result-keys';
+import { failIfCancelled } from '../../step-kit/run-turn';
+import { applyGitAuthor, isSetTo, openWorkflowRepository } from './workflow-git';
+
+/** Brings the latest commits of a remote into the branch that is checked out. */
+export const handler: StepHandler = {
+  type: 'GIT_PULL',
+  async execute(step, context) {
+    const { bag, log } = context;
+    const { inputs, git, remote, call } = openWorkflowRepository(step, context, 'Git pull');
+    await applyGitAuthor(git, inputs);
+    const current = await currentBranch(git);
+    const branch = asOperand(inputs.text('branch') || current || inputs.text('defaultBranch'));
+    const rebases = isSetTo(step, 'rebase', 'true');
+    failIfCancelled(context);
+
+    log.info(
+      `Pulling ${remote}/${branch || '(current branch)'}${rebases ? ' with rebase' : ''}...`,
+    );
+    const before = await headCommit(git).catch(() => EMPTY_TREE);
+    await reachKnownRemote(remote, call, async (there) => {
+      if (branch !== current && (await isShallow(there))) {
+        // Where two branches met lies further back than such a clone knows.
+        await there.raw('fetch', '--unshallow', '--progress', remote);
+      }
+      const how = rebases ? '--rebase' : '--no-rebase';
+      await there.raw('pull', how, '--progress', remote, ...(branch ? [branch] : []));
+    });
+
+    const { files, insertions, deletions } = await diffStatistics(git, before, 'HEAD');
+    bag.results[stepResultKey(step, 'gitPull')] = {
+      remote,
+      branch: branch || null,
+      changes: files.length,
+      insertions,
+      deletions,
+      files: files.map(({ file }) => file),
+    };
+    log.info(`Git pull complete: ${files.length} file(s) changed.`);
+  },
+};

@@ -1,0 +1,123 @@
+import type { SimpleGit } from 'simple-git';
+
+import { asOperand, commitStaged, currentBranch, headCommit, succeeds } from '#node/git/repository';
+import type { StepHandler } from '#shared/workflow/step-context';
+
+import { reachKnownRemote } from '../../workspaces/git/kept-login';
+import { stepResultKey } from '../../step-kit/result-keys';
+import { failIfCancelled } from '../../step-kit/run-turn';
+import {
+  applyGitAuthor,
+  isSetTo,
+  openWorkflowRepository,
+  pathInRepository,
+  WORKFLOW_GIT_TIMEOUT_MS,
+} from './workflow-git';
+
+/**
+ * Commits the changes of the run's repository and pushes them, with whatever earlier commits the
+ * remote lacks: those of an attempt whose push failed, for one.
+ */
+export const handler: StepHandler = {
+  type: 'GIT_PUSH',
+  async execute(step, context) {
+    const { bag, log, task } = context;
+    const { inputs, folder, git, remote, call } = openWorkflowRepository(
+      step,
+      context,
+      'Git push',
+      WORKFLOW_GIT_TIMEOUT_MS,
+    );
+    const sourceBranch = (await currentBranch(git)) || inputs.text('defaultBranch');
+    const branch = asOperand(inputs.text('branch') || sourceBranch);
+    if (!branch) {
+      throw new Error(
+        "Git push could not resolve a branch. Configure this step's branch or default branch.",
+      );
+    }
+    const key = stepResultKey(step, 'gitPush');
+    await applyGitAuthor(git, inputs);
+
+    const waiting = await waitingFiles(git, remote);
+    await failOnConflictMarkers(git);
+    if (isSetTo(step, 'stageAll', 'false')) {
+      const paths = inputs.list('paths').map((path) => pathInRepository(folder, path));
+      if (paths.length === 0) {
+        throw new Error('Git push requires at least one path when "Stage all changes" is false.');
+      }
+      log.info(`Staging ${paths.length} configured path(s)...`);
+      await stagePaths(git, paths, waiting !== undefined);
+    } else {
+      log.info('Staging all repository changes, including new and deleted files...');
+      await git.raw('add', '--all');
+    }
+    const staged = await stagedFiles(git);
+    const files = staged.length > 0 ? staged : waiting;
+    if (!files) {
+      const reason = 'No changes to commit';
+      bag.results[key] = { pushed: false, skipped: true, reason, remote, branch, files: [] };
+      log.info('Git push skipped: no changes to commit.');
+      return;
+    }
+    if (staged.length > 0) {
+      const message = inputs.text('commitMessage') || `chore: apply Orvane task ${task.id}`;
+      log.info(`Committing ${staged.length} file(s) before push...`);
+      await commitStaged(git, message);
+    }
+    const commit = await headCommit(git);
+    log.info(`Pushing commit ${commit} to ${remote}/${branch}...`);
+    failIfCancelled(context);
+    await reachKnownRemote(remote, { ...call, pushes: true }, (there) =>
+      there.raw('push', '--progress', remote, `HEAD:refs/heads/${branch}`),
+    );
+    // A clone of one branch does not note by itself what it pushed to another.
+    await succeeds(git.raw('update-ref', `refs/remotes/${remote}/${branch}`, commit));
+
+    bag.results[key] = {
+      pushed: true,
+      skipped: false,
+      remote,
+      branch,
+      sourceBranch: sourceBranch || null,
+      commit,
+      files,
+    };
+    log.info(`Git push complete: ${files.length} file(s) pushed to ${remote}/${branch}.`);
+  },
+};
+
+/** The files of commits that no branch of the remote holds. Undefined when it holds them all. */
+async function waitingFiles(git: SimpleGit, remote: string): Promise<string[] | undefined> {
+  const hasCommits = await succeeds(git.raw('rev-parse', '--verify', '--quiet', 'HEAD'));
+  if (!hasCommits) return undefined;
+  const known = `refs/remotes/${remote}/`;
+  const holding = await git.raw('for-each-ref', '--count=1', '--contains=HEAD', known);
+  if (holding.trim()) return undefined;
+  const range = ['HEAD', '--not', `--glob=${known}`];
+  const names = await git.raw('log', '--format=', '--name-only', '-z', ...range);
+  return [...new Set(names.split('\0').filter(Boolean))];
+}
+
+/** Stages the paths. One that an earlier attempt committed as deleted is unknown by now. */
+async function stagePaths(
+  git: SimpleGit,
+  paths: readonly string[],
+  hasWaiting: boolean,
+): Promise<void> {
+  const { files } = await git.status(['--', ...paths]);
+  if (files.length > 0 || !hasWaiting) await git.raw('add', '--', ...paths);
+}
+
+/** Whoever stages a file in conflict says that it is solved. */
+async function failOnConflictMarkers(git: SimpleGit): Promise<void> {
+  const { conflicted } = await git.status();
+  if (conflicted.length === 0) return;
+  const faults = await git.raw('diff', '--check', 'HEAD', '--', ...conflicted).catch(String);
+  if (!faults.includes('leftover conflict marker')) return;
+  throw new Error(
+    `Git push found conflicts that nobody has solved yet, in ${conflicted.join(', ')}.`,
+  );
+}
+
+const stagedFiles = async (git: SimpleGit): Promise<string[]> =>
+  (await git.status()).files.filter(({ index }) => !' ?'.includes(index)).map(({ path }) => path);

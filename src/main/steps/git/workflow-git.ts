@@ -1,0 +1,78 @@
+import { isAbsolute, relative, sep } from 'node:path';
+
+import type { SimpleGit } from 'simple-git';
+
+import { asOperand, holdsRepository, openRepository, setAuthor } from '#node/git/repository';
+import type { GitCredentials } from '#shared/worker-calls/git';
+import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { plainText } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { resolveInWorkspace } from '../../security/path-guard';
+import { resolveWorkflowRepoDir } from '../support/run-repository';
+import { StepInputs } from '../../step-kit/step-inputs';
+
+/** What the steps that work with git have in common. */
+
+/** What such a step starts from. `operation` names it in the failure when there is no repository. */
+export function openWorkflowRepository(
+  { inputs: configured }: WorkflowStep,
+  context: StepContext,
+  operation: string,
+  blockTimeoutMs?: number,
+) {
+  const { signal } = context;
+  const inputs = new StepInputs(configured, context);
+  const folder = requireWorkflowRepoDir(context, operation);
+  return {
+    inputs,
+    folder,
+    git: workflowGit(folder, context, blockTimeoutMs),
+    remote: asOperand(inputs.text('remote') || 'origin'),
+    /** For the commands that talk to the remote. */
+    call: { folder, signal, blockTimeoutMs, credentials: resolveGitCredentials(inputs) },
+  };
+}
+
+/** How long a push and what belongs to it may be silent. */
+export const WORKFLOW_GIT_TIMEOUT_MS = 90_000;
+
+/** The run's repository. `operation` names the step in the failure when there is none. */
+function requireWorkflowRepoDir(context: StepContext, operation: string): string {
+  const folder = resolveWorkflowRepoDir(context);
+  // Without a workspace, the folder would be that of the application itself.
+  if (isAbsolute(folder) && holdsRepository(folder)) return folder;
+  throw new Error(
+    `${operation} requires a Git repository at ${folder || 'the workspace'}. Add a "Prepare Repositories" step or select a project folder with Git initialized.`,
+  );
+}
+
+/** Git in the run's repository. Paths are names there, never patterns. */
+const workflowGit = (folder: string, { signal }: StepContext, blockTimeoutMs?: number): SimpleGit =>
+  openRepository(folder, blockTimeoutMs, { signal, env: { GIT_LITERAL_PATHSPECS: '1' } });
+
+export function resolveGitCredentials(inputs: StepInputs): GitCredentials | undefined {
+  const username = inputs.text('username');
+  const token = inputs.text('token');
+  return username && token ? { username, token } : undefined;
+}
+
+/** Whether an option is exactly this word, in any letter case. */
+export const isSetTo = ({ inputs }: WorkflowStep, name: string, word: string): boolean =>
+  plainText(inputs[name]).toLowerCase() === word;
+
+/** Later commits in the repository are the agent's, unless the step names somebody else. */
+export const applyGitAuthor = (git: SimpleGit, inputs: StepInputs): Promise<void> =>
+  setAuthor(git, {
+    name: inputs.text('authorName') || AGENT_AUTHOR.name,
+    email: inputs.text('authorEmail') || AGENT_AUTHOR.email,
+  });
+
+/** A path as git writes it: below the folder and with "/", or "." for the folder itself. */
+export const repoRelative = (base: string, absolute: string): string =>
+  relative(base, absolute).split(sep).join('/') || '.';
+
+/** A path that a step names, the same way. Fails when it leads out of the repository. */
+export const pathInRepository = (folder: string, path: string): string =>
+  repoRelative(folder, resolveInWorkspace(folder, path));

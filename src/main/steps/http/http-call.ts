@@ -1,0 +1,153 @@
+import { oneOf } from '#shared/one-of';
+import type { ApiPagination } from '#shared/records/api-endpoint';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { assertSafeDestinationUrl } from '#node/network/destination-guard';
+import { sendableHeaders } from '#node/network/outbound-fetch';
+
+import { assertSameOriginAsBase } from '../../http/connector-address';
+import { basicCredential, bearerCredential, type RequestCredential } from '../../http/credentials';
+import { applyInitialPagination, normalizeRuntimePagination } from '../../http/pagination';
+import { policyService } from '../../policy/policy-service';
+import { normaliseMethod } from '../support/http-method';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { resolveHttpInputs } from './http-source';
+
+/** How messages about the address begin. */
+export const URL_LABEL = 'HTTP request URL';
+
+const BODILESS = ['GET', 'HEAD', 'OPTIONS'];
+
+const CONTENT_TYPES = {
+  json: 'application/json',
+  form: 'application/x-www-form-urlencoded',
+  text: undefined,
+};
+
+/** A request, ready to be sent. */
+export interface HttpCall {
+  readonly method: string;
+  readonly url: URL;
+  readonly headers: Headers;
+  readonly body: string | undefined;
+  readonly bodyFormat: keyof typeof CONTENT_TYPES;
+  readonly pagination: ApiPagination | undefined;
+  readonly allowInsecureTls: boolean;
+  /** Headers and query parameters that carry the credential, whatever they are called. */
+  readonly secretNames: readonly string[];
+  /** What they carry. */
+  readonly credentials: readonly string[];
+}
+
+export async function buildHttpCall(step: WorkflowStep, context: StepContext): Promise<HttpCall> {
+  const { inputs: described, connector } = await resolveHttpInputs(step, context);
+  const inputs = new StepInputs(described, context);
+  const method = normaliseMethod(described.method);
+  const url = readUrl(inputs.text('url'));
+  if (connector) assertSameOriginAsBase(connector.baseUrl, url, "This step's URL");
+  if (!BODILESS.includes(method)) {
+    const { id: taskId, workflowId } = context.task;
+    policyService.assert({
+      action: 'workflow.step.destructive',
+      context: { stepType: step.type, stepName: `${step.name} (${method})`, taskId, workflowId },
+    });
+  }
+
+  const credential = mergedCredential(connector?.credential, ownCredential(inputs));
+  for (const [name, value] of inputs.pairs('params')) url.searchParams.set(name, value);
+  for (const [name, value] of credential.query) url.searchParams.set(name, value);
+  const pagination = connector
+    ? connector.pagination
+    : normalizeRuntimePagination(described.pagination);
+  if (pagination) {
+    if (method !== 'GET') throw new Error('HTTP pagination is supported only for GET requests.');
+    applyInitialPagination(url, pagination);
+  }
+
+  const headers = new Map(
+    inputs.pairs('headers').map(([name, value]) => [name.toLowerCase(), value]),
+  );
+  // A header that the step sets itself wins.
+  const setDefault = (name: string, value: string) => {
+    if (!headers.has(name.toLowerCase())) headers.set(name.toLowerCase(), value);
+  };
+  for (const [name, value] of credential.headers) setDefault(name, value);
+
+  const bodyFormat = oneOf(
+    inputs.text('bodyFormat').toLowerCase(),
+    ['json', 'form', 'text'] as const,
+    'json',
+  );
+  const written = bodyFormat === 'text' ? inputs.rendered('body') : filledBody(inputs);
+  const hasBody = written.trim() !== '' && !BODILESS.includes(method);
+  const contentType = CONTENT_TYPES[bodyFormat];
+  const secrets = [...credential.headers, ...credential.query];
+  if (hasBody && contentType) setDefault('content-type', contentType);
+  return {
+    method,
+    url,
+    headers: sendableHeaders([...headers]),
+    body: hasBody ? (bodyFormat === 'form' ? formBody(written) : written) : undefined,
+    bodyFormat,
+    pagination,
+    allowInsecureTls: described.allowInsecureTls === true,
+    secretNames: secrets.map(([name]) => name.toLowerCase()),
+    credentials: secrets.map(([, value]) => value.replace(/^(?:Bearer|Basic) /i, '')),
+  };
+}
+
+function readUrl(text: string): URL {
+  if (!text) throw new Error(`${URL_LABEL} is required.`);
+  const url = URL.parse(text);
+  if (!url) {
+    throw new Error(`${URL_LABEL} is not a whole address. It begins with http:// or https://.`);
+  }
+  if (url.protocol !== 'http:' && url.protocol !== 'https:') {
+    throw new Error(`${URL_LABEL} must use http or https protocol, got: ${url.protocol}`);
+  }
+  assertSafeDestinationUrl(url, URL_LABEL);
+  return url;
+}
+
+/** The credential that the step itself describes. */
+function ownCredential(inputs: StepInputs): RequestCredential {
+  const token = inputs.text('authToken');
+  switch (inputs.text('authType').toLowerCase()) {
+    case 'bearer':
+      return token ? bearerCredential(token) : {};
+    case 'api-key':
+      return token ? { headers: [[inputs.text('authHeader') || 'x-api-key', token]] } : {};
+    case 'basic':
+      return basicCredential(inputs.text('authUser'), inputs.text('authPass'));
+    default:
+      return {};
+  }
+}
+
+function mergedCredential(...credentials: readonly (RequestCredential | undefined)[]) {
+  return {
+    headers: credentials.flatMap((credential) => credential?.headers ?? []),
+    query: credentials.flatMap((credential) => credential?.query ?? []),
+  };
+}
+
+/** What was written as JSON stays that when a value brings quotes or line breaks into its texts. */
+function filledBody(inputs: StepInputs): string {
+  const body = inputs.rendered('body');
+  const written = inputs.written('body');
+  if (parseJson(written) === undefined || parseJson(body) !== undefined) return body;
+  return written.replace(/"[^"\\]*(?:\\.[^"\\]*)*"/g, (text) =>
+    JSON.stringify(inputs.render(plainText(parseJson(text)))),
+  );
+}
+
+/** The fields of a JSON object as a form; any other text stays as it is. */
+function formBody(text: string): string {
+  const fields = parseJson(text);
+  if (!isRecord(fields)) return text;
+  const form = new URLSearchParams();
+  for (const [name, value] of Object.entries(fields)) form.append(name, plainText(value));
+  return form.toString();
+}

@@ -1,0 +1,55 @@
+import { isRecord } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { lookupTemplateValue } from '../../step-kit/templates/render-template';
+import { coerceValue } from '../../step-kit/input-values';
+import type { StepInputs } from '../../step-kit/step-inputs';
+
+const MAX_ITEMS = 10_000;
+
+interface Entry {
+  readonly item: unknown;
+  /** Of an entry of an object. */
+  readonly key?: string;
+  readonly value?: unknown;
+}
+
+/** What a loop goes over. */
+export interface IterableSource {
+  readonly expression: string;
+  readonly entries: readonly Entry[];
+  /** Such as "3 item(s)". */
+  readonly count: string;
+}
+
+/** The list or object that the `source` input names or holds. Anything else has no entries. */
+export function resolveIterableSource(
+  inputs: StepInputs,
+  context: StepContext,
+  label: 'ForEach' | 'Loop',
+): IterableSource {
+  const expression = inputs.text('source');
+  const value =
+    context.bag.results[expression] ??
+    lookupTemplateValue(expression, context) ??
+    coerceValue(expression);
+  const all = entriesOf(value);
+  if (all.length > MAX_ITEMS) {
+    context.log.warn(
+      `${label}: source "${expression}" has ${all.length} items, which exceeds the safety cap of ${MAX_ITEMS}. Only the first ${MAX_ITEMS} items will be processed. Split the source into smaller batches to process all items.`,
+    );
+  }
+  const entries = all.slice(0, MAX_ITEMS);
+  const unit = Array.isArray(value) ? 'item(s)' : 'key-value pair(s)';
+  return { expression, entries, count: `${entries.length} ${unit}` };
+}
+
+function entriesOf(value: unknown): Entry[] {
+  if (Array.isArray(value)) return value.map((item: unknown) => ({ item }));
+  if (!isRecord(value)) return [];
+  return Object.entries(value).map(([key, field]) => ({
+    item: { key, value: field },
+    key,
+    value: field,
+  }));
+}

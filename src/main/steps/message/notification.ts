@@ -1,0 +1,41 @@
+import { NonRetryableError } from '#shared/errors';
+import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
+import type { StepHandler } from '#shared/workflow/step-context';
+
+import { notificationService } from '../../notifications/notification-service';
+import { StepInputs } from '../../step-kit/step-inputs';
+
+const KNOWN_CHANNELS: ReadonlySet<string> = new Set(NOTIFICATION_CHANNELS);
+
+export const handler: StepHandler = {
+  type: 'NOTIFICATION',
+  async execute(step, context) {
+    const inputs = new StepInputs(step.inputs, context);
+    const { name } = context.workflow;
+    const chosen = inputs.writtenList('channels');
+    const channels = chosen.length > 0 ? chosen : ['toast'];
+    const targetIds = inputs.writtenList('targets');
+    const level = inputs.choice('level', ['success', 'warning', 'error'], 'info');
+
+    const unknown = channels.filter((channel) => !KNOWN_CHANNELS.has(channel));
+    if (unknown.length > 0) {
+      throw new NonRetryableError(
+        `There is no notification channel "${unknown.join('", "')}". Choose from ${NOTIFICATION_CHANNELS.join(', ')}.`,
+      );
+    }
+    if (channels.some((channel) => channel === 'email' || channel === 'slack')) {
+      // Found before anything is sent, so that a removed destination never looks like a success.
+      const issues = notificationService.configurationIssues(channels, targetIds);
+      if (issues.length > 0) throw new NonRetryableError(issues.join(' '));
+    }
+
+    const message = {
+      title: inputs.text('title') || name,
+      body: inputs.text('message') || `Workflow "${name}" notification`,
+      level,
+    };
+    await notificationService.dispatch(channels, message, { targetIds, failOnError: true });
+    const where = targetIds.length > 0 ? targetIds : channels;
+    context.log.info(`Notification dispatched (${level}) to: ${where.join(', ')}`);
+  },
+};

@@ -1,0 +1,79 @@
+import { open } from 'node:fs/promises';
+import { relative, sep } from 'node:path';
+import { StringDecoder } from 'node:string_decoder';
+
+import type { TaskOutputDocument, TaskOutputFormat } from '#shared/records/task';
+
+import { taskRepo } from '../../database/repos/task-repo';
+import { resolveInWorkspace } from '../../security/path-guard';
+import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
+import { findDocuments, formatOf } from './find-documents';
+
+const MAX_PREVIEW_BYTES = 1_000_000;
+const CUT_NOTICE = '\n\n… (truncated — file exceeds the 1MB preview limit)';
+
+/** Characters of all documents that are handed out at once. */
+const MAX_TOTAL_CHARS = 20_000_000;
+
+/** The documents that a task's run left in its workspace, or else its answer. */
+export const taskOutputs = {
+  /** The best document of the format. Another format is never taken instead. */
+  async output(taskId: string, format: TaskOutputFormat = 'auto') {
+    const workspaceDir = effectiveWorkspaceDir(taskId);
+    const [best] = await findDocuments(workspaceDir, format, true);
+    return (best && (await readDocument(workspaceDir, best))) || answerOf(taskId);
+  },
+
+  /** All documents, those of the format first. */
+  async outputs(taskId: string, format: TaskOutputFormat = 'auto') {
+    const workspaceDir = effectiveWorkspaceDir(taskId);
+    const documents: TaskOutputDocument[] = [];
+    let left = MAX_TOTAL_CHARS;
+    for (const path of await findDocuments(workspaceDir, format)) {
+      const document = await readDocument(workspaceDir, path);
+      if (!document) continue;
+      left -= document.content.length;
+      if (left < 0) break;
+      documents.push(document);
+    }
+    if (documents.length > 0) return documents;
+    const answer = answerOf(taskId);
+    return answer ? [answer] : [];
+  },
+
+  outputByPath: (taskId: string, path: string): Promise<TaskOutputDocument | null> =>
+    readDocument(effectiveWorkspaceDir(taskId), path),
+};
+
+/** Null for what is not there, is no regular file, or lies outside the workspace. */
+async function readDocument(
+  workspaceDir: string,
+  path: string,
+): Promise<TaskOutputDocument | null> {
+  try {
+    const target = resolveInWorkspace(workspaceDir, path);
+    return {
+      path: relative(workspaceDir, target).replaceAll(sep, '/'),
+      content: await readPreview(target),
+      format: formatOf(target),
+    };
+  } catch {
+    return null;
+  }
+}
+
+async function readPreview(path: string): Promise<string> {
+  await using file = await open(path);
+  const info = await file.stat();
+  if (!info.isFile()) throw new Error('Only regular files are documents.');
+  const buffer = Buffer.alloc(Math.min(info.size, MAX_PREVIEW_BYTES));
+  const { bytesRead } = await file.read(buffer);
+  // A character that the limit cuts in two is left out.
+  const text = new StringDecoder('utf8').write(buffer.subarray(0, bytesRead));
+  return info.size > MAX_PREVIEW_BYTES ? text + CUT_NOTICE : text;
+}
+
+function answerOf(taskId: string): TaskOutputDocument | null {
+  const content = taskRepo.get(taskId)?.reply?.trim();
+  return content ? { path: 'Result', content, format: 'markdown' } : null;
+}
