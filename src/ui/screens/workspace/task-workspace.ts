@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 
+import type { FilePlace } from '../../kit/code-editor/file-place';
 import { countAsOverlay } from '../../services/overlay-presence';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
@@ -17,7 +18,6 @@ import { VibeSessionService } from './chat/vibe-session';
 import { IdeEditorAreaComponent } from './editor/editor-area';
 import { IdeActivityBarComponent, type WorkspaceTab } from './ide/activity-bar';
 import { IdeFilePanelComponent } from './ide/explorer/file-panel';
-import type { FilePlace } from './ide/file-place';
 import { IdeSourceControlComponent } from './ide/git/source-control';
 import { IdeWorkspaceService } from './ide/ide-workspace';
 import { IdeCommandPaletteComponent } from './ide/palette/command-palette';

@@ -4,11 +4,11 @@ import { EditorView } from '@codemirror/view';
 
 import type { WorkspaceFileView } from '#shared/records/workspace';
 
-import { installFakeBridge } from '../../../services/window-bridge.fixture';
+import { prepareEditors } from '../../../kit/code-editor/code-editor.fixture';
 import { ToastService } from '../../../services/toast';
+import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { windowProviders } from '../../../shell/window-providers';
 import { IdeWorkspaceService } from '../ide/ide-workspace';
-import { prepareEditors } from './code/code-editor.fixture';
 import { IdeEditorAreaComponent } from './editor-area';
 
 /** As the workspace does it: the file that the editor asks for becomes the active one. */

@@ -17,13 +17,13 @@ import type { GitDiffLine } from '#shared/records/git';
 import { pageAddress } from '#shared/page-address';
 import { WORKSPACE_FILE_SCHEME } from '#shared/workspace-files';
 
+import { type TextPlace, loadEditor } from '../../../kit/code-editor/code-editor';
+import { DiffEditorComponent } from '../../../kit/code-editor/diff-editor';
+import { EditorMemory } from '../../../kit/code-editor/editor-memory';
+import type { FilePlace } from '../../../kit/code-editor/file-place';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
-import type { FilePlace } from '../ide/file-place';
-import { type TextPlace, loadEditor } from './code/code-editor';
-import { EditorMemory } from './code/editor-memory';
 import { DiffHeaderComponent } from './diff/diff-header';
-import { DiffEditorComponent } from './diff/diff-editor';
 import { EditorStatusComponent } from './files/editor-status';
 import { EditorTabsComponent } from './files/editor-tabs';
 import { FileHeaderComponent } from './files/file-header';

@@ -3,10 +3,10 @@ import { Component, computed, inject, linkedSignal } from '@angular/core';
 
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
+import { CodeEditorComponent } from '../../../../kit/code-editor/code-editor';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { WorkflowStore } from '../../../../services/workflow-store';
-import { CodeEditorComponent } from '../../../workspace/editor/code/code-editor';
 import { WorkflowCanvasComponent } from '../../canvas/workflow-canvas';
 import { DefinitionFiles } from '../definition-files';
 import { invalidStepNames } from '../invalid-step-names';

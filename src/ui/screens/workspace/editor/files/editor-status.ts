@@ -1,8 +1,8 @@
 import { Component, computed, input } from '@angular/core';
 
+import type { TextPlace } from '../../../../kit/code-editor/code-editor';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { SelectComponent } from '../../../../kit/select/select';
-import type { TextPlace } from '../code/code-editor';
 import { langLabel } from './file-look';
 import { type OpenFileRecord, TEXT_ENCODINGS, isModified, isTextLike } from './open-file';
 import type { OpenFiles } from './open-files';

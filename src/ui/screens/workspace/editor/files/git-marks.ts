@@ -1,9 +1,10 @@
 import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
 
+import type { GitLineChanges } from '../../../../kit/code-editor/text-marks';
 import { TaskStore } from '../../../../services/task-store';
 import { IdeWorkspaceService } from '../../ide/ide-workspace';
 import { repositoryOf } from '../../ide/repository-of';
-import { type GitLineChanges, computeGitLineChanges } from '../text/git-line-changes';
+import { computeGitLineChanges } from '../text/git-line-changes';
 import { isModified, isTextLike } from './open-file';
 import type { OpenFiles } from './open-files';
 

@@ -1,10 +1,10 @@
 import { type Signal, computed, inject, signal } from '@angular/core';
 
+import { EditorMemory } from '../../../../kit/code-editor/editor-memory';
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
 import { ToastService } from '../../../../services/toast';
-import { EditorMemory } from '../code/editor-memory';
 import { baseName } from '../../base-name';
 import { Formatting } from './formatting';
 import { keepDrafts, keepTabs, readDrafts, readTabs } from './kept-tabs';

@@ -1,11 +1,4 @@
-/** A merge conflict that git has left in a text. All numbers are of lines, from 0. */
-export interface ConflictBlock {
-  readonly startLine: number;
-  /** Where the text begins that both sides have changed, if git wrote it down. */
-  readonly baseLine?: number;
-  readonly separatorLine: number;
-  readonly endLine: number;
-}
+import type { ConflictBlock } from '../../../../kit/code-editor/text-marks';
 
 export type ConflictSide = 'current' | 'incoming' | 'both';
 

@@ -1,12 +1,6 @@
 import type { GitDiffLine } from '#shared/records/git';
 
-/** Lines of a text, from 1, that git would tell about. */
-export interface GitLineChanges {
-  readonly added: readonly number[];
-  readonly modified: readonly number[];
-  /** Lines that others were deleted before; at the end of the text, after. */
-  readonly removed: readonly number[];
-}
+import type { GitLineChanges } from '../../../../kit/code-editor/text-marks';
 
 export function computeGitLineChanges(lines: readonly GitDiffLine[]): GitLineChanges {
   const changes: Record<keyof GitLineChanges, number[]> = { added: [], modified: [], removed: [] };

@@ -1,15 +1,16 @@
 import { Component, computed, effect, input, output, untracked, viewChild } from '@angular/core';
 
+import { CodeEditorComponent, type TextPlace } from '../../../../kit/code-editor/code-editor';
+import type { FilePlace } from '../../../../kit/code-editor/file-place';
+import type { ConflictBlock, GitLineChanges } from '../../../../kit/code-editor/text-marks';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { ResultPreviewComponent } from '../../../../kit/result/result-preview';
-import type { FilePlace } from '../../ide/file-place';
-import { CodeEditorComponent, type TextPlace } from '../code/code-editor';
 import { baseName } from '../../base-name';
 import { hasPreviewModes } from '../files/open-file';
 import type { OpenFiles } from '../files/open-files';
-import { type ConflictBlock, parseConflictBlocks, resolveConflictBlock } from './conflict-blocks';
+import { parseConflictBlocks, resolveConflictBlock } from './conflict-blocks';
 import { ConflictBarComponent } from './conflict-bar';
-import type { GitLineChanges } from './git-line-changes';
+import { scriptLanguages } from './script-languages';
 import { svgPreview } from './svg-preview';
 
 /** A text file: its text, what it looks like, or both side by side. */
@@ -32,6 +33,8 @@ export class TextViewComponent {
 
   protected readonly file = computed(() => this.files().get(this.path()));
   protected readonly text = computed(() => this.file()?.content ?? '');
+  private readonly languageOf = scriptLanguages();
+  protected readonly language = computed(() => this.languageOf(this.files().taskId(), this.path()));
   protected readonly name = computed(() => baseName(this.path()));
   protected readonly viewMode = computed(() => {
     const file = this.file();

@@ -9,13 +9,13 @@ import {
   viewChild,
 } from '@angular/core';
 
+import type { FilePlace } from '../../../../kit/code-editor/file-place';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { VirtualListComponent } from '../../../../kit/list/virtual-list';
 import { lookOf } from '../explorer/file-look';
 import { FileIconComponent } from '../file-icon';
-import type { FilePlace } from '../file-place';
 import { baseName } from '../../base-name';
 import { pathIcon } from '../path-icon';
 import { injectRowHeight } from '../rows/row-height';

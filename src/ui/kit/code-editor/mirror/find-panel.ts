@@ -22,7 +22,7 @@ import {
 import type { EditorState, Extension } from '@codemirror/state';
 import { type EditorView, runScopeHandlers } from '@codemirror/view';
 
-import { IconButtonComponent } from '../../../../../kit/icon/icon-button';
+import { IconButtonComponent } from '../../icon/icon-button';
 
 /** More matches than this are not counted. */
 const MOST_MATCHES = 1000;

@@ -1,16 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 
-import { installFakeBridge } from '../../../../services/window-bridge.fixture';
-import { prepareEditors } from '../code/code-editor.fixture';
+import { prepareEditors } from '../code-editor/code-editor.fixture';
 import { MarkdownEditorComponent } from './markdown-editor';
 
 describe('qx-markdown-editor', () => {
-  let bridge: ReturnType<typeof installFakeBridge>;
   beforeAll(prepareEditors);
-  beforeEach(() => {
-    bridge = installFakeBridge();
-  });
-  afterEach(() => bridge.remove());
 
   async function open(value: string, readOnly = false) {
     const fixture = TestBed.createComponent(MarkdownEditorComponent);

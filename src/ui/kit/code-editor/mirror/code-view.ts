@@ -12,8 +12,7 @@ import { EditorView, keymap } from '@codemirror/view';
 
 import type { CodeDefinition } from '#shared/records/language';
 
-import type { ConflictBlock } from '../../text/conflict-blocks';
-import type { GitLineChanges } from '../../text/git-line-changes';
+import type { ConflictBlock, GitLineChanges } from '../text-marks';
 import type { LeftText } from '../editor-memory';
 import type { ScriptLanguage } from '../script-language';
 import { editingSetup, indentationOf, readingSetup } from './base-setup';

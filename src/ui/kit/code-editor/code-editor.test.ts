@@ -1,19 +1,22 @@
 import { TestBed } from '@angular/core/testing';
 import { EditorView, runScopeHandlers } from '@codemirror/view';
 
-import { installFakeBridge } from '../../../../services/window-bridge.fixture';
 import { prepareEditors } from './code-editor.fixture';
 import { CodeEditorComponent } from './code-editor';
 import { toOption } from './mirror/intelligence';
+import type { ScriptLanguage } from './script-language';
+
+const SILENT: ScriptLanguage = {
+  update: () => Promise.resolve(),
+  completions: () => Promise.resolve([]),
+  hover: () => Promise.resolve(null),
+  definition: () => Promise.resolve([]),
+  diagnostics: () => Promise.resolve([]),
+  close: () => undefined,
+};
 
 describe('qx-code-editor', () => {
-  let bridge: ReturnType<typeof installFakeBridge>;
   beforeAll(prepareEditors);
-  beforeEach(() => {
-    bridge = installFakeBridge();
-    bridge.answer('lang:diagnostics', () => []);
-  });
-  afterEach(() => bridge.remove());
 
   async function open(inputs: Readonly<Record<string, unknown>>) {
     const fixture = TestBed.createComponent(CodeEditorComponent);
@@ -70,10 +73,12 @@ describe('qx-code-editor', () => {
   });
 
   it('follows a name to its definition, with the text as it is now', async () => {
+    const definition = vi.fn<ScriptLanguage['definition']>();
+    const language = { ...SILENT, definition, update: vi.fn(SILENT.update) };
     const { heard, type, press, view } = await open({
       value: 'b();\nfunction a() {}',
       path: 'src/Main.TS',
-      taskId: 'TK1',
+      language,
     });
     type('a');
     const definitions = [
@@ -82,13 +87,11 @@ describe('qx-code-editor', () => {
       [{ path: 'src/other.ts', line: 4, character: 1 }],
     ];
     for (const found of definitions) {
-      bridge.answer('lang:definition', () => found);
+      definition.mockResolvedValueOnce(found);
       press('F12');
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
-    expect(bridge.payloadsOf('lang:update')).toEqual([
-      { id: 'TK1', path: 'src/Main.TS', content: 'ab();\nfunction a() {}' },
-    ]);
+    expect(language.update.mock.calls).toEqual([['ab();\nfunction a() {}']]);
     const { from, to } = view.state.selection.main;
     expect(view.state.sliceDoc(from, to)).toBe('function a() {}');
     expect(heard.at(-1)).toEqual({ path: 'src/other.ts', line: 4 });

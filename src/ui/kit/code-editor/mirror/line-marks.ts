@@ -1,8 +1,7 @@
 import { type Extension, RangeSet, StateEffect, StateField, type Text } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView, GutterMarker, gutter } from '@codemirror/view';
 
-import type { ConflictBlock } from '../../text/conflict-blocks';
-import type { GitLineChanges } from '../../text/git-line-changes';
+import type { ConflictBlock, GitLineChanges } from '../text-marks';
 
 class GitMark extends GutterMarker {
   constructor(private readonly kind: keyof GitLineChanges) {

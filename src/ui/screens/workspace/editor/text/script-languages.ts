@@ -1,27 +1,11 @@
 import { inject } from '@angular/core';
 
 import { IPC } from '#shared/channels';
-import type {
-  CodeCompletion,
-  CodeDefinition,
-  CodeDiagnostic,
-  CodeHover,
-} from '#shared/records/language';
 
+import type { ScriptLanguage } from '../../../../kit/code-editor/script-language';
 import { IpcClient } from '../../../../services/ipc-client';
 
 const SCRIPT = /\.(?:tsx?|[cm]?js|jsx)$/i;
-
-/** A script of a workspace, as the editor asks about it. What fails has an empty answer. */
-export interface ScriptLanguage {
-  /** Tells what the file holds in the editor. Everything else is answered with this text. */
-  update(content: string): Promise<void>;
-  completions(offset: number): Promise<readonly CodeCompletion[]>;
-  hover(offset: number): Promise<CodeHover | null>;
-  definition(offset: number): Promise<readonly CodeDefinition[]>;
-  diagnostics(): Promise<readonly CodeDiagnostic[]>;
-  close(): void;
-}
 
 /** Answers nothing for files that the main process can't tell about. */
 export function scriptLanguages(): (taskId: string, path: string) => ScriptLanguage | undefined {

@@ -12,15 +12,14 @@ import {
   untracked,
 } from '@angular/core';
 
-import { LatestRequest } from '../../../../services/latest-request';
-import type { FilePlace } from '../../ide/file-place';
-import type { ConflictBlock } from '../text/conflict-blocks';
-import type { GitLineChanges } from '../text/git-line-changes';
+import { LatestRequest } from '../../services/latest-request';
 import { EditReports } from './edit-reports';
 import { EditorMemory } from './editor-memory';
+import type { FilePlace } from './file-place';
 import type { CodeView, CodeViewEvents } from './mirror/code-view';
 import type { BlockPlace } from './mirror/text-operations';
-import { type ScriptLanguage, scriptLanguages } from './script-language';
+import type { ScriptLanguage } from './script-language';
+import type { ConflictBlock, GitLineChanges } from './text-marks';
 
 const WINDOWS_LINE = '\r\n';
 
@@ -52,7 +51,7 @@ export class CodeEditorComponent implements OnDestroy {
   /** Its extension chooses the language. */
   readonly path = input('');
   /** With it, scripts are completed, checked and explained. */
-  readonly taskId = input('');
+  readonly language = input<ScriptLanguage>();
   readonly readOnly = input(false, { transform: booleanAttribute });
   /** From 1: the line to show. */
   readonly focusLine = input<number | null>(null);
@@ -71,14 +70,13 @@ export class CodeEditorComponent implements OnDestroy {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly environment = inject(EnvironmentInjector);
   private readonly memory = inject(EditorMemory, { optional: true });
-  private readonly languageOf = scriptLanguages();
   private readonly builds = new LatestRequest();
   private readonly reports = new EditReports(
     () => this.text(),
     (text) => this.valueChange.emit(text),
   );
   private readonly view = signal<CodeView | undefined>(undefined);
-  private language: ScriptLanguage | undefined;
+  private shownLanguage: ScriptLanguage | undefined;
   private shownPath = '';
   private usesWindowsLines = false;
   /** What was asked of the editor before it was there. */
@@ -123,7 +121,7 @@ export class CodeEditorComponent implements OnDestroy {
     this.usesWindowsLines = value.includes(WINDOWS_LINE) && !/[^\r]\n/.test(value);
     this.reports.reset(value);
     this.shownPath = path;
-    this.language = this.languageOf(this.taskId(), path);
+    this.shownLanguage = this.language();
     const view = new editor.CodeView(
       {
         parent: this.host,
@@ -131,7 +129,7 @@ export class CodeEditorComponent implements OnDestroy {
         text: withPlainLines(value),
         syntax,
         readOnly,
-        language: this.language,
+        language: this.shownLanguage,
         left: this.memory?.recall(path),
         extensions: findPanel(this.environment),
       },
@@ -163,7 +161,7 @@ export class CodeEditorComponent implements OnDestroy {
     const view = this.view();
     if (!view) return;
     this.reports.flush();
-    this.language?.close();
+    this.shownLanguage?.close();
     this.memory?.keep(this.shownPath, view.leave());
     view.destroy();
     this.view.set(undefined);

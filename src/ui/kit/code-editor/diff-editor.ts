@@ -40,8 +40,8 @@ export class DiffEditorComponent {
       onCleanup(() => ended.abort());
       untracked(async () => {
         const [{ createDiffView }, { findPanel }] = await Promise.all([
-          import('../code/mirror/diff-view'),
-          import('../code/mirror/find-panel'),
+          import('./mirror/diff-view'),
+          import('./mirror/find-panel'),
         ]);
         const view = await createDiffView(texts, findPanel(environment));
         if (ended.signal.aborted) return view.destroy();

@@ -1,7 +1,7 @@
 import { Component, computed, input, output } from '@angular/core';
 
-import { IconComponent } from '../../../../kit/icon/icon';
-import { IconButtonComponent } from '../../../../kit/icon/icon-button';
+import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
 import { type OutlineEntry, computeDocumentStats } from './outline';
 import { type StandardSection, standardTemplates } from './tools';
 

@@ -13,11 +13,11 @@ import {
 } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 
-import { IconComponent } from '../../../../kit/icon/icon';
-import { IconButtonComponent } from '../../../../kit/icon/icon-button';
-import type { IconName } from '../../../../kit/icon/icons';
-import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
-import { CodeEditorComponent } from '../code/code-editor';
+import { IconComponent } from '../icon/icon';
+import { IconButtonComponent } from '../icon/icon-button';
+import type { IconName } from '../icon/icons';
+import { renderMarkdown } from '../markdown/render-markdown';
+import { CodeEditorComponent } from '../code-editor/code-editor';
 import { DocumentOutlineComponent } from './document-outline';
 import { type OutlineEntry, extractHeadings } from './outline';
 import { type StandardSection, toolbarGroups } from './tools';
@@ -48,6 +48,8 @@ export class MarkdownEditorComponent {
   readonly hideModes = input(false, { transform: booleanAttribute });
   readonly hideToolbar = input(false, { transform: booleanAttribute });
   readonly readOnly = input(false, { transform: booleanAttribute });
+  /** A sentence that says why nothing can be written. */
+  readonly readOnlyReason = input("This text can't be edited here");
 
   readonly valueChange = output<string>();
   readonly save = output();

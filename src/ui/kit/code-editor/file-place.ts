@@ -1,4 +1,4 @@
-/** A line of a file in the workspace. */
+/** A line of a file. */
 export interface FilePlace {
   readonly path: string;
   /** From 1. */

@@ -1,5 +1,5 @@
-import type { IconName } from '../../../../kit/icon/icons';
-import type { CodeEditorComponent } from '../code/code-editor';
+import type { IconName } from '../icon/icons';
+import type { CodeEditorComponent } from '../code-editor/code-editor';
 
 export interface MarkdownTool {
   readonly icon: IconName;
