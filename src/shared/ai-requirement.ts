@@ -3,7 +3,7 @@ import { STEPS } from '#shared/steps/steps';
 
 /** Step types that cannot run without a configured AI agent. */
 export const STEP_TYPES_REQUIRING_AI: ReadonlySet<string> = new Set(
-  STEP_TYPES.filter((type) => STEPS[type].needsAi),
+  STEP_TYPES.filter((type) => STEPS[type].agent === 'required'),
 );
 
 /** What these rules read of a step. */

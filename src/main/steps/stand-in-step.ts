@@ -1,9 +1,10 @@
 import { NonRetryableError } from '#shared/errors';
-import { COMING_STEP_NOTE, type ComingStepType } from '#shared/steps/coming-steps';
+import type { StepType } from '#shared/step-types';
+import { COMING_STEP_NOTE } from '#shared/steps/coming-steps';
 import type { StepHandler } from '#shared/workflow/step-context';
 
 /** Holds the place of a handler that is still to be built. Only a run that needs it fails. */
-export function standInStep(type: ComingStepType): StepHandler {
+export function standInStep(type: StepType): StepHandler {
   return {
     type,
     async execute() {

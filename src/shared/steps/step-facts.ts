@@ -1,11 +1,20 @@
 import type { StepInputValidator } from '#shared/steps/input-rules';
 import type { ResultKeyRule } from '#shared/steps/result-key-rules';
 import type { StepType } from '#shared/step-types';
+import type { TaskStatus } from '#shared/task-status';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
 /** All that is known of a type of step before one runs. */
 export interface StepFacts {
   readonly contract: StepContract;
+  /** Whether its steps change something outside the run. A governance policy can forbid such steps. */
+  readonly destructive: boolean;
+  /** What the task is shown to do while one runs. Null leaves the task's status as it is. */
+  readonly taskStatus: TaskStatus | null;
+  /** Its work is still to be built: its steps can be set up, and a run stops at them. */
+  readonly comesLater?: true;
+  /** Whether its steps only turn data into other data. The debugger tries them without asking. */
+  readonly safeToTry?: true;
   /** Without, its steps publish nothing of their own. */
   readonly resultKeys?: ResultKeyRule;
   /** Without, its steps accept any inputs. */
@@ -14,8 +23,14 @@ export interface StepFacts {
   readonly bareReferences?: readonly string[];
   /** Seconds that a step gets at least, however short its own time-out is set. */
   readonly minimumSeconds?: number;
-  /** Whether its steps cannot run without a configured AI agent. */
-  readonly needsAi?: true;
+  /** Whether an AI agent can be chosen for its steps, and whether they can run without any. */
+  readonly agent?: 'required' | 'optional';
+  /** How models write the type besides its name: in capitals, without anything between the words. */
+  readonly spellings?: readonly string[];
+  /** What a generated step is called when the model gave it no name. */
+  readonly draftName?: string;
+  /** Whether generated steps say under which key they publish, although it is the usual one. */
+  readonly namesItsResult?: true;
   /** What a generated step gets for the inputs that it left out. */
   readonly defaultInputs?: JsonRecord | ((given: JsonRecord) => JsonRecord);
   /** What takes the place of generated inputs that cannot stay as they are. */

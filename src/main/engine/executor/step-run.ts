@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { messageOf, NonRetryableError } from '#shared/errors';
+import { STEPS } from '#shared/steps/steps';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -10,7 +11,6 @@ import { now, withTransaction } from '../../database/client';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../../step-kit/cancellable-sleep';
 import { ResultChanges } from '../records/result-changes';
-import { stepStatusHint } from '../records/status-hints';
 import { endStep, type LiveStep, recordStepMetrics, updateStep } from '../records/step-records';
 import { executionStatePatch } from '../records/step-snapshots';
 import { markSkippedOutputs } from '../../step-kit/result-keys';
@@ -67,8 +67,8 @@ class StepRun {
     await nextTurn();
     updateStep(this.#record, { status: 'RUNNING', startedAt: now() });
     log.setActiveStep(this.#record.id);
-    const hint = stepStatusHint(type);
-    if (hint) this.#context.hintStatus?.(hint);
+    const { taskStatus } = STEPS[type];
+    if (taskStatus) this.#context.hintStatus?.(taskStatus);
     log.info(`▶ Step "${name}" (${type}) started.`);
     this.#askPolicy();
     if (type !== 'AGENTIC_CODING') return this.#tryUntilDone();

@@ -1,5 +1,5 @@
 import type { WorkflowDebugPreview } from '#shared/records/workflow-debug';
-import { WORKFLOW_DEBUG_SAFE_STEP_TYPES } from '#shared/workflow/debug/safe-step-types';
+import { STEPS } from '#shared/steps/steps';
 import { workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { debugJson, safeRecord } from './debug-data';
@@ -37,7 +37,7 @@ async function previewStep(
   debugJson({ input, results });
   for (const { id } of earlier) Object.assign(results, fixtures.get(id)?.pinnedOutput);
 
-  const live = !WORKFLOW_DEBUG_SAFE_STEP_TYPES.includes(step.type);
+  const live = !STEPS[step.type].safeToTry;
   if (!live || allowExternalExecution) return runStep(step, { workflow, input, results }, live);
   return {
     mode: 'pinned',

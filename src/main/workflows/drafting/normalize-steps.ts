@@ -1,4 +1,5 @@
 import type { StepType } from '#shared/step-types';
+import { STEPS } from '#shared/steps/steps';
 import {
   CONDITION_OPERATORS,
   type ConditionGroup,
@@ -7,7 +8,7 @@ import {
   type WorkflowStep,
 } from '#shared/workflow/definition';
 import { isOneOf, textOf, wholeNumberOf } from '#shared/workflow/drafting/loose-values';
-import { normalizeStepType, STEP_LABELS } from '#shared/workflow/drafting/step-type-names';
+import { normalizeStepType } from '#shared/workflow/drafting/step-type-names';
 import { type JsonRecord, recordOf } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import { normaliseStepInputs } from '#shared/workflow/step-input-defaults';
@@ -36,7 +37,7 @@ export function normalizeSteps(raw: unknown, nested: NestedSteps): WorkflowStep[
     const isCondition = type === 'CONDITION' || type === 'SWITCH';
     const step: WorkflowStep = {
       id: claimId(given.id, usedIds),
-      name: textOf(given.name).trim() || (STEP_LABELS[type] ?? 'Step'),
+      name: textOf(given.name).trim() || (STEPS[type].draftName ?? 'Step'),
       description: textOf(given.description),
       order,
       enabled: given.enabled !== false,
@@ -124,43 +125,8 @@ function normalizeRule(raw: unknown): ConditionRule {
   };
 }
 
-/** Generated steps of these types say under which key they publish, although it is the usual one. */
-const NAMES_ITS_RESULT: ReadonlySet<StepType> = new Set<StepType>([
-  'AI_PROMPT_ANALYSIS',
-  'PDF_ANALYSIS',
-  'IMPLEMENTATION_PLAN',
-  'TASK_GENERATION',
-  'TASK_QUEUE_LOAD',
-  'TASK_EXECUTION',
-  'AGENTIC_CODING',
-  'SWARM_ORCHESTRATION',
-  'BUILD_VERIFICATION',
-  'SECURITY_SCAN',
-  'EMAIL_SEND',
-  'CHANNEL_REPLY',
-  'DOCUMENT_EXPORT',
-  'KNOWLEDGE_INGEST',
-  'DATABASE_UPDATE',
-  'DATABASE_SQL',
-  'KNOWLEDGE_QUERY',
-  'RAG_GENERATE',
-  'DOCUMENT_CLASSIFY',
-  'STRUCTURED_EXTRACT',
-  'DATA_VALIDATE',
-  'TABLE_TRANSFORM',
-  'DOCUMENT_COMPARE',
-  'KNOWLEDGE_CLEANUP',
-  'GIT_PUSH',
-  'GIT_INSPECT',
-  'GITHUB_PAGES_DEPLOY',
-  'HUMAN_APPROVAL',
-  'DATABASE_FETCH',
-  'DATABASE_INSERT',
-  'DATABASE_DELETE',
-]);
-
 function seedResultKey(step: WorkflowStep): void {
-  if (!NAMES_ITS_RESULT.has(step.type) || cleanResultKey(step.outputs.resultKey)) return;
+  if (!STEPS[step.type].namesItsResult || cleanResultKey(step.outputs.resultKey)) return;
   const [usualKey] = stepResultKeys({ ...step, inputs: {}, outputs: {} });
   if (usualKey) step.outputs.resultKey = usualKey;
 }

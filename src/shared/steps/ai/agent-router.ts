@@ -59,6 +59,9 @@ export const agentRouterStep: StepFacts = {
     requiredInputs: ['routes'],
     outputs: [{ key: 'route', type: 'string', description: 'Selected route name' }],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  draftName: 'AI Router',
   resultKeys: byOutputKey('route'),
   validate: rules(
     'Router',
@@ -68,7 +71,7 @@ export const agentRouterStep: StepFacts = {
       option('onFailure', 'fail', 'fallback'),
     ),
   ),
-  needsAi: true,
+  agent: 'required',
   defaultInputs: { source: '{{ input.message }}', outputKey: 'route', onFailure: 'fail' },
   forModels: {
     does: 'classify input into routes',

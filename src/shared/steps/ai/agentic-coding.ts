@@ -26,6 +26,11 @@ export const agenticCodingStep: StepFacts = {
       { key: 'totalEdits', type: 'number', description: 'Count of files modified' },
     ],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  draftName: 'Agentic Coding',
+  spellings: ['AGENTICCODE', 'AGENTICCODING', 'CODEAGENT'],
+  namesItsResult: true,
   resultKeys: and(byResultKey('agenticSummary'), 'totalEdits'),
   validate: rules(
     'Agentic coding',
@@ -34,7 +39,7 @@ export const agenticCodingStep: StepFacts = {
     number('maxIterations', 1, 60),
   ),
   minimumSeconds: 1800,
-  needsAi: true,
+  agent: 'required',
   defaultInputs: {
     goal: '{{ input.message }}',
     maxIterations: '20',

@@ -18,6 +18,10 @@ export const aiTransformStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  draftName: 'AI Step',
+  spellings: ['AITRANSFORM', 'TRANSFORM', 'AISTEP', 'CUSTOM'],
   resultKeys: byOutputKey('aiResult'),
   validate: rules(
     'AI Transform',
@@ -25,7 +29,7 @@ export const aiTransformStep: StepFacts = {
     whole('maxPages', 1, 20),
   ),
   minimumSeconds: 120,
-  needsAi: true,
+  agent: 'required',
   defaultInputs: {
     prompt: '{{ input.message }}',
     includeContext: 'yes',

@@ -17,8 +17,12 @@ export const implementationPlanStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'PLANNING',
+  draftName: 'Create Plan',
+  namesItsResult: true,
   resultKeys: byResultKey('implementationPlan'),
   minimumSeconds: 180,
-  needsAi: true,
+  agent: 'required',
   forModels: { does: 'create an engineering or execution plan', inputs: {} },
 };

@@ -114,6 +114,11 @@ export const swarmOrchestrationStep: StepFacts = {
       { key: 'swarmSummary', type: 'string', description: 'Synthesized swarm summary' },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  draftName: 'Swarm Mode',
+  spellings: ['SWARM', 'SWARMMODE', 'MULTIAGENT', 'MULTIAGENTORCHESTRATION', 'ORCHESTRATEAGENTS'],
+  namesItsResult: true,
   resultKeys: byOutputKey('swarm', 'Summary', 'Agents'),
   validate: rules(
     'Swarm',
@@ -128,7 +133,7 @@ export const swarmOrchestrationStep: StepFacts = {
     option('includeContext', 'yes', 'no', 'true', 'false'),
   ),
   minimumSeconds: 300,
-  needsAi: true,
+  agent: 'required',
   defaultInputs: ({ prompt }) => ({
     task: isUnset(prompt) ? '{{ input.message }}' : prompt,
     agents:

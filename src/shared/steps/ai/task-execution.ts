@@ -15,6 +15,10 @@ export const taskExecutionStep: StepFacts = {
       { key: 'totalEdits', type: 'number', description: 'Total file edits performed across tasks' },
     ],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  draftName: 'Execute Tasks',
+  namesItsResult: true,
   resultKeys: byResultKey('totalEdits'),
   validate: rules(
     'Task Execution',
@@ -27,7 +31,7 @@ export const taskExecutionStep: StepFacts = {
     }),
   ),
   minimumSeconds: 900,
-  needsAi: true,
+  agent: 'required',
   forModels: {
     does: 'execute generated implementation tasks',
     inputs: { subTaskTimeoutMs: '300000' },

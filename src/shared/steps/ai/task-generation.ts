@@ -13,8 +13,12 @@ export const taskGenerationStep: StepFacts = {
       { key: 'generatedTaskCount', type: 'number', description: 'Count of tasks generated' },
     ],
   },
+  destructive: false,
+  taskStatus: 'GENERATING_TASKS',
+  draftName: 'Generate Tasks',
+  namesItsResult: true,
   resultKeys: byResultKey('generatedTaskCount'),
   minimumSeconds: 120,
-  needsAi: true,
+  agent: 'required',
   forModels: { does: 'turn a plan into implementation tasks', inputs: {} },
 };

@@ -13,6 +13,10 @@ export const taskQueueLoadStep: StepFacts = {
       { key: 'queuedTasks', type: 'number', description: 'Count of tasks successfully queued' },
     ],
   },
+  destructive: false,
+  taskStatus: 'GENERATING_TASKS',
+  draftName: 'Load Task Queue',
+  namesItsResult: true,
   resultKeys: byResultKey('queuedTasks'),
   forModels: { does: 'load generated tasks into the queue', inputs: {} },
 };

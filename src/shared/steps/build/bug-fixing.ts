@@ -12,9 +12,12 @@ export const bugFixingStep: StepFacts = {
     requiredInputs: [],
     outputs: [],
   },
+  destructive: true,
+  taskStatus: 'FIXING',
+  draftName: 'Fix Bugs',
   validate: (step: WorkflowStep) => executionEnvironmentIssues(step, 'Fix bugs', true),
   minimumSeconds: 600,
-  needsAi: true,
+  agent: 'required',
   defaultInputs: { sandboxMode: 'auto', sandboxEngine: 'auto', maxRepairAttempts: '5', env: '' },
   forModels: { does: 'run an additional AI repair loop', inputs: {} },
 };

@@ -23,6 +23,12 @@ export const buildVerificationStep: StepFacts = {
       { key: 'buildEnvironmental', type: 'boolean', description: 'Environment setup status flag' },
     ],
   },
+  destructive: false,
+  agent: 'optional',
+  taskStatus: 'VERIFYING',
+  draftName: 'Verify Build',
+  spellings: ['BUILD', 'VERIFYBUILD', 'BUILDVERIFICATION'],
+  namesItsResult: true,
   resultKeys: and(
     byResultKey('buildOk'),
     'buildEnvironmental',

@@ -17,6 +17,10 @@ export const securityScanStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'ANALYZING',
+  draftName: 'Security Scan',
+  namesItsResult: true,
   resultKeys: byResultKey('securityFindings'),
   minimumSeconds: 120,
   forModels: {

@@ -29,6 +29,9 @@ export const mcpToolStep: StepFacts = {
     requiredInputs: ['toolName'],
     outputs: [{ key: 'mcpResult', type: 'object', description: 'Result returned by MCP tool' }],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
   resultKeys: (step) =>
     byOutputKey('mcpResult', ...(isDatabaseConnectorStep(step) ? DATABASE_SUFFIXES : []))(step),
   validate: rules(

@@ -10,5 +10,8 @@ export const conditionStep: StepFacts = {
     requiredInputs: [],
     outputs: [],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  draftName: 'Condition',
   forModels: { does: 'if/else', inputs: null },
 };

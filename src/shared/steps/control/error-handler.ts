@@ -14,6 +14,8 @@ export const errorHandlerStep: StepFacts = {
       { key: 'workflowError', type: 'object', description: 'Caught error message and code' },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
   resultKeys: keyed((step) => step.inputs.errorKey, 'workflowError'),
   validate: rules('Try / On Error', option('rethrow', 'true', 'false')),
 };

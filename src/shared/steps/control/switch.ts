@@ -10,5 +10,8 @@ export const switchStep: StepFacts = {
     requiredInputs: [],
     outputs: [],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  draftName: 'Switch',
   forModels: { does: 'multiple cases', inputs: null },
 };

@@ -65,6 +65,11 @@ export const dataMappingStep: StepFacts = {
     requiredInputs: [],
     outputs: [],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  safeToTry: true,
+  draftName: 'Map Data',
+  spellings: ['DATA/MAPPING', 'DATAMAPPING'],
   resultKeys: ({ inputs: { mappings } }) => {
     const targets = Array.isArray(mappings)
       ? mappings.filter(isRecord).map((rule) => rule.key)

@@ -17,6 +17,9 @@ export const mergeStep: StepFacts = {
     requiredInputs: ['sources'],
     outputs: [{ key: 'merged', type: 'object', description: 'Merged results object or array' }],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  safeToTry: true,
   resultKeys: byOutputKey('merged'),
   validate: rules(
     'Merge',

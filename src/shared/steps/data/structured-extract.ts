@@ -20,6 +20,12 @@ export const structuredExtractStep: StepFacts = {
       { key: 'extractedData', type: 'object', description: 'Extracted structured JSON object' },
     ],
   },
+  destructive: false,
+  taskStatus: 'ANALYZING',
+  comesLater: true,
+  draftName: 'Extract JSON',
+  spellings: ['EXTRACTJSON', 'STRUCTUREDEXTRACT', 'EXTRACTFIELDS', 'DATAEXTRACT'],
+  namesItsResult: true,
   resultKeys: byOutputKey('extractedData'),
   validate: rules(
     'Structured Extract',
@@ -32,7 +38,7 @@ export const structuredExtractStep: StepFacts = {
     }),
   ),
   bareReferences: ['source'],
-  needsAi: true,
+  agent: 'required',
   defaultInputs: {
     source: '{{ input.attachmentSummary }}\n{{ input.message }}',
     schema: '{"title": null, "summary": null, "items": []}',

@@ -13,6 +13,11 @@ export const variableSetStep: StepFacts = {
     requiredInputs: ['key'],
     outputs: [{ key: 'myVar', type: 'any', description: 'Assigned variable value' }],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  safeToTry: true,
+  draftName: 'Set Variable',
+  spellings: ['SETVARIABLE', 'VARIABLESET'],
   resultKeys: keyed((step) => step.inputs.key, 'variable'),
   validate: rules(
     'Set Variable',

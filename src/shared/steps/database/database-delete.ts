@@ -6,4 +6,10 @@ export const databaseDeleteStep = databaseStep({
   description: 'Deletes rows matching safe bound conditions.',
   resultKey: 'databaseDelete',
   defaultInputs: { filters: '[]', allowAllRows: 'false', outputKey: 'databaseDelete' },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'Delete Database Records',
+  spellings: ['DATABASEDELETE', 'DELETEDATABASE'],
+  namesItsResult: true,
 });

@@ -6,4 +6,10 @@ export const databaseFetchStep = databaseStep({
   description: 'Reads matching rows from a configured database.',
   resultKey: 'databaseFetch',
   defaultInputs: { filters: '[]', limit: '500', outputKey: 'databaseFetch' },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'Fetch Database Rows',
+  spellings: ['DATABASEFETCH', 'FETCHDATABASE'],
+  namesItsResult: true,
 });

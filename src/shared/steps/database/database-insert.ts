@@ -6,4 +6,10 @@ export const databaseInsertStep = databaseStep({
   description: 'Inserts bound record values into a configured database.',
   resultKey: 'databaseInsert',
   defaultInputs: { values: '{}', outputKey: 'databaseInsert' },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'Insert Database Records',
+  spellings: ['DATABASEINSERT', 'INSERTDATABASE'],
+  namesItsResult: true,
 });

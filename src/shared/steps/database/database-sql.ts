@@ -12,4 +12,10 @@ export const databaseSqlStep = databaseStep({
     allowSchemaChanges: 'false',
     outputKey: 'databaseCustom',
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'Custom Database SQL',
+  spellings: ['DATABASESQL', 'CUSTOMSQL', 'CREATETABLE'],
+  namesItsResult: true,
 });

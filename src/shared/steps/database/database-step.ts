@@ -3,7 +3,7 @@ import { DATABASE_SUFFIXES } from '#shared/steps/database/database-connector';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import type { WorkflowStep } from '#shared/workflow/definition';
-import { type JsonRecord, parseJson } from '#shared/workflow/json-value';
+import { parseJson } from '#shared/workflow/json-value';
 import {
   type StepInputIssue,
   stepIssue,
@@ -11,17 +11,16 @@ import {
   templateReference,
 } from '#shared/workflow/step-inputs';
 
-interface DatabaseOperation {
+interface DatabaseOperation extends Omit<StepFacts, 'contract' | 'resultKeys' | 'validate'> {
   readonly type: StepType;
   readonly title: string;
   readonly description: string;
   readonly resultKey: string;
-  readonly defaultInputs: JsonRecord;
 }
 
 /** The five operations on a database connection take and give the same. */
 export function databaseStep(operation: DatabaseOperation): StepFacts {
-  const { type, title, description, resultKey: key, defaultInputs } = operation;
+  const { type, title, description, resultKey: key, ...facts } = operation;
   return {
     contract: {
       type,
@@ -49,7 +48,7 @@ export function databaseStep(operation: DatabaseOperation): StepFacts {
     },
     resultKeys: byOutputKey(key, ...DATABASE_SUFFIXES),
     validate: validateDatabaseStep,
-    defaultInputs,
+    ...facts,
   };
 }
 

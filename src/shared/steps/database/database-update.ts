@@ -11,4 +11,10 @@ export const databaseUpdateStep = databaseStep({
     allowAllRows: 'false',
     outputKey: 'databaseUpdate',
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'Update Database Records',
+  spellings: ['DATABASEUPDATE', 'UPDATEDATABASE'],
+  namesItsResult: true,
 });

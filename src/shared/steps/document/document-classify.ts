@@ -20,6 +20,12 @@ export const documentClassifyStep: StepFacts = {
       { key: 'documentClassCategory', type: 'string', description: 'Full category description' },
     ],
   },
+  destructive: false,
+  taskStatus: 'ANALYZING',
+  comesLater: true,
+  draftName: 'Classify Document',
+  spellings: ['CLASSIFYDOCUMENT', 'DOCUMENTCLASSIFY', 'DOCUMENTCLASSIFIER', 'CLASSIFYEMAIL'],
+  namesItsResult: true,
   resultKeys: byOutputKey('documentClass', 'Category'),
   validate: rules(
     'Document Classifier',
@@ -34,7 +40,7 @@ export const documentClassifyStep: StepFacts = {
     }),
   ),
   bareReferences: ['source'],
-  needsAi: true,
+  agent: 'required',
   defaultInputs: {
     source: '{{ input.attachmentSummary }}\n{{ input.message }}',
     categories: 'document: general document\nmessage: general message',

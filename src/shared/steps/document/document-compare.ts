@@ -23,6 +23,13 @@ export const documentCompareStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  safeToTry: true,
+  draftName: 'Compare Text',
+  spellings: ['COMPAREDOCUMENT', 'DOCUMENTCOMPARE', 'COMPARETEXT'],
+  namesItsResult: true,
   resultKeys: byOutputKey('documentDiff', 'Summary'),
   validate: rules(
     'Document Compare',

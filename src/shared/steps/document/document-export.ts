@@ -22,6 +22,12 @@ export const documentExportStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'Export Document',
+  spellings: ['DOCUMENTEXPORT', 'EXPORTDOCUMENT', 'EXPORT'],
+  namesItsResult: true,
   resultKeys: byResultKey('exportedDocument'),
   validate: rules(
     'Document export',

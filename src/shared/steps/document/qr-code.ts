@@ -21,6 +21,10 @@ export const qrCodeStep: StepFacts = {
     requiredInputs: ['data'],
     outputs: [{ key: 'qrCode', type: 'string', description: 'Base64 data URL of QR code image' }],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'QR Code',
   resultKeys: (step) => byOutputKey('qrCode', ...(step.inputs.outputPath ? ['Path'] : []))(step),
   validate: rules(
     'QR Code',

@@ -12,6 +12,8 @@ export const gitBranchStep: StepFacts = {
     requiredInputs: ['branch'],
     outputs: [{ key: 'gitBranch', type: 'object', description: 'Branch operation status' }],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
   resultKeys: byResultKey('gitBranch'),
   validate: rules(
     'Create Branch',

@@ -25,6 +25,11 @@ export const gitInspectStep: StepFacts = {
       { key: 'repositoryInspection', type: 'object', description: 'Git inspection results' },
     ],
   },
+  destructive: false,
+  taskStatus: 'ANALYZING',
+  draftName: 'Inspect Repository',
+  spellings: ['GITINSPECT', 'INSPECTREPOSITORY', 'GITSTATUS'],
+  namesItsResult: true,
   resultKeys: byOutputKey('repositoryInspection'),
   validate: rules(
     'Inspect Repository',

@@ -12,6 +12,8 @@ export const gitPullRequestStep: StepFacts = {
     requiredInputs: ['title'],
     outputs: [{ key: 'pullRequest', type: 'object', description: 'Created PR URL and metadata' }],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
   resultKeys: byResultKey('pullRequest'),
   validate: rules(
     'Create Pull Request',

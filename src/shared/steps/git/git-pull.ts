@@ -15,6 +15,8 @@ export const gitPullStep: StepFacts = {
     requiredInputs: [],
     outputs: [{ key: 'gitPull', type: 'object', description: 'Git pull output and summary' }],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
   resultKeys: byResultKey('gitPull'),
   validate: rules('Git pull', remote, gitIdentityIssues, option('rebase', 'true', 'false')),
 };

@@ -22,6 +22,11 @@ export const gitPushStep: StepFacts = {
     requiredInputs: [],
     outputs: [{ key: 'gitPush', type: 'object', description: 'Git push result summary' }],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  draftName: 'Commit and Push',
+  spellings: ['GITPUSH', 'COMMITANDPUSH', 'PUSHREPOSITORY'],
+  namesItsResult: true,
   resultKeys: byResultKey('gitPush'),
   validate: rules(
     'Git push',

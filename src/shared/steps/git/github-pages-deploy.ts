@@ -21,6 +21,17 @@ export const githubPagesDeployStep: StepFacts = {
     requiredInputs: [],
     outputs: [{ key: 'githubPages', type: 'object', description: 'Deployment status' }],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  draftName: 'Publish GitHub Pages',
+  spellings: [
+    'GITHUBPAGES',
+    'GITHUBPAGESDEPLOY',
+    'PUBLISHGITHUBPAGES',
+    'DEPLOYGITHUBPAGES',
+    'PUBLISHSTATIC',
+  ],
+  namesItsResult: true,
   resultKeys: byResultKey('githubPages'),
   validate: rules(
     'GitHub Pages',

@@ -29,6 +29,10 @@ export const repositoryCloneStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'ANALYZING',
+  draftName: 'Clone Repository',
+  spellings: ['CLONEREPOSITORY', 'REPOSITORYCLONE', 'PREPAREREPOSITORY'],
   resultKeys: and(byOutputKey('repositories'), 'primaryRepository'),
   validate: rules(
     'Repository',

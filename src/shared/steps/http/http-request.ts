@@ -28,6 +28,10 @@ export const httpRequestStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  draftName: 'HTTP Request',
+  spellings: ['HTTP', 'HTTPREQUEST', 'APIREQUEST', 'RESTCALL'],
   resultKeys: keyed((step) => step.inputs.responseKey, 'httpResponse'),
   validate: rules(
     'HTTP',

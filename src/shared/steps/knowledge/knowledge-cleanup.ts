@@ -17,6 +17,12 @@ export const knowledgeCleanupStep: StepFacts = {
       { key: 'knowledgeCleanupRemoved', type: 'number', description: 'Removed document count' },
     ],
   },
+  destructive: true,
+  taskStatus: 'ANALYZING',
+  comesLater: true,
+  draftName: 'Clean Knowledge',
+  spellings: ['CLEANKNOWLEDGE', 'KNOWLEDGECLEANUP'],
+  namesItsResult: true,
   resultKeys: byOutputKey('knowledgeCleanup', 'Matched', 'Removed'),
   validate: rules(
     'Knowledge cleanup',

@@ -16,6 +16,12 @@ export const knowledgeIngestStep: StepFacts = {
       { key: 'knowledgeIngestSuccess', type: 'boolean', description: 'Ingestion success status' },
     ],
   },
+  destructive: false,
+  taskStatus: 'ANALYZING',
+  comesLater: true,
+  draftName: 'Ingest Knowledge',
+  spellings: ['KNOWLEDGEINGEST', 'INGESTKNOWLEDGE', 'INGESTDOCUMENT', 'DOCUMENTINGEST'],
+  namesItsResult: true,
   resultKeys: byOutputKey('knowledgeIngest', 'Ids', 'Success'),
   validate: rules(
     'Knowledge ingest',

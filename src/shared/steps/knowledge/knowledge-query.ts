@@ -20,6 +20,12 @@ export const knowledgeQueryStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'ANALYZING',
+  comesLater: true,
+  draftName: 'Query Knowledge',
+  spellings: ['KNOWLEDGEQUERY', 'QUERYKNOWLEDGE', 'SEMANTICQUERY'],
+  namesItsResult: true,
   resultKeys: byOutputKey('knowledge', 'Context'),
   validate: rules('Knowledge query', required('query', 'requires a query.'), (step, label) =>
     whole(stringInput(step, 'topK') ? 'topK' : 'k', 1, 100)(step, label),

@@ -26,6 +26,12 @@ export const ragGenerateStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'RAG Answer',
+  spellings: ['RAG', 'RAGANSWER', 'RAGGENERATE', 'AUGMENTEDGENERATION'],
+  namesItsResult: true,
   resultKeys: byOutputKey('ragAnswer', 'Sources', 'Grounded', 'ChunkIds', 'Scopes', 'Count'),
   validate: rules('RAG Answer', (step, label) => {
     const query = stringInput(step, 'query') || stringInput(step, 'question');
@@ -33,7 +39,7 @@ export const ragGenerateStep: StepFacts = {
       message: `${label} step "${step.name}": ${message}`,
     }));
   }),
-  needsAi: true,
+  agent: 'required',
   defaultInputs: {
     query: '{{ input.message }}',
     context: '{{ results.knowledgeContext }}',

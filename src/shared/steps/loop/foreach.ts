@@ -18,6 +18,10 @@ export const foreachStep: StepFacts = {
       { key: 'foreachResults', type: 'array', description: 'Aggregated array of loop results' },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  draftName: 'For Each',
+  spellings: ['FOREACH'],
   resultKeys: byOutputKey('foreachResults'),
   validate: rules(
     'ForEach',

@@ -19,6 +19,8 @@ export const loopStepsStep: StepFacts = {
       },
     ],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
   resultKeys: byOutputKey('loopResults'),
   validate: rules(
     'Loop',

@@ -15,6 +15,8 @@ export const subWorkflowStep: StepFacts = {
     requiredInputs: ['workflowId', 'workflowVersion'],
     outputs: [{ key: 'subWorkflow', type: 'object', description: 'Sub-workflow output bag' }],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
   resultKeys: (step) => {
     const mapped = Object.keys(objectInput(step, 'outputMapping') ?? {}).map(cleanResultKey);
     return [...new Set([...byOutputKey('subWorkflow')(step), ...mapped.filter(Boolean)])];

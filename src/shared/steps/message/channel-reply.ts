@@ -11,6 +11,12 @@ export const channelReplyStep: StepFacts = {
     requiredInputs: ['message'],
     outputs: [{ key: 'replied', type: 'boolean', description: 'True if reply dispatched' }],
   },
+  destructive: true,
+  taskStatus: 'EXECUTING',
+  comesLater: true,
+  draftName: 'Reply to Chat',
+  spellings: ['CHANNELREPLY', 'REPLY', 'CHATREPLY'],
+  namesItsResult: true,
   resultKeys: byResultKey('replied'),
   forModels: {
     does: 'reply to a Telegram or chat trigger',

@@ -11,6 +11,10 @@ export const logOutputStep: StepFacts = {
     requiredInputs: [],
     outputs: [],
   },
+  destructive: false,
+  taskStatus: 'EXECUTING',
+  safeToTry: true,
+  draftName: 'Log Output',
   validate: rules('Log Output', option('level', 'info', 'warn', 'error')),
   defaultInputs: { level: 'info' },
   forModels: {

@@ -11,6 +11,8 @@ export const desktopActionStep: StepFacts = {
     requiredInputs: [],
     outputs: [],
   },
+  destructive: false,
+  taskStatus: null,
   validate: rules(
     'Legacy Desktop Action',
     fault(

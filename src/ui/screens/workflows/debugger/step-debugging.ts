@@ -8,7 +8,7 @@ import type {
   WorkflowDebugPreview,
   WorkflowDebugRun,
 } from '#shared/records/workflow-debug';
-import { WORKFLOW_DEBUG_SAFE_STEP_TYPES } from '#shared/workflow/debug/safe-step-types';
+import { STEPS } from '#shared/steps/steps';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { type JsonRecord, isRecord, parseJson } from '#shared/workflow/json-value';
 
@@ -59,7 +59,7 @@ export class StepDebugging {
   /** The selected step only turns data into data: it runs without a question. */
   readonly previewSafe = computed(() => {
     const type = this.selectedStep()?.type;
-    return type !== undefined && WORKFLOW_DEBUG_SAFE_STEP_TYPES.includes(type);
+    return type !== undefined && STEPS[type].safeToTry === true;
   });
   readonly differences = computed(() => {
     const expected = parseJson(this.texts().pinnedOutput);

@@ -1,6 +1,5 @@
-import type { StepType } from '#shared/step-types';
+import { STEP_TYPES, type StepType } from '#shared/step-types';
 import { STEPS } from '#shared/steps/steps';
-import { STEP_LABELS } from '#shared/workflow/drafting/step-type-names';
 
 import { aiSteps, knowledgeSteps } from './ai-steps';
 import { autonomousSteps, codeQualitySteps, pipelineSteps } from './coding-steps';
@@ -42,7 +41,7 @@ const HUES: Readonly<Record<StepGroupId, number>> = {
 };
 
 const entryOf = (step: StepDescription, group: StepGroupId): StepCatalogEntry => ({
-  label: STEP_LABELS[step.type] ?? STEPS[step.type].contract.title,
+  label: STEPS[step.type].draftName ?? STEPS[step.type].contract.title,
   ...step,
   group,
   // As light and as strong as the theme has its colours.
@@ -69,19 +68,6 @@ export const ADDABLE_STEP_TYPES: readonly StepCatalogEntry[] = entries.filter(
 );
 
 /** The types that run on an AI agent. */
-export const AI_AGENT_STEP_TYPES: ReadonlySet<StepType> = new Set([
-  'AI_PROMPT_ANALYSIS',
-  'PDF_ANALYSIS',
-  'IMPLEMENTATION_PLAN',
-  'TASK_GENERATION',
-  'TASK_EXECUTION',
-  'BUILD_VERIFICATION',
-  'BUG_FIXING',
-  'AI_TRANSFORM',
-  'DOCUMENT_CLASSIFY',
-  'STRUCTURED_EXTRACT',
-  'RAG_GENERATE',
-  'AGENT_ROUTER',
-  'SWARM_ORCHESTRATION',
-  'AGENTIC_CODING',
-]);
+export const AI_AGENT_STEP_TYPES: ReadonlySet<StepType> = new Set(
+  STEP_TYPES.filter((type) => STEPS[type].agent),
+);
