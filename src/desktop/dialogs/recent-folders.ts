@@ -1,7 +1,9 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { z } from 'zod';
+
+import { replaceFile } from '#node/files/replace-file';
 
 const MOST = 6;
 
@@ -28,7 +30,7 @@ export function createRecentFolders(userData: () => string): RecentFolders {
     async add(folder) {
       const others = (await list()).filter((path) => path !== folder);
       await mkdir(dirname(file()), { recursive: true });
-      await writeFile(file(), JSON.stringify([folder, ...others].slice(0, MOST)));
+      await replaceFile(file(), JSON.stringify([folder, ...others].slice(0, MOST)));
     },
   };
 }

@@ -2,11 +2,11 @@ import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:
 import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
+import { replaceFileSync } from '#node/files/replace-file';
 import { messageOf } from '#shared/errors';
 
 import { desktopIfAny, type SecureStorage } from '../../desktop/desktop';
 import { getAppPaths } from './paths';
-import { replaceFile } from './replace-file';
 import { terminal } from './terminal';
 
 export const ALGO = 'aes-256-gcm';
@@ -98,7 +98,7 @@ function secureStorage(): SecureStorage | undefined {
 
 /** Losing this key loses every secret, so the file is replaced as a whole, never overwritten. */
 function writeKeyFile(path: string, contents: Buffer): void {
-  replaceFile(path, contents, { mode: 0o600 });
+  replaceFileSync(path, contents, { mode: 0o600 });
 }
 
 function ensurePrivatePermissions(path: string): void {

@@ -1,11 +1,11 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join, posix, resolve, win32 } from 'node:path';
 
+import { replaceFileSync } from '#node/files/replace-file';
 import { messageOf } from '#shared/errors';
 
 import { desktopIfAny } from '../../desktop/desktop';
 import { makePrivate } from './private-files';
-import { replaceFile } from './replace-file';
 import { terminal } from './terminal';
 
 /** Where the application keeps everything that outlives it. All paths are absolute. */
@@ -86,7 +86,7 @@ export function defaultWorkspacesDir(): string {
 export function setStoredWorkspaceRoot(workspaceRoot: string | null): void {
   const { root, config } = getAppPaths();
   mkdirSync(config, { recursive: true });
-  replaceFile(workspaceRootFile(root), JSON.stringify({ workspaceRoot }, null, 2));
+  replaceFileSync(workspaceRootFile(root), JSON.stringify({ workspaceRoot }, null, 2));
 }
 
 /** A file and not a setting: it must be known before any database is open. */

@@ -3,6 +3,7 @@ import { dirname, join, resolve } from 'node:path';
 
 import type { SimpleGit } from 'simple-git';
 
+import { replaceFile } from '#node/files/replace-file';
 import { createGit } from '#node/git/git-client';
 import { currentBranch, headCommit, succeeds } from '#node/git/repository';
 import { messageOf } from '#shared/errors';
@@ -14,7 +15,6 @@ import type {
 } from '#shared/records/configuration-review';
 import type { PromotionArtifact } from '#shared/workflow/promotion/release';
 
-import { replaceFile } from '../core/replace-file';
 import { resolveWithin } from '../security/path-guard';
 import { getSettings } from '../settings/settings';
 
@@ -69,7 +69,7 @@ async function commitArtifact(
   const remoteUrl = await readRemote(git);
 
   mkdirSync(dirname(file), { recursive: true });
-  replaceFile(file, `${JSON.stringify(artifact, null, 2)}\n`);
+  await replaceFile(file, `${JSON.stringify(artifact, null, 2)}\n`);
   try {
     await git.raw('add', '--', artifactPath);
     await git.raw('commit', '-m', `review(${safeId}): ${title}`, '--', artifactPath);

@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { replaceFileSync } from '#node/files/replace-file';
 import { DEFAULT_APPEARANCE, THEME_MODES, VALID_THEME_NAMES } from '#shared/appearance';
 import { oneOf } from '#shared/one-of';
 
 import { getAppPaths } from '../core/paths';
-import { replaceFile } from '../core/replace-file';
 
 type Look = Pick<typeof DEFAULT_APPEARANCE, 'theme' | 'themeMode'>;
 
@@ -27,5 +27,5 @@ export function readLastLook(): { [Name in keyof Look]: string } {
 }
 
 export function rememberLook({ theme, themeMode }: { theme: string; themeMode: string }): void {
-  replaceFile(file(), JSON.stringify({ theme, themeMode }), { mode: 0o600 });
+  replaceFileSync(file(), JSON.stringify({ theme, themeMode }), { mode: 0o600 });
 }

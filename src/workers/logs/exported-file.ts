@@ -1,6 +1,7 @@
-import { mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
+import { replaceFile } from '#node/files/replace-file';
 import type { ExportedFile } from '#shared/records/exported-file';
 
 /** Writes a new file that only the user can read. It has its name only once it is whole. */
@@ -12,20 +13,7 @@ export async function writeExportedFile(
 ): Promise<ExportedFile> {
   await mkdir(directory, { recursive: true });
   const path = join(directory, fileName);
-  const draft = `${path}.tmp`;
-  try {
-    const file = await open(draft, 'w', 0o600);
-    try {
-      await file.writeFile(text);
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-    await rename(draft, path);
-  } catch (error) {
-    await rm(draft, { force: true });
-    throw error;
-  }
+  await replaceFile(path, text, { mode: 0o600 });
   return { path, fileName, directory, bytes: await sizeOf(path), entries };
 }
 

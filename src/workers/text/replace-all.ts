@@ -1,6 +1,7 @@
-import { closeSync, ftruncateSync, openSync, readFileSync, writeSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
+import { hasCode, replaceFile } from '#node/files/replace-file';
 import { encodeText, findByteOrderMark } from '#node/text-encoding';
 import type { TextCalls, WorkspaceReplaceResult } from '#shared/text-work';
 
@@ -9,6 +10,8 @@ import { readTexts, type TextFile } from './text-files';
 
 /** Less than a window waits for the answer. */
 const TIME_LIMIT_MS = 25_000;
+/** No space on the disk, or none for this user. */
+const NO_SPACE = ['ENOSPC', 'EDQUOT'];
 const STOPPED = 'Replacing took too long and stopped after this file.';
 
 /**
@@ -16,13 +19,13 @@ const STOPPED = 'Replacing took too long and stopped after this file.';
  * so that it changes what a search shows. Files keep their encoding and the ends of their lines.
  * A trial only finds out which files would change.
  */
-export function replaceAll({
+export async function replaceAll({
   folder,
   query,
   replacement,
   options,
   isTrial,
-}: TextCalls['replaceAll']['input']): WorkspaceReplaceResult {
+}: TextCalls['replaceAll']['input']): Promise<WorkspaceReplaceResult> {
   const pattern = toPattern(query, options);
   const deadline = Date.now() + TIME_LIMIT_MS;
   const modifiedFiles: string[] = [];
@@ -36,7 +39,7 @@ export function replaceAll({
     const reason =
       text === TOO_SLOW
         ? 'The pattern takes too long on this file.'
-        : !isTrial && writeText(join(folder, path), file, text);
+        : !isTrial && (await writeText(join(folder, path), file, text));
     if (reason) skippedFiles.push({ path, reason });
     else modifiedFiles.push(path);
   }
@@ -57,7 +60,7 @@ function replaceInLines(text: string, pattern: RegExp, replacement: string): str
 }
 
 /** Answers why the file was left as it is, if it was. */
-function writeText(path: string, file: TextFile, text: string): string | undefined {
+async function writeText(path: string, file: TextFile, text: string): Promise<string | undefined> {
   const { mark = Buffer.of() } = findByteOrderMark(file.bytes, file.encoding) ?? {};
   const toBytes = (content: string) => {
     const bytes = encodeText(content, file.encoding);
@@ -68,21 +71,10 @@ function writeText(path: string, file: TextFile, text: string): string | undefin
   if (!bytes) return `The file's encoding, ${file.encoding}, lacks letters of the new text.`;
   try {
     // Somebody else may work in the folder, and many files are read before the first is written.
-    if (!readFileSync(path).equals(file.bytes)) return 'The file changed meanwhile.';
-    overwrite(path, bytes);
+    if (!(await readFile(path)).equals(file.bytes)) return 'The file changed meanwhile.';
+    await replaceFile(path, bytes);
     return undefined;
-  } catch {
-    return 'The file could not be written.';
-  }
-}
-
-/** In place, and never empty on the way: the application may end at any moment. */
-function overwrite(path: string, bytes: Buffer): void {
-  const file = openSync(path, 'r+');
-  try {
-    writeSync(file, bytes, 0, bytes.length, 0);
-    ftruncateSync(file, bytes.length);
-  } finally {
-    closeSync(file);
+  } catch (error) {
+    return hasCode(error, NO_SPACE) ? 'The disk is full.' : 'The file could not be written.';
   }
 }

@@ -1,6 +1,7 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
+import { replaceFile } from '#node/files/replace-file';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { isProtectedPlace } from '../../workspaces/files/protection';
@@ -21,5 +22,5 @@ export async function writeToWorkspace(
     throw new Error('Only git itself may write there.');
   }
   await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, contents);
+  await replaceFile(file, contents);
 }

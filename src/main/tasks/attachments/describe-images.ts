@@ -1,5 +1,4 @@
-import { writeFile } from 'node:fs/promises';
-
+import { replaceFile } from '#node/files/replace-file';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { providerSupportsVision } from '#shared/ai/vision';
 import { messageOf } from '#shared/errors';
@@ -80,7 +79,7 @@ export async function describeImageAttachments(
       if (!description) continue;
       const textPath = textPathOf(saved.filePath);
       const text = descriptionFile(saved, first.model || 'a vision model', description);
-      await writeFile(resolveInWorkspace(workspaceDir, textPath), text);
+      await replaceFile(resolveInWorkspace(workspaceDir, textPath), text);
       saved.textPath = textPath;
       described++;
     } catch (error) {

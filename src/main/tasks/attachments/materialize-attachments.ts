@@ -1,6 +1,7 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, parse } from 'node:path';
 
+import { replaceFile } from '#node/files/replace-file';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
@@ -41,11 +42,11 @@ export async function materializeAttachments(
     const content = contentOf(attachment);
     if (content === undefined) continue;
     try {
-      await writeFile(resolveInWorkspace(workspaceDir, filePath), content);
+      await replaceFile(resolveInWorkspace(workspaceDir, filePath), content);
       const entry: MaterializedAttachment = { name: attachment.name, sourceIndex, filePath };
       if (hasReadableText(attachment)) {
         const textPath = textPathOf(filePath);
-        await writeFile(resolveInWorkspace(workspaceDir, textPath), attachment.extractedText);
+        await replaceFile(resolveInWorkspace(workspaceDir, textPath), attachment.extractedText);
         entry.textPath = textPath;
       }
       saved.push(entry);

@@ -1,9 +1,10 @@
 import { cp, lstat, mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, relative, resolve, sep } from 'node:path';
 
+import { hasCode } from '#node/files/replace-file';
+
 import { canonicalPathKey } from '../../core/paths';
 import { resolveInWorkspace } from '../../security/path-guard';
-import { hasCode } from './replace-contents';
 
 // Copies, moves and renames of entries of a workspace. None of them replaces what is there already.
 

@@ -2,6 +2,7 @@ import { hash, randomUUID } from 'node:crypto';
 import { mkdir, rename, rm, stat, writeFile as writeNewFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 
+import { hasCode, replaceFile } from '#node/files/replace-file';
 import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
 import { messageOf } from '#shared/errors';
 import type { FileChangeRecord } from '#shared/records/task';
@@ -11,7 +12,6 @@ import { fileChangeRepo } from '../../database/repos/file-change-repo';
 import { resolveInWorkspace } from '../../security/path-guard';
 import { exists } from './entry-operations';
 import { hashFile } from './read-file';
-import { hasCode, replaceContents } from './replace-contents';
 import { takesProtected } from './protection';
 
 /** What a model wants a file to hold, or that it wants the file gone. */
@@ -89,7 +89,7 @@ async function remove(path: string): Promise<void> {
 export async function writeFile(path: string, contents: string | Uint8Array): Promise<void> {
   const bytes = Buffer.from(contents);
   const current = await stat(path).catch(() => undefined);
-  if (current?.isFile()) await replaceContents(path, bytes);
+  if (current?.isFile()) await replaceFile(path, bytes);
   else await createFile(path, bytes);
   if ((await hashFile(path)) !== hash('sha256', bytes)) {
     throw new Error(`Filesystem verification failed after writing ${path}`);

@@ -1,6 +1,7 @@
-import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute } from 'node:path';
 
+import { replaceFile } from '#node/files/replace-file';
 import type {
   TerminalRunResult,
   WorkspaceFileIndex,
@@ -27,7 +28,6 @@ import { indexFiles } from './file-index';
 import { listFolder } from './list-folder';
 import { missingFolder, refuseMissingFolder } from './missing-folder';
 import { hashFile, readStart, readWorkspaceFile } from './read-file';
-import { replaceContents } from './replace-contents';
 import { runCommand } from './run-command';
 import { encodeLike } from './save-text';
 
@@ -79,12 +79,8 @@ export const taskFiles = {
       const beforeHash = await hashFile(file);
       const original = isThere ? await readStart(file, MAX_COMPARED_BYTES) : Buffer.alloc(0);
       const { bytes } = encodeLike(original, content, encoding);
-      if (isThere) {
-        await replaceContents(file, bytes);
-      } else {
-        await mkdir(dirname(file), { recursive: true });
-        await writeFile(file, bytes, { flag: 'wx' });
-      }
+      await mkdir(dirname(file), { recursive: true });
+      await replaceFile(file, bytes);
       recordChanges(taskId, [path, beforeHash, sha256(bytes)]);
     });
     recordAudit({ action: 'Workspace File Saved', newValue: { taskId, path } });
