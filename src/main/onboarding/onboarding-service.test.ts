@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { knowledgeRepo } from '../database/repos/knowledge-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { knowledgeService } from '../knowledge/knowledge-service';
 import { onboardingService } from './onboarding-service';
@@ -49,7 +50,8 @@ test('samples that fail keep the end open; those that are installed come once', 
   await expect(complete()).rejects.toThrow('No space.');
   expect(onboardingService.status()).toEqual(fresh);
 
-  add.mockClear().mockImplementation(async () => undefined);
+  const stored = { id: 'KD1', title: 'A sample', source: 'manual' } as const;
+  add.mockClear().mockResolvedValue(knowledgeRepo.createDocument(stored, []));
   expect((await complete()).sampleDataInstalled).toBe(true);
   await complete();
   expect(add.mock.calls.map(([{ title }]) => title)).toEqual([

@@ -1,10 +1,32 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import {
+  MINUTE,
+  answers,
+  carries,
+  commandGroup,
+  eventGroup,
+  takes,
+} from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import {
+  type EmbeddingModelOption,
+  type IndexBuildOutcome,
+  type IndexPendingSummary,
+  type KnowledgeDocument,
+  type KnowledgeDocumentText,
+  type KnowledgeHit,
+  type KnowledgeImportProgress,
+  type KnowledgeIndexProgress,
+  MAX_KNOWLEDGE_CHARACTERS,
+  type SkippedFile,
+  VERBATIM_PASSAGE_LIMIT_MAX,
+  type VectorIndexAvailability,
+} from '#shared/records/knowledge';
 
 export const events = eventGroup({
   /** Progress of importing a knowledge document (splitting into chunks and saving). */
-  knowledgeImportProgress: notYet(),
+  knowledgeImportProgress: carries<KnowledgeImportProgress>(),
   /** Progress of indexing one document. */
-  knowledgeIndexProgress: notYet(),
+  knowledgeIndexProgress: carries<KnowledgeIndexProgress>(),
 });
 
 /** Knowledge documents, ingestion, indexing and search. */
@@ -41,19 +63,71 @@ export const commands = commandGroup('knowledge', {
   vectorAvailability: {},
 });
 
+const documentId = () => z.string().min(1);
+const answeringMode = () => ({
+  enhanceWithAi: z.boolean().optional(),
+  verbatimPassageLimit: z.int().min(0).max(VERBATIM_PASSAGE_LIMIT_MAX).optional(),
+});
+const operationId = () => z.string().min(1).max(160);
+const embeddingSelection = () =>
+  z.object({ providerId: z.string().min(1), model: z.string().min(1) });
+
+type Library = readonly KnowledgeDocument[];
+
 export const contracts = () => ({
-  list: notYet('The knowledge base'),
-  get: notYet('The knowledge base'),
-  add: notYet('The knowledge base'),
-  update: notYet('The knowledge base'),
-  remove: notYet('The knowledge base'),
-  search: notYet('The knowledge base'),
-  selectFiles: notYet('The knowledge base'),
-  replaceFile: notYet('The knowledge base'),
-  ingestFiles: notYet('The knowledge base'),
-  embeddingModels: notYet('The knowledge base'),
-  indexDocument: notYet('The knowledge base'),
-  indexPending: notYet('The knowledge base'),
-  listRetrievable: notYet('The knowledge base'),
-  vectorAvailability: notYet('The knowledge base'),
+  /** Last changed first. */
+  list: answers<Library>(),
+  get: takes(() => z.object({ id: documentId() })).answers<KnowledgeDocumentText | null>(),
+  add: takes(() =>
+    z.object({
+      title: z.string().min(1),
+      content: z.string().min(1).max(MAX_KNOWLEDGE_CHARACTERS),
+      source: z.enum(['manual', 'file', 'url', 'lesson']).optional(),
+      uri: z.string().nullable().optional(),
+      tags: z.array(z.string()).optional(),
+      ...answeringMode(),
+      operationId: operationId(),
+    }),
+  ).answers<Library>(),
+  update: takes(() =>
+    z.object({
+      id: z.string(),
+      title: z.string().optional(),
+      content: z.string().max(MAX_KNOWLEDGE_CHARACTERS).optional(),
+      tags: z.array(z.string()).optional(),
+      ...answeringMode(),
+    }),
+  ).answers<Library>(),
+  remove: takes(() => z.object({ id: documentId() })).answers<Library>(),
+  search: takes(() =>
+    z.object({ query: z.string().min(1), k: z.int().min(1).max(20).optional() }),
+  ).answers<readonly KnowledgeHit[]>(),
+  /** No paths when the user cancelled. */
+  selectFiles: answers<{ readonly filePaths: readonly string[] }>(),
+  replaceFile: takes(() =>
+    z.object({ id: documentId(), filePath: z.string().min(1) }),
+  ).answers<Library>(),
+  ingestFiles: takes(() =>
+    z.object({
+      filePaths: z.array(z.string().min(1)).min(1).max(80),
+      tags: z.array(z.string()).max(20).optional(),
+      title: z.string().max(300).optional(),
+      ...answeringMode(),
+      operationId: operationId().optional(),
+      embeddingSelection: embeddingSelection(),
+    }),
+  ).answers<{
+    readonly documents: Library;
+    readonly created: number;
+    readonly createdIds: readonly string[];
+    readonly skipped: readonly SkippedFile[];
+  }>(),
+  embeddingModels: answers<readonly EmbeddingModelOption[]>(),
+  indexDocument: takes(() =>
+    z.object({ id: documentId(), embeddingSelection: embeddingSelection().optional() }),
+  ).answers<IndexBuildOutcome>(),
+  indexPending: answers<IndexPendingSummary>(),
+  /** The documents that can answer questions now. */
+  listRetrievable: answers<Library>(),
+  vectorAvailability: answers<VectorIndexAvailability>(),
 });

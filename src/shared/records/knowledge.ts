@@ -15,6 +15,9 @@ export const RETRIEVABLE_KNOWLEDGE_STATUSES: readonly KnowledgeIndexStatus[] = [
 /** The most passages of a word-for-word answer. */
 export const VERBATIM_PASSAGE_LIMIT_MAX = 20;
 
+/** The longest text that one document holds. */
+export const MAX_KNOWLEDGE_CHARACTERS = 2_000_000;
+
 /** A text that questions are answered from. */
 export interface KnowledgeDocument {
   readonly id: string;
@@ -70,4 +73,85 @@ export interface KnowledgeChunkEntry {
   readonly ordinal: number;
   readonly content: string;
   readonly embedding: readonly number[] | null;
+}
+
+/** A document with its whole text. */
+export interface KnowledgeDocumentText extends KnowledgeDocument {
+  readonly content: string;
+}
+
+/** An embedding model that an agent offers. */
+export interface EmbeddingModelOption extends EmbeddingSelection {
+  readonly label: string;
+  readonly providerLabel: string;
+}
+
+/** The index build of a document that a question may search, and the model that its vectors are of. */
+export interface RetrievalScope {
+  readonly documentId: string;
+  readonly indexVersion: number;
+  /** Absent when the build knows words only. */
+  readonly embeddingSelection?: EmbeddingSelection;
+}
+
+/** A passage that fits a question. The higher the score, the better; 0 stands for a mere filler. */
+export interface KnowledgeHit {
+  readonly documentId: string;
+  readonly title: string;
+  readonly source: KnowledgeDocument['source'];
+  readonly content: string;
+  readonly score: number;
+}
+
+/**
+ * What found the passages: meaning and words, words alone, or nothing, in which case the beginnings
+ * of the documents asked for may stand in ("padded").
+ */
+export type RetrievalMode = 'semantic' | 'lexical' | 'padded' | 'none';
+
+/** How far the import of a text or of files has come. */
+export interface KnowledgeImportProgress {
+  readonly operationId: string;
+  readonly stage: 'preparing' | 'chunking' | 'persisting' | 'indexing' | 'complete';
+  readonly percent: number;
+  readonly message: string;
+  readonly chunks?: number;
+}
+
+export interface KnowledgeIndexProgress {
+  readonly documentId: string;
+  readonly status: Extract<KnowledgeIndexStatus, 'queued' | 'indexing' | 'indexed' | 'failed'>;
+  /** How many are done. */
+  readonly chunks: number;
+  readonly totalChunks: number;
+  readonly message: string;
+}
+
+export interface IndexBuildOutcome {
+  readonly documentId: string;
+  readonly state: KnowledgeIndexState;
+  /** The build answers questions from now on. */
+  readonly activated: boolean;
+  /** Why it does not, for the user. */
+  readonly error?: string;
+}
+
+export interface IndexPendingSummary {
+  readonly indexed: number;
+  readonly failed: number;
+  /** Documents that were removed before their turn. */
+  readonly skipped: number;
+}
+
+/** Whether passages can be found by their meaning. By their words they always are. */
+export interface VectorIndexAvailability {
+  readonly available: boolean;
+  readonly reason: string | null;
+  readonly unsupportedPlatform: boolean;
+}
+
+/** A file, or a part of one, that was not taken in. */
+export interface SkippedFile {
+  readonly path: string;
+  readonly reason: string;
 }

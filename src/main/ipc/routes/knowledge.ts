@@ -1,5 +1,58 @@
 import * as channels from '#shared/channels/knowledge';
+import { IPC_EVENTS } from '#shared/channels';
+import type { KnowledgeImportProgress } from '#shared/records/knowledge';
 
+import { eventBus } from '../../core/event-bus';
+import {
+  listInstalledEmbeddingModels,
+  validateEmbeddingSelection,
+} from '../../knowledge/embedding-provider';
+import { knowledgeIndexService } from '../../knowledge/knowledge-index-service';
+import { knowledgeService } from '../../knowledge/knowledge-service';
+import { ragService, selectFiles } from '../../knowledge/rag-service';
 import { routesFor } from '../handle';
 
-export const knowledgeRoutes = routesFor(channels, {});
+const tellImport = (progress: KnowledgeImportProgress) =>
+  eventBus.publish(IPC_EVENTS.knowledgeImportProgress, progress);
+
+export const knowledgeRoutes = routesFor(channels, {
+  list: () => knowledgeService.list(),
+  get: ({ id }) => knowledgeService.get(id),
+  async add(document) {
+    await knowledgeService.addWithProgress(document, tellImport);
+    return knowledgeService.list();
+  },
+  async update({ id, ...change }) {
+    await knowledgeService.update(id, change);
+    return knowledgeService.list();
+  },
+  remove: ({ id }) => knowledgeService.remove(id),
+  search: ({ query, k }) => knowledgeService.retrieve(query, k),
+  selectFiles: async () => ({ filePaths: await selectFiles() }),
+  async replaceFile({ id, filePath }) {
+    await ragService.replaceDocumentFile(id, filePath);
+    return knowledgeService.list();
+  },
+  async ingestFiles({ filePaths, operationId, embeddingSelection, tags, title, ...mode }) {
+    const { documents, skipped } = await ragService.ingestFiles(
+      filePaths,
+      { tags, title, embeddingSelection: validateEmbeddingSelection(embeddingSelection) },
+      (progress) => operationId && tellImport({ operationId, ...progress }),
+    );
+    if (mode.enhanceWithAi === false) {
+      for (const { id } of documents) knowledgeService.setAnsweringMode(id, mode);
+    }
+    return {
+      documents: knowledgeService.list(),
+      created: documents.length,
+      createdIds: documents.map(({ id }) => id),
+      skipped,
+    };
+  },
+  embeddingModels: listInstalledEmbeddingModels,
+  indexDocument: ({ id, embeddingSelection }) =>
+    knowledgeIndexService.indexDocument(id, embeddingSelection),
+  indexPending: () => knowledgeIndexService.indexPending(),
+  listRetrievable: () => knowledgeService.listRetrievable(),
+  vectorAvailability: () => knowledgeService.vectorAvailability(),
+});
