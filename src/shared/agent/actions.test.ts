@@ -4,6 +4,7 @@ import {
   AGENT_ACTION_JSON_SCHEMA,
   AGENT_ACTION_NAMES,
   agentActionJsonSchema,
+  describeAgentAction,
   OPTIONAL_AGENT_ACTIONS,
 } from './actions';
 
@@ -13,8 +14,16 @@ it('offers the actions that are neither optional nor withheld', () => {
   const usual = AGENT_ACTION_NAMES.filter((name) => !OPTIONAL_AGENT_ACTIONS.includes(name));
 
   expect(AGENT_ACTION_JSON_SCHEMA.properties.action.enum).toEqual(usual);
-  expect(offered([], ['ask_user']).slice(-3)).toEqual(['call_mcp_tool', 'ask_user', 'finish']);
+  expect(usual).not.toContain('ask_user');
+  expect(offered([], ['ask_user'])).toContain('ask_user');
   expect(offered(['finish', 'write_file', 'read_file'])).toEqual(
     usual.filter((name) => name !== 'read_file'),
+  );
+});
+
+it('describes an action by what it has', () => {
+  expect(describeAgentAction({ action: 'list_files' })).toBe('listing "."');
+  expect(describeAgentAction({ action: 'patch_file', path: 'a', old_str: 'xy' })).toBe(
+    'patching "a" (2→0 chars)',
   );
 });

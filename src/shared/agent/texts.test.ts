@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { type AgentLogLine, formatAgentLogLine, parseAgentLogLine } from './log-line';
-import { describeAgentAction, immutablePathRefusal, truncate } from './texts';
+import { immutablePathRefusal, truncate } from './texts';
 
 test('says how much a cut text lacks', () => {
   expect([truncate('abc', 3), truncate('abcd', 3)]).toEqual(['abc', 'abc\n…[truncated 1 chars]']);
@@ -23,20 +23,10 @@ test('leaves the lines of others alone', () => {
   expect(['npm test', '[agent:other] x'].map(parseAgentLogLine)).toEqual([undefined, undefined]);
 });
 
-test('describes an action by what it has', () => {
-  expect(describeAgentAction({ action: 'list_files' })).toBe('listing "."');
-  expect(describeAgentAction({ action: 'patch_file', path: 'a', old_str: 'xy' })).toBe(
-    'patching "a" (2→0 chars)',
-  );
-  expect(describeAgentAction({ action: 'finish' })).toBe('finish');
-});
-
 test.each([
   ['docs/specs/a.md', 'specification'],
   ['Specs-old/b.md', 'specification'],
   ['src/spec.ts', 'skill'],
 ])('calls %s a %s document', (path, kind) => {
-  expect(immutablePathRefusal({ action: 'write_file', path }, 'writing')).toContain(
-    `"${path}" is a ${kind} document`,
-  );
+  expect(immutablePathRefusal(path, 'writing')).toContain(`"${path}" is a ${kind} document`);
 });

@@ -1,41 +1,19 @@
-import type { AgentAction, AgentActionName } from './actions';
-
 /** The text, or its first `max` characters and a line that says how much is missing. */
 export const truncate = (text: string, max: number): string =>
   text.length > max ? `${text.slice(0, max)}\n…[truncated ${text.length - max} chars]` : text;
 
 export const indent = (text: string): string => text.replace(/^/gm, '  | ');
 
+export const inSingleBlanks = (text = ''): string => text.trim().replace(/\s+/g, ' ');
+
 const SHOWN_CHARS = 160;
-const short = (text = '') => truncate(text, SHOWN_CHARS);
-const size = (text = '') => text.length;
-
-const DESCRIPTIONS: Partial<Record<AgentActionName, (action: AgentAction) => string>> = {
-  run_command: ({ command }) => `running command "${short(command)}"`,
-  write_file: ({ path = '', contents }) => `writing "${path}" (${size(contents)} chars)`,
-  patch_file: ({ path = '', old_str, new_str }) =>
-    `patching "${path}" (${size(old_str)}→${size(new_str)} chars)`,
-  delete_file: ({ path = '' }) => `deleting "${path}"`,
-  rename_file: ({ path = '', new_path = '' }) => `renaming "${path}" to "${new_path}"`,
-  create_directory: ({ path = '' }) => `creating directory "${path}"`,
-  read_file: ({ path = '' }) => `reading "${path}"`,
-  list_files: ({ path = '.' }) => `listing "${path}"`,
-  search: ({ query }) => `searching for "${short(query)}"`,
-  fetch_url: ({ url }) => `fetching URL "${short(url)}"`,
-  call_mcp_tool: ({ tool_name = '', server = '' }) =>
-    `calling MCP tool "${tool_name}" on server "${server}"`,
-  use_skill: ({ name = '' }) => `loading skill "${name}"`,
-  ask_user: ({ question }) => `asking "${short(question)}"`,
-};
-
-/** What an action does, in a few words that go on a sentence. */
-export const describeAgentAction = (action: AgentAction): string =>
-  DESCRIPTIONS[action.action]?.(action) ?? action.action;
+/** The beginning of what a model wrote, to name it in a sentence. */
+export const shorten = (text = ''): string => truncate(text, SHOWN_CHARS);
 
 const IMMUTABLE_REFUSAL_MARKER = 'is permanently read-only';
 
 /** What the agent reads when it tries to change the requirements of its work. */
-export function immutablePathRefusal({ path = '' }: AgentAction, described: string): string {
+export function immutablePathRefusal(path: string, described: string): string {
   const kind = /(^|[\\/])specs?[\\/]|^specs/i.test(path) ? 'specification' : 'skill';
   return [
     `Agentic coding blocked ${described} because "${path}" is a ${kind} document and ${IMMUTABLE_REFUSAL_MARKER}.`,

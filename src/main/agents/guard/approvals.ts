@@ -1,15 +1,15 @@
-import type { AgentAction } from '#shared/agent/actions';
+import { type AgentAction, describeAgentAction, factsOf } from '#shared/agent/actions';
+import type { ApprovalKind } from '#shared/agent/agent-tool';
+import { commandFamily } from '#shared/agent/commands/command-family';
 import { type AgentPermissionPolicy, describeCommandPolicy } from '#shared/agent/permissions';
 import { splitPolicyList } from '#shared/agent/policy';
 import type { ApprovalOutcome } from '#shared/agent/requests';
-import { describeAgentAction } from '#shared/agent/texts';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { logAgent } from '../log-agent';
 import { agentRequestService } from '../requests/agent-request-service';
 import { askerOf } from '../requests/asker';
-import { approvalKind, commandFamily } from './approval-kind';
 
 const COMMAND_ESCALATION_TIMEOUT_MS = 5 * 60_000;
 
@@ -76,6 +76,9 @@ export async function escalateCommand(
     );
   }
 }
+
+const approvalKind = (action: AgentAction): ApprovalKind =>
+  factsOf(action).approval?.similar(action) ?? { key: action.action, label: action.action };
 
 const approvedKinds = ({ bag }: StepContext): Set<string> => (bag.agentApprovedKinds ??= new Set());
 

@@ -1,6 +1,6 @@
 import { relative, sep } from 'node:path';
 
-import { type AgentAction, MUTATING_AGENT_TOOLS } from '#shared/agent/actions';
+import { type AgentAction, describeAgentAction, factsOf } from '#shared/agent/actions';
 import { classifyCommand, type CommandVerdict } from '#shared/agent/commands/command-safety';
 import { isProtectedPath } from '#shared/agent/path-patterns';
 import {
@@ -10,7 +10,7 @@ import {
   isToolAllowed,
 } from '#shared/agent/permissions';
 import type { ApprovalMode } from '#shared/agent/policy';
-import { describeAgentAction, immutablePathRefusal } from '#shared/agent/texts';
+import { immutablePathRefusal } from '#shared/agent/texts';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -49,7 +49,7 @@ export async function assertAgentActionAllowed(
   }
 }
 
-const changesThings = ({ action }: AgentAction): boolean => MUTATING_AGENT_TOOLS.includes(action);
+const changesThings = (action: AgentAction): boolean => factsOf(action).effect === 'changes';
 
 function currentApprovalMode(policy: AgentPermissionPolicy): ApprovalMode {
   try {
@@ -88,22 +88,22 @@ function pathRefusal(
   root: string,
 ): string | undefined {
   const { path, new_path: newPath } = action;
+  const { effect, isForFiles, fields } = factsOf(action);
   const described = describeAgentAction(action);
   const isIn = (patterns: readonly string[], target: string) =>
     isProtectedPath(placeOf(root, target), patterns);
 
-  if (action.action === 'read_file' && path && !isSkillFile(path) && isIn(protectedPaths, path)) {
+  const opensFile = effect === 'reads' && isForFiles;
+  if (opensFile && path && !isSkillFile(path) && isIn(protectedPaths, path)) {
     return `Agentic coding blocked ${described} because "${path}" matches a protected path.`;
   }
-  if (!changesThings(action)) return undefined;
-  if (path && isIn(immutablePaths, path)) return immutablePathRefusal(action, described);
+  if (effect !== 'changes') return undefined;
+  if (path && isIn(immutablePaths, path)) return immutablePathRefusal(path, described);
   if (path && isIn(protectedPaths, path)) {
     return `Agentic coding blocked ${described} because "${path}" is protected from changes.`;
   }
-  if (action.action !== 'rename_file' || !newPath) return undefined;
-  if (isIn(immutablePaths, newPath)) {
-    return immutablePathRefusal({ ...action, path: newPath }, described);
-  }
+  if (!fields.includes('new_path') || !newPath) return undefined;
+  if (isIn(immutablePaths, newPath)) return immutablePathRefusal(newPath, described);
   return isIn(protectedPaths, newPath)
     ? `Agentic coding blocked ${described} because destination "${newPath}" matches a protected path.`
     : undefined;

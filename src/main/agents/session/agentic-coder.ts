@@ -1,6 +1,6 @@
-import type { AgentAction } from '#shared/agent/actions';
+import { type AgentAction, describeAgentAction } from '#shared/agent/actions';
 import { type AgentPermissionPolicy, toPermissionPolicy } from '#shared/agent/permissions';
-import { describeAgentAction, truncate } from '#shared/agent/texts';
+import { truncate } from '#shared/agent/texts';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { failIfStopped } from '../../step-kit/run-turn';

@@ -1,5 +1,4 @@
-import { type AgentAction, MUTATING_AGENT_TOOLS } from '#shared/agent/actions';
-import { describeAgentAction } from '#shared/agent/texts';
+import { type AgentAction, describeAgentAction, factsOf } from '#shared/agent/actions';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -15,7 +14,7 @@ export function assertNotDoneBefore(
 ): void {
   const { action: name, command = '' } = action;
   // A check tells something new after every change.
-  if (!MUTATING_AGENT_TOOLS.includes(name) || isVerificationCommand(command)) return;
+  if (factsOf(action).effect !== 'changes' || isVerificationCommand(command)) return;
   if (!hasCheckpointedAgentAction?.(fingerprint)) return;
   throw new WorkflowBlockedError(
     `Checkpoint replay prevented: ${name} was already completed before this continuation. Inspect the current workspace and choose the next unfinished action.`,
@@ -37,7 +36,7 @@ export async function checkpointSuccessfulAgentAction(
       iteration,
       action: name,
       paths: [path, newPath].filter((each) => each !== undefined),
-      openEndedMutation: name === 'run_command' || name === 'call_mcp_tool',
+      openEndedMutation: !factsOf(action).isForFiles,
       summary: describeAgentAction(action),
       commandExitCode: outcome.commandExitCode,
     });
@@ -47,10 +46,10 @@ export async function checkpointSuccessfulAgentAction(
 }
 
 const hasSucceeded = (
-  { action }: AgentAction,
+  action: AgentAction,
   { observation, commandExitCode = 0 }: ToolOutcome,
 ): boolean =>
-  MUTATING_AGENT_TOOLS.includes(action) &&
+  factsOf(action).effect === 'changes' &&
   commandExitCode === 0 &&
   !hasFailed(observation) &&
   !observation.includes('no workspace change was made');

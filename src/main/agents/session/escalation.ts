@@ -1,4 +1,8 @@
-import { type AgentAction, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
+import {
+  type AgentAction,
+  EXPLORING_AGENT_ACTIONS,
+  READ_ONLY_AGENT_ACTIONS,
+} from '#shared/agent/actions';
 
 import { AgentStalledError, type StallReason } from './errors';
 import type { Progress } from './progress';
@@ -26,7 +30,7 @@ export function guide(progress: Progress, action: AgentAction): Guidance | undef
     turnsSinceLastEdit >= policy.constrainAfter ||
     lowInformation >= 3 ||
     tokensSinceLastProgress >= Math.floor(policy.noProgressTokenBudget * 0.6);
-  if (constrains) progress.withhold(['list_files', 'search', 'fetch_url']);
+  if (constrains) progress.withhold(EXPLORING_AGENT_ACTIONS);
   const guides = turnsSinceLastEdit >= policy.guidanceAfter || lowInformation >= 2;
   const stage = constrains ? 2 : 1;
   const text = guides ? adviceFor(progress, action, stage) : undefined;

@@ -1,6 +1,7 @@
+import { factsOf } from '#shared/agent/actions';
 import type { AgentPermissionPolicy } from '#shared/agent/permissions';
 import type { CommandEvidence } from '#shared/agent/run-hooks';
-import { truncate } from '#shared/agent/texts';
+import { inSingleBlanks, truncate } from '#shared/agent/texts';
 import { messageOf } from '#shared/errors';
 import { WorkflowBlockedError, WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -9,10 +10,8 @@ import { activityResultSummary } from '../activity/step-texts';
 import { assertAgentActionAllowed } from '../guard/guard';
 import { logAgent } from '../log-agent';
 import type { ToolOutcome } from '../tool';
-import { isFileAction } from '../tools/action-kinds';
 import { createLazySandboxResolver } from '../tools/commands/run-command';
 import { executeTool } from '../tools/execute-tool';
-import { inSingleBlanks } from './action-keys';
 import { assertNotDoneBefore, checkpointSuccessfulAgentAction, hasFailed } from './checkpoint';
 import { AgentCheckpointPersistenceError, type FailedCommand } from './errors';
 import type { Progress } from './progress';
@@ -59,7 +58,7 @@ export class ActionRunner {
       outcome: Partial<ToolOutcome>,
       more: Readonly<Record<string, unknown>> = {},
     ) => {
-      const category = isFileAction(action.action) ? 'file' : 'tool';
+      const category = factsOf(action).isForFiles ? 'file' : 'tool';
       trace(
         this.context,
         status === 'blocked' ? 'policy' : category,

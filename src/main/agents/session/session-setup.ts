@@ -1,5 +1,9 @@
-import type { AgentActionName } from '#shared/agent/actions';
-import { AGENT_ACTION_NAMES, OPTIONAL_AGENT_ACTIONS } from '#shared/agent/actions';
+import {
+  AGENT_ACTION_NAMES,
+  type AgentActionName,
+  factsOf,
+  OPTIONAL_AGENT_ACTIONS,
+} from '#shared/agent/actions';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { mcpManager } from '../../mcp/mcp-manager';
@@ -40,8 +44,10 @@ export async function setUpSession(
   const root = given.workspaceDir;
   const skills = given.skills ?? createSkillRuntime({ workspaceRoot: root });
   const context: StepContext = { ...given, skills };
-  const optionalActions: AgentActionName[] =
-    skills.catalog.length > 0 ? ['use_skill', 'ask_user'] : ['ask_user'];
+  const optionalActions = OPTIONAL_AGENT_ACTIONS.filter(
+    (action) =>
+      skills.catalog.length > 0 || factsOf({ action }).offered !== 'in sessions with skills',
+  );
 
   const historyBudget = agenticHistoryBudgetForChain(
     context.providers,

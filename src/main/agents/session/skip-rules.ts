@@ -1,8 +1,8 @@
-import { type AgentAction, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
+import { type AgentAction, changesFilesOnly, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
+import { inSingleBlanks } from '#shared/agent/texts';
 
-import { isDeterministicFileWrite } from '../tools/action-kinds';
 import { repeatedFailedCommandObservation } from '../tools/commands/command-output';
-import { agentActionFingerprint, exactActionKey, inSingleBlanks } from './action-keys';
+import { agentActionFingerprint, exactActionKey } from './action-keys';
 import { AgentStalledError } from './errors';
 import type { Progress } from './progress';
 
@@ -47,7 +47,7 @@ export function chooseAction(progress: Progress, action: AgentAction): ChosenAct
   return {
     action,
     fingerprint,
-    exactKey: isDeterministicFileWrite(action.action) ? exactActionKey(action) : undefined,
+    exactKey: changesFilesOnly(action) ? exactActionKey(action) : undefined,
     repeatIndex: progress.repeatedActionCount,
     timesSeen,
   };

@@ -1,34 +1,6 @@
-import type { AgentActionName } from '#shared/agent/actions';
+import { type AgentActionName, factsOf } from '#shared/agent/actions';
 
 import type { ConnectedTool } from '../../mcp/mcp-manager';
-
-/** How each action is called, and what it is for. */
-const ACTIONS: Readonly<Record<AgentActionName, string>> = {
-  list_files: '{"action":"list_files","path":"src"} lists one folder.',
-  read_file:
-    '{"action":"read_file","path":"src/a.ts"} reads a file. Add "line_start" and "line_end" for a part of a large one.',
-  search:
-    '{"action":"search","query":"text or /regex/i","path":"src"} finds lines in the files of a folder, or of the whole workspace without "path".',
-  write_file:
-    '{"action":"write_file","path":"src/a.ts","contents":"…"} writes a whole file. Send all of its contents, never a placeholder for the rest.',
-  patch_file:
-    '{"action":"patch_file","path":"src/a.ts","old_str":"…","new_str":"…"} replaces one passage. Copy "old_str" verbatim from the file, with enough lines around it to be unique.',
-  delete_file: '{"action":"delete_file","path":"old.ts"} deletes a file or folder.',
-  rename_file: '{"action":"rename_file","path":"a.ts","new_path":"b.ts"} moves a file or folder.',
-  create_directory: '{"action":"create_directory","path":"src/new"} creates a folder.',
-  run_command:
-    '{"action":"run_command","command":"npm test"} runs one command in the workspace and waits for its end: no "&&", no pipes. For an application or server that keeps running add "background":true, and "port" if you know it; it goes on after you finish.',
-  fetch_url:
-    '{"action":"fetch_url","url":"https://…"} reads a page. Use it also to check a service that you started, at its http://localhost:<port> address.',
-  call_mcp_tool:
-    '{"action":"call_mcp_tool","server":"<server id>","tool_name":"…","tool_input":{…}} calls one of the connected tools listed below.',
-  use_skill:
-    '{"action":"use_skill","name":"…","arguments":"…"} loads a skill listed below. Its files are read with read_file at skill://<skill name>/<file>.',
-  ask_user:
-    '{"action":"ask_user","question":"…","options":["…","…"],"multi_select":false} asks the person you work for. Ask only what you cannot find out and what changes the result; "options" are the likely answers.',
-  finish:
-    '{"action":"finish","summary":"…"} ends the work. Say in "summary" what you changed, how you checked it, and what you assumed.',
-};
 
 const RULES = [
   'Answer every message with exactly one JSON object: one action, no text around it, no second action. "thought" may say in one sentence why.',
@@ -52,7 +24,7 @@ export function systemPrompt(
   return [
     'You are a software engineer who works in a workspace on the machine of the person you work for. You act through JSON actions.',
     `# Rules\n${RULES.map((rule) => `- ${rule}`).join('\n')}`,
-    `# Actions\n${offered.map((name) => `- ${ACTIONS[name]}`).join('\n')}`,
+    `# Actions\n${offered.map((name) => `- ${factsOf({ action: name }).forModel}`).join('\n')}`,
     toolsSection(tools),
     skillsSection,
   ]

@@ -1,7 +1,7 @@
-import { READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
-import { isImmutableRefusal } from '#shared/agent/texts';
+import { factsOf, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
+import { inSingleBlanks, isImmutableRefusal } from '#shared/agent/texts';
 
-import { inSingleBlanks, observationSignature } from './action-keys';
+import { observationSignature } from './action-keys';
 import type { Progress } from './progress';
 import type { ChosenAction, Skip } from './skip-rules';
 
@@ -25,6 +25,7 @@ export function noteOutcome(
   const { chosen, observation, hasChanged, isRefused, skip } = outcome;
   const { action, fingerprint, exactKey } = chosen;
   const { action: name } = action;
+  const { effect, isForFiles } = factsOf(action);
   progress.rememberTargets(action, observation);
   if (hasChanged) {
     progress.noteChange();
@@ -47,7 +48,7 @@ export function noteOutcome(
     }
   }
   if (READ_ONLY_AGENT_ACTIONS.includes(name)) judgeInformation(progress, observation, skip);
-  if (isRefused && (name === 'run_command' || name === 'call_mcp_tool')) {
+  if (isRefused && effect === 'changes' && !isForFiles) {
     progress.withhold([name]);
     notes.push([
       'Steering away from a blocked action',

@@ -1,9 +1,8 @@
-import { describeAgentAction } from '#shared/agent/texts';
+import { changesFilesOnly, describeAgentAction } from '#shared/agent/actions';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
 
 import { safeResolve } from '../../safe-resolve';
 import type { ToolRun } from '../../tool';
-import { isDeterministicFileWrite } from '../action-kinds';
 import { applyEdits, type FileEdit } from '../../../workspaces/files/file-applier';
 import { isProtectedPlace, takesProtected } from '../../../workspaces/files/protection';
 
@@ -33,8 +32,8 @@ export async function assertChangeable(run: Change, path: string): Promise<void>
 
 /** The same for all paths of a file action, so that nobody is asked about what cannot be done. */
 export async function assertAllChangeable(change: Change): Promise<void> {
-  const { action, path, new_path: newPath } = change.action;
-  if (!isDeterministicFileWrite(action)) return;
+  const { path, new_path: newPath } = change.action;
+  if (!changesFilesOnly(change.action)) return;
   for (const end of [path, newPath]) if (end) await assertChangeable(change, end);
 }
 

@@ -1,31 +1,14 @@
-import type { AgentActionName } from '#shared/agent/actions';
+import { AGENT_TOOLS } from '#shared/agent/agent-tools';
 
 import type { ActivityItem } from '../../../services/live-agent-run';
 import type { IconName } from '../../icon/icons';
 import { runningDuration } from '../durations';
 
-const ICONS: Record<AgentActionName, IconName> = {
-  list_files: 'folder',
-  read_file: 'file-text',
-  search: 'search',
-  write_file: 'file',
-  patch_file: 'edit',
-  delete_file: 'trash',
-  rename_file: 'file',
-  create_directory: 'folder-open',
-  run_command: 'terminal',
-  fetch_url: 'globe',
-  call_mcp_tool: 'plug',
-  use_skill: 'sparkles',
-  ask_user: 'help-circle',
-  finish: 'check-circle',
-};
-
 export type ItemState = 'running' | 'ok' | 'failed';
 
 export function itemIcon({ kind, action }: ActivityItem): IconName {
   if (kind === 'command') return 'terminal';
-  return (action && ICONS[action]) ?? 'dot';
+  return action ? AGENT_TOOLS[action].icon : 'dot';
 }
 
 export function itemState({ command, result }: ActivityItem, live: boolean): ItemState {

@@ -1,3 +1,5 @@
+import { isAgentActionName } from '#shared/agent/actions';
+import { AGENT_TOOLS } from '#shared/agent/agent-tools';
 import type { AgentRequest } from '#shared/agent/requests';
 
 import type { IconName } from '../../icon/icons';
@@ -15,20 +17,13 @@ interface Heading {
   readonly title: string;
 }
 
-const APPROVALS: Readonly<Record<string, Heading>> = {
-  run_command: { icon: 'terminal', title: 'Run this command?' },
-  write_file: { icon: 'file-text', title: 'Write this file?' },
-  patch_file: { icon: 'edit', title: 'Edit this file?' },
-  delete_file: { icon: 'trash', title: 'Delete this file?' },
-  rename_file: { icon: 'file', title: 'Rename this file?' },
-  create_directory: { icon: 'folder', title: 'Create this folder?' },
-  call_mcp_tool: { icon: 'plug', title: 'Use this tool?' },
-};
+const approvalOf = (action: string): Heading | undefined =>
+  isAgentActionName(action) ? AGENT_TOOLS[action].approval : undefined;
 
 export function requestHeading(request: AgentRequest): Heading {
   return request.kind === 'question'
     ? { icon: 'help-circle', title: request.question }
-    : (APPROVALS[request.action] ?? { icon: 'shield', title: 'Allow this action?' });
+    : (approvalOf(request.action) ?? { icon: 'shield', title: 'Allow this action?' });
 }
 
 /** 0:59 or 75:00 */
