@@ -52,6 +52,7 @@ export interface WorkerProcesses {
     readonly pid: number;
     readonly label: string;
     readonly group: boolean;
+    readonly startedAt: number;
   }[];
 }
 

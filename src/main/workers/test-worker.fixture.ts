@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { startProcess } from '#node/processes/start-process';
 import { WORKER_OPS } from '#shared/worker-protocol';
 
 // This file is a worker's program.
@@ -28,6 +29,14 @@ runWorker<'pdf'>({
     return { pageCount: maxPages, images: [] };
   },
   [WORKER_OPS.document.extractDocxFromBase64]: () => ({ text: cancelled.join(', ') }),
+  /** Runs a process that ignores requests to end, until somebody stops it. */
+  async [WORKER_OPS.document.extractXlsxFromBase64](_payload, { progress, signal }) {
+    const command = "trap '' TERM; while :; do sleep 1; done > /dev/null 2>&1";
+    const { pid, outcome } = startProcess(command, { cwd: '/', label: 'test', signal });
+    progress('started', pid);
+    await outcome;
+    return { text: '' };
+  },
   [WORKER_OPS.document.extractDocx]: () => {
     throw new Error('This is no document.');
   },

@@ -5,6 +5,8 @@ import { join } from 'node:path';
 
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
+import { processSystem } from '#node/processes/process-system';
+import { familyOf, readProcessTable } from '#node/processes/process-table';
 import { trackedProcessTrees } from '#node/processes/process-trees';
 import { WORKER_OPS } from '#shared/worker-protocol';
 
@@ -16,7 +18,8 @@ import { useWorkerPrograms } from './worker-programs.fixture';
 const folder = useTemporaryDataFolder();
 const { extract, render } = WORKER_OPS.pdf;
 const { extractDocx: fail, extractXlsx: exit, extractPptx: hang } = WORKER_OPS.document;
-const { extractDocxFromBase64: cancelledCalls } = WORKER_OPS.document;
+const { extractDocxFromBase64: cancelledCalls, extractXlsxFromBase64: startStubborn } =
+  WORKER_OPS.document;
 
 const file = (filePath = '') => ({ filePath });
 const pages = (maxPages: number) => ({ dataBase64: '', maxPages });
@@ -100,11 +103,24 @@ test('a worker that hangs is ended once its call is given up, and a new one take
   const hanging = pool.call('pdf', hang, file(), { timeoutMs: 500 });
   const other = pool.call('pdf', extract, file('report'));
   await new Promise(setImmediate);
-  vi.advanceTimersByTime(500);
+  vi.advanceTimersByTime(1000);
   await expect(hanging).rejects.toThrow('timed out after 500ms');
   vi.advanceTimersByTime(30_000);
   vi.useRealTimers();
   expect(await other).toMatchObject({ text: 'report' });
+});
+
+test('a cancelled call is over when the processes that it started are gone', async () => {
+  const caller = new AbortController();
+  let pid = 0;
+  const onProgress = (_message: string, started = 0) => {
+    pid = started;
+    setTimeout(() => caller.abort(), 100);
+  };
+  const { signal } = caller;
+  const call = pool.call('pdf', startStubborn, { dataBase64: '' }, { signal, onProgress });
+  await expect(call).rejects.toThrow('Worker call cancelled');
+  expect(familyOf([pid], readProcessTable(await processSystem.list()))).toEqual([]);
 });
 
 test('a worker that keeps crashing is held back for five minutes', async () => {

@@ -23,6 +23,8 @@ import { isWorkerCrash, WorkerCrash } from './worker-crash';
 
 const READY_TIMEOUT_MS = 30_000;
 const DEFAULT_CALL_TIMEOUT_MS = 300_000;
+/** How soon a worker that runs no processes has to say that a cancelled call is over. */
+const STOP_ANSWER_MS = 500;
 /** What a worker gets to end a call that nobody waits for any more. */
 const STOP_LIMIT_MS = 30_000;
 const FORCED_KILL_DELAY_MS = 10_000;
@@ -78,7 +80,6 @@ export class WorkerProcess {
       logger.warn(`worker "${name}" exited`, { code, signal });
       const cause = signal ? ` (signal ${signal})` : '';
       this.#end(new WorkerCrash(`Worker ${name} exited with code ${code}${cause}`), true);
-      void this.#endProcesses();
     });
     this.#child.on('error', (error) => {
       logger.error(`worker "${name}" error`, { error });
@@ -117,9 +118,9 @@ export class WorkerProcess {
       reject(error);
     };
     const giveUp = (message: string) => {
+      forget();
+      this.#awaitStop(id, type, () => reject(new Error(message)));
       this.#send({ id, type: WORKER_CANCEL }, () => {});
-      fail(new Error(message));
-      this.#awaitStop(id, type);
     };
     const cancel = () => giveUp(WORKER_CALL_CANCELLED);
 
@@ -151,17 +152,23 @@ export class WorkerProcess {
   }
 
   /**
-   * A worker that is stuck in a call does not even read that it may stop. It is ended, and a new one
-   * gets its other calls.
+   * Says when a cancelled call is over. While processes of the worker run, that is when the worker
+   * has ended the call: the caller may start the same work in the same folder next. A worker that is
+   * stuck does not even read that it may stop. It is ended, and a new one gets its other calls.
    */
-  #awaitStop(id: string, type: WorkerOperation): void {
+  #awaitStop(id: string, type: WorkerOperation, tell: () => void): void {
+    const answer = setTimeout(() => {
+      if (this.#processes.length === 0) tell();
+    }, STOP_ANSWER_MS);
     const timer = setTimeout(() => {
       logger.warn(`worker "${this.#name}" is stuck in "${type}" — killing`);
       this.dismiss(new WorkerCrash(`Worker ${this.#name} was stuck in "${type}"`));
     }, STOP_LIMIT_MS).unref();
     const stopped = () => {
+      clearTimeout(answer);
       clearTimeout(timer);
       this.#pending.delete(id);
+      tell();
     };
     this.#pending.set(id, { succeed: stopped, fail: stopped, progress() {} });
   }
@@ -176,14 +183,14 @@ export class WorkerProcess {
   #follow(processes: WorkerProcesses['processes']): void {
     for (const forget of this.#forgetProcesses) forget();
     this.#processes = processes;
-    this.#forgetProcesses = processes.map(({ pid, label, group }) =>
-      trackProcessTree(pid, label, { group }),
+    this.#forgetProcesses = processes.map(({ pid, label, ...details }) =>
+      trackProcessTree(pid, label, details),
     );
   }
 
   /** Quickly: the worker that takes the calls over may start the same commands. */
   async #endProcesses(): Promise<void> {
-    if (this.#processes.length > 0) await endProcessTrees(this.#processes, LEFT_GRACE_MS);
+    await endProcessTrees(this.#processes, LEFT_GRACE_MS);
     this.#follow([]);
   }
 
@@ -204,11 +211,16 @@ export class WorkerProcess {
     else this.#child.send(message, (error) => error && onFailure(error.message));
   }
 
+  /** Its calls fail as soon as nothing runs for them any more. */
   #end(error: Error, crashed: boolean): void {
     clearTimeout(this.#readyTimer);
     this.#ready.reject(error);
     if (isWorkerCrash(error)) error.wasShared = this.#pending.size > 1;
-    for (const call of this.#pending.values()) call.fail(error);
+    const failCalls = () => {
+      for (const call of this.#pending.values()) call.fail(error);
+    };
+    if (this.#processes.length > 0) void this.#endProcesses().finally(failCalls);
+    else failCalls();
     if (this.#ended) return;
     this.#ended = true;
     this.#onEnd(crashed);

@@ -66,12 +66,18 @@ test('a wrong password fails at once, without a question and without showing it'
   expect(`${error.stack} ${commandLines.join()}`).not.toContain(wrong.token);
 });
 
-test('ends a command that stays silent, with everything that git started for it', async () => {
+test.each([
+  ['stays silent', 1000, undefined, 'Git was ended after 1 seconds without a sign of life.'],
+  ['is cancelled', 60_000, 1000, 'The operation was aborted due to timeout'],
+])('a command that %s has ended with all that git started for it', async (...how) => {
+  const [, blockTimeoutMs, cancelMs, message] = how;
   const silent = createServer(() => {});
   await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
   const address = `http://127.0.0.1:${(silent.address() as AddressInfo).port}/silent.git`;
-  await expect(createGit(folder, 1000).clone(address, 'silent')).rejects.toThrow();
-  await vi.waitFor(() => expect(commandLinesWith(address)).toEqual([]));
+  const signal = cancelMs ? AbortSignal.timeout(cancelMs) : undefined;
+  const git = createGit(folder, blockTimeoutMs, undefined, { signal });
+  await expect(git.clone(address, 'silent')).rejects.toThrow(message);
+  expect(commandLinesWith(address)).toEqual([]);
   silent.close();
 });
 

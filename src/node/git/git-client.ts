@@ -10,6 +10,7 @@ import {
   type ServerLogin,
 } from './git-environment';
 import { lastLine, readFailure } from './git-output';
+import { GitProcesses } from './git-processes';
 
 const require = createRequire(import.meta.url);
 
@@ -49,7 +50,7 @@ export function createGit(
   // Loads with the first client, so that a start does not pay for it.
   const { simpleGit }: { simpleGit: SimpleGitFactory } = require('simple-git');
   const env: NodeJS.ProcessEnv = {
-    // What git starts for the network outlives a git that was ended. This makes it give up too.
+    // What git starts for the network outlives a git that somebody killed. This makes it give up too.
     GIT_HTTP_LOW_SPEED_LIMIT: '1',
     GIT_HTTP_LOW_SPEED_TIME: String(Math.ceil(blockTimeoutMs / 1000)),
     ...childEnv(),
@@ -58,16 +59,17 @@ export function createGit(
   const own = [NO_MONITOR, ...(login ? [NO_REDIRECTS] : []), ...settings];
   Object.assign(env, gitSettingsEnv(own, env));
   Object.assign(env, gitAuthEnv(login, env));
-  const git = simpleGit({
+  const processes = new GitProcesses(blockTimeoutMs, signal);
+  return simpleGit({
     baseDir,
     maxConcurrentProcesses: 1,
-    timeout: { block: blockTimeoutMs },
-    abort: signal,
+    abort: processes.refusal,
     errors(error, { exitCode, stdOut, stdErr }) {
+      if (processes.ended) return processes.ended;
       if (exitCode)
         return Buffer.from(readFailure(Buffer.concat([...stdOut, ...stdErr]).toString()));
-      const isSilence = error instanceof Error && error.message === 'block timeout reached';
-      return isSilence ? new Error(silence(blockTimeoutMs)) : error;
+      // A signal ended it.
+      return error ?? (exitCode === null ? new Error('Git was ended before it was done.') : error);
     },
     // The end of the output can arrive after the end of git. A program that git left behind may
     // keep the output open.
@@ -76,18 +78,17 @@ export function createGit(
     allowEnvironment: Object.keys(env),
     allowConfig: [...configuredKeys(env), SOURCE_SETTING],
     unsafe: { allowUnsafeConfigEnvCount: true },
-  }).env(env);
-  if (!onProgress) return git;
-  return git.outputHandler((_command, _output, messages) =>
-    messages.on('data', (chunk: Buffer) => {
-      const line = lastLine(chunk.toString());
-      if (line) onProgress(line);
-    }),
-  );
+  })
+    .env(env)
+    .outputHandler((_command, _output, messages) => {
+      processes.follow();
+      if (!onProgress) return;
+      messages.on('data', (chunk: Buffer) => {
+        const line = lastLine(chunk.toString());
+        if (line) onProgress(line);
+      });
+    });
 }
-
-const silence = (blockTimeoutMs: number): string =>
-  `Git was ended after ${blockTimeoutMs / 1000} seconds without a sign of life.`;
 
 /** The settings that an environment gives to git. */
 function configuredKeys(env: NodeJS.ProcessEnv): string[] {

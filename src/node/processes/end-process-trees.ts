@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { processSystem } from './process-system';
+import { familyOf, readProcessTable } from './process-table';
 
 /** A process with everything that it started, and that they started in turn. */
 export interface ProcessTree {
@@ -9,29 +10,39 @@ export interface ProcessTree {
   readonly group: boolean;
 }
 
-const POLL_MS = 50;
+const FIRST_POLL_MS = 25;
+const LONGEST_POLL_MS = 200;
+/** The system may take a moment to end what it was told to kill. */
+const KILL_LIMIT_MS = 1000;
 
 /**
- * Asks the trees to end, and kills them all when some of them is left after the grace. Answers
- * whether that was necessary.
+ * Asks the trees to end, kills what is left after the grace, and returns when all of it is gone.
+ * Answers whether somebody had to be killed.
  */
 export async function endProcessTrees(
   trees: readonly ProcessTree[],
   graceMs: number,
   request: NodeJS.Signals = 'SIGTERM',
 ): Promise<boolean> {
-  const roots = trees.map(({ pid }) => pid);
   if (processSystem.platform === 'win32') {
-    await processSystem.killTrees(roots).catch(() => {});
+    await processSystem.killTrees(trees.map(({ pid }) => pid)).catch(() => {});
     return false;
   }
-  const descendants = descendantsOf(roots, await processSystem.list().catch(() => ''));
-  signalTrees(trees, descendants, request);
-  const deadline = Date.now() + Math.max(0, graceMs);
-  const someAlive = () => [...roots, ...descendants].some(isAlive);
-  while (Date.now() < deadline && someAlive()) await delay(POLL_MS, undefined, { ref: false });
-  if (!someAlive()) return false;
-  signalTrees(trees, descendants, 'SIGKILL');
+  const known = new Set(trees.map(({ pid }) => pid));
+  const stillRunning = async (): Promise<number[]> => {
+    const table = await processSystem.list().catch(() => undefined);
+    const running =
+      table === undefined
+        ? [...known].filter((pid) => isAlive(pid) || isAlive(-pid))
+        : familyOf(known, readProcessTable(table));
+    for (const pid of running) known.add(pid);
+    return running;
+  };
+
+  signalTrees(trees, await stillRunning(), request);
+  if (await isGone(stillRunning, graceMs)) return false;
+  signalTrees(trees, await stillRunning(), 'SIGKILL');
+  await isGone(stillRunning, KILL_LIMIT_MS);
   return true;
 }
 
@@ -43,38 +54,43 @@ export function killProcessTreesNow(trees: readonly ProcessTree[]): void {
     return;
   }
   const table = attempt(() => processSystem.listNow()) ?? '';
-  signalTrees(trees, descendantsOf(roots, table), 'SIGKILL');
+  signalTrees(trees, familyOf(roots, readProcessTable(table)), 'SIGKILL');
 }
 
-/** Everything that the roots started, as far as its parents still run. */
-export function descendantsOf(roots: readonly number[], table: string): number[] {
-  const children = new Map<number, number[]>();
-  for (const line of table.split('\n')) {
-    const [pid = NaN, parent = NaN] = line.trim().split(/\s+/).map(Number);
-    if (!Number.isInteger(pid) || !Number.isInteger(parent)) continue;
-    children.set(parent, [...(children.get(parent) ?? []), pid]);
-  }
-  const found = new Set<number>();
-  const open = [...roots];
-  for (let parent = open.pop(); parent !== undefined; parent = open.pop()) {
-    for (const pid of children.get(parent) ?? []) {
-      if (found.has(pid) || roots.includes(pid)) continue;
-      found.add(pid);
-      open.push(pid);
-    }
-  }
-  return [...found];
+/** Whether anybody is left in the group that this process led. */
+export const hasGroup = (pid: number): boolean =>
+  processSystem.platform !== 'win32' && isAlive(-pid);
+
+/** Whether anybody runs of what this process has started, itself included. */
+export async function isRunning(pid: number): Promise<boolean> {
+  const table = await processSystem.list().catch(() => undefined);
+  if (table === undefined) return hasGroup(pid);
+  return familyOf([pid], readProcessTable(table)).length > 0;
 }
 
-/** Descendants may lead groups that the roots know nothing of. */
+async function isGone(stillRunning: () => Promise<number[]>, limitMs: number): Promise<boolean> {
+  const deadline = Date.now() + limitMs;
+  for (let pause = FIRST_POLL_MS; ; pause = Math.min(2 * pause, LONGEST_POLL_MS)) {
+    const left = deadline - Date.now();
+    if (left > 0) await delay(Math.min(pause, left), undefined, { ref: false });
+    if ((await stillRunning()).length === 0) return true;
+    if (left <= 0) return false;
+  }
+}
+
+/**
+ * Members of a family may lead groups that the roots know nothing of. A root that has ended is left
+ * out: its id may be somebody else's soon.
+ */
 function signalTrees(
   trees: readonly ProcessTree[],
-  descendants: readonly number[],
+  family: readonly number[],
   signal: NodeJS.Signals,
 ): void {
-  for (const { pid, group } of [...trees, ...descendants.map((pid) => ({ pid, group: true }))]) {
-    if (group) attempt(() => processSystem.signal(-pid, signal));
-    attempt(() => processSystem.signal(pid, signal));
+  const roots = new Map(trees.map(({ pid, group }) => [pid, group]));
+  for (const pid of new Set([...roots.keys(), ...family])) {
+    if (roots.get(pid) ?? true) attempt(() => processSystem.signal(-pid, signal));
+    if (family.includes(pid)) attempt(() => processSystem.signal(pid, signal));
   }
 }
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -17,11 +17,12 @@ test('what a crashed application left is ended, and nothing that has the same id
 
   const child = spawn('sleep', ['60'], { detached: true });
   trackChildProcess(child, 'run preview', { group: true });
-  await expect
-    .poll(() => existsSync(file) && readFileSync(file, 'utf8'))
-    .toMatch(new RegExp(`^${child.pid} `));
+  // Nothing else may come first: a kill, for one.
+  await Promise.resolve();
   const written = readFileSync(file, 'utf8');
-  writeFileSync(file, `${child.pid} Mon Jan  1 00:00:00 2001\n`);
+  expect(written).toMatch(new RegExp(`^${child.pid} `));
+  const earlier = new Date(Date.now() - 20_000).toISOString();
+  writeFileSync(file, `${child.pid} ${earlier}\n`);
   expect(await endLeftProcesses(file)).toBe(0);
   writeFileSync(file, written);
   const ended = once(child, 'exit');

@@ -1,7 +1,7 @@
 import { execFile, execFileSync } from 'node:child_process';
 import { promisify } from 'node:util';
 
-const LIST = ['-A', '-o', 'pid=,ppid='];
+const LIST = ['-A', '-o', 'pid=,ppid=,pgid=,sess=,stat='];
 const LIST_OPTIONS = { encoding: 'utf8', timeout: 1500, windowsHide: true } as const;
 
 const killTrees = (pids: readonly number[]): string[] => [
@@ -12,7 +12,7 @@ const killTrees = (pids: readonly number[]): string[] => [
 const KILL_OPTIONS = { timeout: 3000, windowsHide: true } as const;
 
 const startTimesOnWindows = (pids: readonly number[]): string =>
-  `Get-Process -Id ${pids.join()} -ErrorAction Ignore | ForEach-Object { "$($_.Id) $($_.StartTime.Ticks)" }`;
+  `Get-Process -Id ${pids.join()} -ErrorAction Ignore | ForEach-Object { "$($_.Id) $($_.StartTime.ToUniversalTime().ToString('o'))" }`;
 
 /**
  * What the system is asked about other processes. The operations that end with "Now" hold up the
@@ -26,7 +26,7 @@ export const processSystem = {
     process.kill(pid, signal);
   },
 
-  /** One line for each process, with its id and that of its parent. */
+  /** One line for each process: its id, its parent, the leaders of its group and session, its state. */
   async list(): Promise<string> {
     return (await promisify(execFile)('ps', LIST, LIST_OPTIONS)).stdout;
   },

@@ -1,4 +1,5 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
@@ -17,11 +18,15 @@ beforeEach(async () => {
 
 /** Puts processes in place of the system's, each with its parent. They end on the given signals. */
 function simulate(parents: Record<number, number>, endsOn: NodeJS.Signals[]): string[] {
-  const table = Object.entries(parents).map(([pid, parent]) => `  ${pid}  ${parent}`);
   const gone = new Set<number>();
+  const table = () =>
+    Object.entries(parents)
+      .filter(([pid]) => !gone.has(Number(pid)))
+      .map(([pid, parent]) => `  ${pid}  ${parent} 1 1 S`)
+      .join('\n');
   const sent: string[] = [];
-  system.list = async () => table.join('\n');
-  system.listNow = () => table.join('\n');
+  system.list = async () => table();
+  system.listNow = table;
   system.signal = (pid, signal) => {
     if (gone.has(Math.abs(pid)) || !(Math.abs(pid) in parents)) throw new Error('ESRCH');
     if (signal === 0) return;
@@ -72,6 +77,18 @@ test('a process leaves the list when it exits, and takes no newer one of the sam
   untrackFirst();
   for (const pid of [undefined, 0, -4, 1.5]) registry.trackProcessTree(pid, 'no process');
   expect(registry.trackedProcessTrees().map(({ label }) => label)).toEqual(['second']);
+});
+
+test('what a process leaves in its group is ended too, though it ignores the request', async () => {
+  const script = `trap '' TERM; sleep 60 > /dev/null 2>&1 & echo $!`;
+  const child = spawn('sh', ['-c', script], { detached: true });
+  registry.trackChildProcess(child, 'run preview', { group: true });
+  const [output] = await once(child.stdout, 'data');
+  await once(child, 'close');
+  expect(registry.trackedProcessTrees()).toHaveLength(1);
+  await registry.stopAllProcessTrees({ graceMs: 100 });
+  const { stdout } = spawnSync('ps', ['-o', 'stat=', '-p', String(output).trim()]);
+  expect(String(stdout)).toMatch(/^(Z.*)?$/m);
 });
 
 test('Windows ends all trees with one tool, without a grace', async () => {

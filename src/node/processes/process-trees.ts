@@ -1,14 +1,29 @@
 import type { ChildProcess } from 'node:child_process';
+import { setTimeout as delay } from 'node:timers/promises';
 
-import { endProcessTrees, killProcessTreesNow, type ProcessTree } from './end-process-trees';
+import {
+  endProcessTrees,
+  hasGroup,
+  isRunning,
+  killProcessTreesNow,
+  type ProcessTree,
+} from './end-process-trees';
 
 /** A running process that must not outlive this one. */
 export interface TrackedTree extends ProcessTree {
   /** What it is: "agent command". */
   readonly label: string;
+  /** In milliseconds: the system gives ids again. */
+  readonly startedAt: number;
+}
+
+interface TrackOptions {
+  readonly group?: boolean;
+  readonly startedAt?: number;
 }
 
 const DEFAULT_GRACE_MS = 1000;
+const LONGEST_CHECK_MS = 5000;
 
 const tracked = new Map<number, TrackedTree>();
 let sealed = false;
@@ -24,10 +39,10 @@ export const watchProcessTrees = (listener: () => void): void => void (onChange 
 export function trackProcessTree(
   pid: number | undefined,
   label: string,
-  { group = false }: { readonly group?: boolean } = {},
+  { group = false, startedAt = Date.now() }: TrackOptions = {},
 ): () => void {
   if (pid === undefined || !Number.isInteger(pid) || pid <= 0) return () => {};
-  const tree: TrackedTree = { pid, label, group };
+  const tree: TrackedTree = { pid, label, group, startedAt };
   if (sealed) {
     killProcessTreesNow([tree]);
     return () => {};
@@ -42,13 +57,25 @@ export function trackProcessTree(
   };
 }
 
-/** The same for a child process, until it exits. */
+/** The same for a child process, until it has exited and nobody is left in its group. */
 export function trackChildProcess(
   child: ChildProcess,
   label: string,
   options?: { readonly group?: boolean },
 ): void {
-  child.once('exit', trackProcessTree(child.pid, label, options));
+  const untrack = trackProcessTree(child.pid, label, options);
+  child.once('exit', () => {
+    if (options?.group && child.pid && hasGroup(child.pid))
+      void untrackWhenGone(child.pid, untrack);
+    else untrack();
+  });
+}
+
+async function untrackWhenGone(pid: number, untrack: () => void): Promise<void> {
+  for (let pause = 50; await isRunning(pid); pause = Math.min(4 * pause, LONGEST_CHECK_MS)) {
+    await delay(pause, undefined, { ref: false });
+  }
+  untrack();
 }
 
 export const trackedProcessTrees = (): TrackedTree[] => [...tracked.values()];

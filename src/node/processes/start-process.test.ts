@@ -39,12 +39,12 @@ test('a process is ended with all that it started, whatever group that went to',
     timeoutMs: 300,
     onOutput: (text) => pids.push(...text.trim().split('\n').map(Number)),
   });
-  expect(trackedProcessTrees()).toEqual([
+  expect(trackedProcessTrees()).toMatchObject([
     { pid: started.pid, label: 'agent command', group: true },
   ]);
   expect(await started.outcome).toMatchObject({ stopped: 'timeout', exitCode: null });
   expect(pids).toHaveLength(2);
-  await expect.poll(() => running(pids)).toEqual([]);
+  expect(running(pids)).toEqual([]);
 });
 
 test('the caller can end a process by its signal, by hand, and by a limit of its output', async () => {

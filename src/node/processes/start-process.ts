@@ -40,7 +40,10 @@ export interface ProcessOutcome {
 
 export interface RunningProcess {
   readonly pid: number | undefined;
-  /** Never rejects: a process that fails, or does not even start, has an outcome too. */
+  /**
+   * Never rejects: a process that fails, or does not even start, has an outcome too. One that was
+   * stopped has it when everything that it started is gone.
+   */
   readonly outcome: Promise<ProcessOutcome>;
   /** Ends the process with everything that it started. */
   stop(): void;
@@ -77,10 +80,11 @@ export function startProcess(command: Command, options: ProcessOptions): Running
   trackChildProcess(child, options.label, { group: OWN_GROUP });
 
   let stopped: StopReason | undefined;
+  let ending: Promise<unknown> | undefined;
   const stop = (reason: StopReason): void => {
     if (stopped || pid === undefined || child.exitCode !== null || child.signalCode) return;
     stopped = reason;
-    void endProcessTrees([{ pid, group: OWN_GROUP }], STOP_GRACE_MS);
+    ending = endProcessTrees([{ pid, group: OWN_GROUP }], STOP_GRACE_MS);
   };
 
   for (const from of ['stdout', 'stderr'] as const) {
@@ -105,9 +109,11 @@ export function startProcess(command: Command, options: ProcessOptions): Running
     const closing = setTimeout(() => closeOutputs(child), OPEN_OUTPUT_LIMIT_MS).unref();
     child.once('close', () => clearTimeout(closing));
   });
-  child.once('close', (code) => {
+  child.once('close', async (code) => {
     clearTimeout(timer);
     signal?.removeEventListener('abort', cancel);
+    // Whoever waits may start the next process in the same folder, or on the same port.
+    await ending;
     resolve({ output: capture.text(), exitCode: error ? null : code, stopped, error });
   });
   return { pid, outcome, stop: () => stop('stopped') };

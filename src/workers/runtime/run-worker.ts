@@ -2,7 +2,11 @@ import type { EventEmitter } from 'node:events';
 
 import { installProxyDispatcher } from '#node/network/http-dispatcher';
 import { configuredProxy, describeProxy } from '#node/network/proxy';
-import { trackedProcessTrees, watchProcessTrees } from '#node/processes/process-trees';
+import {
+  stopAllProcessTrees,
+  trackedProcessTrees,
+  watchProcessTrees,
+} from '#node/processes/process-trees';
 import { messageOf, toError } from '#shared/errors';
 import {
   WORKER_CALL_CANCELLED,
@@ -82,7 +86,8 @@ export function runWorker(handlers: { readonly [operation: string]: unknown }): 
   process.on('uncaughtException', (error) => report('Uncaught exception:', error?.stack ?? error));
   process.once('disconnect', () => {
     underWay.forEach(cancel);
-    setTimeout(() => process.exit(), LAST_GRACE_MS);
+    const ended = stopAllProcessTrees({ graceMs: LAST_GRACE_MS });
+    setTimeout(() => void ended.finally(() => process.exit()), LAST_GRACE_MS);
   });
 
   void useProxy().then(() => {

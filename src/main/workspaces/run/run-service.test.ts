@@ -39,7 +39,7 @@ beforeEach(() => {
 afterEach(async () => {
   await runService.stop(task);
   stopListening();
-  expect(trackedProcessTrees()).toEqual([]);
+  await expect.poll(trackedProcessTrees).toEqual([]);
 });
 
 const write = (files: Record<string, string>) => {

@@ -83,7 +83,7 @@ function startInTerminal(
   const untrack = trackProcessTree(pid, 'terminal', { group: OWN_GROUP });
   terminal.onData((text) => onOutput(text, 'stdout'));
   terminal.onExit(({ exitCode, signal }) => {
-    untrack();
+    void endShell(pid).finally(untrack);
     onExit(exitCode, signalName(signal));
   });
   return {
@@ -92,7 +92,7 @@ function startInTerminal(
     resize: (cols, rows) => terminal.resize(cols, rows),
     pause: () => terminal.pause(),
     resume: () => terminal.resume(),
-    end: () => endShell(pid),
+    end: () => void endShell(pid),
   };
 }
 
@@ -114,7 +114,7 @@ function startOnPipes({ shell, cwd, onOutput, onExit }: ShellOptions): ShellProc
     logger.warn('Terminal shell error', { shell, error });
   });
   child.once('exit', () => {
-    untrack();
+    void endShell(pid).finally(untrack);
     const closing = setTimeout(() => {
       stdout.destroy();
       stderr.destroy();
@@ -137,14 +137,17 @@ function startOnPipes({ shell, cwd, onOutput, onExit }: ShellOptions): ShellProc
       stdout.resume();
       stderr.resume();
     },
-    end: () => endShell(pid),
+    end: () => void endShell(pid),
   };
 }
 
-/** Interactive shells ignore a request to end, but go when their terminal hangs up. */
-function endShell(pid: number | undefined): void {
+/**
+ * Ends a shell with its jobs, also those that outlived it: nobody could reach them any more.
+ * Interactive shells ignore a request to end, but go when their terminal hangs up.
+ */
+async function endShell(pid: number | undefined): Promise<void> {
   if (pid !== undefined) {
-    void endProcessTrees([{ pid, group: OWN_GROUP }], END_GRACE_MS, 'SIGHUP');
+    await endProcessTrees([{ pid, group: OWN_GROUP }], END_GRACE_MS, 'SIGHUP');
   }
 }
 

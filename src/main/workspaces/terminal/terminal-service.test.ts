@@ -86,6 +86,14 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
     await vi.waitFor(() => expect(events.at(-1)).toMatch(/^exit/));
   });
 
+  it('leaves no job behind when its shell has ended', async () => {
+    const { type } = await open();
+    type('nohup sleep 999 > /dev/null 2>&1 & echo "job=$!"');
+    const pid = Number(await answer('job'));
+    type('exit');
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), 4000);
+  });
+
   it('has the size that it was given', async () => {
     const { type, terminalId } = await open();
     type('echo "size=$(stty size 2>&1 | tr -c "0-9\\n" x)"');
