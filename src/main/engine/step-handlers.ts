@@ -1,5 +1,6 @@
 import type { StepType } from '#shared/step-types';
-import type { StepHandler } from '#shared/workflow/step-context';
+
+import type { StepHandler } from '../step-kit/step-handler';
 
 type FindStepHandler = (type: StepType) => Promise<StepHandler>;
 

@@ -1,5 +1,6 @@
 import type { StepType } from '#shared/step-types';
-import type { StepHandler } from '#shared/workflow/step-context';
+
+import type { StepHandler } from '../step-kit/step-handler';
 
 /** The types that the engine runs itself. */
 type ControlStepType = 'CONDITION' | 'SWITCH' | 'ERROR_HANDLER';

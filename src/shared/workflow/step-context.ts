@@ -144,9 +144,3 @@ export interface StepLogger {
   /** A logger bound to one step record. */
   forStep?(id: string): StepLogger;
 }
-
-export interface StepHandler {
-  readonly type: WorkflowStep['type'];
-  /** Publishes its outputs in the bag's results; fails by throwing. */
-  execute(step: WorkflowStep, context: StepContext): Promise<void>;
-}

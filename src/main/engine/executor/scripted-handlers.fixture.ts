@@ -1,5 +1,6 @@
-import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { provideStepHandlers } from '../step-handlers';
 
 /** What the steps of a test do, by their ids. Steps that are not named do nothing. */

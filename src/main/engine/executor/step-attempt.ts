@@ -2,6 +2,7 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { taskStepRepo } from '../../database/repos/task-step-repo';
+import type { StepHandler } from '../../step-kit/step-handler';
 import type { ResultChanges } from '../records/result-changes';
 import { describeStepConfiguration } from '../records/step-configuration';
 import type { LiveStep } from '../records/step-records';
@@ -10,37 +11,33 @@ import { getStepHandler } from '../step-handlers';
 import { createAttemptFence } from './attempt-fence';
 import { assertExecutionActive } from './run-state';
 import { stepProviders } from './step-providers';
+import { stepTimeoutSeconds } from './step-timeout';
 import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from './time-limits';
-
-interface AttemptOptions {
-  readonly timeoutSeconds: number;
-  readonly changes: ResultChanges;
-}
 
 /** Runs the attempts of one step, each behind its own fence and within its own time. */
 export class StepAttempts {
   readonly #step: WorkflowStep;
   readonly #context: StepContext;
   readonly #record: LiveStep;
-  readonly #options: AttemptOptions;
+  readonly #changes: ResultChanges;
   /** A handler that went on after its time was over. */
   #abandoned: Promise<void> | undefined;
 
-  constructor(step: WorkflowStep, context: StepContext, record: LiveStep, options: AttemptOptions) {
+  constructor(step: WorkflowStep, context: StepContext, record: LiveStep, changes: ResultChanges) {
     this.#step = step;
     this.#context = context;
     this.#record = record;
-    this.#options = options;
+    this.#changes = changes;
   }
 
   /** Fails with whatever ended the attempt. */
   async run(): Promise<void> {
     const step = this.#step;
     const context = this.#context;
-    const { timeoutSeconds, changes } = this.#options;
     assertExecutionActive(context);
     const handler = await getStepHandler(step.type);
-    this.#recordConfiguration();
+    const timeoutSeconds = stepTimeoutSeconds(step, context, handler);
+    this.#recordConfiguration(handler, timeoutSeconds);
 
     const attempt = new AbortController();
     const abort = () => attempt.abort();
@@ -52,7 +49,7 @@ export class StepAttempts {
           context.log.warn(
             `Ignored a late ${what} from step "${step.name}" after its attempt ended.`,
           ),
-        onResultWrite: (results, key) => changes.beforeWrite(results, key),
+        onResultWrite: (results, key) => this.#changes.beforeWrite(results, key),
       },
     );
     if (context.signal.aborted) abort();
@@ -90,10 +87,9 @@ export class StepAttempts {
     );
   }
 
-  #recordConfiguration(): void {
-    const { timeoutSeconds } = this.#options;
+  #recordConfiguration(handler: StepHandler, timeoutSeconds: number): void {
     const { redact } = this.#context;
-    const configuration = redact(describeStepConfiguration(this.#step, this.#context));
+    const configuration = redact(describeStepConfiguration(this.#step, this.#context, handler));
     const inputs = buildStepInputSnapshot(this.#step, configuration, timeoutSeconds * 1000, redact);
     // The screens get it with the log.
     taskStepRepo.update(this.#record.id, { stepInputs: JSON.stringify(inputs) });

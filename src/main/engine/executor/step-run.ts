@@ -19,7 +19,6 @@ import { waitForRateLimit } from './rate-limit-wait';
 import { endsEveryRun, StepExecutionError } from './run-state';
 import { StepAttempts } from './step-attempt';
 import { assertStepAllowed } from './step-policy';
-import { stepTimeoutSeconds } from './step-timeout';
 import { isCrashOfWorker, restartCrashedWorker } from './worker-crash-retry';
 import { repeatLostSnapshot, snapshotWorkspace } from './workspace-snapshot';
 
@@ -52,10 +51,7 @@ class StepRun {
     this.#step = step;
     this.#context = context;
     this.#record = record;
-    this.#attempts = new StepAttempts(step, context, record, {
-      timeoutSeconds: stepTimeoutSeconds(step, context),
-      changes: this.#changes,
-    });
+    this.#attempts = new StepAttempts(step, context, record, this.#changes);
     this.#attemptsAllowed =
       1 + (step.retryCount ?? context.workflow.maxRetries ?? ENGINE_DEFAULTS.maxRetries);
   }

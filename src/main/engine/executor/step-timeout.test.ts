@@ -7,6 +7,7 @@ import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { settingsRepo } from '../../database/repos/settings-repo';
 import { sampleContext } from '../../step-kit/step-context.fixture';
+import { getStepHandler } from '../../steps/handlers';
 import { backoffForAttempt } from './backoff';
 import { stepTimeoutSeconds } from './step-timeout';
 
@@ -17,8 +18,10 @@ const context = sampleContext(
   {},
   { workflow: sampleWorkflow([], { timeoutMinutes: 90 }) },
 );
-const seconds = (type: StepType, inputs: JsonRecord, timeoutSeconds: number) =>
-  stepTimeoutSeconds(sampleStep('a', type, inputs, { timeoutSeconds }), context);
+const seconds = async (type: StepType, inputs: JsonRecord, timeoutSeconds: number) => {
+  const step = sampleStep('a', type, inputs, { timeoutSeconds });
+  return stepTimeoutSeconds(step, context, await getStepHandler(type));
+};
 
 test.each<[type: StepType, inputs: JsonRecord, own: number, expected: number]>([
   ['LOG_OUTPUT', {}, 30, 30],
@@ -33,14 +36,14 @@ test.each<[type: StepType, inputs: JsonRecord, own: number, expected: number]>([
   ['HUMAN_APPROVAL', {}, 300, 305],
   ['SWARM_ORCHESTRATION', { agents: 'a\nb\nc\nd', approvalMode: 'Between-Agents' }, 300, 1215],
   ['SWARM_ORCHESTRATION', { agents: '["a"]', approvalMode: 'before-final' }, 300, 605],
-])('%s with %j has the time that it needs', (type, inputs, own, expected) => {
-  expect(seconds(type, inputs, own)).toBe(expected);
+])('%s with %j has the time that it needs', async (type, inputs, own, expected) => {
+  expect(await seconds(type, inputs, own)).toBe(expected);
 });
 
-test('an approval that can be answered from afar waits for that long', () => {
+test('an approval that can be answered from afar waits for that long', async () => {
   settingsRepo.set('remoteApprovals.enabled', 'true');
   settingsRepo.set('remoteApprovals.windowHours', '2');
-  expect(seconds('HUMAN_APPROVAL', {}, 300)).toBe(2 * 3600 + 5);
+  expect(await seconds('HUMAN_APPROVAL', {}, 300)).toBe(2 * 3600 + 5);
 });
 
 test('attempts wait longer and longer, up to half a minute', () => {

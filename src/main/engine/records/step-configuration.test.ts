@@ -5,6 +5,7 @@ import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleStep } from '#shared/workflow/samples';
 
 import { sampleContext } from '../../step-kit/step-context.fixture';
+import { getStepHandler } from '../../steps/handlers';
 import { describeStepConfiguration } from './step-configuration';
 
 test.each<[type: StepType, inputs: JsonRecord, summary: string]>([
@@ -28,7 +29,8 @@ test.each<[type: StepType, inputs: JsonRecord, summary: string]>([
     'Authorization=[redacted], list=[1 item], record={...}, text=a b, empty=',
   ],
   ['GIT_PULL', {}, 'No configurable inputs.'],
-])('%s with %j', (type, inputs, summary) => {
+])('%s with %j', async (type, inputs, summary) => {
   const context = sampleContext({ id: 7 });
-  expect(describeStepConfiguration(sampleStep('a', type, inputs), context)).toBe(summary);
+  const handler = await getStepHandler(type);
+  expect(describeStepConfiguration(sampleStep('a', type, inputs), context, handler)).toBe(summary);
 });

@@ -1,7 +1,8 @@
 import { NonRetryableError } from '#shared/errors';
 import { lines, splitAtColon } from '#shared/steps/input-rules';
-import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { stripCodeFences } from '../support/code-fences';
 import { stepOutputKey } from '../../step-kit/result-keys';
@@ -49,6 +50,11 @@ export const handler: StepHandler = {
     bag.results[stepOutputKey(step, 'route')] = route.key;
     log.info(`→ Route selected: ${route.key}`);
   },
+  summary: (settings) => ({
+    routes: routeList(settings.lines('routes')),
+    outputKey: settings.key('outputKey', 'route'),
+    model: settings.model,
+  }),
 };
 
 function parseRoutes(text: string): RouterRoute[] {
@@ -100,3 +106,10 @@ const findRoute = (routes: readonly RouterRoute[], key: string) =>
   routes.find((route) => route.key.toLowerCase() === key.toLowerCase());
 
 const keysOf = (routes: readonly RouterRoute[]) => routes.map(({ key }) => key).join(', ');
+
+function routeList(lines: readonly string[]): string {
+  const routes = lines.map((line) => line.trim()).filter(Boolean);
+  if (routes.length === 0) return '(none configured)';
+  const names = routes.slice(0, 3).map((route) => route.split(':', 1)[0]?.trim());
+  return `${routes.length} route(s): ${names.join(', ')}${routes.length > 3 ? ', …' : ''}`;
+}

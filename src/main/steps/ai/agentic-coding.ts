@@ -2,8 +2,9 @@ import { messageOf, NonRetryableError } from '#shared/errors';
 import { normaliseSandboxEngine, normaliseSandboxMode } from '#shared/toolchains/sandbox';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
-import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { agentPermissionPolicy, stepPolicyRestriction } from '../../agents/guard/run-policy';
 import { logAgent } from '../../agents/log-agent';
 import { runAgenticCodingWithContinuation } from '../../agents/session/continuation';
@@ -14,6 +15,7 @@ import { resolveWorkflowRepoDir } from '../support/run-repository';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { resolveStepToolchainPaths } from '../support/toolchain-paths';
 import { withModel } from '../../step-kit/step-gateway';
+import { truncateInline } from '../../step-kit/configuration-preview';
 
 const MAX_SESSIONS = 8;
 const DEFAULT_TURNS = 20;
@@ -81,6 +83,11 @@ export const handler: StepHandler = {
       throw isEnded ? new NonRetryableError(error.message, { cause: error }) : error;
     }
   },
+  summary: (settings) => ({
+    goal: truncateInline(settings.shown('goal'), 120) || 'no goal configured',
+    model: settings.model,
+    commandPolicy: settings.filled('commandPolicy', 'safe'),
+  }),
 };
 
 const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);

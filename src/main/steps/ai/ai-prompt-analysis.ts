@@ -1,5 +1,4 @@
-import type { StepHandler } from '#shared/workflow/step-context';
-
+import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { contextString, promptOf } from './ai-context';
@@ -19,4 +18,9 @@ export const handler: StepHandler = {
     bag.results[stepResultKey(step, 'analysis')] = analysis;
     log.info('Prompt analysis complete.');
   },
+  summary: (settings) => ({
+    model: settings.model,
+    source: 'task prompt + attachments',
+    outputKey: settings.outputKey('analysis'),
+  }),
 };

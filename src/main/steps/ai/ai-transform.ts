@@ -1,6 +1,6 @@
 import { messageOf, NonRetryableError } from '#shared/errors';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { stripCodeFences } from '../support/code-fences';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -63,4 +63,11 @@ export const handler: StepHandler = {
     }
     log.info(`AI output written to ${path}.`);
   },
+  summary: (settings) => ({
+    prompt: settings.shown('prompt'),
+    model: settings.model,
+    includeContext: settings.stored('includeContext', 'no'),
+    attachments: settings.stored('attachments', 'none'),
+    outputKey: settings.key('outputKey', 'aiResult'),
+  }),
 };

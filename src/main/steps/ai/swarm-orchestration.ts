@@ -1,10 +1,13 @@
 import { NonRetryableError } from '#shared/errors';
+import { STEPS } from '#shared/steps/steps';
 import { WorkflowCancelledError, WorkflowRejectedError } from '#shared/workflow/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
-import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+import { parseJson } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
 import { requestWorkflowApproval } from '../../human-work/approval-gate';
-import { swarmApprovalTimeoutMs } from '../../step-kit/approval-timeout';
+import { swarmApprovalTimeoutMs } from '../support/approval-timeout';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { nextTurn } from '../../step-kit/run-turn';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -21,6 +24,7 @@ import {
 
 const DEFAULT_CONCURRENCY = 3;
 const MAX_CONCURRENCY = 6;
+const MAX_GATES_BETWEEN_AGENTS = 11;
 const MAX_SYNTHESIS_LENGTH = 48_000;
 
 const COORDINATOR =
@@ -31,6 +35,26 @@ export const handler: StepHandler = {
   type: 'SWARM_ORCHESTRATION',
   async execute(step, context) {
     await new Swarm(step, context).run();
+  },
+  summary: (settings) => ({
+    agents: `${settings.lines('agents').filter((line) => line.trim()).length} configured`,
+    mode: settings.shown('mode', 'parallel'),
+    approval: settings.shown('approvalMode', 'none'),
+    concurrency: settings.shown('maxConcurrency', '3'),
+    outputKey: settings.key('outputKey', 'swarm'),
+  }),
+  neededSeconds(step, context) {
+    const inputs = new StepInputs(step.inputs, context);
+    const agents = countAgents(inputs.written('agents'));
+    const gates = {
+      none: 0,
+      'before-final': 1,
+      'between-agents': Math.min(Math.max(agents - 1, 0), MAX_GATES_BETWEEN_AGENTS),
+    };
+    const mode = inputs.choice('approvalMode', ['before-final', 'between-agents'], 'none');
+    if (mode === 'none') return 0;
+    const gateSeconds = swarmApprovalTimeoutMs(step, context) / 1000 + WAIT_MARGIN_SECONDS;
+    return (STEPS[step.type].minimumSeconds ?? 0) + gates[mode] * gateSeconds;
   },
 };
 
@@ -242,4 +266,11 @@ function readyAgents(
     );
   }
   return assignProviders(agents, providers);
+}
+
+function countAgents(written: string): number {
+  const list = written.startsWith('[') ? parseJson(written) : undefined;
+  return Array.isArray(list)
+    ? list.length
+    : written.split('\n').filter((line) => line.trim()).length;
 }

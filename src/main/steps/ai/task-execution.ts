@@ -1,7 +1,8 @@
 import { messageOf } from '#shared/errors';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
-import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { applyEdits } from '../../workspaces/files/file-applier';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { readCodeChange } from '../support/code-change';
@@ -75,6 +76,10 @@ export const handler: StepHandler = {
       `Task execution complete — ${executed}/${tasks.length} sub-task(s) executed${skippedNote} (${changes} total file change(s)).`,
     );
   },
+  summary: (settings) => ({
+    subTaskTimeout: `${Math.round((Number(settings.stored('subTaskTimeoutMs')) || 300_000) / 60_000)}min`,
+    source: 'generatedTasks bag',
+  }),
 };
 
 /** The number of files that changed, or null when the task had to be skipped. */

@@ -1,5 +1,4 @@
-import type { StepHandler } from '#shared/workflow/step-context';
-
+import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { contextString } from './ai-context';
@@ -18,4 +17,8 @@ export const handler: StepHandler = {
     bag.results[stepResultKey(step, 'generatedTaskCount')] = tasks.length;
     log.info(`Generated ${tasks.length} task(s).`);
   },
+  summary: (settings) => ({
+    model: settings.model,
+    outputKey: settings.outputKey('generatedTaskCount'),
+  }),
 };

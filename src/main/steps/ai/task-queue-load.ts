@@ -1,5 +1,4 @@
-import type { StepHandler } from '#shared/workflow/step-context';
-
+import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { readGeneratedTasks } from './generated-tasks';
 
@@ -10,4 +9,5 @@ export const handler: StepHandler = {
     bag.results[stepResultKey(step, 'queuedTasks')] = ids;
     log.info(`Prepared ${ids.length} task ID(s) for downstream queue steps.`);
   },
+  summary: () => 'Loads AI-generated tasks into the execution queue.',
 };

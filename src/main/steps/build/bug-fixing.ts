@@ -1,9 +1,10 @@
 import { renderPrerequisite } from '#shared/toolchains/prerequisites';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { readBuildStep } from './build-inputs';
 import { verifyAndRepair } from './repair-loop';
+import { buildCommands } from './build-inputs';
 
 /** Mends the run's code when an earlier build of it has failed. */
 export const handler: StepHandler = {
@@ -18,4 +19,5 @@ export const handler: StepHandler = {
     if (blocked) throw new WorkflowBlockedError(renderPrerequisite(blocked));
     if (!ok) throw new Error('Bug fixing could not resolve all build errors.');
   },
+  summary: buildCommands,
 };

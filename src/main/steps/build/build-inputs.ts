@@ -1,9 +1,11 @@
 import { SANDBOX_ENGINES, SANDBOX_MODES } from '#shared/toolchains/sandbox';
 import type { WorkflowStep } from '#shared/workflow/definition';
+import type { JsonRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { resolveWorkflowRepoDir } from '../support/run-repository';
 import { StepInputs } from '../../step-kit/step-inputs';
+import type { StepSettings } from '../../step-kit/step-settings';
 import { resolveStepToolchainPaths } from '../support/toolchain-paths';
 import type { BuildRunOptions } from './run-build';
 
@@ -59,3 +61,10 @@ function readVariables(text: string): Record<string, string> | undefined {
   });
   return Object.fromEntries(pairs);
 }
+
+/** The same for the record of the step. */
+export const buildCommands = (settings: StepSettings): JsonRecord => ({
+  buildCommand: settings.shown('buildCommand', 'auto-detect'),
+  testCommand: settings.shown('testCommand', 'none'),
+  sandbox: settings.shown('sandboxMode', 'automatic'),
+});

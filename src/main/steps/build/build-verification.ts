@@ -1,10 +1,11 @@
 import { renderPrerequisite } from '#shared/toolchains/prerequisites';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { readBuildStep } from './build-inputs';
 import { verifyAndRepair } from './repair-loop';
+import { buildCommands } from './build-inputs';
 
 const MAX_SHOWN_ERRORS = 3;
 
@@ -32,4 +33,9 @@ export const handler: StepHandler = {
       throw new Error(`Build verification failed: ${shown}`);
     }
   },
+  summary: (settings) => ({
+    ...buildCommands(settings),
+    image: settings.shown('sandboxImage', 'auto'),
+    env: settings.isSet('env') ? '(custom env vars)' : 'inherit',
+  }),
 };

@@ -1,6 +1,6 @@
 import type { ScanCalls } from '#shared/scan-work';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { WorkThread } from '../../workers/work-thread';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfStopped } from '../../step-kit/run-turn';
@@ -34,6 +34,10 @@ export const handler: StepHandler = {
       `Security scan failed: ${findings.length} file(s) contain potential secret leaks — ${shown}`,
     );
   },
+  summary: (settings) => ({
+    failOnFindings: settings.isSet('failOnFindings') ? 'yes' : 'no (warn only)',
+    scope: 'workspace files (depth ≤ 6)',
+  }),
 };
 
 async function findSecrets(root: string, signal: AbortSignal): Promise<readonly string[]> {

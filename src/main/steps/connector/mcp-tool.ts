@@ -1,3 +1,8 @@
 import { standInStep } from '../stand-in-step';
 
-export const handler = standInStep('MCP_TOOL');
+export const handler = standInStep('MCP_TOOL', (settings) => ({
+  connector: settings.shown(['connectorId', 'serverId'], '(not selected)'),
+  tool: settings.shown('toolName', '(not selected)'),
+  arguments: settings.isSet('arguments') ? 'configured' : 'none',
+  outputKey: settings.key('outputKey', 'mcpResult'),
+}));

@@ -1,9 +1,12 @@
 import { WorkflowCancelledError } from '#shared/workflow/errors';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
 import { cancellableSleep } from '../../step-kit/cancellable-sleep';
 import { StepInputs } from '../../step-kit/step-inputs';
-import { delaySeconds } from '../../step-kit/delay-seconds';
+import { plainText } from '#shared/workflow/json-value';
+
+const DEFAULT_SECONDS = 5;
+const MAX_SECONDS = 3600;
 
 export const handler: StepHandler = {
   type: 'DELAY',
@@ -18,4 +21,16 @@ export const handler: StepHandler = {
     }
     log.info('Delay complete.');
   },
+  summary: (settings) => ({
+    duration: `${plainText(settings.stored('duration', 5))}s`,
+    message: settings.filled('message', 'pause'),
+  }),
+  neededSeconds: (step, context) =>
+    delaySeconds(new StepInputs(step.inputs, context)) + WAIT_MARGIN_SECONDS,
 };
+
+/** How long a delay step waits. */
+function delaySeconds(inputs: StepInputs): number {
+  const duration = inputs.number('duration') ?? 0;
+  return duration > 0 ? Math.min(duration, MAX_SECONDS) : DEFAULT_SECONDS;
+}

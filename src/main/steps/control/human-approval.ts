@@ -1,12 +1,13 @@
 import { oneOf } from '#shared/one-of';
 import { HUMAN_WORK_PRIORITIES } from '#shared/records/human-work';
 import { WorkflowCancelledError, WorkflowRejectedError } from '#shared/workflow/errors';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
 import { requestWorkflowApproval } from '../../human-work/approval-gate';
-import { approvalTimeoutMs } from '../../step-kit/approval-timeout';
+import { approvalTimeoutMs } from '../support/approval-timeout';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { truncateInline } from '../../step-kit/configuration-preview';
 
 const MINUTE_MS = 60_000;
 
@@ -60,4 +61,10 @@ export const handler: StepHandler = {
     const words = note ? ` — reviewer note: "${note}"` : '';
     throw new WorkflowRejectedError(`Workflow rejected by human review: ${message}${words}`);
   },
+  summary: (settings) => ({
+    message: truncateInline(settings.shown('message'), 120) || 'Approve?',
+    timeout: `${settings.shown('timeoutMinutes', '5')}min`,
+    onReject: settings.shown('onReject', 'fail'),
+  }),
+  neededSeconds: (step, context) => approvalTimeoutMs(step, context) / 1000 + WAIT_MARGIN_SECONDS,
 };

@@ -8,8 +8,9 @@ import {
 } from '#shared/steps/data/mapping-rules';
 import { plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
-import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { lookupTemplateValue, renderTemplate } from '../../step-kit/templates/render-template';
 import { createBreather } from '../support/main-loop';
 import { evaluateMapping, pathOf, UnfitValueError } from './evaluate-mapping';
@@ -56,6 +57,7 @@ export const handler: StepHandler = {
       log.info(`Data Mapping wrote ${written.length} value(s): ${written.join(', ')}.`);
     }
   },
+  summary: ({ inputs: { mappings } }) => ({ variables: mappingList(mappings) }),
 };
 
 /** What is wrong with the source data, by the layout that the step was made for. */
@@ -70,4 +72,12 @@ function contractProblem(
   const actual = inferMappingSchema(lookupTemplateValue(path, context));
   const { compatible, breaking } = compareMappingSchemas(expected, actual);
   return compatible ? undefined : `Data Mapping source contract changed: ${breaking.join(' ')}`;
+}
+
+function mappingList(mappings: unknown): string {
+  const rules: readonly unknown[] = Array.isArray(mappings) ? mappings : [];
+  const count = `${rules.length} ${rules.length === 1 ? 'mapping' : 'mappings'}`;
+  const targets = rules.slice(0, 5).map((rule) => `results.${plainText(Object(rule).key ?? '?')}`);
+  if (targets.length === 0) return count;
+  return `${count} → ${targets.join(', ')}${rules.length > 5 ? ', …' : ''}`;
 }

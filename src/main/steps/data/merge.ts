@@ -1,7 +1,7 @@
 import { NonRetryableError } from '#shared/errors';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { lookupTemplateValue } from '../../step-kit/templates/render-template';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -52,6 +52,12 @@ export const handler: StepHandler = {
       `Merged ${sources.length - missing.length}/${sources.length} source(s) into results.${key} using ${strategy}.`,
     );
   },
+  summary: (settings) => ({
+    sources: settings.shown('sources'),
+    strategy: settings.stored('strategy', 'object'),
+    requireAll: settings.stored('requireAll', 'true'),
+    outputKey: settings.key('outputKey', 'merged'),
+  }),
 };
 
 function present(sources: readonly Source[]): unknown[] {

@@ -1,10 +1,11 @@
 import { NonRetryableError } from '#shared/errors';
 import { cleanResultKey } from '#shared/workflow/result-key';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { coerceValue } from '../../step-kit/input-values';
 import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { plainText } from '#shared/workflow/json-value';
 
 export const handler: StepHandler = {
   type: 'VARIABLE_SET',
@@ -21,4 +22,8 @@ export const handler: StepHandler = {
     const shown = SENSITIVE_INPUT_PATTERN.test(key) ? REDACTED : JSON.stringify(value);
     context.log.info(`Set results.${key} = ${shown}`);
   },
+  summary: (settings) => ({
+    key: plainText(settings.stored('key', '(none)')),
+    value: settings.shown('value'),
+  }),
 };

@@ -1,3 +1,4 @@
+import { databaseSummary } from './database-summary';
 import { standInStep } from '../stand-in-step';
 
-export const handler = standInStep('DATABASE_SQL');
+export const handler = standInStep('DATABASE_SQL', databaseSummary);

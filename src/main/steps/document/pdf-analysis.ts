@@ -1,6 +1,6 @@
 import { WORKER_OPS } from '#shared/worker-protocol';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { resolveInWorkspace } from '../../security/path-guard';
 import { workerPool } from '../../workers/worker-pool';
 import { firstAttachmentPdf } from '../support/attachments';
@@ -40,6 +40,11 @@ export const handler: StepHandler = {
     const kept = text.length > maxChars ? `, first ${maxChars} stored in results` : '';
     log.info(`Extracted ${text.length} characters from PDF (${read})${kept}.`);
   },
+  summary: (settings) => ({
+    pdfPath: settings.shown('pdfPath', 'attached PDF'),
+    maxChars: settings.stored('maxChars', 2000),
+    outputKey: settings.outputKey('pdfText'),
+  }),
 };
 
 /** Undefined for what is no limit. */

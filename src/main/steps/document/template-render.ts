@@ -8,8 +8,8 @@ import {
 } from '#shared/steps/document/template-render-config';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { appTemplateRepo } from '../../database/repos/app-template-repo';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { writeToWorkspace } from '../support/workspace-output';
@@ -68,6 +68,11 @@ export const handler: StepHandler = {
       log.info(`Template ${number} rendered to ${path} and results.${key}.`);
     }
   },
+  summary: (settings) => ({
+    template: settings.shown('template'),
+    outputPath: settings.shown('outputPath', 'results only'),
+    outputKey: settings.stored('outputKey', 'renderedTemplate'),
+  }),
 };
 
 /** The saved template that a tab names, else its own text. */

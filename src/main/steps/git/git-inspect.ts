@@ -2,8 +2,8 @@ import type { SimpleGit } from 'simple-git';
 
 import { diffStatistics } from '#node/git/diff-statistics';
 import { readStart } from '#node/git/read-start';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
 import { LOG_FORMAT, parseInspectionBlame, parseInspectionLog } from './inspection-output';
@@ -56,6 +56,13 @@ export const handler: StepHandler = {
     bag.results[key] = { operation, ...(await inspect(inspection)) };
     log.info(`Repository inspection complete; published results.${key}.`);
   },
+  summary: (settings) => ({
+    operation: settings.shown('operation', 'status'),
+    revision: settings.shown('revision', 'working tree / HEAD'),
+    compareTo: settings.shown('compareTo', 'none'),
+    path: settings.shown('path', 'entire repository'),
+    outputKey: settings.key('outputKey', 'repositoryInspection'),
+  }),
 };
 
 const OPERATIONS = new Map<string, (inspection: Inspection) => Promise<object>>([

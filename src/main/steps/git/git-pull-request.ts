@@ -1,8 +1,8 @@
 import { remoteAddress } from '#node/git/reach-remote';
 import { currentBranch } from '#node/git/repository';
 import { withoutLogin } from '#shared/git/remote-address';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
 import { createGithubPr, createGitlabMr, parseRemoteUrl, resolveToken } from './pull-request-host';

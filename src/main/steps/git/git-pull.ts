@@ -1,7 +1,7 @@
 import { diffStatistics, EMPTY_TREE } from '#node/git/diff-statistics';
 import { asOperand, currentBranch, headCommit, isShallow } from '#node/git/repository';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';

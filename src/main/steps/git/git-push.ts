@@ -1,8 +1,8 @@
 import type { SimpleGit } from 'simple-git';
 
 import { asOperand, commitStaged, currentBranch, headCommit, succeeds } from '#node/git/repository';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
@@ -84,6 +84,14 @@ export const handler: StepHandler = {
     };
     log.info(`Git push complete: ${files.length} file(s) pushed to ${remote}/${branch}.`);
   },
+  summary: (settings) => ({
+    remote: settings.shown('remote', 'origin'),
+    branch: settings.shown('branch', 'current/default'),
+    commitMessage: settings.shown(
+      'commitMessage',
+      `chore: apply Orvane task ${settings.context.task.id}`,
+    ),
+  }),
 };
 
 /** The files of commits that no branch of the remote holds. Undefined when it holds them all. */

@@ -11,8 +11,9 @@ import { startProcess } from '#node/processes/start-process';
 import { nativeEnvironment } from '#node/toolchains/toolchain-path';
 import { messageOf } from '#shared/errors';
 import { splitLogin } from '#shared/git/remote-address';
-import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { keptLogin } from '../../workspaces/git/kept-login';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
@@ -98,6 +99,13 @@ export const handler: StepHandler = {
       await removeDeployDir(deployDir, context);
     }
   },
+  summary: (settings) => ({
+    remote: settings.shown('remote', 'origin'),
+    targetBranch: settings.shown('targetBranch', 'gh-pages'),
+    buildCommand: settings.shown('buildCommand', 'auto'),
+    publishDir: settings.shown('publishDir', 'auto-detect'),
+    customDomain: settings.shown('customDomain', 'none'),
+  }),
 };
 
 /** Starts from what is published now, or from nothing. Answers whether there was something. */

@@ -8,8 +8,9 @@ import { oneOf } from '#shared/one-of';
 import type { GitCredentials, RepositorySummary } from '#shared/worker-calls/git';
 import { WORKER_OPS } from '#shared/worker-protocol';
 import { isRecord, plainText } from '#shared/workflow/json-value';
-import type { RunTask, StepContext, StepHandler } from '#shared/workflow/step-context';
+import type { RunTask, StepContext } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { isWithinWorkspaces } from '../../security/path-guard';
 import { workerPool } from '../../workers/worker-pool';
 import { keepLogin } from '../../workspaces/git/kept-login';
@@ -21,6 +22,7 @@ import {
   resolveRepositories,
 } from '../../engine/records/resolve-repositories';
 import { resolveGitCredentials } from './workflow-git';
+import { isYes } from '../../step-kit/input-values';
 
 const CLONE_SILENCE_MS = 600_000;
 
@@ -80,6 +82,13 @@ export const handler: StepHandler = {
     bag.results[stepOutputKey(step, 'repositories')] = records;
     log.info(`Repository preparation complete. Primary repository: ${first.name}.`);
   },
+  summary: ({ inputs, context }) =>
+    resolveRepositories(inputs, context)
+      .map(({ name, branch, url, primary }) => {
+        const isRoot = primary && isYes(inputs.cloneIntoWorkspaceRoot);
+        return `${primary ? 'primary' : 'supporting'} ${name} (branch=${branch || 'remote default'}, target=${isRoot ? 'task root' : 'repo folder'}, url=${withoutLogin(url)})`;
+      })
+      .join('; ') || 'No repository source resolved.',
 };
 
 async function prepare(

@@ -1,7 +1,8 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { cleanResultKey } from '#shared/workflow/result-key';
-import type { StepContext, StepHandler } from '#shared/workflow/step-context';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { collectPaginatedItems } from '../../http/pagination';
 import { redactUrlForLog } from '../../http/redact-url';
 import { notificationService } from '../../notifications/notification-service';
@@ -11,6 +12,7 @@ import { StepInputs } from '../../step-kit/step-inputs';
 import { buildHttpCall, type HttpCall } from './http-call';
 import { type HttpAnswer, HttpExchange } from './http-exchange';
 import { attemptSelfHeal, isHealableFailure } from './self-heal';
+import { plainText } from '#shared/workflow/json-value';
 
 const HTTP_PAGINATION_MAX_BYTES = 25 * 1024 * 1024;
 
@@ -71,6 +73,26 @@ export const handler: StepHandler = {
       throw new Error(`HTTP request failed with ${status} ${statusText}`);
     }
   },
+  summary: (settings) =>
+    settings.inputs.sourceMode === 'integration'
+      ? {
+          source: 'integration',
+          integrationId: settings.stored(
+            'integrationId',
+            settings.isSet('connectorId')
+              ? `via connector ${plainText(settings.inputs.connectorId)}`
+              : '(not selected)',
+          ),
+          endpointId: settings.stored('endpointId', '(not selected)'),
+          pathParams: settings.isSet('pathParams') ? '(configured)' : 'auto/input params',
+          responseKey: settings.stored('responseKey', 'httpResponse'),
+        }
+      : {
+          source: 'manual',
+          method: plainText(settings.stored('method', 'GET')).toUpperCase(),
+          url: redactUrlForLog(settings.shown('url')),
+          responseKey: settings.stored('responseKey', 'httpResponse'),
+        },
 };
 
 /** Has a model correct a refused body, if the step allows it, and sends that once. */

@@ -1,6 +1,6 @@
 import { plainText } from '#shared/workflow/json-value';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { renderTemplate } from '../../step-kit/templates/render-template';
 import { coerceValue } from '../../step-kit/input-values';
 import { createBreather } from '../support/main-loop';
@@ -8,6 +8,7 @@ import { stepOutputKey } from '../../step-kit/result-keys';
 import { nextTurn } from '../../step-kit/run-turn';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { resolveIterableSource } from './iterable-source';
+import { truncateInline } from '../../step-kit/configuration-preview';
 
 /** Renders one template for each entry of a list or an object. */
 export const handler: StepHandler = {
@@ -44,4 +45,9 @@ export const handler: StepHandler = {
     bag.results[outputKey] = rendered;
     log.info(`ForEach complete: ${rendered.length} result(s) → results.${outputKey}.`);
   },
+  summary: (settings) => ({
+    source: settings.shown('source', '(no source)'),
+    outputKey: settings.key('outputKey', 'foreachResults'),
+    template: truncateInline(settings.shown('template'), 120),
+  }),
 };

@@ -1,6 +1,7 @@
+import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import type { JsonRecord } from '#shared/workflow/json-value';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { nextTurn } from '../../step-kit/run-turn';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -36,4 +37,11 @@ export const handler: StepHandler = {
     bag.results[key] = rounds;
     log.info(`Loop complete: ${entries.length} iteration(s) → results.${key}.`);
   },
+  summary: (settings) => ({
+    source: settings.shown('source', '(no source)'),
+    outputKey: settings.key('outputKey', 'loopResults'),
+    steps: `${settings.step.loopBody?.length ?? 0} step(s) per item`,
+  }),
+  neededSeconds: (_step, { workflow }) =>
+    (workflow.timeoutMinutes || ENGINE_DEFAULTS.workflowTimeoutMinutes) * 60,
 };

@@ -1,4 +1,4 @@
-import type { StepHandler } from '#shared/workflow/step-context';
+import type { StepHandler } from '../../step-kit/step-handler';
 
 export const handler: StepHandler = {
   type: 'SUB_WORKFLOW',
@@ -8,4 +8,11 @@ export const handler: StepHandler = {
     }
     await context.executeSubWorkflow(step);
   },
+  summary: (settings) => ({
+    workflowId: settings.stored('workflowId'),
+    pinnedVersion: settings.stored('workflowVersion'),
+    inputMapping: settings.isSet('inputMapping') ? 'configured' : 'none',
+    outputMapping: settings.isSet('outputMapping') ? 'configured' : 'aggregate only',
+    outputKey: settings.key('outputKey', 'subWorkflow'),
+  }),
 };

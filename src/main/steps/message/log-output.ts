@@ -1,6 +1,6 @@
 import { plainText } from '#shared/workflow/json-value';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 import { StepInputs } from '../../step-kit/step-inputs';
 
@@ -30,6 +30,11 @@ export const handler: StepHandler = {
     }
     log.info(`[workflow-log] ${label}: logged ${entries.length} result(s).`);
   },
+  summary: (settings) => ({
+    keys: settings.filled('keys', 'all results'),
+    label: settings.filled('label', settings.step.name),
+    level: settings.filled('level', 'info'),
+  }),
 };
 
 function readable(value: unknown): string {

@@ -1,7 +1,7 @@
 import { NonRetryableError } from '#shared/errors';
 import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
-import type { StepHandler } from '#shared/workflow/step-context';
 
+import type { StepHandler } from '../../step-kit/step-handler';
 import { notificationService } from '../../notifications/notification-service';
 import { StepInputs } from '../../step-kit/step-inputs';
 
@@ -38,4 +38,10 @@ export const handler: StepHandler = {
     const where = targetIds.length > 0 ? targetIds : channels;
     context.log.info(`Notification dispatched (${level}) to: ${where.join(', ')}`);
   },
+  summary: (settings) => ({
+    channels: settings.stored('channels', 'toast'),
+    level: settings.filled('level', 'info'),
+    title: settings.filled('title', settings.context.workflow.name),
+    message: settings.shown('message'),
+  }),
 };

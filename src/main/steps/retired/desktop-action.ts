@@ -1,5 +1,6 @@
 import { NonRetryableError } from '#shared/errors';
-import type { StepHandler } from '#shared/workflow/step-context';
+
+import type { StepHandler } from '../../step-kit/step-handler';
 
 export const handler: StepHandler = {
   type: 'DESKTOP_ACTION',
@@ -8,4 +9,5 @@ export const handler: StepHandler = {
       'Desktop Action was retired because it could not provide reliable machine control. Replace this step with a Connector, HTTP, MCP, or Email Send step.',
     );
   },
+  summary: () => ({ status: 'retired — delete this step' }),
 };

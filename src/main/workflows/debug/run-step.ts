@@ -7,25 +7,13 @@ import { messageOf } from '#shared/errors';
 import type { WorkflowDebugPreview } from '#shared/records/workflow-debug';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
-import type { StepContext } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
-import { providerService } from '../../providers/provider-service';
-import { getSettings } from '../../settings/settings';
-import { assertChosenFolder } from '../../engine/run/chosen-folder';
-import { RUN_SETTINGS } from '../../engine/run/run-context';
-import { readSecrets } from '../../step-kit/templates/read-secrets';
-import { assertStepAllowed } from '../../engine/executor/step-policy';
-import { stepProviders } from '../../engine/executor/step-providers';
-import { stepTimeoutSeconds } from '../../engine/executor/step-timeout';
-import {
-  ABANDONED_SETTLE_GRACE_MS,
-  settleWithin,
-  withTimeout,
-} from '../../engine/executor/time-limits';
 import { createExecutionOutputSnapshot } from '../../engine/records/state-snapshot';
-import { getStepHandler } from '../../engine/step-handlers';
+import { tryLiveStep, tryStep } from '../../engine/try-step';
+import { getSettings } from '../../settings/settings';
 import { redactWith } from '../../step-kit/secret-redaction';
+import { readSecrets } from '../../step-kit/templates/read-secrets';
 import { previewContext, type PreviewRun } from './preview-context';
 import { PreviewLog } from './preview-log';
 import { redactedText } from './redacted-value';
@@ -74,24 +62,14 @@ export async function runStep(
 
 async function runLive(step: WorkflowStep, run: PreviewRun): Promise<void> {
   const ending = new AbortController();
-  const context: StepContext = {
-    ...previewContext(run, ending),
-    workspaceDir: liveFolder(run.input),
-    providers: stepProviders(step, providerService.resolveForPurpose('automation')),
-    settings: RUN_SETTINGS,
-  };
-  assertStepAllowed(step, context.task);
-  await execute(step, context, ending);
+  const workspaceDir = liveFolder(run.input);
+  await tryLiveStep(step, { ...previewContext(run, ending), workspaceDir }, ending);
 }
 
-/** The data can be that of a recorded run, which somebody else may have written. */
 function liveFolder({ workspaceDir }: PreviewRun['input']): string {
   const { workspaceRoot } = getSettings();
   const named = plainText(workspaceDir).trim();
-  if (!named) return workspaceRoot;
-  const folder = resolve(workspaceRoot, named);
-  assertChosenFolder(folder, workspaceRoot);
-  return folder;
+  return named ? resolve(workspaceRoot, named) : workspaceRoot;
 }
 
 /** The files that the step writes go with the folder, wherever a run would write them. */
@@ -99,27 +77,10 @@ async function runIsolated(step: WorkflowStep, run: PreviewRun): Promise<void> {
   const ending = new AbortController();
   const workspaceDir = await mkdtemp(join(tmpdir(), 'orvane-preview-'));
   try {
-    await execute(step, { ...previewContext(run, ending), workspaceDir }, ending);
+    await tryStep(step, { ...previewContext(run, ending), workspaceDir }, ending);
   } finally {
     await rm(workspaceDir, { recursive: true, force: true }).catch((error: unknown) =>
       logger.warn('The folder of a step preview could not be removed', { workspaceDir, error }),
     );
-  }
-}
-
-/** Ends with the step's own time limit, and gives a handler that is late a moment to stop. */
-async function execute(
-  step: WorkflowStep,
-  context: StepContext,
-  ending: AbortController,
-): Promise<void> {
-  const handler = await getStepHandler(step.type);
-  const seconds = stepTimeoutSeconds(step, context);
-  const work = handler.execute(step, context);
-  const late = `Step "${step.name}" timed out after ${seconds}s`;
-  try {
-    await withTimeout(work, seconds * 1000, late, () => ending.abort());
-  } finally {
-    await settleWithin(work, ABANDONED_SETTLE_GRACE_MS);
   }
 }

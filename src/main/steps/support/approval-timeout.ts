@@ -1,8 +1,8 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { effectiveDefaultTimeoutMs } from '../records/remote-approval-window';
-import { StepInputs } from './step-inputs';
+import { effectiveDefaultTimeoutMs } from '../../records/remote-approval-window';
+import { StepInputs } from '../../step-kit/step-inputs';
 
 const MAX_MINUTES = 1440;
 const DEFAULT_MINUTES = 5;
