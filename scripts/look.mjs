@@ -1,6 +1,7 @@
 // Draws a screen with given answers of the main process, and takes pictures of it:
 //   node scripts/look.mjs logs                  every look, dark and light, from 900 to 1920 pixels
 //   node scripts/look.mjs logs details 900      one look in one width
+//   THEME=crimson node scripts/look.mjs logs    in another theme
 // What the screen is told stands in its `*.looks.mjs`. One sheet for each look shows all pictures.
 import { createReadStream, existsSync, globSync, mkdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -25,6 +26,7 @@ const SHOTS = [
 const all = (width) => ['dark', 'light'].map((mode) => ({ width, mode, size: 'default' }));
 const TYPES = { '.js': 'text/javascript', '.css': 'text/css', '.svg': 'image/svg+xml' };
 
+const theme = `orvane-${process.env.THEME ?? 'brand'}`;
 const [screen, wantedLook, wantedWidth] = process.argv.slice(2);
 const [file] = globSync(`src/ui/**/${screen}.looks.mjs`, { cwd: root });
 if (!file) {
@@ -66,7 +68,7 @@ function serve() {
 
 /** All looks in one size and mode, one after the other. */
 async function takePictures(names, { width, mode, size }) {
-  const settings = { theme: 'orvane-brand', themeMode: mode, font: 'inter', fontSize: size };
+  const settings = { theme, themeMode: mode, font: 'inter', fontSize: size };
   let answers = {};
   const context = await browser.newContext({ viewport: { width: +width, height: HEIGHTS[width] } });
   await context.addInitScript(installBridge, isNewUser);
@@ -95,7 +97,7 @@ async function takePictures(names, { width, mode, size }) {
     };
     const { port } = server.address();
     await page.goto('about:blank');
-    await page.goto(`http://127.0.0.1:${port}/?theme=orvane-brand&mode=${mode}#${address}`);
+    await page.goto(`http://127.0.0.1:${port}/?theme=${theme}&mode=${mode}#${address}`);
     await page.waitForSelector('main router-outlet + *');
     await page.waitForTimeout(500);
     await look.act?.(page, tell);

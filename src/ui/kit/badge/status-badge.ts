@@ -46,6 +46,8 @@ export class StatusBadgeComponent {
 
   protected readonly label = computed(() => statusText(this.status() ?? ''));
   protected readonly tone = computed(() => statusTone(this.status() ?? ''));
+  /** All went well, or waits its turn: nothing that the eye has to find. */
+  protected readonly isQuiet = computed(() => ['success', 'muted'].includes(this.tone()));
   protected readonly reasonText = computed(() => (this.reason() ?? '').trim());
   protected readonly isCancelled = computed(() => this.status()?.toUpperCase() === 'CANCELLED');
   protected readonly title = computed(

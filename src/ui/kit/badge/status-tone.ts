@@ -2,17 +2,8 @@
 const statuses = {
   success: ['COMPLETED', 'SUCCEEDED', 'UP', 'APPROVED'],
   danger: ['FAILED', 'DOWN', 'ERROR', 'REJECTED'],
-  warning: [
-    'BLOCKED',
-    'CANCELLED',
-    'PAUSED',
-    'PAUSED_SCHEDULE',
-    'SKIPPED',
-    'WARN',
-    'DEGRADED',
-    'EXPIRED',
-  ],
-  'text-muted': ['QUEUED', 'CREATED', 'PENDING'],
+  warning: ['BLOCKED', 'PAUSED', 'PAUSED_SCHEDULE', 'WARN', 'DEGRADED', 'EXPIRED'],
+  muted: ['QUEUED', 'CREATED', 'PENDING', 'CANCELLED', 'SKIPPED'],
 };
 
 const tones = new Map(
@@ -23,3 +14,6 @@ const tones = new Map(
 export function statusTone(status: string): string {
   return tones.get(status.toUpperCase()) ?? 'info';
 }
+
+/** The colour of a status as a shape: in a chart, a ring or a dot. */
+export const statusColor = (status: string): string => `var(--qx-data-${statusTone(status)})`;

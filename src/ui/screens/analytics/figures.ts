@@ -4,6 +4,7 @@ import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
 import { ACTIVE_TASK_STATUSES, type TaskStatus } from '#shared/task-status';
 
 import { runDuration } from '../../kit/activity/durations';
+import { statusColor } from '../../kit/badge/status-tone';
 import { localIsoDate } from '../../kit/date/calendar';
 import { type Period, daysOf } from './period';
 
@@ -93,28 +94,10 @@ export function statusSharesOf(filtered: readonly Task[]): StatusShare[] {
       status,
       count: length,
       pct: length / filtered.length,
-      color: resolveStatusColor(status),
+      color: statusColor(status),
     }))
     .sort((one, other) => other.count - one.count);
 }
-
-export function resolveStatusColor(status: string): string {
-  return `var(--qx-${STATUS_COLORS[status] ?? 'text-faint'})`;
-}
-
-const STATUS_COLORS: Readonly<Record<string, string>> = {
-  COMPLETED: 'primary',
-  FAILED: 'danger',
-  BLOCKED: 'danger',
-  QUEUED: 'warning',
-  FIXING: 'warning',
-  PAUSED: 'warning',
-  ANALYZING: 'info',
-  PLANNING: 'info',
-  GENERATING_TASKS: 'info',
-  EXECUTING: 'info',
-  VERIFYING: 'info',
-};
 
 /** How long a task ran; a dash for one that did not, or that still runs. */
 export function duration({ startedAt, completedAt }: Task): string {

@@ -97,7 +97,7 @@ export const floatingLook = EditorView.theme({
     lineHeight: '1.5',
   },
   '.cm-tooltip-autocomplete ul li[aria-selected]': {
-    backgroundColor: 'var(--qx-primary-soft)',
+    backgroundColor: 'var(--qx-selected)',
     color: 'var(--qx-text)',
   },
   '.cm-completionMatchedText': {

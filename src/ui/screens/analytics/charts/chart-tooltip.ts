@@ -80,8 +80,6 @@ export class ChartTooltip {
     }
 
     i {
-      --qx-warning: var(--qx-warning-fill);
-
       width: 0.5rem;
       height: 0.5rem;
       border-radius: 2px;

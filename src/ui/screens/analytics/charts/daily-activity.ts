@@ -69,16 +69,15 @@ const MOST_LABELS = 10;
     }
 
     .other {
-      background: var(--qx-text-faint);
-      opacity: 0.5;
+      background: var(--qx-data-muted);
     }
 
     .failed {
-      background: var(--qx-danger);
+      background: var(--qx-data-danger);
     }
 
     .completed {
-      background: var(--qx-primary);
+      background: var(--qx-data-success);
     }
 
     span {
@@ -111,9 +110,9 @@ export class DailyActivityComponent {
 
   protected showBarTooltip(event: MouseEvent, { label, total, completed, failed }: DayBucket) {
     this.tooltip.showTooltip(event, label, [
-      { label: 'Completed', value: completed, color: 'var(--qx-primary)' },
-      { label: 'Failed', value: failed, color: 'var(--qx-danger)' },
-      { label: 'Other', value: total - completed - failed, color: 'var(--qx-surface-3)' },
+      { label: 'Completed', value: completed, color: 'var(--qx-data-success)' },
+      { label: 'Failed', value: failed, color: 'var(--qx-data-danger)' },
+      { label: 'Other', value: total - completed - failed, color: 'var(--qx-data-muted)' },
       { label: 'Total', value: total, color: 'var(--qx-text-muted)' },
     ]);
   }

@@ -45,8 +45,6 @@ const ROUND = 2 * Math.PI * RADIUS;
   `,
   styles: `
     :host {
-      --qx-warning: var(--qx-warning-fill);
-
       display: flex;
       align-items: center;
       gap: var(--qx-space-4);

@@ -86,13 +86,13 @@ const BOTTOM = 122;
     }
 
     .area {
-      fill: var(--qx-primary);
+      fill: var(--qx-data-success);
       opacity: 0.12;
     }
 
     .line {
       fill: none;
-      stroke: var(--qx-primary);
+      stroke: var(--qx-data-success);
       stroke-linejoin: round;
       stroke-width: 2;
       vector-effect: non-scaling-stroke;
@@ -113,7 +113,7 @@ const BOTTOM = 122;
       height: 0.4375rem;
       border: 2px solid var(--qx-surface);
       border-radius: 50%;
-      background: var(--qx-primary);
+      background: var(--qx-data-success);
       box-sizing: content-box;
     }
 
@@ -171,9 +171,9 @@ export class SuccessRateComponent {
       {
         label: 'Success Rate',
         value: `${((completed / total) * 100).toFixed(1)}%`,
-        color: 'var(--qx-primary)',
+        color: 'var(--qx-data-success)',
       },
-      { label: 'Completed', value: completed, color: 'var(--qx-primary)' },
+      { label: 'Completed', value: completed, color: 'var(--qx-data-success)' },
       { label: 'Total Tasks', value: total, color: 'var(--qx-text-muted)' },
     ]);
   }
