@@ -1,32 +1,260 @@
+import { IPC_EVENTS } from '#shared/channels';
+import { messageOf } from '#shared/errors';
 import type {
   EmbeddingSelection,
   IndexBuildOutcome,
   IndexPendingSummary,
+  KnowledgeDocument,
+  KnowledgeIndexProgress,
   RetrievalScope,
 } from '#shared/records/knowledge';
 
-import { standIn } from '../standin';
+import { eventBus } from '../core/event-bus';
+import { createLogger } from '../core/logger';
+import { type KnowledgeIndexClaim, knowledgeRepo } from '../database/repos/knowledge-repo';
+import { markRetrievalEpoch } from '../settings/retrieval-epoch';
+import { onEmbeddingModelChanged } from '../settings/settings';
+import { defaultEmbeddingSelection, validateEmbeddingSelection } from './embedding-provider';
+import { userSafeFailure } from './index-failure';
+import { vectorIndexService } from './vector-index-service';
+
+const logger = createLogger('knowledge-index');
+
+const INTERRUPTED = 'Indexing stopped when the app closed. Retry to build this index again.';
+
+/** The document changed while its build was at work, which is then of no use. */
+class OutdatedBuild extends Error {}
+
+/** The builds that are waiting or at work, by document. */
+const pending = new Map<string, Promise<IndexBuildOutcome>>();
+let lastInQueue: Promise<unknown> = Promise.resolve();
+
+/** One piece of work at a time: models and disks are busy enough with one document. */
+function enqueue<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = lastInQueue.then(work);
+  lastInQueue = result.catch(() => {});
+  return result;
+}
 
 /** Builds the search index of the documents, one at a time, and tells the windows how it goes. */
-export const knowledgeIndexService = standIn('The knowledge index', (missing) => ({
+export const knowledgeIndexService = {
   /**
    * Makes a document ready for questions and answers when that is done. Who asks while it is under
    * way gets the same end. A failed build is an outcome; only a document that is gone, or a model
    * that nobody offers, is an error.
    */
-  indexDocument: async (_id: string, _selection?: EmbeddingSelection): Promise<IndexBuildOutcome> =>
-    missing(),
-  /** Every document that cannot answer questions yet. */
-  indexPending: async (): Promise<IndexPendingSummary> => missing(),
-  /** What may be searched of the given documents. */
-  scopesFor: (_documentIds: readonly string[]): RetrievalScope[] => [],
-  allRetrievableScopes: (): RetrievalScope[] => [],
-  /** Removes all that the index has of a document. Never fails. */
-  async forgetDocument(_id: string): Promise<void> {},
-  /** The number of documents released from an interrupted build. */
-  recover: (): number => 0,
-}));
+  async indexDocument(id: string, selection?: EmbeddingSelection): Promise<IndexBuildOutcome> {
+    if (selection) {
+      knowledgeRepo.setEmbeddingSelection(id, validateEmbeddingSelection(selection));
+    }
+    const { chunkCount } = getDocument(id);
+    const underWay = pending.get(id);
+    if (underWay) return underWay;
+    knowledgeRepo.markQueued(id);
+    tell(id, 'queued', 0, chunkCount, 'Waiting to index…');
+    const build = enqueue(() => runBuild(id)).finally(() => pending.delete(id));
+    pending.set(id, build);
+    return build;
+  },
 
-export const { reconcileIndexStateForProfile } = standIn('The knowledge index', () => ({
-  reconcileIndexStateForProfile(): void {},
-}));
+  /** Every document that cannot answer questions yet. */
+  async indexPending(): Promise<IndexPendingSummary> {
+    const counts = { indexed: 0, failed: 0, skipped: 0 };
+    for (const { id, index } of knowledgeRepo.listDocuments()) {
+      if (index.status === 'indexed') continue;
+      if (!knowledgeRepo.getDocument(id)) {
+        counts.skipped++;
+        continue;
+      }
+      const { activated } = await knowledgeIndexService
+        .indexDocument(id)
+        .catch(() => ({ activated: false }));
+      counts[activated ? 'indexed' : 'failed']++;
+    }
+    return counts;
+  },
+
+  /** What may be searched of the given documents. */
+  scopesFor: (documentIds: readonly string[]): RetrievalScope[] =>
+    documentIds.flatMap((id) => scopeOf(knowledgeRepo.getDocument(id))),
+
+  allRetrievableScopes: (): RetrievalScope[] => knowledgeRepo.listRetrievable().flatMap(scopeOf),
+
+  /** Removes all that the index has of a document. Never fails. */
+  forgetDocument: (id: string): Promise<void> => vectorIndexService.drop(id),
+
+  /**
+   * Takes up what an earlier run left: documents that were waiting wait again, and the one that was
+   * at work is the user's to retry. Answers how many were at work.
+   */
+  recover(): number {
+    const released = knowledgeRepo.releaseInterruptedIndexing(INTERRUPTED);
+    if (released > 0) {
+      logger.warn('Released knowledge indexing interrupted by a restart', { count: released });
+    }
+    reconcileIndexStateForProfile();
+    for (const { id, index } of knowledgeRepo.listDocuments().toReversed()) {
+      if (index.status === 'queued') startIndexing(id);
+    }
+    return released;
+  },
+
+  /** Asks for new builds of the documents whose vectors are of another model than the given one. */
+  invalidateForEmbeddingModel(model: string | null): number {
+    const others = knowledgeRepo.documentsWithOtherEmbeddingModel(model);
+    const count = knowledgeRepo.markReindexRequired(others.map(({ id }) => id));
+    if (count > 0) {
+      markRetrievalEpoch();
+      logger.info('Embedding model changed — affected knowledge marked for reindexing.', {
+        count,
+        model,
+      });
+    }
+    return count;
+  },
+};
+
+onEmbeddingModelChanged((model) => {
+  try {
+    knowledgeIndexService.invalidateForEmbeddingModel(model);
+  } catch (error) {
+    logger.warn('Could not invalidate indexes after an embedding-model change.', { error });
+  }
+});
+
+/** Indexes a document without waiting for it. */
+export function startIndexing(documentId: string): void {
+  knowledgeIndexService.indexDocument(documentId).catch((error: unknown) => {
+    logger.warn('Automatic indexing could not be started.', { documentId, error });
+  });
+}
+
+/**
+ * Compares the index with the documents, which may come from a backup or another machine: builds
+ * that are missing have to be made again, and those that nobody needs are removed. Never fails.
+ */
+export function reconcileIndexStateForProfile(): void {
+  enqueue(async () => {
+    const documents = knowledgeRepo.listDocuments();
+    if (documents.length === 0) return;
+    const scopes = documents.flatMap((document) => builtScopeOf(document));
+    const missing = new Set(await vectorIndexService.keepOnly(scopes));
+    const count = knowledgeRepo.markReindexRequired(
+      documents
+        .filter(({ id, index }) => missing.has(id) && index.status === 'indexed')
+        .map(({ id }) => id),
+    );
+    if (count > 0) {
+      logger.info('Knowledge documents need rebuilding: the search index does not have them.', {
+        count,
+      });
+    }
+  }).catch((error: unknown) => {
+    logger.warn('Could not reconcile knowledge index state for this profile.', { error });
+  });
+}
+
+function getDocument(id: string): KnowledgeDocument {
+  const document = knowledgeRepo.getDocument(id);
+  if (!document) throw new Error('This knowledge item no longer exists.');
+  return document;
+}
+
+const scopeOf = (document: KnowledgeDocument | null): RetrievalScope[] =>
+  document?.index.status === 'indexed' ? builtScopeOf(document) : [];
+
+/** The last good build of a document, whether it may answer questions or not. */
+function builtScopeOf({ id: documentId, index }: KnowledgeDocument): RetrievalScope[] {
+  const { activeIndexVersion: indexVersion, indexEmbeddingProviderId: providerId } = index;
+  const { indexEmbeddingModel: model } = index;
+  if (indexVersion === null) return [];
+  const embeddingSelection = providerId && model ? { providerId, model } : undefined;
+  return [{ documentId, indexVersion, ...(embeddingSelection && { embeddingSelection }) }];
+}
+
+/** Builds until a build fits the document as it is at the end, or fails. */
+async function runBuild(id: string): Promise<IndexBuildOutcome> {
+  let claim = knowledgeRepo.beginIndexing(id);
+  while (claim) {
+    let document: KnowledgeDocument;
+    try {
+      document = await build(id, claim);
+    } catch (error) {
+      await vectorIndexService.drop(id, claim.indexVersion);
+      if (!(error instanceof OutdatedBuild)) return fail(id, error);
+      // Another model leaves the claim as it is; another text needs a new one.
+      claim = knowledgeRepo.beginIndexing(id) ?? claim;
+      continue;
+    }
+    const { chunkCount, index } = document;
+    if (index.activeIndexVersion !== null) {
+      await vectorIndexService.drop(id, index.activeIndexVersion);
+    }
+    markRetrievalEpoch();
+    tell(id, 'indexed', chunkCount, chunkCount, 'Ready for retrieval.');
+    logger.info('Knowledge indexed.', { documentId: id, ...claim, chunks: chunkCount });
+    return { documentId: id, state: getDocument(id).index, activated: true };
+  }
+  return { documentId: id, state: getDocument(id).index, activated: false };
+}
+
+/** Makes one build and lets it answer questions. Returns the document as it was before. */
+async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeDocument> {
+  const document = getDocument(id);
+  const passages = knowledgeRepo.chunksForDocument(id);
+  const total = passages.length;
+  tell(id, 'indexing', 0, total, `Indexing ${total} chunk${total === 1 ? '' : 's'}…`);
+  if (total === 0) throw new Error('This knowledge item has no readable content to index.');
+
+  const chosen = keyOf(document.embeddingSelection);
+  const assertCurrent = () => {
+    const { index, embeddingSelection } = getDocument(id);
+    const isSameText = index.contentVersion === claim.contentVersion;
+    if (!isSameText || keyOf(embeddingSelection) !== chosen) throw new OutdatedBuild();
+  };
+  const selection = document.embeddingSelection ?? defaultEmbeddingSelection();
+  await vectorIndexService.writeBuild(
+    id,
+    claim.indexVersion,
+    passages.map(({ ordinal, content: text }) => ({ ordinal, text })),
+    selection,
+    {
+      onBatch(done) {
+        assertCurrent();
+        const next = Math.min(done + 1, total);
+        tell(id, 'indexing', done, total, `Embedding chunk ${next} of ${total}…`);
+      },
+    },
+  );
+  assertCurrent();
+  const isActive = knowledgeRepo.activateIndex(id, {
+    ...claim,
+    embeddingModel: selection?.model,
+    embeddingProviderId: selection?.providerId,
+  });
+  if (!isActive) throw new OutdatedBuild();
+  return document;
+}
+
+const keyOf = (selection: EmbeddingSelection | null) =>
+  selection && `${selection.providerId} ${selection.model}`;
+
+function fail(documentId: string, cause: unknown): IndexBuildOutcome {
+  const error = userSafeFailure(cause);
+  logger.warn('Knowledge indexing failed.', { documentId, error: messageOf(cause) });
+  knowledgeRepo.failIndexing(documentId, error);
+  const chunks = knowledgeRepo.getDocument(documentId)?.chunkCount ?? 0;
+  tell(documentId, 'failed', 0, chunks, error);
+  return { documentId, state: getDocument(documentId).index, activated: false, error };
+}
+
+function tell(
+  documentId: string,
+  status: KnowledgeIndexProgress['status'],
+  chunks: number,
+  totalChunks: number,
+  message: string,
+): void {
+  const progress = { documentId, status, chunks, totalChunks, message };
+  eventBus.publish(IPC_EVENTS.knowledgeIndexProgress, progress);
+}

@@ -18,10 +18,7 @@ import { auditExporterService } from '../governance/audit-exporter-service';
 import { managedOAuthService } from '../integrations/managed-oauth-service';
 import { disposeIpcHandlers } from '../ipc/handle';
 import { registerIpcHandlers } from '../ipc/routes';
-import {
-  knowledgeIndexService,
-  reconcileIndexStateForProfile,
-} from '../knowledge/knowledge-index-service';
+import { knowledgeIndexService } from '../knowledge/knowledge-index-service';
 import { marketplaceService } from '../marketplace/marketplace-service';
 import { orvaneMcpServer } from '../mcp-server/orvane-mcp-server';
 import { mcpManager } from '../mcp/mcp-manager';
@@ -113,7 +110,6 @@ export function bootstrap(): void {
   provideStepHandlers(getStepHandler);
   keepLook = () => rememberLook(getSettings());
   seedDefaults();
-  reconcileIndexStateForProfile();
   autoSyncService.start();
   registerIpcHandlers();
   registerWindowHandlers();

@@ -1,0 +1,39 @@
+/** Where a text is cut, the best place first. Each pattern ends where the next piece begins. */
+const BREAKS = [/\n/g, /[.!?](?:\s+)|[。！？]/g, /\s+/g];
+
+/** Longer than any character that people see as one. */
+const LONGEST_CHARACTER = 64;
+
+const characters = new Intl.Segmenter();
+
+/** The last place up to `at` that is not inside a character. */
+export function characterStart(text: string, at: number): number {
+  if (at <= 0 || at >= text.length) return at;
+  const from = Math.max(0, at - LONGEST_CHARACTER);
+  const near = text.slice(from, at + LONGEST_CHARACTER);
+  const start = from + (characters.segment(near).containing(at - from)?.index ?? 0);
+  return start > from ? start : at;
+}
+
+/** Cuts a text into pieces of at most `limit`, at the ends of lines, sentences or words if it can. */
+export function cutText(text: string, limit: number): string[] {
+  const pieces: string[] = [];
+  let start = 0;
+  while (text.length - start > limit) {
+    const end = start + cutPlace(text.slice(start, start + limit), text, start);
+    pieces.push(text.slice(start, end));
+    start = end;
+  }
+  pieces.push(text.slice(start));
+  return pieces.map((piece) => piece.replace(/^\n+|\s+$/g, '')).filter(Boolean);
+}
+
+/** Half of the limit at least is used: a break further up would make too many pieces. */
+function cutPlace(piece: string, text: string, start: number): number {
+  for (const pattern of BREAKS) {
+    let last = 0;
+    for (const { index, 0: found } of piece.matchAll(pattern)) last = index + found.length;
+    if (last > piece.length / 2) return last;
+  }
+  return characterStart(text, start + piece.length) - start;
+}

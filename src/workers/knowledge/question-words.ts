@@ -1,0 +1,19 @@
+/** Words that tell nothing of what a question is about. */
+const STOPWORDS = new Set(
+  'the a an and or of to in for on with is are be this that it as at by from your you we our can will into more'.split(
+    ' ',
+  ),
+);
+
+/** A question may be a whole prompt. */
+const MOST_WORDS = 64;
+
+/** The words to look for, each once. Empty when none of them says anything. */
+export function questionWords(question: string, word = /[\p{L}\p{M}\p{N}]+/gu): string[] {
+  const words = new Set<string>();
+  for (const [found] of question.toLowerCase().matchAll(word)) {
+    if (!STOPWORDS.has(found)) words.add(found);
+    if (words.size === MOST_WORDS) break;
+  }
+  return [...words];
+}
