@@ -15,6 +15,10 @@ export function characterStart(text: string, at: number): number {
   return start > from ? start : at;
 }
 
+/** As much of a text as there is room for. */
+export const startOf = (text: string, limit: number): string =>
+  text.slice(0, characterStart(text, Math.min(limit, text.length)));
+
 /** Cuts a text into pieces of at most `limit`, at the ends of lines, sentences or words if it can. */
 export function cutText(text: string, limit: number): string[] {
   const pieces: string[] = [];

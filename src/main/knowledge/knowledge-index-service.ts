@@ -51,7 +51,7 @@ export const knowledgeIndexService = {
     const underWay = pending.get(id);
     if (underWay) return underWay;
     knowledgeRepo.markQueued(id);
-    tell(id, 'queued', 0, chunkCount, 'Waiting to index…');
+    tellIndexProgress(id, 'queued', 0, chunkCount, 'Waiting to index…');
     const build = enqueue(() => runBuild(id)).finally(() => pending.delete(id));
     pending.set(id, build);
     return build;
@@ -154,7 +154,8 @@ export function reconcileIndexStateForProfile(): void {
   });
 }
 
-function getDocument(id: string): KnowledgeDocument {
+/** Fails when the document is gone. */
+export function getDocument(id: string): KnowledgeDocument {
   const document = knowledgeRepo.getDocument(id);
   if (!document) throw new Error('This knowledge item no longer exists.');
   return document;
@@ -191,7 +192,7 @@ async function runBuild(id: string): Promise<IndexBuildOutcome> {
       await vectorIndexService.drop(id, index.activeIndexVersion);
     }
     markRetrievalEpoch();
-    tell(id, 'indexed', chunkCount, chunkCount, 'Ready for retrieval.');
+    tellIndexProgress(id, 'indexed', chunkCount, chunkCount, 'Ready for retrieval.');
     logger.info('Knowledge indexed.', { documentId: id, ...claim, chunks: chunkCount });
     return { documentId: id, state: getDocument(id).index, activated: true };
   }
@@ -203,7 +204,7 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
   const document = getDocument(id);
   const passages = knowledgeRepo.chunksForDocument(id);
   const total = passages.length;
-  tell(id, 'indexing', 0, total, `Indexing ${total} chunk${total === 1 ? '' : 's'}…`);
+  tellIndexProgress(id, 'indexing', 0, total, `Indexing ${total} chunk${total === 1 ? '' : 's'}…`);
   if (total === 0) throw new Error('This knowledge item has no readable content to index.');
 
   const chosen = keyOf(document.embeddingSelection);
@@ -222,7 +223,7 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
       onBatch(done) {
         assertCurrent();
         const next = Math.min(done + 1, total);
-        tell(id, 'indexing', done, total, `Embedding chunk ${next} of ${total}…`);
+        tellIndexProgress(id, 'indexing', done, total, `Embedding chunk ${next} of ${total}…`);
       },
     },
   );
@@ -244,11 +245,11 @@ function fail(documentId: string, cause: unknown): IndexBuildOutcome {
   logger.warn('Knowledge indexing failed.', { documentId, error: messageOf(cause) });
   knowledgeRepo.failIndexing(documentId, error);
   const chunks = knowledgeRepo.getDocument(documentId)?.chunkCount ?? 0;
-  tell(documentId, 'failed', 0, chunks, error);
+  tellIndexProgress(documentId, 'failed', 0, chunks, error);
   return { documentId, state: getDocument(documentId).index, activated: false, error };
 }
 
-function tell(
+export function tellIndexProgress(
   documentId: string,
   status: KnowledgeIndexProgress['status'],
   chunks: number,

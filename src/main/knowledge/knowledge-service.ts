@@ -18,7 +18,7 @@ import { withTransaction } from '../database/client';
 import { knowledgeRepo } from '../database/repos/knowledge-repo';
 import { onTableWritten } from '../database/write-observer';
 import { chunkText } from './chunk-text';
-import { characterStart } from './cut-text';
+import { startOf } from './cut-text';
 import { findPassages } from './find-passages';
 import { knowledgeIndexService, startIndexing } from './knowledge-index-service';
 import { vectorIndexService } from './vector-index-service';
@@ -337,7 +337,7 @@ function lessonTitle(text: string): string {
   const [firstLine = ''] = text.split('\n', 1);
   const title = firstLine.trim() || 'Lesson';
   if (title.length <= LONGEST_LESSON_TITLE) return title;
-  return `${title.slice(0, characterStart(title, LONGEST_LESSON_TITLE - 3))}…`;
+  return `${startOf(title, LONGEST_LESSON_TITLE - 3)}…`;
 }
 
 /** Adds the first passages of each document, then the second ones, and so on. */

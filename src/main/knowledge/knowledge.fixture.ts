@@ -1,9 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
 
-import {
-  type ModelServer,
-  startModelServer,
-} from '../../../tests/peers/model-server/model-server';
+import { type ModelServer, startModelServer } from '../../../tests/peers/model-server/model-server';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { providerRepo } from '../database/repos/provider-repo';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';

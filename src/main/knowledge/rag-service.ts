@@ -1,52 +1,55 @@
-import type {
-  EmbeddingSelection,
-  KnowledgeDocument,
-  KnowledgeHit,
-  KnowledgeImportProgress,
-  RetrievalScope,
-  SkippedFile,
+import { stat } from 'node:fs/promises';
+import { basename, dirname, extname } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
+import { messageOf } from '#shared/errors';
+import {
+  type KnowledgeDocument,
+  type KnowledgeHit,
+  type KnowledgeImportProgress,
+  MAX_KNOWLEDGE_CHARACTERS,
+  type RetrievalScope,
+  type SkippedFile,
 } from '#shared/records/knowledge';
 
 import { desktop } from '../../desktop/desktop';
+import { recordAudit } from '../audit/audit';
 import { dialogParent } from '../core/dialog-parent';
-import { standIn } from '../standin';
+import { createLogger } from '../core/logger';
+import { knowledgeRepo } from '../database/repos/knowledge-repo';
+import { chunkFile } from './chunk-file';
+import { startOf } from './cut-text';
+import { discoverFiles, failIfCancelled, pathBelow, SUPPORTED_EXTENSIONS } from './discover-files';
+import { findPassages } from './find-passages';
+import {
+  assertFileSize,
+  fileIdentity,
+  type FileOptions,
+  type Ingested,
+  ingestFile,
+  missingPart,
+  showReading,
+  tagsOf,
+} from './ingest-file';
+import { getDocument, knowledgeIndexService } from './knowledge-index-service';
+import { renderRagContext } from './rag-context';
+import { readFileText } from './read-file-text';
 
-/** The files that can be taken in, by the ends of their names. */
-export const SUPPORTED_EXTENSIONS =
-  'pdf docx txt md markdown json csv ts tsx js jsx html css scss yml yaml xml sql log xlsx pptx'.split(
-    ' ',
-  );
+const MOST_FILES = 80;
+const DEEPEST_FOLDER = 12;
+const DEFAULT_DEPTH = 4;
+const MOST_TAGS = 20;
+const DEFAULT_HITS = 5;
+const MOST_HITS = 25;
 
-/** Lets the user choose files; none when the dialog was cancelled. */
-export function selectFiles(): Promise<string[]> {
-  return desktop().dialogs.open(
-    {
-      title: 'Select documents to add to Knowledge',
-      choose: 'files',
-      several: true,
-      filters: [{ name: 'Supported documents', extensions: SUPPORTED_EXTENSIONS }],
-    },
-    dialogParent(),
-  );
-}
-
-export interface IngestInput {
+export interface IngestInput extends FileOptions {
   /** Files outside of this folder are refused. */
   readonly workspaceDir: string;
   /** Files and folders, absolute or as seen from that folder. */
   readonly paths: readonly string[];
-  /** May hold {{fileName}}, {{filePath}} and {{index}}. Without it each document has its file's name. */
-  readonly title?: string;
   readonly tags?: readonly string[] | string;
-  readonly source?: KnowledgeDocument['source'];
   readonly maxFiles?: number;
   readonly maxDepth?: number;
-  readonly embeddingSelection?: EmbeddingSelection;
-  /**
-   * Whose files they are, such as the id of a workflow, when the folder is a new one each time: they
-   * are then known by their paths in it and by what they hold.
-   */
-  readonly owner?: string;
 }
 
 export interface IngestResult {
@@ -80,18 +83,190 @@ export interface RagQueryResult {
   readonly grounded: boolean;
 }
 
+const logger = createLogger('rag-service');
+
+/** Lets the user choose files; none when the dialog was cancelled. */
+export function selectFiles(): Promise<string[]> {
+  return desktop().dialogs.open(
+    {
+      title: 'Select documents to add to Knowledge',
+      choose: 'files',
+      several: true,
+      filters: [{ name: 'Supported documents', extensions: SUPPORTED_EXTENSIONS }],
+    },
+    dialogParent(),
+  );
+}
+
 /** Turns files into knowledge, and answers the questions of workflows from it. */
-export const ragService = standIn('The knowledge base', (missing) => ({
+export const ragService = {
   /** Takes in files and folders. What cannot be taken in is told, and ends nothing. */
-  ingest: async (_input: IngestInput, _signal?: AbortSignal): Promise<IngestResult> => missing(),
+  async ingest(input: IngestInput, signal?: AbortSignal): Promise<IngestResult> {
+    const { workspaceDir } = input;
+    const paths = input.paths.map((path) => path.trim()).filter(Boolean);
+    if (paths.length === 0) {
+      throw new Error('Provide at least one file or folder path to ingest.');
+    }
+    const limits = {
+      maxFiles: wholeNumber(input.maxFiles, MOST_FILES, 1, MOST_FILES),
+      maxDepth: wholeNumber(input.maxDepth, DEFAULT_DEPTH, 0, DEEPEST_FOLDER),
+    };
+    const { files, skipped } = await discoverFiles(workspaceDir, paths, limits, signal);
+    const ingested = startIngest(skipped);
+    const options = { ...input, tags: cleanTags(input.tags) };
+    for (const file of files) {
+      failIfCancelled(signal);
+      await nextTurn();
+      const room = MAX_KNOWLEDGE_CHARACTERS - ingested.stats.characters;
+      await ingestFile(file, options, ingested, room, signal).catch((error: unknown) => {
+        failIfCancelled(signal);
+        ingested.skipped.push({ path: pathBelow(workspaceDir, file), reason: messageOf(error) });
+      });
+    }
+    return finishIngest(ingested);
+  },
+
   /** Takes in files that the user chose, wherever they lie. */
-  ingestFiles: async (
-    _filePaths: readonly string[],
-    _options: Pick<IngestInput, 'title' | 'tags' | 'embeddingSelection'>,
-    _onProgress?: (progress: Omit<KnowledgeImportProgress, 'operationId'>) => void,
-  ): Promise<IngestResult> => missing(),
+  async ingestFiles(
+    filePaths: readonly string[],
+    { title, tags, embeddingSelection }: Pick<IngestInput, 'title' | 'tags' | 'embeddingSelection'>,
+    onProgress: (progress: Omit<KnowledgeImportProgress, 'operationId'>) => void = () => {},
+  ): Promise<IngestResult> {
+    const total = filePaths.length;
+    const isOne = total === 1;
+    const pattern = titlePattern(title, isOne);
+    const ingested = startIngest();
+    const tell = (stage: KnowledgeImportProgress['stage'], done: number, message: string) => {
+      onProgress({ stage, percent: Math.min(99, Math.round((done / total) * 100)), message });
+    };
+    for (const [done, path] of filePaths.entries()) {
+      const name = basename(path);
+      const place = isOne ? '' : ` (${done + 1} of ${total})`;
+      tell('preparing', done + 0.05, `Reading ${name}${place}…`);
+      const work = `Extracting text and building searchable chunks from ${name}…`;
+      tell('chunking', done + 0.3, work);
+      const options = { workspaceDir: dirname(path), title: pattern, embeddingSelection };
+      await ingestFile(path, { ...options, tags: cleanTags(tags) }, ingested).catch(
+        (error: unknown) => ingested.skipped.push({ path: name, reason: messageOf(error) }),
+      );
+      const end = isOne ? `Indexed ${name}.` : `Indexed ${done + 1} of ${total} file(s).`;
+      tell('indexing', done + 1, end);
+    }
+    onProgress({ stage: 'complete', percent: 100, message: 'Saved and ready for retrieval.' });
+    return finishIngest(ingested);
+  },
+
   /** Gives a document the text of another file, under its old id and title. */
-  replaceDocumentFile: async (_id: string, _filePath: string): Promise<KnowledgeDocument> =>
-    missing(),
-  query: async (_question: RagQuery): Promise<RagQueryResult> => missing(),
-}));
+  async replaceDocumentFile(id: string, filePath: string): Promise<KnowledgeDocument> {
+    getDocument(id);
+    const found = await stat(filePath);
+    assertFileSize(found);
+    const identity = fileIdentity(filePath, found);
+    const owner = knowledgeRepo.getBySourceKey(identity.sourceKey);
+    if (owner && owner.id !== id) {
+      throw new Error(
+        `“${owner.title}” was made from this file already. Remove that item first, or choose another file.`,
+      );
+    }
+    const { text, pages } = await readFileText(filePath, { onProgress: showReading(id) });
+    if (!text) throw new Error('No readable text was found in that file.');
+    const taken = startOf(text, MAX_KNOWLEDGE_CHARACTERS);
+    const missing = missingPart(taken, text);
+    const uri = basename(filePath);
+    const { title, tags, uri: previous } = getDocument(id);
+    const previousType = extname(previous ?? '')
+      .slice(1)
+      .toLowerCase();
+    knowledgeRepo.updateDocument(
+      id,
+      {
+        title,
+        tags: tagsOf(
+          filePath,
+          tags.filter((tag) => tag !== previousType),
+        ),
+        uri,
+        sourceKey: identity.sourceKey,
+        sourceFingerprint: missing ? null : identity.sourceFingerprint,
+      },
+      chunkFile(taken, uri, pages).map((content) => ({ content })),
+    );
+    const { activated, error } = await knowledgeIndexService.indexDocument(id);
+    if (!activated) {
+      throw new Error(
+        error ??
+          'The replacement was saved but could not be indexed, so it is not retrievable yet.',
+      );
+    }
+    recordAudit({ action: 'Knowledge File Replaced', newValue: { id, title, uri } });
+    if (missing) throw new Error(`The replacement was saved, but not whole. ${missing}`);
+    return getDocument(id);
+  },
+
+  /** The best passages for a question, and a context for a prompt made of them. */
+  async query({
+    query,
+    k,
+    tags,
+    source = 'any',
+    documentIds = [],
+  }: RagQuery): Promise<RagQueryResult> {
+    const question = query.trim();
+    if (!question) throw new Error('Knowledge query is required.');
+    const count = wholeNumber(k, DEFAULT_HITS, 1, MOST_HITS);
+    const wanted = cleanTags(tags).map((tag) => tag.toLowerCase());
+    const documents = new Map(knowledgeRepo.listRetrievable().map((found) => [found.id, found]));
+    const scopes = (
+      documentIds.length > 0
+        ? knowledgeIndexService.scopesFor(documentIds)
+        : knowledgeIndexService.allRetrievableScopes()
+    ).filter(({ documentId }) => {
+      const document = documents.get(documentId);
+      const has = document?.tags.map((tag) => tag.toLowerCase()) ?? [];
+      const isFromSource = source === 'any' || document?.source === source;
+      return isFromSource && wanted.every((tag) => has.includes(tag));
+    });
+    const { hits } = await findPassages(question, scopes, count, 'frequency');
+    const grounded = hits.length > 0;
+    return { query: question, hits, context: renderRagContext(hits), scopes, grounded };
+  },
+};
+
+const startIngest = (skipped: readonly SkippedFile[] = []): Ingested => ({
+  documents: [],
+  unchanged: [],
+  skipped: [...skipped],
+  stats: { filesRead: 0, chunks: 0, characters: 0 },
+});
+
+function finishIngest(ingested: Ingested): IngestResult {
+  const { documents, skipped, stats } = ingested;
+  recordAudit({
+    action: 'RAG Knowledge Ingest',
+    newValue: {
+      documents: documents.map(({ id, title, uri }) => ({ id, title, uri })),
+      skipped: skipped.length,
+    },
+  });
+  logger.info('RAG ingest complete', { ...stats, skipped: skipped.length });
+  return ingested;
+}
+
+/** Several files cannot all have one title. */
+function titlePattern(given = '', isOne: boolean): string {
+  const title = given.trim();
+  return !title || isOne || title.includes('{{') ? title : `${title} — {{fileName}}`;
+}
+
+function cleanTags(tags: readonly string[] | string = []): string[] {
+  const list = typeof tags === 'string' ? tags.split(/[\n,]/) : tags;
+  return list
+    .map((tag) => tag.trim())
+    .filter(Boolean)
+    .slice(0, MOST_TAGS);
+}
+
+function wholeNumber(value: number | undefined, otherwise: number, least: number, most: number) {
+  if (value === undefined || !Number.isFinite(value)) return otherwise;
+  return Math.min(most, Math.max(least, Math.trunc(value)));
+}

@@ -1,0 +1,134 @@
+import { mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { knowledgeRepo } from '../database/repos/knowledge-repo';
+import { knowledgeService } from './knowledge-service';
+import { MODEL, useKnowledge } from './knowledge.fixture';
+import { ragService } from './rag-service';
+
+const { folder } = useKnowledge();
+
+let places = 0;
+/** A new folder with the given files. */
+function place(files: Readonly<Record<string, string | Buffer>>): string {
+  const root = join(folder, `place-${++places}`);
+  for (const [path, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, path)), { recursive: true });
+    writeFileSync(join(root, path), content);
+  }
+  return root;
+}
+
+const reasons = ({ skipped }: { skipped: readonly { path: string; reason: string }[] }) =>
+  skipped.map(({ path, reason }) => `${path}: ${reason}`);
+
+test('takes in the files of a folder, and tells what it leaves out', async () => {
+  const workspaceDir = place({
+    'guide.md': '# Tea\nBrew it for four minutes.\n\n# Coffee\nGrind the beans.',
+    'notes/wide.txt': Buffer.from('\ufeffZürich has trams.', 'utf16le'),
+    'notes/empty.txt': ' ',
+    'notes/picture.png': 'png',
+    'a/b/c/deep.txt': 'deep',
+    'node_modules/x.txt': 'never',
+  });
+  symlinkSync(folder, join(workspaceDir, 'out-of-here'));
+  const input = { workspaceDir, paths: ['.', '../orvane.db', 'gone'], maxDepth: 2, tags: 'Tea, a' };
+  const result = await ragService.ingest(input);
+
+  expect(result.documents).toMatchObject([
+    { title: 'guide.md', uri: 'guide.md', tags: ['rag', 'Tea', 'a', 'md'] },
+    { title: 'wide.txt', uri: 'notes/wide.txt', index: { status: 'indexed' } },
+  ]);
+  expect(reasons(result)).toEqual([
+    'a/b/c: Folder depth exceeds 2.',
+    'notes/picture.png: Unsupported file type.',
+    'out-of-here: Path is outside the task workspace and was rejected.',
+    '../orvane.db: Path is outside the task workspace and was rejected.',
+    expect.stringMatching(/^gone: ENOENT/),
+    'notes/empty.txt: No readable text found.',
+  ]);
+  expect(await ragService.query({ query: 'trams in Zürich', k: 1 })).toMatchObject({
+    hits: [{ title: 'wide.txt' }],
+    context: '### wide.txt\n[source: notes/wide.txt, chunk: 1]\nZürich has trams.',
+    grounded: true,
+  });
+  const tea = await ragService.query({ query: 'trams', tags: ['tea', 'MD'] });
+  expect(tea.hits.map(({ title }) => title)).toEqual(['guide.md']);
+  expect(await ragService.query({ query: 'trams', tags: ['none'] })).toMatchObject({
+    grounded: false,
+    scopes: [],
+  });
+});
+
+test('a file is taken in once, and again when it changed or could not be indexed', async () => {
+  const workspaceDir = place({ 'a.txt': 'One apple.' });
+  const path = join(workspaceDir, 'a.txt');
+  const ingest = () => ragService.ingestFiles([path], { embeddingSelection: MODEL });
+  const [first] = (await ingest()).documents;
+  expect(await ingest()).toMatchObject({
+    documents: [],
+    unchanged: [{ id: first?.id }],
+    skipped: [{ reason: 'Unchanged since the previous ingest.' }],
+  });
+
+  knowledgeRepo.failIndexing(first!.id, 'No model');
+  expect(await ingest()).toMatchObject({ documents: [{ index: { status: 'indexed' } }] });
+
+  writeFileSync(path, 'Two pears.');
+  utimesSync(path, 1, 1);
+  expect((await ingest()).documents).toMatchObject([{ id: first?.id }]);
+  expect(knowledgeService.get(first!.id)?.content).toContain('Two pears.');
+  expect(knowledgeService.count()).toBe(1);
+
+  const other = place({ 'a.txt': 'Another file of this name.' });
+  expect(reasons(await ragService.ingestFiles([join(other, 'a.txt')], {}))).toEqual([
+    'a.txt: A knowledge item called “a.txt” already exists. Choose a different title.',
+  ]);
+});
+
+test('the files of a workflow are known in each new folder', async () => {
+  const ingest = (text: string) =>
+    ragService.ingest({
+      workspaceDir: place({ 'in/a.txt': text }),
+      paths: ['in'],
+      title: 'Report {{ fileName }}',
+      owner: 'WF1',
+    });
+  const [first] = (await ingest('Monday')).documents;
+  expect(first?.title).toBe('Report a.txt');
+  expect(await ingest('Monday')).toMatchObject({ documents: [], unchanged: [{ id: first?.id }] });
+  expect(await ingest('Tuesday')).toMatchObject({ documents: [{ id: first?.id }], skipped: [] });
+});
+
+test('the end of a file that is too long is missed, told and tried again', async () => {
+  const line = 'Some words of a log line without any end\n';
+  const workspaceDir = place({ 'long.log': line.repeat(60_000), 'z.txt': 'No room.' });
+  const ingest = () => ragService.ingest({ workspaceDir, paths: ['.'] });
+  const result = await ingest();
+  expect(reasons(result)).toEqual([
+    'long.log: Only the first 2,000,000 of its 2,459,999 characters were taken in. Split the file to have all of it.',
+    'z.txt: Ingest character budget reached.',
+  ]);
+  expect(result.documents).toMatchObject([{ sourceFingerprint: null }]);
+  const passages = knowledgeRepo.chunksForDocument(result.documents[0]!.id);
+  expect(Math.max(...passages.map(({ content }) => content.length))).toBeLessThan(1600);
+});
+
+test('a document gets the text of another file, unless another document has it', async () => {
+  const root = place({ 'a.txt': 'Old text', 'b.md': 'New text', 'c.txt': 'Third' });
+  const files = ['a.txt', 'c.txt'].map((name) => join(root, name));
+  const [a] = (await ragService.ingestFiles(files, { title: 'Doc', tags: ['x'] })).documents;
+  expect(a?.title).toBe('Doc — a.txt');
+  expect(await ragService.replaceDocumentFile(a!.id, join(root, 'b.md'))).toMatchObject({
+    id: a?.id,
+    title: 'Doc — a.txt',
+    tags: ['rag', 'x', 'md'],
+    uri: 'b.md',
+  });
+  expect(await knowledgeService.retrieve('new text', 1)).toMatchObject([{ title: 'Doc — a.txt' }]);
+  await expect(ragService.replaceDocumentFile(a!.id, join(root, 'c.txt'))).rejects.toThrow(
+    '“Doc — c.txt” was made from this file already.',
+  );
+});

@@ -1,0 +1,45 @@
+import { readFile } from 'node:fs/promises';
+import { extname } from 'node:path';
+
+import { decodeText, detectText } from '#node/text-encoding';
+import { WORKER_OPS } from '#shared/worker-protocol';
+
+import { workerPool } from '../workers/worker-pool';
+import type { WorkerCallOptions } from '../workers/worker-process';
+
+export interface FileText {
+  readonly text: string;
+  /** Of a PDF. */
+  readonly pages?: number;
+}
+
+type Reader = (filePath: string, options: WorkerCallOptions) => Promise<FileText>;
+
+const { pdf, document } = WORKER_OPS;
+
+/** The types that the document worker reads. All others are texts. */
+const READERS: Readonly<Record<string, Reader>> = {
+  '.pdf': (filePath, options) => workerPool.call('pdf', pdf.extract, { filePath }, options),
+  '.docx': (filePath, options) =>
+    workerPool.call('pdf', document.extractDocx, { filePath }, options),
+  '.xlsx': (filePath, options) =>
+    workerPool.call('pdf', document.extractXlsx, { filePath }, options),
+  '.pptx': (filePath, options) =>
+    workerPool.call('pdf', document.extractPptx, { filePath }, options),
+};
+
+/** The text of a file without space around it; empty when there is none. */
+export async function readFileText(
+  filePath: string,
+  options: WorkerCallOptions = {},
+): Promise<FileText> {
+  const read = READERS[extname(filePath).toLowerCase()] ?? readPlainText;
+  const { text, pages } = await read(filePath, options);
+  return { text: text.trim(), pages };
+}
+
+async function readPlainText(filePath: string): Promise<FileText> {
+  const bytes = await readFile(filePath);
+  const found = detectText(bytes);
+  return { text: found ? decodeText(bytes, found.encoding) : '' };
+}
