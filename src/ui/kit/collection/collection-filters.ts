@@ -47,14 +47,10 @@ import { ALL, type CollectionFilter } from './filters';
         }
       }
     }
-    <button
-      type="button"
-      class="qx-button qx-button-ghost"
-      [attr.aria-disabled]="!list().hasActiveFilters()"
-      (click)="list().clearFilters()"
-    >
-      Clear
-    </button>
+    @if (list().hasActiveFilters()) {
+      <button type="button" class="qx-button qx-button-ghost" (click)="clear()">Clear</button>
+    }
+    <ng-content />
     @if (hasModes()) {
       <div class="qx-toolbar-end">
         @for (mode of modes; track mode.id) {
@@ -99,7 +95,7 @@ import { ALL, type CollectionFilter } from './filters';
     p {
       flex: 1 0 100%;
       min-height: 1.125rem;
-      margin-block: -0.25rem 0.25rem;
+      margin-block: calc(-1 * var(--qx-space-2)) 0;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
       line-height: 1.125rem;
@@ -139,6 +135,12 @@ export class CollectionFiltersComponent<Item> {
 
   focus(): void {
     this.search()?.focus();
+  }
+
+  /** The button goes with the filters. */
+  protected clear(): void {
+    this.list().clearFilters();
+    this.focus();
   }
 
   protected set(name: string, value: string): void {

@@ -17,8 +17,9 @@ import type { Collection } from './collection';
 import { type RecordActions, runByKey, tickByKey } from './record-actions';
 import type { ColumnDirective, ColumnRoom } from './templates';
 
-/** In rem. */
-const ROW_HEIGHT = 2.875;
+/** In rem. Large targets need more. */
+const ROW_HEIGHT = 2.25;
+const LARGE_ROW_HEIGHT = 2.875;
 
 /** From the least room to the most. */
 const ROOMS: readonly ColumnRoom[] = ['any', 'small', 'medium', 'large'];
@@ -51,7 +52,8 @@ export class CollectionTableComponent<Item> {
   private readonly menu = viewChild.required(ContextMenuComponent);
 
   protected readonly rowHeight =
-    ROW_HEIGHT * Number.parseFloat(getComputedStyle(document.documentElement).fontSize || '16');
+    (document.body.classList.contains('qx-a11y-large-targets') ? LARGE_ROW_HEIGHT : ROW_HEIGHT) *
+    Number.parseFloat(getComputedStyle(document.documentElement).fontSize || '16');
   /** Where the keyboard is. When that record goes, its neighbour takes its place. */
   protected readonly active = linkedSignal<readonly Item[], string | undefined>({
     source: () => this.list().pages.shown(),
@@ -94,11 +96,9 @@ export class CollectionTableComponent<Item> {
     this.focus();
   }
 
-  /** Below the button, as wide menus open towards the middle of the list. */
   protected openMenu(record: Item, button: HTMLElement): void {
     this.active.set(this.list().options.identify(record));
-    const { right, bottom } = button.getBoundingClientRect();
-    this.menu().openAt({ x: right, y: bottom + 4 });
+    this.menu().openAt(button);
   }
 
   protected onMenu(action: string): void {

@@ -29,7 +29,7 @@ import { CardDirective, ColumnDirective } from './templates';
 /**
  * A list with its filters, pages and everything that it says while there is nothing to show. It
  * draws a table of its `ng-template[qxColumn]`, cards of its `ng-template[qxCard]`, or what the user
- * chooses of the two.
+ * chooses of the two. Other content stands beside the filters.
  */
 @Component({
   selector: 'qx-collection',

@@ -3,9 +3,7 @@ import { Component, computed, input, output, viewChild } from '@angular/core';
 import { IconButtonComponent } from '../icon/icon-button';
 import { FloatingPanelDirective } from './floating-panel';
 import { type ActionMenuItem, MenuEntriesComponent } from './menu-entries';
-import { type PanelPlace, positionsAt } from './panel-place';
-
-const positions = positionsAt(6, ['below-end', 'above-end', 'below-start', 'above-start']);
+import { type PanelPlace, positionsAround } from './panel-place';
 
 /** The one menu of the window that is open. */
 let openMenu: FloatingPanelDirective | undefined;
@@ -41,7 +39,9 @@ export class ActionMenuComponent {
 
   private readonly panel = viewChild.required(FloatingPanelDirective);
   protected readonly open = computed(() => this.panel().isOpen());
-  protected readonly place = (): PanelPlace => ({ positions });
+  protected readonly place = (button: DOMRect): PanelPlace => ({
+    positions: positionsAround(button, button),
+  });
 
   toggle(): void {
     if (this.open()) return this.close();

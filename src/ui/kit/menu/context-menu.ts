@@ -1,4 +1,3 @@
-import type { ConnectedPosition } from '@angular/cdk/overlay';
 import {
   Component,
   Injector,
@@ -11,7 +10,7 @@ import {
 
 import { FloatingPanelDirective } from './floating-panel';
 import { type ActionMenuItem, MenuEntriesComponent } from './menu-entries';
-import type { PanelPlace } from './panel-place';
+import { type Box, type PanelPlace, positionsAround } from './panel-place';
 
 /** A point of the window, in pixels. */
 export interface MenuPoint {
@@ -38,12 +37,18 @@ export class ContextMenuComponent {
 
   private readonly injector = inject(Injector);
   private readonly panel = viewChild.required(FloatingPanelDirective);
-  private point: MenuPoint = { x: 0, y: 0 };
+  private box: Box = { left: 0, top: 0, right: 0, bottom: 0 };
 
-  /** Opens once the entries are those of what was just chosen, and goes to the first. */
-  openAt(point: MenuPoint): void {
+  /**
+   * Opens once the entries are those of what was just chosen, and goes to the first: at a point, or
+   * beside the button that was pressed.
+   */
+  openAt(at: MenuPoint | HTMLElement): void {
     this.panel().close();
-    this.point = point;
+    this.box =
+      at instanceof HTMLElement
+        ? at.getBoundingClientRect()
+        : { left: at.x, top: at.y, right: at.x, bottom: at.y };
     const open = () => {
       this.panel().open();
       this.panel().element?.querySelector<HTMLElement>('button:not(:disabled)')?.focus();
@@ -51,15 +56,9 @@ export class ContextMenuComponent {
     afterNextRender(open, { injector: this.injector });
   }
 
-  /** Away from the point to the side that has room. */
-  protected readonly place = ({ left, top }: DOMRect): PanelPlace => {
-    const at = { originX: 'start', originY: 'top' } as const;
-    const offset = { offsetX: this.point.x - left, offsetY: this.point.y - top };
-    const corners = ['top', 'bottom'].flatMap((overlayY) =>
-      ['start', 'end'].map((overlayX) => ({ ...at, ...offset, overlayX, overlayY })),
-    );
-    return { positions: corners as ConnectedPosition[] };
-  };
+  protected readonly place = (owner: DOMRect): PanelPlace => ({
+    positions: positionsAround(this.box, owner),
+  });
 
   protected pick(item: ActionMenuItem): void {
     this.panel().close();

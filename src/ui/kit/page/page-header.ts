@@ -20,13 +20,18 @@ import { Component, input } from '@angular/core';
       flex-wrap: wrap;
       align-items: center;
       justify-content: space-between;
-      gap: var(--qx-space-3) var(--qx-space-4);
-      margin-bottom: var(--qx-space-5);
+      gap: var(--qx-space-2) var(--qx-space-4);
+      min-height: var(--qx-control);
+      margin-bottom: var(--qx-space-3);
     }
 
     /* A screen with many actions may give the title less room beside them. */
     .text {
+      display: flex;
       flex: 1 1 var(--qx-title-room, 16rem);
+      flex-wrap: wrap;
+      align-items: baseline;
+      gap: 0 var(--qx-space-3);
       min-width: 0;
     }
 
@@ -42,7 +47,6 @@ import { Component, input } from '@angular/core';
     }
 
     p {
-      margin-top: 0.125rem;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-control);
     }

@@ -38,7 +38,7 @@ const TAB_KEY = 'tasks-workspace-tab';
     }
 
     qx-page-header {
-      margin-bottom: var(--qx-space-2);
+      margin-bottom: 0;
     }
 
     .qx-tabs {

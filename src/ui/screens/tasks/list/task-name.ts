@@ -4,7 +4,7 @@ import { RouterLink } from '@angular/router';
 import { liveDetail } from './live-detail';
 import type { TaskRow } from './task-row';
 
-/** What a task or schedule is called, and below it what happens there. */
+/** What a task or schedule is called, and beside it what happens there. */
 @Component({
   selector: 'qx-task-name',
   imports: [RouterLink],
@@ -24,7 +24,14 @@ import type { TaskRow } from './task-row';
   styles: `
     :host {
       display: grid;
-      line-height: 1.35;
+      grid-template-columns: minmax(0, 1fr);
+      align-items: baseline;
+      gap: var(--qx-space-3);
+    }
+
+    /* A long name leaves room for what happens. */
+    :host(:has(.detail)) {
+      grid-template-columns: fit-content(68%) minmax(0, 1fr);
     }
 
     :host > * {

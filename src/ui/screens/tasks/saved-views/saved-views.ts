@@ -24,7 +24,7 @@ import { TaskSavedViewsStore } from './saved-views-store';
 @Component({
   selector: 'qx-saved-views',
   imports: [IconButtonComponent, IconComponent],
-  host: { role: 'group', 'aria-label': 'Saved views' },
+  host: { role: 'group', 'aria-label': 'Saved views', '[class.row]': 'hasRow()' },
   templateUrl: './saved-views.html',
   styleUrl: './saved-views.css',
 })
@@ -42,6 +42,12 @@ export class SavedViewsComponent {
   protected readonly viewName = signal('');
   protected readonly savedViewError = signal('');
 
+  /** A row of its own, once there is something to stand in it. */
+  protected readonly hasRow = computed(
+    () => this.store.views().length > 0 || this.viewEditorMode() !== null,
+  );
+  /** Without filters, there is no view to save. */
+  protected readonly canSave = computed(() => this.hasRow() || this.list.hasActiveFilters());
   protected readonly activeSavedView = computed(
     () => this.store.views().find(({ id }) => id === this.activeSavedViewId()) ?? null,
   );
