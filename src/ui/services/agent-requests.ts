@@ -5,6 +5,7 @@ import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { InputOf } from '#shared/commands/commands';
 
 import { IpcClient } from './ipc-client';
+import { LoadedValue } from './loaded-value';
 
 /** A decision for an approval; choices, a text or both for a question. */
 export type RequestAnswer = InputOf<'agent:answerRequest'>;
@@ -14,7 +15,7 @@ export type RequestAnswer = InputOf<'agent:answerRequest'>;
 export class AgentRequestService {
   private readonly ipc = inject(IpcClient);
   private readonly state = {
-    requests: signal<readonly AgentRequest[]>([]),
+    requests: new LoadedValue<readonly AgentRequest[]>([]),
     /** How many open screens show the requests of a scope. */
     claims: signal<ReadonlyMap<string, number>>(new Map()),
     answering: signal<ReadonlySet<string>>(new Set()),
@@ -22,7 +23,7 @@ export class AgentRequestService {
   private started = false;
 
   /** Oldest first. */
-  readonly pending = this.state.requests.asReadonly();
+  readonly pending = this.state.requests.value;
   /** Those that no open screen shows where the agent works. */
   readonly unclaimed = computed(() =>
     this.pending().filter(({ scopeId }) => !this.state.claims().has(scopeId)),
@@ -36,8 +37,10 @@ export class AgentRequestService {
     this.started = true;
     this.ipc.on(IPC_EVENTS.agentRequest, (request) => {
       if (!request?.id) return;
-      this.drop(request.id);
-      this.state.requests.update((requests) => [...requests, request]);
+      this.state.requests.change((requests) => [
+        ...requests.filter(({ id }) => id !== request.id),
+        request,
+      ]);
     });
     this.ipc.on(IPC_EVENTS.agentRequestResolved, (request) => {
       if (request?.id) this.drop(request.id);
@@ -48,8 +51,10 @@ export class AgentRequestService {
   /** What waits already when a window opens. Never fails: events bring the rest. */
   async reload(): Promise<void> {
     try {
-      const requests = await this.ipc.invoke(IPC.agent.pendingRequests, {});
-      this.state.requests.set(Array.isArray(requests) ? requests : []);
+      await this.state.requests.load(async () => {
+        const requests = await this.ipc.invoke(IPC.agent.pendingRequests, {});
+        return Array.isArray(requests) ? requests : [];
+      });
     } catch {
       // What is known stays.
     }
@@ -85,7 +90,7 @@ export class AgentRequestService {
   }
 
   drop(requestId: string): void {
-    this.state.requests.update((requests) => requests.filter(({ id }) => id !== requestId));
+    this.state.requests.change((requests) => requests.filter(({ id }) => id !== requestId));
   }
 
   private count(scopeIds: ReadonlySet<string>, change: 1 | -1): void {

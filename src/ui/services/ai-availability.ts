@@ -23,10 +23,9 @@ export class AiAvailabilityService {
   /** Resolves with whether an agent is ready; if none is, it offers to set one up. Never fails. */
   async ensureConfigured(): Promise<boolean> {
     if (this.isConfigured()) return true;
-    if (!this.agents.loaded()) {
-      await this.agents.load().catch(() => undefined);
-      if (this.isConfigured()) return true;
-    }
+    // An agent may have been added a moment ago.
+    await this.agents.load().catch(() => undefined);
+    if (this.isConfigured()) return true;
     const agreed = await this.confirmService.confirm({
       title: 'AI Configuration Required',
       message:

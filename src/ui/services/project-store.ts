@@ -1,10 +1,10 @@
-import { Service, computed, inject, signal } from '@angular/core';
+import { Service, computed, inject } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { Project } from '#shared/records/project';
 
 import { IpcClient } from './ipc-client';
-import { LatestRequest } from './latest-request';
+import { LoadedValue } from './loaded-value';
 
 /** In short words, what each project does right now; by its id. */
 export type ProjectStates = Readonly<Record<string, { readonly label?: string } | undefined>>;
@@ -13,28 +13,20 @@ export type ProjectStates = Readonly<Record<string, { readonly label?: string } 
 @Service()
 export class ProjectStore {
   private readonly ipc = inject(IpcClient);
-  private readonly listRequest = new LatestRequest();
-  private readonly state = {
-    projects: signal<readonly Project[]>([]),
-    loading: signal(false),
-  };
+  private readonly list = new LoadedValue<readonly Project[]>([]);
 
-  readonly projects = this.state.projects.asReadonly();
-  readonly loading = this.state.loading.asReadonly();
+  readonly projects = this.list.value;
+  readonly loading = this.list.loading;
   /** Those that are no part of another one. */
   readonly masterProjects = computed(() =>
     this.projects().filter(({ parentProjectId }) => !parentProjectId),
   );
 
   async loadAll(): Promise<void> {
-    const isLatest = this.listRequest.begin();
-    this.state.loading.set(true);
-    try {
+    await this.list.load(async () => {
       const projects = await this.ipc.invoke(IPC.project.list);
-      if (isLatest()) this.state.projects.set(Array.isArray(projects) ? projects : []);
-    } finally {
-      if (isLatest()) this.state.loading.set(false);
-    }
+      return Array.isArray(projects) ? projects : [];
+    });
   }
 
   async states(): Promise<ProjectStates> {

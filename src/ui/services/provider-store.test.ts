@@ -53,6 +53,17 @@ describe('ProviderStore', () => {
     await vi.waitFor(() => expect(store.providers()).toEqual([]));
   });
 
+  it('knows an agent that was added while the first list was on its way', async () => {
+    const answers: ((agents: unknown) => void)[] = [];
+    bridge.answer('provider:list', () => new Promise((resolve) => answers.push(resolve)));
+    const load = store.load();
+    bridge.tell('event:providers-updated', { id: 'PV1' });
+    answers[0]?.([]);
+    await load;
+    answers[1]?.([agent]);
+    await vi.waitFor(() => expect(store.isAgentConfigured()).toBe(true));
+  });
+
   it('drops a list that was on its way when a change began', async () => {
     let answerList = (_agents: unknown): void => undefined;
     bridge.answer('provider:list', () => new Promise((resolve) => (answerList = resolve)));

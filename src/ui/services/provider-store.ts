@@ -1,11 +1,11 @@
-import { Service, computed, inject, signal } from '@angular/core';
+import { Service, computed, inject } from '@angular/core';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { AnswerOf, InputOf } from '#shared/commands/commands';
 import type { ProviderConfig } from '#shared/records/provider';
 
 import { IpcClient } from './ipc-client';
-import { LatestRequest } from './latest-request';
+import { LoadedValue } from './loaded-value';
 
 type ApprovalMode = ProviderConfig['agenticPolicy']['approvalMode'];
 
@@ -13,44 +13,29 @@ type ApprovalMode = ProviderConfig['agenticPolicy']['approvalMode'];
 @Service()
 export class ProviderStore {
   private readonly ipc = inject(IpcClient);
-  /** Loads and changes overlap: the answer of the one that began last is the truth. */
-  private readonly stateRequest = new LatestRequest();
-  private readonly state = {
-    providers: signal<readonly ProviderConfig[]>([]),
-    loading: signal(false),
-    loaded: signal(false),
-  };
+  private readonly list = new LoadedValue<readonly ProviderConfig[]>([]);
 
-  readonly providers = this.state.providers.asReadonly();
+  readonly providers = this.list.value;
+  readonly loaded = this.list.loaded;
   /** During the first load only, so that later ones do not flicker. */
-  readonly loading = this.state.loading.asReadonly();
-  readonly loaded = this.state.loaded.asReadonly();
+  readonly loading = computed(() => this.list.loading() && !this.loaded());
   readonly isAgentConfigured = computed(() => this.providers().some(isAgentReady));
 
   constructor() {
     for (const event of [IPC_EVENTS.providerRateLimited, IPC_EVENTS.providersUpdated]) {
-      this.ipc.on(event, () => {
-        if (this.loaded()) this.load().catch(() => undefined);
-      });
+      this.ipc.on(event, () => this.list.reload(() => this.load()));
     }
   }
 
   async load(): Promise<void> {
-    const isLatest = this.stateRequest.begin();
-    if (!this.loaded()) this.state.loading.set(true);
-    try {
+    await this.list.load(async () => {
       const providers = await this.ipc.invoke(IPC.provider.list);
-      if (!isLatest()) return;
-      this.state.providers.set(Array.isArray(providers) ? providers : []);
-      this.state.loaded.set(true);
-    } finally {
-      if (isLatest()) this.state.loading.set(false);
-    }
+      return Array.isArray(providers) ? providers : [];
+    });
   }
 
   /** Stores an agent; without an id it adds one. */
   async upsert(provider: InputOf<typeof IPC.provider.update>): Promise<void> {
-    this.beginMutation();
     await this.ipc.invoke(IPC.provider.update, provider);
     await this.load();
   }
@@ -60,7 +45,7 @@ export class ProviderStore {
       providerId,
       approvalMode,
     });
-    this.state.providers.update((providers) =>
+    this.list.change((providers) =>
       providers.map((provider) =>
         provider.id === providerId ? { ...provider, agenticPolicy } : provider,
       ),
@@ -78,7 +63,6 @@ export class ProviderStore {
 
   async removeMany(ids: readonly string[]): Promise<void> {
     if (ids.length === 0) return;
-    this.beginMutation();
     const removals = await Promise.allSettled(
       ids.map((id) => this.ipc.invoke(IPC.provider.remove, { id })),
     );
@@ -94,19 +78,12 @@ export class ProviderStore {
     return result;
   }
 
-  /** Announces a change: a list that is on its way is no longer the truth. */
-  beginMutation(): () => boolean {
-    this.state.loading.set(false);
-    return this.stateRequest.begin();
-  }
-
+  /** Changes the list on disk, whose new state is the answer. */
   private async change(
     channel: typeof IPC.provider.activate | typeof IPC.provider.remove,
     id: string,
   ): Promise<void> {
-    const isLatest = this.beginMutation();
-    const providers = await this.ipc.invoke(channel, { id });
-    if (isLatest()) this.state.providers.set(providers);
+    await this.list.load(() => this.ipc.invoke(channel, { id }));
   }
 }
 

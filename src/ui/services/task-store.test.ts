@@ -79,6 +79,16 @@ describe('TaskStore', () => {
     expect(store.loading()).toBe(false);
   });
 
+  it('keeps what events tell while an older answer is on its way', async () => {
+    const answers: ((approvals: unknown) => void)[] = [];
+    bridge.answer('workflow:pendingApprovals', () => new Promise((done) => answers.push(done)));
+    const sync = store.syncPendingApprovals();
+    bridge.tell('event:workflow-approval-request', approval('a'));
+    answers[0]?.([]);
+    await sync;
+    expect([...store.pendingApprovals().keys()]).toEqual(['a']);
+  });
+
   it('shows the task that was opened last, whichever answers first', async () => {
     const files = new Map<string, () => void>();
     bridge.answer('task:files', (payload) => {

@@ -15,6 +15,7 @@ import {
 
 import { DOUBLE_CLICK_MS } from './double-click';
 import { LatestRequest } from './latest-request';
+import { LoadedValue } from './loaded-value';
 import { LIVE, isLive, isSettled, latestTasks, withTask } from './task-list';
 import { TaskWorkspaceCommands } from './task-workspace-commands';
 
@@ -32,25 +33,22 @@ type OptionsOf<Channel extends CommandChannel> = Omit<InputOf<Channel>, 'id'>;
 export class TaskStore extends TaskWorkspaceCommands {
   private readonly loadRequest = new LatestRequest();
   private readonly selectRequest = new LatestRequest();
-  private readonly pendingApprovalRequest = new LatestRequest();
-  private readonly runStatusRequest = new LatestRequest();
-  private readonly stepRequests = new Map<string, LatestRequest>();
   private readonly state = {
-    tasks: signal<readonly Task[]>([]),
+    tasks: new LoadedValue<readonly Task[]>([]),
     completeSince: signal<string | null>(null),
     loading: signal(false),
     selected: signal<Task | null>(null),
     selectedSteps: signal<Steps>([]),
     selectedFiles: signal<AnswerOf<typeof IPC.task.files> | null>(null),
-    stepsByTask: signal<ByTask<Steps>>(new Map()),
-    runByTask: signal<ByTask<TaskRunState>>(new Map()),
+    stepsByTask: new LoadedValue<ByTask<Steps>>(new Map()),
+    runByTask: new LoadedValue<ByTask<TaskRunState>>(new Map()),
     refineByTask: signal<ByTask<TaskRefineState>>(new Map()),
-    pendingApprovals: signal<ByTask<PendingWorkflowApproval>>(new Map()),
+    pendingApprovals: new LoadedValue<ByTask<PendingWorkflowApproval>>(new Map()),
     resolvingApprovals: signal<ReadonlySet<string>>(new Set()),
   };
 
   /** Newest first, with the latest run only of each app. */
-  readonly tasks = this.state.tasks.asReadonly();
+  readonly tasks = this.state.tasks.value;
   /** Of the tasks created before this moment, `tasks` has only those that are not over. */
   readonly completeSince = this.state.completeSince.asReadonly();
   readonly activeCount = computed(() => this.tasks().filter(isLive).length);
@@ -60,12 +58,12 @@ export class TaskStore extends TaskWorkspaceCommands {
   readonly selectedSteps = this.state.selectedSteps.asReadonly();
   readonly selectedFiles = this.state.selectedFiles.asReadonly();
   /** Known for tasks that run, and for those whose steps were loaded. */
-  readonly stepsByTask = this.state.stepsByTask.asReadonly();
+  readonly stepsByTask = this.state.stepsByTask.value;
   /** The running output of tasks. */
-  readonly runByTask = this.state.runByTask.asReadonly();
+  readonly runByTask = this.state.runByTask.value;
   /** How far the agent has come with the latest request; project builds tell theirs by spec. */
   readonly refineByTask = this.state.refineByTask.asReadonly();
-  readonly pendingApprovals = this.state.pendingApprovals.asReadonly();
+  readonly pendingApprovals = this.state.pendingApprovals.value;
   /** Tasks whose approval is being answered right now. */
   readonly resolvingApprovals = this.state.resolvingApprovals.asReadonly();
 
@@ -75,7 +73,7 @@ export class TaskStore extends TaskWorkspaceCommands {
     this.ipc.on(IPC_EVENTS.taskUpdated, (task) => this.upsert(task));
     this.ipc.on(IPC_EVENTS.taskDeleted, (deleted) => {
       if (!deleted) return;
-      this.state.tasks.update((tasks) => tasks.filter(({ id }) => id !== deleted.id));
+      this.state.tasks.change((tasks) => tasks.filter(({ id }) => id !== deleted.id));
       this.forget(deleted.id);
     });
     this.ipc.on(IPC_EVENTS.stepUpdated, (step) => this.upsertStep(step));
@@ -84,10 +82,10 @@ export class TaskStore extends TaskWorkspaceCommands {
       if (progress) refineByTask.update(put(progress.taskId, progress));
     });
     this.ipc.on(IPC_EVENTS.workflowApprovalRequest, (approval) => {
-      if (approval) pendingApprovals.update(put(approval.taskId, approval));
+      if (approval) pendingApprovals.change(put(approval.taskId, approval));
     });
     this.ipc.on(IPC_EVENTS.workflowApprovalResolved, (approval) => {
-      if (approval) pendingApprovals.update(drop(approval.taskId));
+      if (approval) pendingApprovals.change(drop(approval.taskId));
     });
   }
 
@@ -96,17 +94,20 @@ export class TaskStore extends TaskWorkspaceCommands {
     const isLatest = this.loadRequest.begin();
     this.state.loading.set(true);
     try {
-      const newest = await this.ipc.invoke(IPC.task.list);
-      const oldest = newest?.[NEWEST_TASKS - 1];
-      const unfinished = oldest ? await this.listLive() : [];
-      const tasks = latestTasks([...(newest ?? []), ...unfinished]);
-      if (isLatest()) {
-        this.state.tasks.set(tasks);
-        this.state.completeSince.set(oldest?.createdAt ?? null);
-      }
+      let completeSince: string | null = null;
+      const isShown = await this.state.tasks.load(async () => {
+        const newest = await this.ipc.invoke(IPC.task.list);
+        const oldest = newest?.[NEWEST_TASKS - 1];
+        completeSince = oldest?.createdAt ?? null;
+        const unfinished = oldest ? await this.listLive() : [];
+        return latestTasks([...(newest ?? []), ...unfinished]);
+      });
+      if (isShown) this.state.completeSince.set(completeSince);
       const [approvals, ...steps] = await Promise.allSettled([
         this.syncPendingApprovals(),
-        ...tasks.filter(isLive).map(({ id }) => this.loadSteps(id)),
+        ...this.tasks()
+          .filter(isLive)
+          .map(({ id }) => this.loadSteps(id)),
       ]);
       return {
         pendingApprovalsLoaded: approvals.status === 'fulfilled',
@@ -136,20 +137,18 @@ export class TaskStore extends TaskWorkspaceCommands {
   }
 
   async loadSteps(id: string): Promise<Steps> {
-    const requests = this.stepRequests.get(id) ?? new LatestRequest();
-    this.stepRequests.set(id, requests);
-    const isLatest = requests.begin();
-    const steps = await this.ipc.invoke(IPC.task.steps, { id });
-    if (isLatest()) this.state.stepsByTask.update(put(id, steps));
-    return steps;
+    await this.state.stepsByTask.loadPart(id, async () =>
+      put(id, await this.ipc.invoke(IPC.task.steps, { id })),
+    );
+    return this.stepsByTask().get(id) ?? [];
   }
 
   async syncPendingApprovals(): Promise<void> {
-    const isLatest = this.pendingApprovalRequest.begin();
-    const approvals = await this.ipc.invoke(IPC.workflow.pendingApprovals);
-    if (!isLatest()) return;
-    const open = approvals.filter(({ expiresAt }) => expiresAt > Date.now());
-    this.state.pendingApprovals.set(new Map(open.map((approval) => [approval.taskId, approval])));
+    await this.state.pendingApprovals.load(async () => {
+      const approvals = await this.ipc.invoke(IPC.workflow.pendingApprovals);
+      const open = approvals.filter(({ expiresAt }) => expiresAt > Date.now());
+      return new Map(open.map((approval) => [approval.taskId, approval]));
+    });
   }
 
   /**
@@ -179,16 +178,17 @@ export class TaskStore extends TaskWorkspaceCommands {
   /** Takes in a task as it is now. */
   upsert(task: Task | null): void {
     if (!task) return;
-    this.state.tasks.update((tasks) => withTask(tasks, task));
+    this.state.tasks.change((tasks) => withTask(tasks, task));
     if (this.selected()?.id === task.id) this.state.selected.set(task);
     if (isLive(task)) this.loadSteps(task.id).catch(() => undefined);
-    if (isSettled(task)) this.state.pendingApprovals.update(drop(task.id));
+    if (isSettled(task)) this.state.pendingApprovals.change(drop(task.id));
   }
 
   upsertStep(step: TaskStepRecord | null): void {
     if (!step) return;
-    const steps = this.stepsByTask().get(step.taskId) ?? [];
-    this.state.stepsByTask.update(put(step.taskId, withStep(steps, step)));
+    this.state.stepsByTask.change((tasks) =>
+      put(step.taskId, withStep(tasks.get(step.taskId) ?? [], step))(tasks),
+    );
     if (this.selected()?.id === step.taskId) {
       this.state.selectedSteps.update((selected) => withStep(selected, step));
     }
@@ -197,7 +197,7 @@ export class TaskStore extends TaskWorkspaceCommands {
   applyRun(run: TaskRunState | null): void {
     if (!run) return;
     const isOver = run.status === 'stopped';
-    this.state.runByTask.update(isOver ? drop(run.taskId) : put(run.taskId, run));
+    this.state.runByTask.change(isOver ? drop(run.taskId) : put(run.taskId, run));
   }
 
   /** Starts what a task made, to be tried out. */
@@ -209,13 +209,14 @@ export class TaskStore extends TaskWorkspaceCommands {
 
   async stopRun(id: string): Promise<void> {
     await this.ipc.invoke(IPC.task.stopRun, { id });
-    this.state.runByTask.update(drop(id));
+    this.state.runByTask.change(drop(id));
   }
 
   async loadRuns(): Promise<void> {
-    const isLatest = this.runStatusRequest.begin();
-    const runs = [(await this.ipc.invoke(IPC.task.runStatus)) ?? []].flat();
-    if (isLatest()) this.state.runByTask.set(new Map(runs.map((run) => [run.taskId, run])));
+    await this.state.runByTask.load(async () => {
+      const runs = [(await this.ipc.invoke(IPC.task.runStatus)) ?? []].flat();
+      return new Map(runs.map((run) => [run.taskId, run]));
+    });
   }
 
   /** Shows a failure of this window's own in the place of a run. */
@@ -344,7 +345,7 @@ export class TaskStore extends TaskWorkspaceCommands {
   }
 
   private forget(id: string): void {
-    this.state.stepsByTask.update(drop(id));
+    this.state.stepsByTask.change(drop(id));
     if (this.selected()?.id !== id) return;
     this.state.selected.set(null);
     this.state.selectedSteps.set([]);

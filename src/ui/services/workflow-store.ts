@@ -1,4 +1,4 @@
-import { Service, inject, signal } from '@angular/core';
+import { Service, computed, inject, signal } from '@angular/core';
 
 import { IPC, type CommandChannel } from '#shared/channels';
 import type { AnswerOf, InputOf } from '#shared/commands/commands';
@@ -7,6 +7,7 @@ import type { TaskStatus } from '#shared/task-status';
 
 import { IpcClient } from './ipc-client';
 import { LatestRequest } from './latest-request';
+import { LoadedValue } from './loaded-value';
 
 /** The runs of a workflow, which may never have run. */
 export interface WorkflowRuns {
@@ -25,35 +26,21 @@ type Answer<Channel extends CommandChannel> = Promise<AnswerOf<Channel>>;
 @Service()
 export class WorkflowStore {
   private readonly ipc = inject(IpcClient);
-  private readonly listRequest = new LatestRequest();
+  private readonly list = new LoadedValue<readonly WorkflowSummary[]>([]);
   private readonly statsRequest = new LatestRequest();
-  private readonly state = {
-    workflows: signal<readonly WorkflowSummary[]>([]),
-    runStats: signal<ReadonlyMap<string, WorkflowRuns>>(new Map()),
-    loading: signal(false),
-  };
-  private loaded = false;
+  private readonly stats = signal<ReadonlyMap<string, WorkflowRuns>>(new Map());
 
   /** Last changed first. */
-  readonly workflows = this.state.workflows.asReadonly();
+  readonly workflows = this.list.value;
   /** By the id of the workflow. Those that never ran are missing. */
-  readonly runStats = this.state.runStats.asReadonly();
+  readonly runStats = this.stats.asReadonly();
   /** Until the list is there for the first time, so that later loads do not flicker. */
-  readonly loading = this.state.loading.asReadonly();
+  readonly loading = computed(() => this.list.loading() && !this.list.loaded());
   /** What a file held, on its way from the list to the editor of a new workflow, which checks it. */
   readonly draftHandoff = signal<unknown>(null);
 
   async load(): Promise<void> {
-    const isLatest = this.listRequest.begin();
-    if (!this.loaded) this.state.loading.set(true);
-    try {
-      const workflows = await this.ipc.invoke(IPC.workflow.list);
-      if (!isLatest()) return;
-      this.state.workflows.set(workflows);
-      this.loaded = true;
-    } finally {
-      if (isLatest()) this.state.loading.set(false);
-    }
+    await this.list.load(() => this.ipc.invoke(IPC.workflow.list));
   }
 
   /** Never fails: the list is worth showing without them. */
@@ -61,7 +48,7 @@ export class WorkflowStore {
     const isLatest = this.statsRequest.begin();
     const stats = await this.ipc.invoke(IPC.workflow.runStats).catch(() => []);
     if (!isLatest()) return;
-    this.state.runStats.set(new Map(stats.map((runs) => [runs.workflowId, runs])));
+    this.stats.set(new Map(stats.map((runs) => [runs.workflowId, runs])));
   }
 
   statsFor(workflowId: string): WorkflowRuns {

@@ -4,7 +4,6 @@ import type { RecentFolder } from '#shared/records/workspace';
 
 import { AiAvailabilityService } from '../../../services/ai-availability';
 import { failureText } from '../../../services/failure-text';
-import { ProviderStore } from '../../../services/provider-store';
 import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { RecentFolders } from '../folders/recent-folders';
@@ -21,7 +20,6 @@ export class TaskCreation {
   private readonly schedules = inject(ScheduleStore);
   private readonly workflows = inject(WorkflowStore);
   private readonly folders = inject(RecentFolders);
-  private readonly agents = inject(ProviderStore);
   private readonly availability = inject(AiAvailabilityService);
   private readonly draft = inject(TaskDraft);
 
@@ -70,8 +68,6 @@ export class TaskCreation {
     if (Object.keys(this.fieldErrors()).length > 0) return undefined;
     this.submitting.set(true);
     try {
-      // An agent may have been added a moment ago.
-      if (this.blockedOnAiAgent()) await this.agents.load().catch(() => undefined);
       if (this.requiresAiAgent() && !(await this.availability.ensureConfigured())) {
         return undefined;
       }

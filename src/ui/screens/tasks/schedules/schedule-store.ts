@@ -1,39 +1,25 @@
-import { Service, inject, signal } from '@angular/core';
+import { Service, computed, inject } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { InputOf } from '#shared/commands/commands';
 import type { Schedule } from '#shared/records/schedule';
 
 import { IpcClient } from '../../../services/ipc-client';
-import { LatestRequest } from '../../../services/latest-request';
+import { LoadedValue } from '../../../services/loaded-value';
 
 /** The schedules. After each change made here the list is loaded again. */
 @Service()
 export class ScheduleStore {
   private readonly ipc = inject(IpcClient);
-  private readonly loadRequest = new LatestRequest();
-  private readonly state = {
-    schedules: signal<readonly Schedule[]>([]),
-    loading: signal(false),
-  };
-  private loaded = false;
+  private readonly list = new LoadedValue<readonly Schedule[]>([]);
 
   /** Newest first. */
-  readonly schedules = this.state.schedules.asReadonly();
+  readonly schedules = this.list.value;
   /** During the first load only, so that later ones do not flicker. */
-  readonly loading = this.state.loading.asReadonly();
+  readonly loading = computed(() => this.list.loading() && !this.list.loaded());
 
   async load(): Promise<void> {
-    const isLatest = this.loadRequest.begin();
-    if (!this.loaded) this.state.loading.set(true);
-    try {
-      const schedules = await this.ipc.invoke(IPC.scheduler.list);
-      if (!isLatest()) return;
-      this.state.schedules.set(schedules);
-      this.loaded = true;
-    } finally {
-      if (isLatest()) this.state.loading.set(false);
-    }
+    await this.list.load(() => this.ipc.invoke(IPC.scheduler.list));
   }
 
   async create(input: InputOf<'scheduler:create'>): Promise<Schedule> {
