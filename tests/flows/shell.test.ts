@@ -10,9 +10,22 @@ import { openMainWindow, temporaryFolder } from './application.fixture';
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
+/** Ends once nothing fades or moves any more, but for what never ends. Colours are right only then. */
+const STILL = `(async () => {
+  const frame = () => new Promise(requestAnimationFrame);
+  const moving = () =>
+    document.getAnimations().filter(({ effect }) => effect.getComputedTiming().endTime < Infinity);
+  do {
+    await frame();
+    await Promise.allSettled(moving().map(({ finished }) => finished));
+    await frame();
+  } while (moving().some(({ playState }) => playState === 'running'));
+})()`;
+
 /** What seriously keeps people from using a part of the page, each with the first element that does. */
 async function barriers(page: Page, part = 'html'): Promise<unknown> {
   await page.evaluate(axe);
+  await page.evaluate(STILL);
   return page.evaluate(`axe.run('${part}', { resultTypes: ['violations'] }).then(({ violations }) =>
     violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
