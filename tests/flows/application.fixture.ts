@@ -93,7 +93,13 @@ export async function openMainWindow(
     },
     args,
   );
-  while (!existsSync(addressFile)) await delay(20);
+  let hasEnded = false;
+  void application.ended.then(() => (hasEnded = true));
+  while (!existsSync(addressFile)) {
+    if (hasEnded)
+      throw new Error(`Orvane has ended before its window opened:\n${application.output()}`);
+    await delay(20);
+  }
   const browser = await chromium.connectOverCDP(readFileSync(addressFile, 'utf8'));
   const [context] = browser.contexts();
   for (;;) {
