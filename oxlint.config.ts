@@ -1,10 +1,23 @@
 import { defineConfig, type OxlintOverride } from 'oxlint';
 
+import project from './package.json' with { type: 'json' };
+
 const folders = (...names: string[]): string[] => names.map((name) => `../**/${name}/**`);
 
 const NODE = ['node:*', '#node/*'];
 
-const NOT_FOR_SHARED = [...NODE, ...folders('main', 'desktop', 'workers', 'ui', 'bridge')];
+/** The packages that run everywhere, and only calculate. */
+const PURE_PACKAGES = ['@noble/hashes', 'croner', 'immer', 'js-yaml', 're2js', 'zod'];
+
+const NOT_FOR_SHARED = [
+  ...NODE,
+  ...folders('main', 'desktop', 'workers', 'ui', 'bridge'),
+  ...Object.keys(project.dependencies)
+    .filter((name) => !PURE_PACKAGES.includes(name))
+    .flatMap((name) => [name, `${name}/**`]),
+];
+
+const NOT_FOR_WINDOWS = [...NODE, ...folders('main', 'desktop', 'workers', 'bridge', 'shared')];
 
 /** What the whole main process leaves alone. */
 const NOT_FOR_MAIN = [
@@ -52,7 +65,7 @@ const DIRECTIONS: [files: string, closed: string[], message: string][] = [
   [
     'src/shared/**',
     NOT_FOR_SHARED,
-    'Shared code holds pure rules and records: no Node, no DOM, and nothing of one process.',
+    'Shared code holds pure rules and records: no Node, no DOM, and nothing of one process. A package that only calculates belongs into PURE_PACKAGES.',
   ],
   [
     'src/shared/{channels,commands/inputs}/**',
@@ -61,8 +74,13 @@ const DIRECTIONS: [files: string, closed: string[], message: string][] = [
   ],
   [
     'src/ui/**',
-    [...NODE, ...folders('main', 'desktop', 'workers', 'bridge', 'shared')],
+    NOT_FOR_WINDOWS,
     'Windows import #shared/* only, and reach the main process through the command channel.',
+  ],
+  [
+    'src/ui/kit/**/*.ts',
+    [...NOT_FOR_WINDOWS, ...folders('screens')],
+    'Screens use the kit: what the kit needs of one is handed in, or moves to the kit.',
   ],
   [
     'src/bridge/**',
