@@ -1,5 +1,7 @@
 import type { SimpleGit } from 'simple-git';
 
+import { PLAIN_DIFF } from './read-repository';
+
 /** Stands for a repository without commits. */
 export const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904';
 
@@ -23,7 +25,9 @@ export async function diffStatistics(
   git: SimpleGit,
   ...range: readonly string[]
 ): Promise<DiffStatistics> {
-  const entries = (await git.raw('diff', '--numstat', '-z', ...range)).split('\0').values();
+  const entries = (await git.raw('diff', ...PLAIN_DIFF, '--numstat', '-z', ...range))
+    .split('\0')
+    .values();
   const files: FileStatistics[] = [];
   for (const entry of entries) {
     const [, inserted = '', deleted = '', path = ''] = /^(\S+)\t(\S+)\t(.*)$/s.exec(entry) ?? [];

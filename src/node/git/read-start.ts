@@ -1,4 +1,4 @@
-import { openRepository } from './repository';
+import { readRepository } from './read-repository';
 
 /**
  * The beginning of what a command writes, which may be too long to hold. The command ends when it has
@@ -13,7 +13,7 @@ export async function readStart(
   const enough = new AbortController();
   const decoder = new TextDecoder();
   let text = '';
-  const git = openRepository(folder, undefined, {
+  const git = await readRepository(folder, undefined, {
     signal: AbortSignal.any([signal, enough.signal]),
     env: { GIT_LITERAL_PATHSPECS: '1' },
   });

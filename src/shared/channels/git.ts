@@ -7,6 +7,7 @@ import type {
   GitHistory,
   GitOutcome,
   GitRepository,
+  GitRestoreOutcome,
   GitSnapshotOutcome,
   GitStatus,
 } from '#shared/records/git';
@@ -22,6 +23,7 @@ export const commands = commandGroup('git', {
   unstage: {},
   commit: {},
   snapshot: { timeLimit: 10 * MINUTE },
+  restore: { timeLimit: 10 * MINUTE },
   init: {},
   pull: { timeLimit: 10 * MINUTE },
   push: { timeLimit: 10 * MINUTE },
@@ -58,10 +60,14 @@ export const contracts = () => ({
   stage: takes(fileSchema).answers<GitOutcome>(),
   unstage: takes(fileSchema).answers<GitOutcome>(),
   commit: takes(messageSchema).answers<GitCommitOutcome>(),
-  /** Commits everything, so that what comes next can be undone. `files` are those that matter. */
+  /** Keeps all files as they are, so that what comes next can be undone. `files` have to be kept. */
   snapshot: takes(() =>
     repositorySchema().extend({ files: z.array(z.string()).optional() }),
   ).answers<GitSnapshotOutcome>(),
+  /** Brings all files back to a snapshot, and keeps another one of what is there now. */
+  restore: takes(() =>
+    repositorySchema().extend({ commit: z.string() }),
+  ).answers<GitRestoreOutcome>(),
   init: takes(repositorySchema).answers<GitOutcome>(),
   pull: takes(repositorySchema).answers<GitOutcome>(),
   push: takes(repositorySchema).answers<GitOutcome>(),

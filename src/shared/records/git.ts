@@ -32,9 +32,20 @@ export interface GitCommitOutcome extends GitOutcome {
   readonly skipped?: boolean;
 }
 
-export interface GitSnapshotOutcome extends GitCommitOutcome {
-  /** Of the files that matter, those that git does not keep: it ignores them, say. */
+export interface GitSnapshotOutcome extends GitOutcome {
+  /** Names the snapshot: it is a commit that lies on no branch. */
+  readonly commit?: string;
+  /** Of the files that matter, those that it lacks: git ignores them, say. */
   readonly missing?: readonly string[];
+}
+
+export interface GitRestoreOutcome extends GitOutcome {
+  /** The snapshot of the files as they were before. */
+  readonly before?: string;
+  /** The files that are as they were again. */
+  readonly changed?: readonly string[];
+  /** What stayed as it is, each with the reason. */
+  readonly left?: readonly string[];
 }
 
 export interface GitDiffLine {

@@ -1,3 +1,4 @@
+import { readRepository } from '#node/git/read-repository';
 import { commitStaged, openRepository, setAuthor } from '#node/git/repository';
 import { applyToolchainPath } from '#node/toolchains/toolchain-path';
 
@@ -17,8 +18,8 @@ runWorker<'git'>({
     return { commit: await commitStaged(git, message) };
   },
   async 'git:status'({ workspaceDir }, { signal }) {
-    const git = openRepository(checkoutFolder(workspaceDir), undefined, { signal });
-    const { current, modified, created } = await git.status();
+    const git = await readRepository(checkoutFolder(workspaceDir), undefined, { signal });
+    const { current, modified, created } = await git.status(['--ignore-submodules=dirty']);
     return { current, modified, created };
   },
   'git:index': ({ workspaceDir }, { signal }) => summarize(workspaceDir, signal),

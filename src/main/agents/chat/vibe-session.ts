@@ -22,7 +22,7 @@ import {
 } from '../../tasks/workspace-lock-service';
 import { failIfStopped } from '../../step-kit/run-turn';
 import { refuseMissingFolder } from '../../workspaces/files/missing-folder';
-import { gitService } from '../../workspaces/git/git-service';
+import { taskSnapshots } from '../../workspaces/snapshots/task-snapshots';
 import { agentPermissionPolicy } from '../guard/run-policy';
 import { runAgenticCodingWithContinuation } from '../session/continuation';
 import { buildStandaloneGoal } from './goal';
@@ -72,7 +72,7 @@ export async function runVibeSession(
     await mkdir(workspaceDir, { recursive: true });
     const { context, goal } = await prepare(task, workspaceDir, request, stream, controller);
     failIfStopped(context);
-    await takeSnapshot(taskId, stream.emit);
+    await takeSnapshot(context, stream.emit);
     failIfStopped(context);
     return doneEnding(await code(context, goal, request, stream.emit));
   } catch (error) {
@@ -200,10 +200,15 @@ function preferSkillModel(
   return providers;
 }
 
-/** Commits what the user has, as a way back from all that the agent will do. */
-async function takeSnapshot(taskId: string, emit: Emit): Promise<void> {
-  const { commit } = await gitService.gitSnapshot(taskId);
-  if (!commit) return;
+/** Keeps what the user has, as a way back from all that the agent will do, or says that it cannot. */
+async function takeSnapshot({ task, providers }: StepContext, emit: Emit): Promise<void> {
+  const providerId = providers[0]?.id;
+  const { commit, error = '' } = await taskSnapshots.take(task.id, { providerId });
+  if (!commit) {
+    const title = 'What the agent changes now cannot be undone as a whole.';
+    emit('running', title, 'warning', error, { currentPhase: 'Snapshot', progress: 17 });
+    return;
+  }
   const detail = `Git commit ${commit} — revert to this point to undo all agent changes.`;
   emit('running', 'Workspace snapshot created.', 'tool', detail, {
     currentPhase: 'Snapshot',

@@ -1,26 +1,24 @@
-import { isRecord, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { taskStepRepo } from '../../database/repos/task-step-repo';
-import { gitSearchService } from '../../workspaces/git/git-search-service';
+import { taskSnapshots } from '../../workspaces/snapshots/task-snapshots';
 
 /**
- * Commits the workspace as it is, so that the user can go back behind what an agent does next.
- * Answers the line of the log that names the commit, where one was made.
+ * Keeps the workspace as it is, so that the user can go back behind what an agent does next. Answers
+ * the line of the log that names the snapshot, or says that there is none.
  */
-export async function snapshotWorkspace({ task, log }: StepContext): Promise<string | undefined> {
-  try {
-    const result: unknown = await gitSearchService.gitSnapshot(task.id);
-    if (!isRecord(result) || result.skipped) return undefined;
-    if (!result.success) throw new Error(plainText(result.error));
-    const line = `Workspace snapshot created at ${plainText(result.commit) || 'the current commit'}.`;
-    log.info(line);
-    return line;
-  } catch (error) {
-    const reason = (error instanceof Error && error.message) || 'unknown git error';
-    log.warn(`Workspace snapshot could not be created: ${reason}`);
-    return undefined;
-  }
+export async function snapshotWorkspace({
+  task,
+  log,
+  providers,
+}: StepContext): Promise<string | undefined> {
+  const providerId = providers[0]?.id;
+  const { commit, error } = await taskSnapshots.take(task.id, { providerId });
+  const line = commit
+    ? `Workspace snapshot created at ${commit}.`
+    : `Workspace snapshot could not be created: ${error || 'unknown git error'}. What the agent changes cannot be undone as a whole.`;
+  log[commit ? 'info' : 'warn'](line);
+  return line;
 }
 
 /** The log of a long step has lost its beginning, and the way back with it: it is told again. */

@@ -1,6 +1,7 @@
 import * as channels from '#shared/channels/git';
 
 import { gitSearchService as git } from '../../workspaces/git/git-search-service';
+import { taskSnapshots as snapshots } from '../../workspaces/snapshots/task-snapshots';
 import { routesFor } from '../handle';
 
 export const gitRoutes = routesFor(channels, {
@@ -10,7 +11,8 @@ export const gitRoutes = routesFor(channels, {
   stage: ({ id, path, repoPath }) => git.gitStage(id, path, repoPath),
   unstage: ({ id, path, repoPath }) => git.gitUnstage(id, path, repoPath),
   commit: ({ id, message, repoPath }) => git.gitCommit(id, message, repoPath),
-  snapshot: ({ id, repoPath, files }) => git.gitSnapshot(id, repoPath, files),
+  snapshot: ({ id, repoPath, files }) => snapshots.take(id, { repoPath, files }),
+  restore: ({ id, repoPath, commit }) => snapshots.restore(id, commit, repoPath),
   init: ({ id, repoPath }) => git.gitInit(id, repoPath),
   pull: ({ id, repoPath }) => git.gitPull(id, repoPath),
   push: ({ id, repoPath }) => git.gitPush(id, repoPath),

@@ -41,11 +41,3 @@ async function ensureAuthor(git: SimpleGit): Promise<void> {
   const name = await git.raw('config', 'user.name').catch(() => '');
   if (!name.trim()) await succeeds(setAuthor(git, AGENT_AUTHOR));
 }
-
-/** Commits everything as it is now, and answers the commit unless nothing had changed. */
-export async function commitSnapshot(git: SimpleGit): Promise<string | undefined> {
-  await git.raw('add', '.');
-  if (await succeeds(git.raw('diff', '--cached', '--quiet'))) return undefined;
-  const time = new Date().toISOString().slice(0, 19).replace('T', ' ');
-  return commit(git, `snapshot: pre-replace-all ${time}`);
-}

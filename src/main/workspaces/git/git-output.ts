@@ -1,7 +1,13 @@
 import type { GitFileStatus, GitHistory } from '#shared/records/git';
 
 /** The status of every changed file, in a form that knows no special names. */
-export const STATUS = ['status', '--porcelain', '-z', '--untracked-files=all'];
+export const STATUS = [
+  'status',
+  '--porcelain',
+  '-z',
+  '--untracked-files=all',
+  '--ignore-submodules=dirty',
+];
 
 export function readStatus(output: string): GitFileStatus[] {
   const entries = output.split('\0').values();

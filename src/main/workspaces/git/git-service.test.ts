@@ -34,23 +34,21 @@ const statusOf = async () => {
   return { hasGit, changes: show(changes), staged: show(staged) };
 };
 
-test('a snapshot keeps secrets and what tools made to itself', async () => {
+const commitAll = async () => {
+  await git.gitStageAll(task);
+  await git.gitCommit(task, 'All');
+};
+
+test('a new repository leaves out secrets and what tools made', async () => {
   write('.env', 'KEY=secret');
   write('a.txt', 'one\n');
   mkdirSync(join(folder, 'node_modules'));
   write('node_modules/b.js', '');
   expect(await statusOf()).toEqual({ hasGit: false, changes: [], staged: [] });
-
-  expect(await git.gitSnapshot(task)).toMatchObject({ success: true, commit: expect.any(String) });
+  await git.gitInit(task);
+  await commitAll();
   expect(inShell('git ls-files')).toBe('.gitignore\na.txt\n');
-  expect(inShell('git log --format="%an <%ae> %s"')).toMatch(
-    /^Orvane Agent <agent@orvane.invalid> snapshot: pre-replace-all \d{4}-\d\d-\d\d \d\d:\d\d:\d\d\n$/,
-  );
-  expect(await git.gitSnapshot(task, '', ['a.txt', '.env'])).toEqual({
-    success: true,
-    skipped: true,
-    missing: ['.env'],
-  });
+  expect(inShell('git log --format="%an <%ae>"')).toBe('Orvane Agent <agent@orvane.invalid>\n');
   expect(await git.gitCommit(task, 'Nothing')).toMatchObject({
     success: false,
     error: expect.stringContaining('nothing to commit'),
@@ -88,13 +86,13 @@ test('names of files are no patterns and no options', async () => {
 test('compares a file with a merge conflict with our own side', async () => {
   write('a.txt', 'old\n');
   await git.gitInit(task);
-  await git.gitSnapshot(task);
+  await commitAll();
   inShell('git checkout -qb other');
   write('a.txt', 'theirs\n');
-  await git.gitSnapshot(task);
+  await commitAll();
   inShell('git checkout -q -');
   write('a.txt', 'ours\n');
-  await git.gitSnapshot(task);
+  await commitAll();
   expect(await git.gitMerge(task, 'other')).toMatchObject({ success: false });
   expect(await git.gitDiff(task, 'a.txt')).toMatchObject({
     originalContent: 'ours\n',
@@ -104,7 +102,8 @@ test('compares a file with a merge conflict with our own side', async () => {
 
 test('branches, stashes and the history', async () => {
   write('a.txt', 'one\n');
-  await git.gitSnapshot(task);
+  await git.gitInit(task);
+  await commitAll();
   const { current } = await git.gitBranches(task);
   expect(await git.gitCreateBranch(task, 'side', true)).toEqual({ success: true });
   write('a.txt', 'two\n');

@@ -11,18 +11,13 @@ import {
   openRepository,
   succeeds,
 } from '#node/git/repository';
+import { readRepository } from '#node/git/read-repository';
 import { messageOf } from '#shared/errors';
-import type {
-  GitBranches,
-  GitHistory,
-  GitOutcome,
-  GitSnapshotOutcome,
-  GitStatus,
-} from '#shared/records/git';
+import type { GitBranches, GitHistory, GitOutcome, GitStatus } from '#shared/records/git';
 
 import { resolveInWorkspace } from '../../security/path-guard';
 import { refuseMissingFolder } from '../files/missing-folder';
-import { commit, commitSnapshot, initRepository } from './commits';
+import { commit, initRepository } from './commits';
 import { compareFile } from './compare-file';
 import { HISTORY, readHistory, readStatus, STATUS } from './git-output';
 import { fetchRemote, pullBranch, pullFrom, pushBranch } from './remotes';
@@ -39,7 +34,7 @@ export const gitService = {
   listRepositories,
 
   async gitStatus(taskId: string, repoPath?: string): Promise<GitStatus> {
-    const { success, files = [] } = await attempt(taskId, repoPath, async (git) => ({
+    const { success, files = [] } = await look(taskId, repoPath, async (git) => ({
       files: readStatus(await git.raw(...STATUS)),
     }));
     return {
@@ -71,26 +66,9 @@ export const gitService = {
       await commit(git, message, '--amend');
     }),
 
-  /** Commits everything, so that what comes next can be undone, and tells which files it lacks. */
-  gitSnapshot: (
-    taskId: string,
-    repoPath?: string,
-    files: readonly string[] = [],
-  ): Promise<GitSnapshotOutcome> =>
-    attempt(taskId, repoPath, async (git, folder) => {
-      if (!holdsRepository(folder)) await initRepository(git, folder);
-      const made = await commitSnapshot(git);
-      const kept = new Set(files.length > 0 ? (await git.raw('ls-files', '-z')).split('\0') : []);
-      const missing = files.filter((file) => !kept.has(file));
-      return {
-        ...(made ? { commit: made } : { skipped: true }),
-        ...(missing.length > 0 && { missing }),
-      };
-    }),
-
   async gitDiff(taskId: string, path: string, repoPath?: string) {
     const folder = repositoryFolder(taskId, repoPath);
-    return compareFile(openRepository(folder), path, resolveInWorkspace(folder, path));
+    return compareFile(await readRepository(folder), path, resolveInWorkspace(folder, path));
   },
 
   /** Brings a file back to what is staged of it. One that git does not know is deleted. */
@@ -136,7 +114,7 @@ export const gitService = {
   async gitHistory(taskId: string, limit = 20, skip = 0, repoPath?: string): Promise<GitHistory> {
     const most = Math.max(0, Math.trunc(limit));
     const range = [`--max-count=${most + 1}`, `--skip=${Math.max(0, Math.trunc(skip))}`];
-    const { commits = [] } = await attempt(taskId, repoPath, async (git) => ({
+    const { commits = [] } = await look(taskId, repoPath, async (git) => ({
       commits: readHistory(await git.raw('log', ...HISTORY, ...range)),
     }));
     return { commits: commits.slice(0, most), hasMore: commits.length > most };
@@ -149,7 +127,7 @@ export const gitService = {
       success: _,
       error,
       ...found
-    } = await attempt(taskId, repoPath, async (git) => {
+    } = await look(taskId, repoPath, async (git) => {
       const names = await git.raw('for-each-ref', '--format=%(refname:lstrip=2)', 'refs/heads');
       return {
         current: await currentBranch(git),
@@ -171,19 +149,28 @@ export const gitService = {
     }),
 };
 
+/** What only reads runs nothing that the repository names. */
+const look = <Answer extends object>(
+  taskId: string,
+  repoPath: string | undefined,
+  work: (git: SimpleGit) => Promise<Answer>,
+) => attempt(taskId, repoPath, work, readRepository);
+
 function attempt<Answer extends object>(
   taskId: string,
   repoPath: string | undefined,
   work: (git: SimpleGit, folder: string) => Promise<Answer | void>,
+  open?: (folder: string) => SimpleGit | Promise<SimpleGit>,
 ): Promise<GitOutcome & Partial<Answer>>;
 async function attempt(
   taskId: string,
   repoPath: string | undefined,
   work: (git: SimpleGit, folder: string) => Promise<object | void>,
+  open: (folder: string) => SimpleGit | Promise<SimpleGit> = openRepository,
 ): Promise<GitOutcome> {
   const folder = repositoryFolder(taskId, repoPath);
   try {
-    return { success: true, ...(await work(openRepository(folder), folder)) };
+    return { success: true, ...(await work(await open(folder), folder)) };
   } catch (error) {
     return { success: false, error: messageOf(error) };
   }

@@ -19,18 +19,28 @@ export function repositoryFolder(taskId: string, repoPath = ''): string {
   return existsSync(cloned) ? cloned : workspace;
 }
 
+/** Whether a folder is a repository, or one lies right in it. */
+export async function holdsRepositories(folder: string): Promise<boolean> {
+  return holdsRepository(folder) || (await repositoriesIn(folder)).length > 0;
+}
+
 /** The repositories of a workspace; where there is none, the folder in which one would be made. */
 export async function listRepositories(taskId: string): Promise<readonly GitRepository[]> {
   const workspace = effectiveWorkspaceDir(taskId);
   const name = basename(workspace) || 'workspace';
-  const entries = await readdir(workspace, { withFileTypes: true }).catch(() => []);
-  const folders = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name);
-  const found = folders
-    .filter((folder) => !folder.startsWith('.') && !SKIPPED.has(folder))
-    .filter((folder) => holdsRepository(join(workspace, folder)))
-    .sort((one, other) => one.localeCompare(other))
-    .map((folder) => ({ path: folder, name: folder }));
+  const found = (await repositoriesIn(workspace)).map((folder) => ({ path: folder, name: folder }));
   if (holdsRepository(workspace)) return [{ path: '', name }, ...found];
   if (found.length > 0) return found;
-  return [{ path: folders.includes('repo') ? 'repo' : '', name }];
+  return [{ path: existsSync(join(workspace, 'repo')) ? 'repo' : '', name }];
+}
+
+/** The names of the folders right in this one that are repositories. */
+export async function repositoriesIn(workspace: string): Promise<string[]> {
+  const entries = await readdir(workspace, { withFileTypes: true }).catch(() => []);
+  return entries
+    .filter((entry) => entry.isDirectory())
+    .map((entry) => entry.name)
+    .filter((folder) => !folder.startsWith('.') && !SKIPPED.has(folder))
+    .filter((folder) => holdsRepository(join(workspace, folder)))
+    .sort((one, other) => one.localeCompare(other));
 }
