@@ -75,9 +75,9 @@ export abstract class TaskWorkspaceCommands {
 
   gitRepositories = (id: string) => this.ipc.invoke(IPC.git.repositories, { id });
   gitStatus = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.status, { id, repoPath });
-  /** `files` are those that it has to keep; the answer names the ones that it doesn't. */
-  gitSnapshot = (id: string, repoPath?: string, files?: string[]) =>
-    this.ipc.invoke(IPC.git.snapshot, { id, repoPath, files });
+  /** Of all repositories. `files` have to be in it; the answer names the ones that are not. */
+  gitSnapshot = (id: string, files?: string[]) => this.ipc.invoke(IPC.git.snapshot, { id, files });
+  gitRestore = (id: string, commit: string) => this.ipc.invoke(IPC.git.restore, { id, commit });
   gitInit = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.init, { id, repoPath });
   gitStage = (id: string, path: string, repoPath?: string) =>
     this.ipc.invoke(IPC.git.stage, { id, path, repoPath });

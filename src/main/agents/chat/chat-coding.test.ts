@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -21,6 +20,7 @@ import { skillRegistry } from '../../skills/skill-registry';
 import { taskService } from '../../task-commands/task-service';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { taskSnapshots } from '../../workspaces/snapshots/task-snapshots';
 import { refineService } from './refine-service';
 import { cancelVibeSession, vibeAgenticService } from './vibe-agentic-service';
 
@@ -89,6 +89,8 @@ function ask(instruction: string, taskId = 'TK1') {
   return vibeAgenticService.run(taskId, { instruction });
 }
 
+const isSnapshot = ({ title }: { title: string }) => title === 'Workspace snapshot created.';
+
 test('works on a request, and keeps its answer once', async () => {
   writeFileSync(join(root, 'a.txt'), 'old');
   expect(ask(WRITE)).toMatchObject({ status: 'running', currentPhase: 'Starting', progress: 3 });
@@ -102,8 +104,9 @@ test('works on a request, and keeps its answer once', async () => {
   });
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('new');
   // What was there before can be had back.
-  const inGit = execFileSync('git', ['show', 'HEAD:a.txt'], { cwd: root, encoding: 'utf8' });
-  expect(inGit).toBe('old');
+  const { detail } = heard.flatMap(({ events }) => events).find(isSnapshot) ?? {};
+  await taskSnapshots.restore('TK1', /^Git commit (\w+)/.exec(detail ?? '')?.[1] ?? '');
+  expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('old');
   expect(heard.map(({ message }) => message)).toContain('Changed file');
 
   const history = taskService.vibeHistory('TK1');

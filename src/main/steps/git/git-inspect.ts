@@ -1,6 +1,7 @@
 import type { SimpleGit } from 'simple-git';
 
 import { diffStatistics } from '#node/git/diff-statistics';
+import { PLAIN_DIFF, readRepository } from '#node/git/read-repository';
 import { readStart } from '#node/git/read-start';
 
 import type { StepHandler } from '../../step-kit/step-handler';
@@ -30,7 +31,7 @@ export const handler: StepHandler = {
   type: 'GIT_INSPECT',
   async execute(step, context) {
     const { bag, log, signal, workspaceDir } = context;
-    const { inputs, folder, git } = openWorkflowRepository(step, context, 'Inspect Repository');
+    const { inputs, folder } = openWorkflowRepository(step, context, 'Inspect Repository');
     const operation = inputs.text('operation').toLowerCase() || 'status';
     const inspect = OPERATIONS.get(operation);
     if (!inspect) {
@@ -38,7 +39,7 @@ export const handler: StepHandler = {
     }
     const path = inputs.text('path');
     const inspection: Inspection = {
-      git,
+      git: await readRepository(folder, undefined, { signal, env: { GIT_LITERAL_PATHSPECS: '1' } }),
       folder,
       workspaceDir,
       signal,
@@ -113,7 +114,7 @@ async function inspectDiff(inspection: Inspection): Promise<object> {
   const patch = await readStart(folder, maxCharacters, signal, [
     'diff',
     '--no-color',
-    '--no-ext-diff',
+    ...PLAIN_DIFF,
     ...what,
   ]);
   return {
@@ -137,6 +138,7 @@ async function inspectBlame(inspection: Inspection): Promise<object> {
   const { text, truncated } = await readStart(folder, MAX_BLAME_CHARACTERS, signal, [
     'blame',
     '--line-porcelain',
+    '--no-textconv',
     ...present(revision),
     '--',
     path,

@@ -8,7 +8,6 @@ import { windowProviders } from '../../shell/window-providers';
 import { VibeSessionService } from './chat/vibe-session';
 import { withRecentFile } from './recent-files';
 import { TaskWorkspaceComponent } from './task-workspace';
-import { VibeColumnComponent } from './vibe-column';
 import { WorkspaceSizes } from './workspace-sizes';
 
 describe('qx-task-workspace', () => {
@@ -128,22 +127,25 @@ describe('qx-task-workspace', () => {
     expect(injector.get(VibeSessionService).messages()).toEqual([]);
   });
 
-  it('goes back to a commit in the repository of the agent, and takes nothing else', async () => {
+  it('goes back to a snapshot, and from there to what was undone', async () => {
     const { fixture, settle } = await open();
-    const column = fixture.debugElement.query(
-      ({ componentInstance }) => componentInstance instanceof VibeColumnComponent,
-    );
-    const commands: string[] = [];
-    column.componentInstance.runCommand.subscribe((command: string) => commands.push(command));
-    const chat = column.query(({ name }) => name === 'qx-vibe-chat');
-    for (const commit of ['abc; rm -rf ~', '', '9f3e26d']) {
-      chat.triggerEventHandler('rollbackRequested', commit);
+    const chat = fixture.debugElement.injector.get(VibeSessionService);
+    const detail = 'Git commit abc1 — revert to this point to undo all agent changes.';
+    const events = [
+      { id: '1', at: '', kind: 'tool', title: 'Workspace snapshot created.', detail },
+    ];
+    chat.onRefine({ taskId: 'T1', status: 'done', message: '', logs: [], events });
+    bridge.answer(IPC.git.restore, () => ({ success: true, before: 'def2' }));
+    const column = fixture.debugElement.query(({ name }) => name === 'qx-vibe-chat');
+    for (const commit of ['abc1', 'def2']) {
+      column.triggerEventHandler('rollbackRequested', commit);
+      await settle();
+      expect(chat.messages().at(-1)?.undone).toBe(commit === 'abc1' ? 'def2' : undefined);
     }
-    await settle();
-    bridge.answer(IPC.git.repositories, () => [{ path: 'repo', name: 'repo' }]);
-    chat.triggerEventHandler('rollbackRequested', '9f3e26d');
-    await settle();
-    expect(commands).toEqual(['git reset --hard 9f3e26d', 'git -C repo reset --hard 9f3e26d']);
+    expect(bridge.payloadsOf(IPC.git.restore)).toEqual([
+      { id: 'T1', commit: 'abc1' },
+      { id: 'T1', commit: 'def2' },
+    ]);
   });
 });
 

@@ -30,8 +30,6 @@ export class VibeColumnComponent {
   readonly taskId = input.required<string>();
   readonly openFile = output<string>();
   readonly openChanges = output<string>();
-  /** A command for the terminal. */
-  readonly runCommand = output<string>();
 
   protected readonly ide = inject(IdeWorkspaceService);
   protected readonly chat = inject(VibeSessionService);
@@ -88,11 +86,13 @@ export class VibeColumnComponent {
     else void this.tasks.cancel(this.taskId());
   }
 
-  /** The shells begin in the workspace folder; what was cloned into it lies in "repo". */
   protected async rollBack(commit: string): Promise<void> {
-    if (!/^[0-9a-f]+$/i.test(commit)) return;
-    const repositories = await this.tasks.gitRepositories(this.taskId()).catch(() => []);
-    const place = repositories.some(({ path }) => path === 'repo') ? ' -C repo' : '';
-    this.runCommand.emit(`git${place} reset --hard ${commit}`);
+    try {
+      const left = await this.chat.restore(commit);
+      if (left.length > 0) this.toasts.warning('Some Files Stayed as They Were', left.join('\n'));
+      else this.toasts.success('Files Restored');
+    } catch (error) {
+      this.toasts.error('Nothing Undone', failureText(error, 'Try again.'));
+    }
   }
 }

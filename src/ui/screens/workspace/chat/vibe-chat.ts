@@ -36,8 +36,8 @@ export interface VibeChatMessage {
   readonly startedAt?: number;
   /** Of a prompt in the stored chat. */
   readonly recordId?: string;
-  /** The commit that held everything when the run began, where there was one. */
-  readonly cleanCommit?: string;
+  /** The snapshot with the changes of a run, once they are undone. */
+  readonly undone?: string;
 }
 
 /** A note that is to be kept; one with an id replaces the note that has it. */

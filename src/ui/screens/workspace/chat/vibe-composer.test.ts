@@ -165,6 +165,14 @@ describe('qx-vibe-chat', () => {
 
   it('asks before it takes everything back', async () => {
     const edit = { id: 'E', at: '', kind: 'edit', title: 'Changed file', detail: 'a.ts' };
+    const title = 'Workspace snapshot created.';
+    const snapshot = {
+      id: 'S',
+      at: '',
+      kind: 'tool',
+      title,
+      detail: 'Git commit abc1234 — revert',
+    };
     const messages: VibeChatMessage[] = [
       { id: 1, role: 'user', text: 'one' },
       {
@@ -172,8 +180,7 @@ describe('qx-vibe-chat', () => {
         role: 'assistant',
         text: '',
         status: 'done',
-        events: [edit],
-        cleanCommit: 'abc1234',
+        events: [snapshot, edit],
       },
     ];
     const { chat, click } = await open({ messages });

@@ -8,6 +8,7 @@ import { AgentRequestService } from '../../../services/agent-requests';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { TaskStore } from '../../../services/task-store';
+import { snapshotOf } from './messages/run-steps';
 import { Conversation } from './session/conversation';
 import { ProjectMemory } from './session/project-memory';
 import { PromptQueue } from './session/prompt-queue';
@@ -196,7 +197,6 @@ export class VibeSessionService {
     const message = this.chat.addPrompt(prompt);
     const run = this.beginRun();
     askFor(this.scrollRequest);
-    this.noteCommit(run).catch(() => undefined);
 
     const recordId = prompt.recordId ?? (await this.keep(prompt));
     this.chat.change(message.id, { recordId });
@@ -234,6 +234,22 @@ export class VibeSessionService {
     }
     const run = this.chat.runningRun();
     if (run) this.chat.change(run.id, { text: 'Cancelling session…' });
+  }
+
+  /**
+   * Brings the files back to a snapshot: to that from before a run, or to what was there when the run
+   * was undone. Answers the files that stayed as they were.
+   */
+  async restore(commit: string): Promise<readonly string[]> {
+    const outcome = await this.tasks.gitRestore(this.taskId(), commit);
+    if (!outcome.success) throw new Error(outcome.error);
+    for (const { id, events, undone } of this.messages()) {
+      if (undone === commit) this.chat.change(id, { undone: undefined });
+      else if (snapshotOf(events) === commit) this.chat.change(id, { undone: outcome.before });
+    }
+    askFor(this.editRefreshRequest);
+    askFor(this.treeReloadRequest);
+    return outcome.left ?? [];
   }
 
   onRefine(state: TaskRefineState): void {
@@ -274,14 +290,6 @@ export class VibeSessionService {
       // The agent does not need it.
       return undefined;
     }
-  }
-
-  /** Where nothing is left to commit, the agent makes no snapshot: the latest commit is one. */
-  private async noteCommit(run: VibeChatMessage): Promise<void> {
-    const { hasGit, changes, staged } = await this.tasks.gitStatus(this.taskId());
-    if (!hasGit || changes.length > 0 || staged.length > 0) return;
-    const { commits } = await this.tasks.gitHistory(this.taskId(), 1);
-    this.chat.change(run.id, { cleanCommit: commits[0]?.hash });
   }
 
   private beginRun(): VibeChatMessage {

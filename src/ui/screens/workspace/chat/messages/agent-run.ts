@@ -7,7 +7,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import type { VibeChatMessage } from '../vibe-chat';
 import { changedFiles, isSameChange } from './file-change';
 import { VibeMessageCardComponent } from './run-card';
-import { SNAPSHOT } from './run-steps';
+import { snapshotOf } from './run-steps';
 
 /** A run of the agent, with what can be done about it afterwards. */
 @Component({
@@ -28,6 +28,16 @@ import { SNAPSHOT } from './run-steps';
           (click)="askForRollback(commit)"
         >
           <qx-icon name="undo" [size]="13" />Undo changes…
+        </button>
+      } @else if (message().undone; as commit) {
+        <button
+          type="button"
+          class="qx-button qx-button-small qx-button-ghost"
+          title="Set all files back to how they were before you undid the changes"
+          [disabled]="!idle()"
+          (click)="rollback.emit(commit)"
+        >
+          <qx-icon name="retry" [size]="13" />Bring changes back
         </button>
       }
       @if (canRetry()) {
@@ -61,7 +71,7 @@ export class AgentRunComponent {
   readonly toggle = output();
   readonly openFile = output<string>();
   readonly retry = output<string>();
-  /** The commit to go back to. */
+  /** The snapshot to go back to. */
   readonly rollback = output<string>();
 
   // Git has news often, and mostly of other files: a long chat is not drawn again for them.
@@ -74,23 +84,17 @@ export class AgentRunComponent {
   );
   /** From the time before the agent's first change. */
   protected readonly wayBack = computed(() => {
-    const { events = [], cleanCommit } = this.message();
-    if (!this.idle() || this.files().length === 0) return undefined;
-    const snapshot = events.find(({ title }) => title === SNAPSHOT);
-    return /^Git commit ([0-9a-f]+)/.exec(snapshot?.detail ?? '')?.[1] ?? cleanCommit;
+    const { events = [], undone } = this.message();
+    const hasWorked = this.files().length > 0 || events.some(({ kind }) => kind === 'command');
+    return hasWorked && this.idle() && !undone ? snapshotOf(events) : undefined;
   });
 
   protected async askForRollback(commit: string): Promise<void> {
-    const made = this.files().filter(({ action }) => action === 'added');
-    const names = made.map(({ path }) => path).join(', ');
     const isSure = await this.confirmService.confirm({
       title: 'Undo everything since this prompt?',
-      message: [
-        `All files go back to commit ${commit.slice(0, 7)}, from before the agent began. Whatever was changed or committed since then is lost, your own work too.`,
-        ...(names ? [`Files that git does not know yet stay where they are: ${names}`] : []),
-      ].join('\n\n'),
+      message:
+        'All files go back to how they were before the agent began, and new ones are removed. That takes your own later edits along. You can bring everything back afterwards. Commits, and files that git ignores, stay as they are.',
       confirmText: 'Undo everything',
-      danger: true,
       icon: 'undo',
     });
     if (isSure) this.rollback.emit(commit);

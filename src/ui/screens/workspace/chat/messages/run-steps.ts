@@ -32,7 +32,10 @@ const TITLES: readonly (readonly [begins: RegExp, title: string])[] = [
 const TELLING = /^(?:Waiting for|You answered|Approved|Command allowed|Still working|The agent is)/;
 
 /** What follows can be undone: its detail names the commit. */
-export const SNAPSHOT = 'Workspace snapshot created.';
+const SNAPSHOT = 'Workspace snapshot created.';
+
+export const snapshotOf = (events: Events = []): string | undefined =>
+  /^Git commit ([0-9a-f]+)/.exec(events.find(({ title }) => title === SNAPSHOT)?.detail ?? '')?.[1];
 
 export const iconOf = ({ kind }: TaskRefineEvent): IconName | undefined => ICONS[kind];
 

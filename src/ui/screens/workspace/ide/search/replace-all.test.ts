@@ -14,24 +14,15 @@ const hit = (path: string) => ({ path, line: 1, content: 'x', matches: [{ start:
 describe('ReplaceAll', () => {
   let bridge: ReturnType<typeof installFakeBridge>;
   let steps: string[];
-  /** What git keeps no copy of, by repository. */
-  let missing: Record<string, string[]>;
-  let failing: string;
 
   beforeEach(() => {
     bridge = installFakeBridge();
     steps = [];
-    missing = {};
-    failing = 'none';
     const paths = ['a.txt', 'api/b.txt', 'web/c.txt'];
     bridge.answer(IPC.task.search, () => paths.map(hit));
-    bridge.answer(IPC.git.repositories, () =>
-      ['', 'api', 'web'].map((path) => ({ path, name: path })),
-    );
     bridge.answer(IPC.git.snapshot, (payload) => {
-      const { repoPath = '', files } = Object(payload);
-      steps.push(`snapshot ${repoPath}: ${files}`);
-      return { success: repoPath !== failing, missing: missing[repoPath] };
+      steps.push(`snapshot: ${Object(payload).files}`);
+      return { success: true, commit: 'abc' };
     });
     bridge.answer(IPC.task.replaceAll, (payload) => {
       if (!Object(payload).isTrial) steps.push('replace');
@@ -55,35 +46,33 @@ describe('ReplaceAll', () => {
     return { questions, session };
   }
 
-  it('has every repository keep its files first, the inner ones before the outer', async () => {
+  it('keeps all files first, and can be undone', async () => {
     const { questions, session } = await run([true]);
     expect(questions).toEqual([
       'Replace 3 occurrences across 3 files? A git snapshot will be created so you can recover the changes.',
     ]);
-    expect(steps).toEqual([
-      'save',
-      'snapshot api: b.txt',
-      'snapshot web: c.txt',
-      'snapshot : a.txt',
-      'replace',
-    ]);
+    expect(steps).toEqual(['save', 'snapshot: a.txt,api/b.txt,web/c.txt', 'replace']);
     expect(bridge.payloadsOf(IPC.task.replaceAll).at(-1)).toMatchObject({
       query: ' x',
       replacement: 'y ',
     });
     expect(session.query()).toBe('');
+
+    bridge.answer(IPC.git.restore, () => ({ success: true, before: 'def' }));
+    const replacing = TestBed.inject(ReplaceAll);
+    await replacing.undo('T1');
+    await replacing.undo('T1');
+    expect(bridge.payloadsOf(IPC.git.restore)).toEqual([
+      { id: 'T1', commit: 'abc' },
+      { id: 'T1', commit: 'def' },
+    ]);
   });
 
   it.each([
-    ['a snapshot fails', () => void (failing = 'api'), 'api/b.txt'],
-    ['git ignores a file', () => void (missing = { web: ['c.txt'] }), 'web/c.txt'],
-    [
-      'a file lies in no repository',
-      () => bridge.answer(IPC.git.repositories, () => [{ path: 'api', name: 'api' }]),
-      'a.txt\nweb/c.txt',
-    ],
-  ])('asks again when %s', async (_case, arrange, files) => {
-    arrange();
+    ['there can be no snapshot', { success: false }, 'a.txt\napi/b.txt\nweb/c.txt'],
+    ['it lacks a file', { success: true, commit: 'abc', missing: ['web/c.txt'] }, 'web/c.txt'],
+  ])('asks again when %s', async (_case, outcome, files) => {
+    bridge.answer(IPC.git.snapshot, () => outcome);
     const { questions } = await run([true, false]);
     expect(questions[1]).toContain(`cannot be recovered:\n${files}`);
     expect(steps).not.toContain('replace');

@@ -1,9 +1,10 @@
 import { Injectable, inject, signal } from '@angular/core';
 
+import type { GitSnapshotOutcome } from '#shared/records/git';
+
 import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
 import { WorkspaceQuestions } from '../questions';
-import { repositoryOf } from '../repository-of';
 import { counted } from './search-rows';
 import { SearchSession } from './search-session';
 
@@ -16,16 +17,25 @@ export class ReplaceAll {
   private readonly tasks = inject(TaskStore);
   private readonly session = inject(SearchSession);
   private readonly questions = inject(WorkspaceQuestions);
-  private readonly state = { busy: signal(''), done: signal('') };
+  private readonly state = {
+    busy: signal(''),
+    done: signal(''),
+    wayBack: signal(''),
+    isUndone: signal(false),
+  };
 
   /** What is being done right now. */
   readonly busy = this.state.busy.asReadonly();
   readonly done = this.state.done.asReadonly();
+  /** The snapshot from before the latest replacement; empty without one. */
+  readonly wayBack = this.state.wayBack.asReadonly();
+  readonly isUndone = this.state.isUndone.asReadonly();
 
   /** `saveOpenFiles` answers whether nothing unsaved is left that would write old text back. */
   async run(taskId: string, saveOpenFiles: () => Promise<boolean>): Promise<void> {
     if (this.busy() || !this.session.hasQuery()) return;
     this.state.done.set('');
+    this.state.wayBack.set('');
     this.state.busy.set('Searching...');
     try {
       await this.session.search(taskId);
@@ -40,6 +50,31 @@ export class ReplaceAll {
     } catch (error) {
       const reason = failureText(error, 'Some files may have been changed already.');
       void this.questions.alert('Replace All Failed', reason);
+    } finally {
+      this.state.busy.set('');
+    }
+  }
+
+  /** Brings all files back to how they were before the replacement, or before that was undone. */
+  async undo(taskId: string): Promise<void> {
+    const commit = this.wayBack();
+    if (!commit || this.busy()) return;
+    this.state.busy.set('Undoing…');
+    try {
+      const {
+        success,
+        error,
+        before = '',
+        left = [],
+      } = await this.tasks.gitRestore(taskId, commit);
+      if (!success) throw new Error(error);
+      this.state.wayBack.set(before);
+      this.state.isUndone.update((isUndone) => !isUndone);
+      this.state.done.set(this.isUndone() ? 'All files are as they were.' : 'Replaced again.');
+      if (left.length > 0)
+        void this.questions.alert('Some files were left as they are', named(left));
+    } catch (error) {
+      void this.questions.alert('Not Undone', failureText(error, 'Try again.'));
     } finally {
       this.state.busy.set('');
     }
@@ -65,35 +100,26 @@ export class ReplaceAll {
     const { modifiedFiles } = await this.tasks.replaceAll(taskId, query, replacement, trial);
 
     this.state.busy.set('Taking a git snapshot…');
-    const unkept = await this.takeSnapshots(taskId, modifiedFiles);
+    const { commit = '', missing: unkept = [] } = await this.takeSnapshot(taskId, modifiedFiles);
     if (unkept.length > 0 && !(await this.isWantedWithoutReturn(unkept))) return;
 
     this.state.busy.set('Replacing…');
     const result = await this.tasks.replaceAll(taskId, query, replacement, options);
     this.session.clear();
+    this.state.wayBack.set(commit);
+    this.state.isUndone.set(false);
     this.state.done.set(`Replaced in ${counted(result.modifiedFiles.length, 'file')}.`);
     if (result.skippedFiles.length === 0) return;
     const skipped = result.skippedFiles.map(({ path, reason }) => `${path}: ${reason}`);
     void this.questions.alert('Some files were left as they are', named(skipped));
   }
 
-  /** Commits every repository, the inner ones first, and answers the files that none can bring back. */
-  private async takeSnapshots(taskId: string, files: readonly string[]): Promise<string[]> {
-    const repositories = await this.tasks.gitRepositories(taskId);
-    const isListed = (repoPath: string) => repositories.some(({ path }) => path === repoPath);
-    const places = files.map((path) => ({ path, ...repositoryOf(path, repositories) }));
-    const unkept = places.filter(({ repoPath }) => !isListed(repoPath)).map(({ path }) => path);
-    const innerFirst = repositories.map(({ path }) => path).sort((a, b) => b.length - a.length);
-    for (const repoPath of innerFirst) {
-      const inside = places.filter((place) => place.repoPath === repoPath);
-      const relative = inside.map(({ relativePath }) => relativePath);
-      const { success, missing = [] } = await this.tasks
-        .gitSnapshot(taskId, repoPath || undefined, relative)
-        .catch(() => ({ success: false, missing: [] }));
-      const lost = inside.filter((place) => !success || missing.includes(place.relativePath));
-      unkept.push(...lost.map(({ path }) => path));
-    }
-    return unkept;
+  private async takeSnapshot(
+    taskId: string,
+    files: readonly string[],
+  ): Promise<Pick<GitSnapshotOutcome, 'commit' | 'missing'>> {
+    const outcome = await this.tasks.gitSnapshot(taskId, [...files]).catch(() => undefined);
+    return outcome?.success ? outcome : { missing: files };
   }
 
   private isWantedWithoutReturn(files: readonly string[]): Promise<boolean> {
