@@ -41,5 +41,8 @@ async function withoutOwnFilters(folder: string): Promise<GitSetting[]> {
     if (scope === 'local' || scope === 'worktree') own.add(key);
     else trusted.set(key, value.join('\n'));
   }
-  return [...own].map((key) => [key, trusted.get(key) ?? (key.endsWith('required') ? 'false' : '')]);
+  return [...own].map((key) => [
+    key,
+    trusted.get(key) ?? (key.endsWith('required') ? 'false' : ''),
+  ]);
 }
