@@ -272,19 +272,34 @@ test('a loop that was interrupted repeats no round', async () => {
   expect(each?.stepOutputs).toBe('{"rounds":["a","B","C"]}');
 });
 
-test('a loop that begins anew does not see what its last try left', async () => {
-  const id = sampleTask([{ ...loop(), retryCount: 1 }]);
-  const counts: unknown[] = [];
-  setScript({
-    each: (context) => runLoop(context, [1, 2]),
-    body({ bag: { results } }) {
-      results.count = Number(results.count ?? 0) + 1;
-      counts.push(results.count);
-      if (counts.length === 2) throw new Error('Broken');
-    },
+test('what a loop or call has sent is not sent again when a later step fails for good', async () => {
+  const post = vi.fn();
+  const body = [step('post'), step('refused', { retryCount: 2 })];
+  saveWorkflow(sampleWorkflow(body, { id: 'called', name: 'Called' }));
+  const call = sampleStep('call', 'SUB_WORKFLOW', {
+    workflowId: 'called',
+    workflowVersion: '1.0.0',
   });
+  const outer = { ...loop([{ ...call, retryCount: 3 }]), retryCount: 3 };
+  const id = sampleTask([outer]);
+  const refuse = vi.fn(fail('Refused'));
+  const script = {
+    each: async (context: StepContext) =>
+      void (await context.executeLoopIteration?.(outer, 'item', 0, 1)),
+    call: async (context: StepContext) =>
+      context.executeSubWorkflow?.({ ...call, id: 'call::iter0' }),
+    post: ({ bag }: StepContext) => void post((bag.results.posted = 'number 1')),
+  };
+  setScript({ ...script, refused: refuse });
+  expect(await run(id)).toMatchObject({ status: 'FAILED', errorMessage: 'Refused' });
+  expect(post).toHaveBeenCalledTimes(1);
+  expect(refuse).toHaveBeenCalledTimes(3);
+
+  const seen = vi.fn();
+  setScript({ ...script, refused: ({ bag }) => seen(bag.results.posted) });
   expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
-  expect(counts).toEqual([1, 1, 1, 1]);
+  expect(post).toHaveBeenCalledTimes(1);
+  expect(seen).toHaveBeenCalledWith('number 1');
 });
 
 test('a round works only in folders that the user chose', async () => {

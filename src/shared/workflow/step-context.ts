@@ -31,6 +31,8 @@ export interface StepContext {
   waitIfPaused(): Promise<void>;
   /** Aborts the whole run. */
   abort(): void;
+  /** Makes a failure of this attempt the last one: what the step sends now must not be sent again. */
+  neverRepeat?(): void;
   /** Registers work that outlived its time-out, so that the workspace is not released under it. */
   trackAbandoned?(work: Promise<unknown>): void;
   /** Adds an entry to the run's trace. */

@@ -22,12 +22,18 @@ export class StepAttempts {
   readonly #changes: ResultChanges;
   /** A handler that went on after its time was over. */
   #abandoned: Promise<void> | undefined;
+  #isRepeatable = true;
 
   constructor(step: WorkflowStep, context: StepContext, record: LiveStep, changes: ResultChanges) {
     this.#step = step;
     this.#context = context;
     this.#record = record;
     this.#changes = changes;
+  }
+
+  /** Whether the step has nothing against another attempt. */
+  get isRepeatable(): boolean {
+    return this.#isRepeatable;
   }
 
   /** Fails with whatever ended the attempt. */
@@ -43,7 +49,11 @@ export class StepAttempts {
     const abort = () => attempt.abort();
     const fence = createAttemptFence(
       context,
-      { signal: attempt.signal, providers: stepProviders(step, context.providers) },
+      {
+        signal: attempt.signal,
+        providers: stepProviders(step, context.providers),
+        neverRepeat: () => void (this.#isRepeatable = false),
+      },
       {
         onLateEffect: (what) =>
           context.log.warn(

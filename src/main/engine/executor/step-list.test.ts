@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { NonRetryableError } from '#shared/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
@@ -43,12 +43,14 @@ test('a list ends at its first failure, unless the step may fail', async () => {
   expect(lenient.outcomes).toEqual(['a SUCCEEDED', 'b FAILED', 'c SUCCEEDED']);
   expect(lenient.error).toBeUndefined();
 
+  const refuse = vi.fn(fail(new NonRetryableError('No')));
   const final = await runScript(
-    steps,
-    { b: fail(new NonRetryableError('No')) },
+    [step('a'), step('b', { retryCount: 3 }), step('c')],
+    { b: refuse },
     { continueOnFailure: true },
   );
-  expect(final.outcomes).toEqual(['a SUCCEEDED', 'b FAILED', 'c PENDING']);
+  expect(final.outcomes).toEqual(['a SUCCEEDED', 'b FAILED', 'c SUCCEEDED']);
+  expect(refuse).toHaveBeenCalledTimes(1);
 });
 
 test('steps are skipped with those that depend on them', async () => {

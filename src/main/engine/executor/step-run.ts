@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
-import { messageOf, NonRetryableError } from '#shared/errors';
+import { messageOf } from '#shared/errors';
 import { STEPS } from '#shared/steps/steps';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
@@ -15,6 +15,7 @@ import { endStep, type LiveStep, recordStepMetrics, updateStep } from '../record
 import { executionStatePatch } from '../records/step-snapshots';
 import { markSkippedOutputs } from '../../step-kit/result-keys';
 import { backoffForAttempt } from './backoff';
+import { isFinalFailure, RUNS_OTHER_STEPS } from './final-failure';
 import { waitForRateLimit } from './rate-limit-wait';
 import { endsEveryRun, StepExecutionError } from './run-state';
 import { StepAttempts } from './step-attempt';
@@ -86,12 +87,13 @@ class StepRun {
       }
       if (!failure) return this.#succeed(attempt);
       const { error } = failure;
-      const count = `${attempt}/${this.#attemptsAllowed}`;
-      log.warn(`✖ Step "${name}" attempt ${count} failed: ${failureText(error)}`);
+      const isFinal = !this.#attempts.isRepeatable || isFinalFailure(error, this.#step);
+      const count = isFinal ? '' : ` attempt ${attempt}/${this.#attemptsAllowed}`;
+      log.warn(`✖ Step "${name}"${count} failed: ${failureText(error)}`);
       await this.#attempts.settleAbandoned();
-      if (attempt >= this.#attemptsAllowed) return this.#giveUp(error);
+      if (isFinal || attempt >= this.#attemptsAllowed) return this.#giveUp(error, attempt);
       await cancellableSleep(backoffForAttempt(attempt), this.#context.signal);
-      this.#raiseIfFinal(error, attempt);
+      this.#raiseIfOver(error, attempt);
     }
   }
 
@@ -119,7 +121,9 @@ class StepRun {
 
   /** Whether the step may simply try again: its providers needed a pause, or a worker died once. */
   async #costsNoAttempt(error: unknown, attempt: number): Promise<boolean> {
-    this.#raiseIfFinal(error, attempt);
+    this.#raiseIfOver(error, attempt);
+    // What the inner steps could not wait for or restart, nobody can.
+    if (RUNS_OTHER_STEPS.has(this.#step.type)) return false;
     if (error instanceof RateLimitError && this.#rateLimitWaits < MAX_RATE_LIMIT_WAITS) {
       this.#rateLimitWaits++;
       await waitForRateLimit(error, this.#step, this.#context);
@@ -133,26 +137,22 @@ class StepRun {
     return false;
   }
 
-  /** Ends the step with what no other attempt can mend. */
-  #raiseIfFinal(error: unknown, attempt: number): void {
+  /** Ends the step with what ends the run, whatever may continue on failure. */
+  #raiseIfOver(error: unknown, attempt: number): void {
     const { isCancelled, signal, log } = this.#context;
     const { name, type } = this.#step;
     // The engine ends the records of a cancelled run.
     if (error instanceof WorkflowCancelledError || isCancelled())
       throw new WorkflowCancelledError();
-    const isFinal =
-      signal.aborted ||
-      endsEveryRun(error) ||
-      error instanceof NonRetryableError ||
-      type === 'HUMAN_APPROVAL';
-    if (!isFinal) return;
+    // Nobody approved, so nothing that waits for the approval may go on.
+    if (!signal.aborted && !endsEveryRun(error) && type !== 'HUMAN_APPROVAL') return;
     log.warn(`✖ Step "${name}" failed: ${failureText(error)}`);
     this.#end('FAILED', attempt);
     throw error;
   }
 
   /** After the last attempt: the step stays failed, whether or not the run goes on. */
-  #giveUp(error: unknown): void {
+  #giveUp(error: unknown, attempts: number): void {
     const { id, name, continueOnFailure } = this.#step;
     const { workflow, log } = this.#context;
     const mayContinue = continueOnFailure || workflow.continueOnFailure;
@@ -160,7 +160,7 @@ class StepRun {
       markSkippedOutputs(this.#step, this.#context);
       log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
     }
-    this.#end('FAILED', this.#attemptsAllowed);
+    this.#end('FAILED', attempts);
     if (!mayContinue) throw new StepExecutionError(failureText(error), id, { cause: error });
   }
 

@@ -6,6 +6,7 @@ import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { settingsRepo } from '../../database/repos/settings-repo';
+import { workflowRepo } from '../../database/repos/workflow-repo';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { getStepHandler } from '../../steps/handlers';
 import { backoffForAttempt } from './backoff';
@@ -51,4 +52,17 @@ test('attempts wait longer and longer, up to half a minute', () => {
     0, 10_000, 30_000, 30_000, 30_000,
   ]);
   expect(backoffForAttempt(1, 1)).toBe(12_000);
+});
+
+test('a call has the time of the workflow that it calls', async () => {
+  const called = sampleWorkflow([sampleStep('a', 'LOG_OUTPUT')], {
+    id: 'called',
+    timeoutMinutes: 30,
+  });
+  const jsonContent = JSON.stringify(called);
+  const version = called.workflowVersion;
+  workflowRepo.saveVersioned({ ...called, version, jsonContent, action: 'updated' });
+  const inputs = { workflowId: 'called', workflowVersion: version };
+  expect(await seconds('SUB_WORKFLOW', inputs, 300)).toBe(1800);
+  expect(await seconds('SUB_WORKFLOW', {}, 300)).toBe(7200);
 });

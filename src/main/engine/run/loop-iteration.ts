@@ -1,7 +1,6 @@
 import { resolve } from 'node:path';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
-import { WorkflowBlockedError } from '#shared/workflow/errors';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
 
@@ -13,6 +12,7 @@ import {
 import { executeStepList } from '../executor/step-list';
 import { checkpointSlots } from './execution-checkpoint';
 import { assertChosenFolder } from './chosen-folder';
+import { earlierState, withSuffix } from './nested-steps';
 import { attemptScope, type NestedPlace, type NestedRun, withNestedRuns } from './nested-runs';
 
 interface Round {
@@ -42,15 +42,10 @@ export async function runLoopIteration(
     const body = (step.loopBody ?? []).map((inner) => withSuffix(inner, `::iter${index}`));
     const records = run.runRecords.create(body, {
       prefix: `${step.name} [${index + 1}/${total}] › `,
-      restores: place.resumes,
+      restores: true,
     });
     const outerResults = { ...context.bag.results };
-    const saved = records.hasRestored ? run.checkpoint.readRound(key, outerResults) : null;
-    if (records.hasRestored && !saved) {
-      throw new WorkflowBlockedError(
-        'This saved loop run has no complete iteration output to restore. Review its completed actions before choosing Restart with original workflow.',
-      );
-    }
+    const saved = earlierState(records, run.checkpoint, key, outerResults);
     const bag: ExecutionBag = {
       ...context.bag,
       ...checkpointSlots(saved),
@@ -67,12 +62,10 @@ export async function runLoopIteration(
       workspaceDir: folder,
       bag,
       persistExecutionState() {
-        if (place.resumes && !scoped.signal.aborted) {
-          run.checkpoint.saveRound(key, bag, outerResults);
-        }
+        if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, outerResults);
       },
     };
-    const iteration = withNestedRuns(scoped, run, { records, scope, resumes: place.resumes });
+    const iteration = withNestedRuns(scoped, run, { records, scope });
     caller.log.info(`Loop "${step.name}": iteration ${index + 1}/${total} starting.`);
     await executeStepList(body, iteration, records);
     return bag.results;
@@ -106,19 +99,4 @@ function lockFolder(
     if (isOwn) return undefined;
     throw error;
   }
-}
-
-/** The step of the body as a step of one round, with ids of its own at every depth. */
-function withSuffix(step: WorkflowStep, suffix: string): WorkflowStep {
-  const { branches, loopBody, dependsOn } = step;
-  const each = (steps: readonly WorkflowStep[]) => steps.map((inner) => withSuffix(inner, suffix));
-  return {
-    ...step,
-    id: step.id + suffix,
-    ...(dependsOn && { dependsOn: dependsOn.map((id) => id + suffix) }),
-    ...(branches && {
-      branches: branches.map((lane) => ({ ...lane, steps: each(lane.steps) })),
-    }),
-    ...(loopBody && { loopBody: each(loopBody) }),
-  };
 }

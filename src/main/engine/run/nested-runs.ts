@@ -20,8 +20,6 @@ export interface NestedRun {
 export interface NestedPlace {
   readonly records: StepRecords;
   readonly scope: readonly string[];
-  /** Loops inside a call always start afresh. */
-  readonly resumes: boolean;
 }
 
 /** The context with the two ways in which a step can run other steps. */

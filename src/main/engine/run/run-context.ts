@@ -85,7 +85,7 @@ export async function prepareRun(
     workflowCallStack: [workflow.id],
     persistExecutionState: () => checkpoint.save(),
   };
-  const place = { records, scope: [], resumes: true };
+  const place = { records, scope: [] };
   return {
     context: withNestedRuns(context, { task, runRecords, checkpoint, secrets }, place),
     records,

@@ -10,7 +10,9 @@ import { executeWorkflowSteps } from '../executor/step-list';
 import { coerceValue } from '../../step-kit/input-values';
 import { lookupTemplateValue, renderTemplate } from '../../step-kit/templates/render-template';
 import { parseSubWorkflowMapping, validateContractValues } from './contract';
+import { checkpointSlots } from './execution-checkpoint';
 import { attemptScope, type NestedPlace, type NestedRun, withNestedRuns } from './nested-runs';
+import { earlierState, withSuffix } from './nested-steps';
 import { assertRunnable } from './run-preflight';
 
 const MAX_SUB_WORKFLOW_DEPTH = 8;
@@ -25,24 +27,37 @@ export async function runSubWorkflow(
 ): Promise<void> {
   const { inputs } = step;
   const callStack = context.workflowCallStack ?? [context.workflow.id];
-  const workflow = calledWorkflow(step, callStack);
-  assertRunnable(run.task, workflow);
+  const called = calledWorkflow(step, callStack);
+  assertRunnable(run.task, called);
+  const workflow = {
+    ...called,
+    steps: called.steps.map((inner) => withSuffix(inner, `::${step.id}`)),
+  };
 
   const params = mappedInputs(inputs.inputMapping, workflow, context);
-  const records = run.runRecords.create(workflow.steps, { prefix: `${step.name} › ` });
-  // Without the caller's checkpoint: a call always starts afresh, so its steps are not kept.
-  const { persistExecutionState: _, ...outer } = context;
-  const child = withNestedRuns(
-    {
-      ...outer,
-      ...attemptScope(caller),
-      workflow,
-      workflowCallStack: [...callStack, workflow.id],
-      bag: calledBag(context.bag, params, run.secrets.of(workflow.id)),
+  const place = [...scope, 'call', step.id];
+  const key = JSON.stringify(place);
+  const records = run.runRecords.create(workflow.steps, {
+    prefix: `${step.name} › `,
+    restores: true,
+  });
+  const saved = earlierState(records, run.checkpoint, key);
+  const bag: ExecutionBag = {
+    ...calledBag(context.bag, params, run.secrets.of(workflow.id)),
+    ...checkpointSlots(saved),
+    results: saved?.results ?? {},
+  };
+  const scoped: StepContext = {
+    ...context,
+    ...attemptScope(caller),
+    workflow,
+    workflowCallStack: [...callStack, workflow.id],
+    bag,
+    persistExecutionState() {
+      if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, {});
     },
-    run,
-    { records, scope: [...scope, 'call', step.id], resumes: false },
-  );
+  };
+  const child = withNestedRuns(scoped, run, { records, scope: place });
 
   const { name, workflowVersion, contract } = workflow;
   caller.log.info(`Entering sub-workflow "${name}" v${workflowVersion}.`);
@@ -143,7 +158,6 @@ function calledBag(
       message: typeof message === 'string' ? message : bag.input.message,
       params,
     },
-    results: {},
     secretsCache,
   };
 }

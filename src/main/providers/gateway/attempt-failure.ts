@@ -34,6 +34,8 @@ export class NoAnswerError extends Error {
     message: string,
     /** For the user: what happened, and what to do. */
     readonly advice: string,
+    /** Whether everybody would fail again in the same way, such as for a key that was refused. */
+    readonly isFinal = false,
   ) {
     super(message);
   }
@@ -70,7 +72,11 @@ export function chainFailure(
     failures.length === chain.length && failures.every(({ kind }) => kind === 'rate-limit');
   if (!allLimited) {
     const summary = summarizeFailure(failures);
-    return new NoAnswerError(`All AI providers failed for "${op}": ${summary}`, adviseOn(failures));
+    return new NoAnswerError(
+      `All AI providers failed for "${op}": ${summary}`,
+      adviseOn(failures),
+      failures.every(({ kind }) => kind === 'permanent'),
+    );
   }
   const waits = failures.map(({ retryAfterMs = 0 }) => retryAfterMs);
   const waitMs = Math.max(...waits) || RATE_LIMIT_SHORT_WAIT_MS;

@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { oneOf } from '#shared/one-of';
 import type { ApiPagination } from '#shared/records/api-endpoint';
 import type { WorkflowStep } from '#shared/workflow/definition';
@@ -18,7 +19,8 @@ import { resolveHttpInputs } from './http-source';
 /** How messages about the address begin. */
 export const URL_LABEL = 'HTTP request URL';
 
-const BODILESS = ['GET', 'HEAD', 'OPTIONS'];
+/** The methods that only read. */
+export const BODILESS = ['GET', 'HEAD', 'OPTIONS'];
 
 const CONTENT_TYPES = {
   json: 'application/json',
@@ -62,7 +64,8 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
     ? connector.pagination
     : normalizeRuntimePagination(described.pagination);
   if (pagination) {
-    if (method !== 'GET') throw new Error('HTTP pagination is supported only for GET requests.');
+    if (method !== 'GET')
+      throw new NonRetryableError('HTTP pagination is supported only for GET requests.');
     applyInitialPagination(url, pagination);
   }
 
@@ -99,13 +102,17 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
 }
 
 function readUrl(text: string): URL {
-  if (!text) throw new Error(`${URL_LABEL} is required.`);
+  if (!text) throw new NonRetryableError(`${URL_LABEL} is required.`);
   const url = URL.parse(text);
   if (!url) {
-    throw new Error(`${URL_LABEL} is not a whole address. It begins with http:// or https://.`);
+    throw new NonRetryableError(
+      `${URL_LABEL} is not a whole address. It begins with http:// or https://.`,
+    );
   }
   if (url.protocol !== 'http:' && url.protocol !== 'https:') {
-    throw new Error(`${URL_LABEL} must use http or https protocol, got: ${url.protocol}`);
+    throw new NonRetryableError(
+      `${URL_LABEL} must use http or https protocol, got: ${url.protocol}`,
+    );
   }
   assertSafeDestinationUrl(url, URL_LABEL);
   return url;

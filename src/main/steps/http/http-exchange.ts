@@ -35,6 +35,8 @@ export class HttpExchange {
   readonly #context: StepContext;
   readonly #timeoutMs: number;
   readonly #limits;
+  /** The answers after which the request is sent again. */
+  readonly #unavailable: readonly number[];
   readonly #allowedOrigins = new Set<string>();
   #retries = 0;
 
@@ -47,6 +49,9 @@ export class HttpExchange {
       HTTP_REQUEST_MIN_MS,
       (timeoutSeconds ?? DEFAULT_TIMEOUT_SECONDS) * 1000,
     );
+    // A gateway that got no answer cannot tell whether the order behind it was taken.
+    const mayHaveWorked = ['POST', 'PATCH'].includes(call.method) && retryOn5xx == null;
+    this.#unavailable = mayHaveWorked ? [503] : [502, 503, 504];
     this.#limits = {
       429: retryLimit(retryOn429, 3, HTTP_429_MAX_RETRIES),
       '5xx': never5xx ? 0 : retryLimit(retryOn5xx, 2, HTTP_5XX_MAX_RETRIES),
@@ -65,7 +70,7 @@ export class HttpExchange {
     for (;;) {
       const answer = await this.#sendOnce(url, body);
       const { status, headers } = answer;
-      const kind = status === 429 ? 429 : [502, 503, 504].includes(status) ? '5xx' : undefined;
+      const kind = status === 429 ? 429 : this.#unavailable.includes(status) ? '5xx' : undefined;
       if (!kind || used[kind] >= this.#limits[kind]) return answer;
 
       used[kind]++;

@@ -2,8 +2,9 @@ import { createServer, type IncomingHttpHeaders, type ServerResponse } from 'nod
 import type { AddressInfo } from 'node:net';
 import { text as readText } from 'node:stream/consumers';
 
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 
+import { NonRetryableError } from '#shared/errors';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleStep } from '#shared/workflow/samples';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
@@ -184,4 +185,21 @@ it.each<[failure: string, inputs: JsonRecord, changes?: Partial<ApiIntegrationIn
   apiIntegrationRepo.upsert(connector({ baseUrl: url, ...changes }));
   await expect(send({ ...order, ...inputs })).rejects.toThrow(failure);
   expect(received).toEqual([]);
+});
+
+it.each([
+  ['an order, unless it is told otherwise', 'POST', undefined, 503, true],
+  ['an order that may be placed twice', 'POST', 2, 503, false],
+  ['a question', 'GET', undefined, 503, false],
+  ['a question that is refused', 'GET', 2, 403, true],
+  ['a question that came too early', 'GET', 2, 425, false],
+])('repeats %s, or not', async (_what, method, retryCount, status, isFinal) => {
+  const { url, received } = await serve((response) => response.writeHead(status));
+  const neverRepeat = vi.fn();
+  const context = sampleContext({}, {}, { neverRepeat });
+  const inputs = { url, method, retryOn5xx: false };
+  const sent = handler.execute(sampleStep('call', 'HTTP_REQUEST', inputs, { retryCount }), context);
+  const error = await sent.catch((failure: unknown) => failure);
+  expect(neverRepeat.mock.calls.length > 0 || error instanceof NonRetryableError).toBe(isFinal);
+  expect(received).toHaveLength(1);
 });

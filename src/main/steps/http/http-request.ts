@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -9,21 +10,26 @@ import { notificationService } from '../../notifications/notification-service';
 import { runGateway } from '../../step-kit/step-gateway';
 import { secretsOf } from '../../step-kit/templates/render-template';
 import { StepInputs } from '../../step-kit/step-inputs';
-import { buildHttpCall, type HttpCall } from './http-call';
+import { BODILESS, buildHttpCall, type HttpCall } from './http-call';
 import { type HttpAnswer, HttpExchange } from './http-exchange';
 import { attemptSelfHeal, isHealableFailure } from './self-heal';
 import { plainText } from '#shared/workflow/json-value';
 
 const HTTP_PAGINATION_MAX_BYTES = 25 * 1024 * 1024;
 
+/** Timed out, too early, too many requests. */
+const TEMPORARY_REFUSALS = [408, 425, 429];
+
 /** Sends a request, or one for each page of a list, and publishes the answer. */
 export const handler: StepHandler = {
   type: 'HTTP_REQUEST',
   async execute(step, context) {
+    const call = await buildHttpCall(step, context);
     const { bag, log } = context;
     const inputs = new StepInputs(step.inputs, context);
-    const call = await buildHttpCall(step, context);
     const { method, url, pagination } = call;
+    // Unless somebody wants it, an order is placed once, even if its answer got lost.
+    if (step.retryCount === undefined && !BODILESS.includes(method)) context.neverRepeat?.();
     log.info(`HTTP ${method} ${redactUrlForLog(url, call.secretNames)}`);
 
     const exchange = new HttpExchange(call, step, context);
@@ -70,7 +76,8 @@ export const handler: StepHandler = {
     );
     if (repair) announceRepair(step, repair.explanation);
     if (!ok && !inputs.isOff('failOnNon2xx')) {
-      throw new Error(`HTTP request failed with ${status} ${statusText}`);
+      const failure = `HTTP request failed with ${status} ${statusText}`;
+      throw isRefusal(status) ? new NonRetryableError(failure) : new Error(failure);
     }
   },
   summary: (settings) =>
@@ -94,6 +101,10 @@ export const handler: StepHandler = {
           responseKey: settings.stored('responseKey', 'httpResponse'),
         },
 };
+
+/** Whether the server would answer the same request in the same way. */
+const isRefusal = (status: number): boolean =>
+  status >= 400 && status < 500 && !TEMPORARY_REFUSALS.includes(status);
 
 /** Has a model correct a refused body, if the step allows it, and sends that once. */
 async function heal(

@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import type { ApiEndpoint } from '#shared/records/api-endpoint';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { JsonRecord } from '#shared/workflow/json-value';
@@ -65,16 +66,17 @@ function findIntegration(inputs: StepInputs): StoredApiIntegration {
   if (!id && connectorId) {
     id = connectorProvenanceService.installedIntegrationId(connectorId);
     if (!id) {
-      throw new Error(
+      throw new NonRetryableError(
         `This step needs the "${connectorId}" connector, which is not installed. Install it from Connectors, then run again.`,
       );
     }
   }
-  if (!id) throw new Error('HTTP integration is required.');
-  if (!inputs.written('endpointId')) throw new Error('HTTP integration endpoint is required.');
+  if (!id) throw new NonRetryableError('HTTP integration is required.');
+  if (!inputs.written('endpointId'))
+    throw new NonRetryableError('HTTP integration endpoint is required.');
   const integration = apiIntegrationService.get(id);
   if (integration?.enabled) return integration;
-  throw new Error(
+  throw new NonRetryableError(
     `HTTP integration "${id}" is not available or is disabled. Turn it on under Connectors, or choose another integration for this step.`,
   );
 }
@@ -83,7 +85,7 @@ function findEndpoint({ endpoints }: StoredApiIntegration, inputs: StepInputs): 
   const endpointId = inputs.written('endpointId');
   const endpoint = endpoints.find(({ id }) => id === endpointId);
   if (endpoint) return endpoint;
-  throw new Error(`HTTP integration endpoint "${endpointId}" was not found.`);
+  throw new NonRetryableError(`HTTP integration endpoint "${endpointId}" was not found.`);
 }
 
 /** Each key at its first place with its last value. */

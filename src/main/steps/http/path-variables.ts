@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -27,10 +28,13 @@ export function applyPathParams(
         lookupTemplateValue(`input.params.${name}`, context) ??
         lookupTemplateValue(name, context),
     );
-    if (!value) throw new Error(`HTTP integration path variable "${name}" is required.`);
+    if (!value)
+      throw new NonRetryableError(`HTTP integration path variable "${name}" is required.`);
     // They would lead to another endpoint.
     if (value === '.' || value === '..') {
-      throw new Error(`HTTP integration path variable "${name}" may not be "${value}".`);
+      throw new NonRetryableError(
+        `HTTP integration path variable "${name}" may not be "${value}".`,
+      );
     }
     return encodeURIComponent(value);
   };

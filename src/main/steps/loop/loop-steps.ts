@@ -1,4 +1,5 @@
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { NonRetryableError } from '#shared/errors';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
 import type { StepHandler } from '../../step-kit/step-handler';
@@ -20,9 +21,12 @@ export const handler: StepHandler = {
       bag.results[key] = [];
       return;
     }
-    if (loopBody.length === 0) throw new Error(`Loop step "${name}" has no steps to run per item.`);
+    if (loopBody.length === 0)
+      throw new NonRetryableError(`Loop step "${name}" has no steps to run per item.`);
     if (!context.executeLoopIteration) {
-      throw new Error('Loop steps are available only during a persisted workflow task run.');
+      throw new NonRetryableError(
+        'Loop steps are available only during a persisted workflow task run.',
+      );
     }
 
     log.info(`Loop: iterating over ${count} from "${expression}"…`);

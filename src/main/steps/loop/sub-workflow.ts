@@ -1,3 +1,7 @@
+import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { stringInput } from '#shared/workflow/step-inputs';
+
+import { semanticVersion } from '../../records/read-workflow';
 import type { StepHandler } from '../../step-kit/step-handler';
 
 export const handler: StepHandler = {
@@ -15,4 +19,12 @@ export const handler: StepHandler = {
     outputMapping: settings.isSet('outputMapping') ? 'configured' : 'aggregate only',
     outputKey: settings.key('outputKey', 'subWorkflow'),
   }),
+  /** The limit of a call is that of the workflow itself. */
+  neededSeconds(step) {
+    const called = semanticVersion(
+      stringInput(step, 'workflowId'),
+      stringInput(step, 'workflowVersion'),
+    );
+    return (called?.timeoutMinutes || ENGINE_DEFAULTS.workflowTimeoutMinutes) * 60;
+  },
 };

@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { plainText } from '#shared/workflow/json-value';
 
 const METHODS = new Set(['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD', 'OPTIONS']);
@@ -5,7 +6,7 @@ const METHODS = new Set(['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD', 'OPTIO
 export function normaliseMethod(value: unknown): string {
   const method = normaliseMethodForPreview(value);
   if (METHODS.has(method)) return method;
-  throw new Error(`Unsupported HTTP method: ${method}`);
+  throw new NonRetryableError(`Unsupported HTTP method: ${method}`);
 }
 
 /** Takes any method, so that a summary shows what was configured. */

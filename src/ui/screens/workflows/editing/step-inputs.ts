@@ -17,7 +17,8 @@ export function blankStep(type: StepType): WorkflowStep {
     order: 1,
     enabled: true,
     type,
-    retryCount: type === 'SWARM_ORCHESTRATION' ? 0 : 3,
+    // Without a number, a request that only reads is sent again, and any other is not.
+    ...(type !== 'HTTP_REQUEST' && { retryCount: type === 'SWARM_ORCHESTRATION' ? 0 : 3 }),
     timeoutSeconds: 300,
     continueOnFailure: false,
     inputs: {},

@@ -37,8 +37,11 @@ const SECONDS = { least: 1, most: 86_400 };
             />
             <span class="qx-hint"
               >Extra attempts after the first failure. Leave at 0 for actions that could be
-              duplicated.</span
-            >
+              duplicated.
+              @if (step().type === 'HTTP_REQUEST') {
+                Left empty, requests other than GET are sent once.
+              }
+            </span>
           </label>
           <label class="qx-field">
             <span class="qx-label">Stop after (seconds)</span>
