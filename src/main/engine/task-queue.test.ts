@@ -1,4 +1,4 @@
-import { setImmediate as settled } from 'node:timers/promises';
+import { setImmediate as settled, setTimeout as delay } from 'node:timers/promises';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
@@ -10,6 +10,11 @@ import { eventBus } from '../core/event-bus';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { projectRepo } from '../database/repos/project-repo';
 import { taskRepo } from '../database/repos/task-repo';
+import {
+  listPendingWorkflowApprovals,
+  requestWorkflowApproval,
+  resolveWorkflowApprovalGate,
+} from '../human-work/approval-gate';
 import { workspaceLockService } from '../tasks/workspace-lock-service';
 import { workerFleetService } from '../worker-fleet/worker-fleet-service';
 import { setScript } from './executor/scripted-handlers.fixture';
@@ -85,6 +90,38 @@ test('a task starts as soon as what it waited for is free', async () => {
   const running = projectRepo.update(project.id, { status: 'running' });
   if (running) eventBus.publish(IPC_EVENTS.projectUpdated, running);
   await works(locked, held);
+});
+
+test('tasks that wait for people let others run, and take a place again before they go on', async () => {
+  const asked = step('ask', { type: 'HUMAN_APPROVAL' });
+  const tasks = [1, 2].map(() => sampleTask([asked, step('work')], { timeoutMinutes: 1 }));
+  const paused = sampleTask([step('short'), step('work')]);
+  setScript({
+    ask: ({ task, signal }) => requestWorkflowApproval(task.id, 'Go on?', signal, 7_200_000),
+    short: () => taskQueue.pause(paused),
+    work: ({ task }) =>
+      new Promise<void>((resolve) => {
+        working.set(task.id, () => (working.delete(task.id), resolve()));
+      }),
+  });
+  const waiting = [...tasks, paused];
+  for (const id of waiting) taskQueue.enqueue(id);
+  await vi.waitFor(() => expect(listPendingWorkflowApprovals()).toHaveLength(2));
+  const others = [queued(), queued(), queued()];
+  await works(...others);
+  expect(waiting.map((id) => taskRepo.get(id)?.status)).toEqual(Array(3).fill('PAUSED'));
+
+  const [gate] = listPendingWorkflowApprovals();
+  if (gate) resolveWorkflowApprovalGate(gate, true);
+  await delay(50);
+  taskQueue.resume(paused);
+  await delay(50);
+  expect([...working.keys()].sort()).toEqual([...others].sort());
+
+  const [first = '', ...rest] = others;
+  working.get(first)?.();
+  await works(...rest, gate?.taskId ?? '');
+  expect(taskQueue.isRunning(paused)).toBe(true);
 });
 
 test('a task that is stopped by force and queued again runs again, after its old run', async () => {

@@ -1,5 +1,4 @@
 import { IPC_EVENTS } from '#shared/channels';
-import { CONCURRENCY } from '#shared/engine-defaults';
 import { messageOf } from '#shared/errors';
 import { ACTIVE_TASK_STATUSES, type TaskStatus } from '#shared/task-status';
 
@@ -12,19 +11,23 @@ import { taskStepRepo } from '../database/repos/task-step-repo';
 import { workspaceLockService } from '../tasks/workspace-lock-service';
 import { workerFleetService } from '../worker-fleet/worker-fleet-service';
 import { interruptedState } from './run/run-checkpoint';
+import type { RunPlace } from '../human-work/run-pace';
 import { type ReadyTask, readyTasks } from './queue/ready-tasks';
+import { RunPlaces } from './queue/run-places';
 import { publishStep } from './records/step-records';
 import { workflowEngine } from './workflow-engine';
-
-const HEARTBEAT_INTERVAL_MS = 10_000;
 
 /** Nothing more happens to such a task unless somebody starts it again. */
 const ENDED: ReadonlySet<TaskStatus> = new Set(['COMPLETED', 'FAILED', 'CANCELLED', 'BLOCKED']);
 
 const log = createLogger('task-queue');
 
-/** The tasks that were given to the engine and whose runs are not over yet, with their folders. */
+/**
+ * The tasks that were given to the engine and whose runs are not over yet, with their folders. Those
+ * that wait for people keep the folder, but not their place.
+ */
 const dispatched = new Map<string, string>();
+const places = new RunPlaces();
 let isFollowing = false;
 let isStopped = false;
 let isDispatchPlanned = false;
@@ -131,23 +134,34 @@ export const taskQueue = {
 
 /** Starts what can start. Nothing else runs between two of its picks. */
 function dispatch(): void {
-  if (isStopped || dispatched.size >= CONCURRENCY.maxConcurrentTasks) return;
+  if (isStopped) return;
+  places.letReturn();
+  if (places.isFull) return;
   for (const task of readyTasks(dispatched)) {
-    const lease = workerFleetService.acquire(task.id, task.capabilities);
-    if (!lease) return;
+    if (!places.take(task.id, task.capabilities)) return;
     dispatched.set(task.id, task.workspaceKey);
-    void runTask(task, lease.id);
-    if (dispatched.size >= CONCURRENCY.maxConcurrentTasks) return;
+    void runTask(task);
+    if (places.isFull) return;
   }
 }
 
-async function runTask({ id: taskId }: ReadyTask, leaseId: string): Promise<void> {
+async function runTask({ id: taskId, capabilities }: ReadyTask): Promise<void> {
   log.info('Processing task', { taskId });
-  const heartbeat = setInterval(() => keepLease(leaseId), HEARTBEAT_INTERVAL_MS).unref();
+  const placeOf = (signal: AbortSignal): RunPlace => ({
+    leave() {
+      log.info('Task waits for people; others may run', { taskId });
+      places.leave(taskId);
+      dispatchSoon();
+    },
+    take() {
+      dispatchSoon();
+      return places.takeAgain(taskId, capabilities, signal);
+    },
+  });
   let error: string | null = null;
   try {
     recordAudit({ action: 'Task Started', newValue: { taskId } });
-    await workflowEngine.run(taskId);
+    await workflowEngine.run(taskId, placeOf);
     const task = taskRepo.get(taskId);
     if (task?.status !== 'COMPLETED') {
       error = task?.errorMessage || `Task ended with status ${task?.status ?? 'DELETED'}.`;
@@ -157,22 +171,9 @@ async function runTask({ id: taskId }: ReadyTask, leaseId: string): Promise<void
     log.error('Engine threw during task run', { taskId, error });
     failUnended(taskId, error);
   }
-  clearInterval(heartbeat);
-  try {
-    workerFleetService.complete(leaseId, error === null ? 'completed' : 'failed', error);
-  } catch (failure) {
-    log.error('Could not finalize worker lease', { taskId, leaseId, error: failure });
-  }
+  places.leave(taskId, error);
   dispatched.delete(taskId);
   dispatchSoon();
-}
-
-function keepLease(leaseId: string): void {
-  try {
-    workerFleetService.heartbeat(leaseId);
-  } catch (error) {
-    log.warn('Could not renew a worker lease', { leaseId, error });
-  }
 }
 
 /** No task may seem to run after its run is over, unless the next start goes on with it. */

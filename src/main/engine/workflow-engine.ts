@@ -4,6 +4,7 @@ import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { taskRepo } from '../database/repos/task-repo';
 import { isWaitingForApproval } from '../human-work/approval-gate';
+import type { RunPlace } from '../human-work/run-pace';
 import { LiveRun } from './run/live-run';
 import { WorkflowRun } from './run/workflow-run';
 
@@ -16,21 +17,24 @@ const runs = new Map<string, LiveRun>();
 export const workflowEngine = {
   /**
    * Runs a task until it has an end status. The run counts as going on before this first waits, and
-   * fails only when it could not begin or its end could not be written.
+   * fails only when it could not begin or its end could not be written. It gives its place back while
+   * it waits for people.
    */
-  async run(taskId: string): Promise<void> {
+  async run(taskId: string, place?: (signal: AbortSignal) => RunPlace): Promise<void> {
     if (runs.has(taskId)) {
       log.warn('Task is already running; ignoring duplicate run request', { taskId });
       return;
     }
     const task = taskRepo.get(taskId);
     if (!task) throw new Error(`Task not found: ${taskId}`);
-    const live = new LiveRun();
+    const live = new LiveRun(place);
     runs.set(taskId, live);
+    const unfollow = live.pace.follow(taskId);
     try {
       await new WorkflowRun(task, live).run();
     } finally {
       live.resume();
+      unfollow();
       runs.delete(taskId);
     }
   },

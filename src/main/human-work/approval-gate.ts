@@ -5,6 +5,7 @@ import type { ApprovalReason, PendingWorkflowApproval } from '#shared/records/ta
 import { eventBus } from '../core/event-bus';
 import { humanWorkService } from './human-work-service';
 import { releaseTurn, takeTurn } from './gate-turns';
+import { RunPace } from './run-pace';
 
 const DEFAULT_TIMEOUT_MS = 5 * 60_000;
 
@@ -50,12 +51,17 @@ export async function requestWorkflowApproval(
   timeoutMs = DEFAULT_TIMEOUT_MS,
   options: ApprovalOptions = {},
 ): Promise<ApprovalOutcome> {
-  if (signal.aborted || !(await takeTurn(taskId, signal))) return CANCELLED;
-  try {
-    return signal.aborted ? CANCELLED : await openGate(taskId, message, signal, timeoutMs, options);
-  } finally {
-    releaseTurn(taskId);
-  }
+  if (signal.aborted) return CANCELLED;
+  return RunPace.of(taskId).ask(async () => {
+    if (!(await takeTurn(taskId, signal))) return CANCELLED;
+    try {
+      return signal.aborted
+        ? CANCELLED
+        : await openGate(taskId, message, signal, timeoutMs, options);
+    } finally {
+      releaseTurn(taskId);
+    }
+  });
 }
 
 function openGate(

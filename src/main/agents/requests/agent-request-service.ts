@@ -12,6 +12,7 @@ import type {
 import { IPC_EVENTS } from '#shared/channels';
 
 import { eventBus } from '../../core/event-bus';
+import { RunPace } from '../../human-work/run-pace';
 import { effectiveDefaultTimeoutMs } from '../../records/remote-approval-window';
 import { ScopeTurns } from './scope-turns';
 
@@ -128,8 +129,14 @@ function questionOf({
   };
 }
 
-async function raise(
-  asked: Omit<AgentApprovalRequest, ShownFacts> | Omit<AgentQuestion, ShownFacts>,
+type Asked = Omit<AgentApprovalRequest, ShownFacts> | Omit<AgentQuestion, ShownFacts>;
+
+/** The scope of a run is its task. While the task waits for the answer, others can run. */
+const raise = (asked: Asked, waiting: Waiting, defaultTimeoutMs: number): Promise<Reply> =>
+  RunPace.of(asked.scopeId).ask(() => show(asked, waiting, defaultTimeoutMs));
+
+async function show(
+  asked: Asked,
   { signal, timeoutMs }: Waiting,
   defaultTimeoutMs: number,
 ): Promise<Reply> {

@@ -3,12 +3,14 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { taskStepRepo } from '../../database/repos/task-step-repo';
 import type { StepHandler } from '../../step-kit/step-handler';
+import { RunPace } from '../../human-work/run-pace';
 import type { ResultChanges } from '../records/result-changes';
 import { describeStepConfiguration } from '../records/step-configuration';
 import type { LiveStep } from '../records/step-records';
 import { buildStepInputSnapshot } from '../records/step-snapshots';
 import { getStepHandler } from '../step-handlers';
 import { createAttemptFence } from './attempt-fence';
+import { RUNS_OTHER_STEPS } from './final-failure';
 import { assertExecutionActive } from './run-state';
 import { stepProviders } from './step-providers';
 import { stepTimeoutSeconds } from './step-timeout';
@@ -37,7 +39,14 @@ export class StepAttempts {
   }
 
   /** Fails with whatever ended the attempt. */
-  async run(): Promise<void> {
+  run(): Promise<void> {
+    const pace = RunPace.of(this.#context.task.id);
+    if (RUNS_OTHER_STEPS.has(this.#step.type)) return this.#run(pace);
+    const waitIfPaused = () => pace.ask(() => this.#context.waitIfPaused());
+    return pace.work(() => this.#run(pace, { waitIfPaused }));
+  }
+
+  async #run(pace: RunPace, overrides: Partial<StepContext> = {}): Promise<void> {
     const step = this.#step;
     const context = this.#context;
     assertExecutionActive(context);
@@ -50,6 +59,7 @@ export class StepAttempts {
     const fence = createAttemptFence(
       context,
       {
+        ...overrides,
         signal: attempt.signal,
         providers: stepProviders(step, context.providers),
         neverRepeat: () => void (this.#isRepeatable = false),
@@ -72,6 +82,7 @@ export class StepAttempts {
     try {
       await withTimeout(
         work,
+        pace.clock,
         timeoutSeconds * 1000,
         `Step "${step.name}" timed out after ${timeoutSeconds}s`,
         abort,

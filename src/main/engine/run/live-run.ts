@@ -1,5 +1,7 @@
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 
+import { RunPace, type RunPlace } from '../../human-work/run-pace';
+
 /** A run that is going on, as pause, resume and cancel act on it. Only memory knows of it. */
 export class LiveRun {
   readonly #abort = new AbortController();
@@ -7,6 +9,11 @@ export class LiveRun {
   #superseded = false;
   /** Those who wait for the end of a pause. */
   #pause: PromiseWithResolvers<void> | null = null;
+  readonly pace: RunPace;
+
+  constructor(place?: (signal: AbortSignal) => RunPlace) {
+    this.pace = new RunPace(place?.(this.signal));
+  }
 
   get signal(): AbortSignal {
     return this.#abort.signal;
@@ -36,7 +43,10 @@ export class LiveRun {
   }
 
   async waitIfPaused(): Promise<void> {
-    while (this.#pause) await this.#pause.promise;
+    while (this.#pause) {
+      const { promise } = this.#pause;
+      await this.pace.wait(() => promise);
+    }
   }
 
   /** Stops the steps. What waits for the end of a pause goes on and finds the run aborted. */

@@ -104,7 +104,7 @@ export class WorkflowRun {
     await openWorkspace(workspaceDir);
     const prepared = await prepareRun(this.#run, workflow, workspaceDir, this.#live, this.#trace);
     assertNotCancelled(this.#live);
-    this.#run.transition('ANALYZING', { startedAt: now() });
+    this.#run.transition('ANALYZING', { startedAt: now(), errorMessage: null });
     await this.#notify(workflow, 'onStart', {
       body: `Task "${this.#task.name}" started.`,
       level: 'info',
@@ -151,6 +151,7 @@ export class WorkflowRun {
     try {
       await withTimeout(
         steps,
+        this.#live.pace.clock,
         timeoutMinutes * 60_000,
         `Workflow "${name}" exceeded the ${timeoutMinutes}-minute time limit`,
       );
