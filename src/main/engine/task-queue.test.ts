@@ -84,6 +84,10 @@ test('a task starts as soon as what it waited for is free', async () => {
   const held = queued({ projectId: project.id });
   await settled();
   expect(working.size).toBe(0);
+  expect([locked, held].map((id) => taskRepo.get(id)?.errorMessage)).toEqual([
+    'Waits for its folder: other work is using it.',
+    'Waits until the project "P" runs.',
+  ]);
 
   unlock();
   await works(locked);
@@ -154,6 +158,22 @@ test('what an earlier process left unfinished is queued again, but not what runs
   await works(started, interrupted);
   expect(taskRepo.get(untouched)?.status).toBe('CREATED');
   expect(taskRepo.get(started)?.status).toBe('EXECUTING');
+});
+
+test('a task that the user paused stays so after a restart, and keeps its folder', async () => {
+  const root = { workspaceRoot: `${folder}/kept` };
+  const paused = sampleTask([step('work')], {}, { ...root, status: 'PAUSED' });
+  const cancelled = sampleTask([step('work')], {}, { status: 'PAUSED' });
+  const asked = sampleTask([step('work')], {}, { status: 'PAUSED' });
+  for (const id of [paused, cancelled]) taskRepo.update(id, { isHeld: true });
+  taskQueue.recover();
+  const next = queued(root);
+  await works(asked);
+  expect([paused, next].map((id) => taskRepo.get(id)?.status)).toEqual(['PAUSED', 'QUEUED']);
+  taskQueue.cancel(cancelled);
+  expect(taskRepo.get(cancelled)?.status).toBe('CANCELLED');
+  taskQueue.resume(paused);
+  await works(asked, paused);
 });
 
 test('a waiting task is cancelled at once, and one that has ended stays as it ended', async () => {

@@ -8,12 +8,14 @@ import { createLogger } from '../core/logger';
 import { now } from '../database/client';
 import { type TaskPatch, taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
-import { workspaceLockService } from '../tasks/workspace-lock-service';
+import { effectiveWorkspaceDir } from '../tasks/task-workspace';
+import { lockOwner, workspaceLockService } from '../tasks/workspace-lock-service';
 import { workerFleetService } from '../worker-fleet/worker-fleet-service';
 import { interruptedState } from './run/run-checkpoint';
 import type { RunPlace } from '../human-work/run-pace';
 import { type ReadyTask, readyTasks } from './queue/ready-tasks';
 import { RunPlaces } from './queue/run-places';
+import { waitingReason } from './queue/waiting-reason';
 import { publishStep } from './records/step-records';
 import { workflowEngine } from './workflow-engine';
 
@@ -28,6 +30,8 @@ const log = createLogger('task-queue');
  */
 const dispatched = new Map<string, string>();
 const places = new RunPlaces();
+/** The paused tasks of an earlier process. Their folders wait with them until the user goes on. */
+const heldFolders = new Map<string, () => void>();
 let isFollowing = false;
 let isStopped = false;
 let isDispatchPlanned = false;
@@ -52,9 +56,11 @@ export const taskQueue = {
       // That run was stopped. It must not write its end over the one that begins after it.
       workflowEngine.supersede(taskId);
     }
-    update(taskId, { status: 'QUEUED' });
+    letGo(taskId);
+    update(taskId, { status: 'QUEUED', errorMessage: null, isHeld: false });
     log.info('Task enqueued', { taskId });
     dispatch();
+    tellWhatTasksWaitFor();
   },
 
   /** Puts back what an earlier process left unfinished. Called once at start. */
@@ -65,11 +71,13 @@ export const taskQueue = {
       log.error('No task can start until the worker fleet is repaired', { error });
     }
     followWhatTasksWaitFor();
-    for (const { id: taskId, status } of taskRepo.listByStatuses(ACTIVE_TASK_STATUSES)) {
+    for (const { id: taskId, status, isHeld } of taskRepo.listByStatuses(ACTIVE_TASK_STATUSES)) {
       if (dispatched.has(taskId)) continue;
       log.warn('Re-queuing interrupted task', { taskId, previousStatus: status });
       taskStepRepo.cancelRunning(taskId);
-      update(taskId, { status: 'QUEUED', executionState: interruptedState(taskId) });
+      const executionState = interruptedState(taskId);
+      if (isHeld) hold(taskId, executionState);
+      else update(taskId, { status: 'QUEUED', executionState });
     }
     dispatchSoon();
   },
@@ -85,7 +93,8 @@ export const taskQueue = {
     const task = taskRepo.get(taskId);
     if (!task) return;
     workflowEngine.cancel(taskId);
-    if (task.status === 'QUEUED' || task.status === 'CREATED') {
+    const isWaiting = task.status === 'QUEUED' || task.status === 'CREATED';
+    if (isWaiting || letGo(taskId)) {
       update(taskId, { status: 'CANCELLED', completedAt: now() });
     }
     recordAudit({ action: 'Task Cancelled', newValue: { taskId } });
@@ -96,6 +105,7 @@ export const taskQueue = {
     const task = taskRepo.get(taskId);
     if (!task) return;
     workflowEngine.cancel(taskId);
+    letGo(taskId);
     taskStepRepo.cancelRunning(taskId).forEach(publishStep);
     if (!ENDED.has(task.status)) {
       update(taskId, {
@@ -188,6 +198,39 @@ function failUnended(taskId: string, errorMessage: string): void {
   }
 }
 
+/** Keeps a task paused over a restart. */
+function hold(taskId: string, executionState: string | undefined): void {
+  let release = () => {};
+  try {
+    release = workspaceLockService.acquire(
+      effectiveWorkspaceDir(taskId),
+      lockOwner.workflow(taskId),
+    );
+  } catch (error) {
+    log.warn('The folder of a paused task is in use', { taskId, error });
+  }
+  heldFolders.set(taskId, release);
+  update(taskId, { status: 'PAUSED', executionState });
+}
+
+/** Whether the task was paused by an earlier process until now. */
+function letGo(taskId: string): boolean {
+  heldFolders.get(taskId)?.();
+  return heldFolders.delete(taskId);
+}
+
+/** Nobody reads further down the queue than this. */
+const MOST_TOLD = 100;
+
+/** Writes beside the tasks that wait what they wait for. */
+function tellWhatTasksWaitFor(): void {
+  for (const task of taskRepo.listQueued().slice(0, MOST_TOLD)) {
+    if (dispatched.has(task.id)) continue;
+    const errorMessage = waitingReason(task, dispatched, places.isFull);
+    if (errorMessage !== task.errorMessage) update(task.id, { errorMessage });
+  }
+}
+
 function update(taskId: string, patch: TaskPatch): void {
   const stored = taskRepo.update(taskId, patch);
   if (stored) eventBus.publish(IPC_EVENTS.taskUpdated, stored);
@@ -210,6 +253,7 @@ function dispatchSoon(): void {
     isDispatchPlanned = false;
     try {
       dispatch();
+      tellWhatTasksWaitFor();
     } catch (error) {
       log.error('Queued tasks could not be started', { error });
     }

@@ -2,7 +2,7 @@ import { IPC_EVENTS } from '#shared/channels';
 
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
-import { taskRepo } from '../database/repos/task-repo';
+import { type TaskPatch, taskRepo } from '../database/repos/task-repo';
 import { isWaitingForApproval } from '../human-work/approval-gate';
 import type { RunPlace } from '../human-work/run-pace';
 import { LiveRun } from './run/live-run';
@@ -46,7 +46,7 @@ export const workflowEngine = {
     const live = runs.get(taskId);
     if (!live || live.isCancelled) return false;
     live.pause();
-    publishUpdate(taskId, 'PAUSED');
+    publishUpdate(taskId, { status: 'PAUSED', isHeld: true });
     log.info('Task paused by user', { taskId });
     return true;
   },
@@ -58,7 +58,8 @@ export const workflowEngine = {
     live.resume();
     if (!live.isCancelled && !live.signal.aborted) {
       const isPaused = taskRepo.get(taskId)?.status === 'PAUSED';
-      if (isPaused && !isWaitingForApproval(taskId)) publishUpdate(taskId, 'EXECUTING');
+      const goesOn = isPaused && !isWaitingForApproval(taskId);
+      publishUpdate(taskId, { isHeld: false, ...(goesOn && { status: 'EXECUTING' }) });
       log.info('Task resumed by user', { taskId });
     }
     return true;
@@ -80,7 +81,7 @@ export const workflowEngine = {
   },
 };
 
-function publishUpdate(taskId: string, status: 'PAUSED' | 'EXECUTING'): void {
-  const stored = taskRepo.update(taskId, { status });
+function publishUpdate(taskId: string, patch: TaskPatch): void {
+  const stored = taskRepo.update(taskId, patch);
   if (stored) eventBus.publish(IPC_EVENTS.taskUpdated, stored);
 }

@@ -60,9 +60,9 @@ it('starts a task with all that the schedule says, one at a time', () => {
     },
   ]);
   for (const [status, count] of [
-    ['BLOCKED', 1],
     ['PAUSED', 1],
-    ['FAILED', 2],
+    ['QUEUED', 1],
+    ['BLOCKED', 2],
   ] as const) {
     endNewestRun(status);
     vi.advanceTimersByTime(MINUTE);
@@ -72,6 +72,12 @@ it('starts a task with all that the schedule says, one at a time', () => {
   // A person may start another one meanwhile.
   schedulerService.runNow(id);
   expect(runs()).toHaveLength(3);
+  const times = { lastExecution: '2030-01-01T12:04:30.000Z' };
+  expect(schedulerService.list()).toMatchObject([
+    { ...times, nextExecution: '2030-01-01T12:05:00.000Z' },
+  ]);
+  schedulerService.setEnabled(id, false);
+  expect(schedulerService.list()).toMatchObject([{ ...times, nextExecution: null }]);
 });
 
 it('follows changes, pauses, removals and restarts', () => {

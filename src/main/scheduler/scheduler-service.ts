@@ -1,4 +1,4 @@
-import { isCronExpression, runAtTimes } from '#shared/cron-expression';
+import { isCronExpression, nextTime, runAtTimes } from '#shared/cron-expression';
 import type { Schedule } from '#shared/records/schedule';
 
 import { recordAudit } from '../audit/audit';
@@ -29,7 +29,13 @@ const jobs = new Map<string, { stop(): void }>();
 
 /** Starts workflows at set times, as long as Orvane runs. Times that it missed are not made up for. */
 export const schedulerService = {
-  list: scheduleRepo.list,
+  /** Each with the time of its next run, unless it is paused. */
+  list: (): Schedule[] =>
+    scheduleRepo.list().map((schedule) => {
+      const { enabled, cronExpression, timezone } = schedule;
+      const next = enabled ? nextTime(cronExpression, timezone) : undefined;
+      return { ...schedule, nextExecution: next?.toISOString() ?? null };
+    }),
 
   create(input: ScheduleInput): Schedule {
     const { enabled = true, timezone = localTimezone() } = input;

@@ -14,8 +14,13 @@ import { notificationService } from '../notifications/notification-service';
 import type { TaskSubmission } from '../task-commands/submit-task';
 import { taskService } from '../task-commands/task-service';
 
-/** What waits for a person, or is held, is not over. */
-const TERMINAL_TASK_STATUSES: readonly TaskStatus[] = ['COMPLETED', 'FAILED', 'CANCELLED'];
+/** A run that was blocked never goes on by itself: the next one may find what it lacked. */
+const TERMINAL_TASK_STATUSES: readonly TaskStatus[] = [
+  'COMPLETED',
+  'FAILED',
+  'CANCELLED',
+  'BLOCKED',
+];
 
 const log = createLogger('scheduler');
 

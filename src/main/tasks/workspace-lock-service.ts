@@ -99,6 +99,38 @@ export class WorkspaceLockService {
     return release;
   }
 
+  /**
+   * Takes the folder as soon as it is free. `onWait` hears who has it, whenever that changes. Fails
+   * when the signal fires before.
+   */
+  async acquireWhenFree(
+    workspaceDir: string,
+    owner: string,
+    signal: AbortSignal,
+    onWait?: (holder: string) => void,
+  ): Promise<() => void> {
+    for (let told: string | undefined; ;) {
+      signal.throwIfAborted();
+      try {
+        return this.acquire(workspaceDir, owner);
+      } catch (error) {
+        if (!(error instanceof WorkspaceLockedError)) throw error;
+        if (error.owner !== told) onWait?.((told = error.owner));
+        await this.nextRelease(signal);
+      }
+    }
+  }
+
+  private async nextRelease(signal: AbortSignal): Promise<void> {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    const stop = this.onRelease(resolve);
+    const leave = () => resolve();
+    signal.addEventListener('abort', leave);
+    await promise;
+    stop();
+    signal.removeEventListener('abort', leave);
+  }
+
   /** Calls the listener whenever a folder became free. Returns the function that ends this. */
   onRelease(listener: () => void): () => void {
     this.releaseListeners.add(listener);

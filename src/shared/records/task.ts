@@ -33,6 +33,8 @@ export interface Task {
   readonly workflowSnapshot: string | null;
   readonly projectId: string | null;
   readonly projectOrder: number | null;
+  /** Whether the user has paused it, which a restart does not end. */
+  readonly isHeld?: boolean;
 }
 
 /** The workflow of tasks that only hold a folder open. They never ran, so no figure counts them. */

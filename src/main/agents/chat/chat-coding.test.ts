@@ -155,14 +155,36 @@ test.each<[phase: string, message: string | RegExp, prepare: () => unknown]>([
   });
 });
 
-test.each([
-  [lockOwner.project('PR1'), 'Orvane is building this project.'],
-  [lockOwner.workflow('TK2'), 'Another workflow or agent session is already using this workspace.'],
-])('leaves the folder to %s', async (owner, message) => {
-  const unlock = workspaceLockService.acquire(root, owner);
+test('leaves the folder to the build of a project', async () => {
+  const unlock = workspaceLockService.acquire(root, lockOwner.project('PR1'));
   ask('Mend it');
-  expect(await ending()).toMatchObject({ message, currentPhase: 'Busy' });
+  expect(await ending()).toMatchObject({
+    message: 'Orvane is building this project.',
+    currentPhase: 'Busy',
+  });
   unlock();
+});
+
+test('waits for other work in the folder, by its name, and can be stopped meanwhile', async () => {
+  addTask('TK2');
+  const unlock = workspaceLockService.acquire(root, lockOwner.workflow('TK2'));
+  const waits = () =>
+    vi.waitFor(() =>
+      expect(heard.at(-1)).toMatchObject({
+        status: 'running',
+        currentPhase: 'Waiting',
+        message: 'Waiting for the task "Page" in this folder.',
+      }),
+    );
+  ask(WRITE);
+  await waits();
+  cancelVibeSession('TK1');
+  expect(await ending()).toMatchObject({ currentPhase: 'Cancelled' });
+
+  ask(WRITE);
+  await waits();
+  unlock();
+  expect(await ending()).toMatchObject({ status: 'done' });
 });
 
 test('follows a skill that the user calls by its name', async () => {
@@ -197,7 +219,7 @@ test('refines what a failed task has made, and keeps others away meanwhile', asy
   const refinement = refineService.refine('TK1', { instruction: WRITE });
   expect(() => taskService.retry('TK1')).toThrow('This task is being refined.');
   await expect(refineService.refine('TK1', { instruction: 'x' })).rejects.toThrow(
-    'Another workflow or agent session',
+    'Its folder is in use by the chat about "Page".',
   );
   expect(await refinement).toMatchObject({ status: 'done', buildOk: true, progress: 100 });
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('new');

@@ -16,6 +16,7 @@ import { knowledgeService } from '../../knowledge/knowledge-service';
 import { getSettings } from '../../settings/settings';
 import { prepareTaskAttachments } from '../../tasks/attachments/task-attachments';
 import { isActive } from '../../engine/live-task';
+import { describeHolder } from '../../tasks/folder-holder';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import {
   lockOwner,
@@ -83,10 +84,10 @@ function lock(projectRoot: string, taskId: string): () => void {
     return workspaceLockService.acquire(projectRoot, lockOwner.refine(taskId));
   } catch (error) {
     if (!(error instanceof WorkspaceLockedError)) throw error;
-    throw new Error(
-      'Another workflow or agent session is already using this workspace. Wait for it to finish before refining.',
-      { cause: error },
-    );
+    const holder = describeHolder(error.owner);
+    throw new Error(`Its folder is in use by ${holder}. Try again when that is done.`, {
+      cause: error,
+    });
   }
 }
 

@@ -14,12 +14,9 @@ import {
 import { getSettings } from '../../settings/settings';
 import { createSkillRuntime } from '../../skills/skill-runtime';
 import { isActive } from '../../engine/live-task';
+import { describeHolder } from '../../tasks/folder-holder';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
-import {
-  lockOwner,
-  WorkspaceLockedError,
-  workspaceLockService,
-} from '../../tasks/workspace-lock-service';
+import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { failIfStopped } from '../../step-kit/run-turn';
 import { refuseMissingFolder } from '../../workspaces/files/missing-folder';
 import { taskSnapshots } from '../../workspaces/snapshots/task-snapshots';
@@ -67,7 +64,7 @@ export async function runVibeSession(
   try {
     const task = admit(taskId, request);
     const workspaceDir = effectiveWorkspaceDir(taskId);
-    unlock = lock(workspaceDir, taskId);
+    unlock = await lock(workspaceDir, taskId, stream.emit, controller.signal);
     await refuseMissingFolder(taskId);
     await mkdir(workspaceDir, { recursive: true });
     const { context, goal } = await prepare(task, workspaceDir, request, stream, controller);
@@ -95,23 +92,25 @@ function admit(taskId: string, { instruction, attachments = [] }: AgentInstructi
   throw new RequestRefusal('Describe what you want changed or attach a file.');
 }
 
-function lock(workspaceDir: string, taskId: string): () => void {
-  try {
-    return workspaceLockService.acquire(workspaceDir, lockOwner.vibe(taskId));
-  } catch (error) {
-    if (!(error instanceof WorkspaceLockedError)) throw error;
-    throw error.owner.startsWith(lockOwner.project(''))
-      ? new RequestRefusal(
-          'Orvane is building this project.',
-          'Busy',
-          'Vibe is available again when the build pauses or finishes. Pause the build to make changes now.',
-        )
-      : new RequestRefusal(
-          'Another workflow or agent session is already using this workspace.',
-          'Busy',
-          error.message,
-        );
-  }
+/** Waits for other work in the folder, as tasks do. A project's build can take hours, and be paused. */
+function lock(
+  workspaceDir: string,
+  taskId: string,
+  emit: Emit,
+  signal: AbortSignal,
+): Promise<() => void> {
+  const owner = lockOwner.vibe(taskId);
+  return workspaceLockService.acquireWhenFree(workspaceDir, owner, signal, (holder) => {
+    if (holder.startsWith(lockOwner.project(''))) {
+      throw new RequestRefusal(
+        'Orvane is building this project.',
+        'Busy',
+        'Vibe is available again when the build pauses or finishes. Pause the build to make changes now.',
+      );
+    }
+    const title = `Waiting for ${describeHolder(holder)} in this folder.`;
+    emit('running', title, 'status', 'This goes on by itself.', { currentPhase: 'Waiting' });
+  });
 }
 
 /** Gathers what the agent works with. */

@@ -40,6 +40,7 @@ const queuedTasks = table('queued_tasks', {
   id: text('PRIMARY KEY'),
   workspaceRoot: text(),
   projectId: text(),
+  errorMessage: text(),
 });
 
 export type QueuedTask = RecordOf<typeof queuedTasks>;
@@ -149,7 +150,7 @@ export const taskRepo = {
   listQueued: (): QueuedTask[] =>
     getDb().read(
       queuedTasks,
-      `SELECT id, workspace_root, project_id FROM tasks WHERE status = 'QUEUED'
+      `SELECT id, workspace_root, project_id, error_message FROM tasks WHERE status = 'QUEUED'
        ORDER BY created_at, rowid`,
     ),
 

@@ -2,7 +2,7 @@ import type { AttachmentKind } from '#shared/records/attachment';
 import type { StepType } from '#shared/step-types';
 import type { StepStatus, TaskStatus } from '#shared/task-status';
 
-import { integer, table, text } from '../table';
+import { flag, integer, table, text } from '../table';
 
 /** One row per run of a workflow. */
 export const tasks = table('tasks', {
@@ -34,6 +34,8 @@ export const tasks = table('tasks', {
   workflowSnapshot: text(),
   projectId: text(),
   projectOrder: integer(),
+  /** Whether the user has paused it, which a restart does not end. */
+  isHeld: flag('NOT NULL DEFAULT 0'),
 }).withIndexes({
   idx_tasks_project: '(project_id)',
   idx_tasks_status: '(status)',

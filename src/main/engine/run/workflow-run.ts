@@ -21,6 +21,7 @@ import {
   type NotificationMessage,
   notificationService,
 } from '../../notifications/notification-service';
+import { describeHolder } from '../../tasks/folder-holder';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { executeWorkflowSteps } from '../executor/step-list';
@@ -118,7 +119,18 @@ export class WorkflowRun {
     try {
       assertRunnable(this.#task, workflow);
       const { workspaceDir } = prepared.context;
-      unlock = workspaceLockService.acquire(workspaceDir, lockOwner.workflow(id));
+      // The queue found it free, but a chat may have been faster.
+      const owner = lockOwner.workflow(id);
+      const { signal } = this.#live;
+      unlock = await workspaceLockService
+        .acquireWhenFree(workspaceDir, owner, signal, (holder) =>
+          this.#run.setMessage(`Waits for its folder: ${describeHolder(holder)} is using it.`),
+        )
+        .catch((error: unknown) => {
+          assertNotCancelled(this.#live);
+          throw error;
+        });
+      this.#run.setMessage(null);
       await this.#runSteps(workflow, prepared);
       assertNotCancelled(this.#live);
       const { bag, redact } = prepared.context;

@@ -18,6 +18,13 @@ import { reasonPlace } from './reason-place';
 import { statusText } from './status-text';
 import { statusTone } from './status-tone';
 
+/** What the reason is called where nothing has failed. */
+const REASON_TITLES: Readonly<Record<string, string>> = {
+  CANCELLED: 'Cancellation reason',
+  QUEUED: 'Waiting',
+  PAUSED: 'Waiting',
+};
+
 let instances = 0;
 
 /** The status of a run, a step or a service, and why it failed or was cancelled. */
@@ -51,7 +58,8 @@ export class StatusBadgeComponent {
   protected readonly reasonText = computed(() => (this.reason() ?? '').trim());
   protected readonly isCancelled = computed(() => this.status()?.toUpperCase() === 'CANCELLED');
   protected readonly title = computed(
-    () => this.reasonTitle() || (this.isCancelled() ? 'Cancellation reason' : 'Failure reason'),
+    () =>
+      this.reasonTitle() || REASON_TITLES[this.status()?.toUpperCase() ?? ''] || 'Failure reason',
   );
 
   constructor() {

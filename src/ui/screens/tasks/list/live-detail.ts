@@ -1,3 +1,4 @@
+import { formatDate } from '@angular/common';
 import { type Signal, computed, inject } from '@angular/core';
 
 import { isLive } from '../../../services/task-list';
@@ -13,6 +14,8 @@ export interface LiveDetail {
   readonly tone?: 'warning' | 'success' | 'danger';
 }
 
+const moment = (time: string) => formatDate(time, 'MMM d, h:mm a', 'en-US');
+
 /** What the second line of a row says: what happens there, why it failed, or when it runs. */
 export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined> {
   const store = inject(TaskStore);
@@ -21,11 +24,19 @@ export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined>
     () => {
       const { isSchedule, raw } = row();
       if (isSchedule) {
-        const when = describe(raw.scheduleType, raw.cronExpression);
-        return { text: raw.prompt ? `${when} · ${raw.prompt.slice(0, MOST_TEXT)}` : when };
+        const facts = [
+          describe(raw.scheduleType, raw.cronExpression),
+          raw.nextExecution && `Next run ${moment(raw.nextExecution)}`,
+          raw.lastExecution && `Last run ${moment(raw.lastExecution)}`,
+          raw.prompt?.slice(0, MOST_TEXT),
+        ];
+        return { text: facts.filter(Boolean).join(' · ') };
       }
       if (store.pendingApprovals().has(raw.id)) {
         return { text: 'Waits for your approval', tone: 'warning' };
+      }
+      if (raw.status === 'QUEUED') {
+        return raw.errorMessage ? { text: raw.errorMessage } : undefined;
       }
       if (isLive(raw)) {
         const step = store

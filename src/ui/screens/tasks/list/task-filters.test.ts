@@ -28,7 +28,7 @@ it.each([
   [{ status: 'QUEUED' }, ['Created', 'Queued']],
   [{ status: 'ACTIVE' }, ['Held']],
   [{ status: 'ENABLED' }, ['On']],
-  [{ status: 'PAUSED_SCHEDULE' }, ['Off', 'Run']],
+  [{ status: 'PAUSED_SCHEDULE' }, ['Off']],
   [{ type: 'telegram' }, ['Queued']],
   [{ type: 'scheduled' }, ['On', 'Off', 'Run']],
   [{ project: 'shop' }, ['Held']],

@@ -44,10 +44,9 @@ export const rowKey = (id: string, isSchedule: boolean): string => `${id}-${isSc
 
 /** Tasks and schedules, newest first. */
 export function rowsOf(tasks: readonly Task[], schedules: readonly Schedule[]): TaskRow[] {
-  const paused = new Set(schedules.filter(({ enabled }) => !enabled).map(({ id }) => id));
   return [
     // Those only hold a folder open for a workspace window. There is no run to follow.
-    ...tasks.filter(({ source }) => source !== 'project').map((task) => taskRow(task, paused)),
+    ...tasks.filter(({ source }) => source !== 'project').map(taskRow),
     ...schedules.map(scheduleRow),
   ].sort((one, other) => compareTexts(other.createdAt, one.createdAt));
 }
@@ -69,15 +68,13 @@ export function folderName(path: string | null): string {
   return path?.split(/[\\/]/).findLast(Boolean) ?? '';
 }
 
-function taskRow(task: Task, pausedSchedules: ReadonlySet<string>): TaskRow {
-  const isPaused = pausedSchedules.has(scheduleIdOf(task) ?? '');
-  const status = isPaused ? 'PAUSED_SCHEDULE' : task.status;
+function taskRow(task: Task): TaskRow {
   const known = rows.get(task);
-  if (known?.status === status) return known;
+  if (known) return known;
   const row: TaskRow = {
     ...factsOf(task, false),
     type: typeOfSource(task.source),
-    status,
+    status: task.status,
     runs: task.retryCount + 1,
     errorMessage: task.errorMessage,
     isSchedule: false,
