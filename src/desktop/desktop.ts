@@ -276,6 +276,13 @@ export interface DrawnImage {
   readonly height: number;
 }
 
+export interface DesktopNotification {
+  readonly title: string;
+  readonly body: string;
+  /** A PNG image as data URL. */
+  readonly icon?: string;
+}
+
 export interface DesktopSystem {
   /** Each opens in the program that the system has for it, and rejects when there is none. */
   openAddress(url: string): Promise<void>;
@@ -283,8 +290,8 @@ export interface DesktopSystem {
   revealFile(path: string): Promise<void>;
   moveToTrash(path: string): Promise<void>;
   writeClipboard(text: string): Promise<void>;
-  /** Resolves to true when the user clicked the notification. */
-  notify(notification: { title: string; body: string }): Promise<boolean>;
+  /** Resolves when the notification is shown, and rejects where the system shows none. */
+  notify(notification: DesktopNotification): Promise<void>;
   /** Whether the system prefers dark colours. */
   readonly prefersDark: boolean;
   readonly onThemeChange: Subscribe;

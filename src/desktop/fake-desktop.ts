@@ -8,6 +8,7 @@ import type {
   CommandSender,
   ConsoleLine,
   Desktop,
+  DesktopNotification,
   DesktopWindow,
   DrawnImage,
   ImageFormat,
@@ -334,7 +335,7 @@ function createFakeSystem() {
     revealed: [] as string[],
     trashed: [] as string[],
     clipboard: '',
-    notifications: [] as { title: string; body: string }[],
+    notifications: [] as DesktopNotification[],
     printed: [] as string[],
     prefersDark: false,
     openAddress: async (url: string) => void system.openedAddresses.push(url),
@@ -342,10 +343,8 @@ function createFakeSystem() {
     revealFile: async (path: string) => void system.revealed.push(path),
     moveToTrash: async (path: string) => void system.trashed.push(path),
     writeClipboard: async (text: string) => void (system.clipboard = text),
-    async notify(notification: { title: string; body: string }) {
-      system.notifications.push(notification);
-      return false;
-    },
+    notify: async (notification: DesktopNotification) =>
+      void system.notifications.push(notification),
     onThemeChange: themeChange.on,
     /** The user changes the colours of the system. */
     changeTheme(dark: boolean) {

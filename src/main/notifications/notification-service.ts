@@ -21,8 +21,12 @@ type Deliver = (
   targetIds: readonly string[],
 ) => boolean | Promise<boolean>;
 
-/** A system that shows no notifications says so within this time. */
-const REFUSAL_MS = 500;
+let noticeIcon = '';
+
+/** Puts the application's icon, a PNG image as data URL, on the notifications of the desktop. */
+export function setNoticeIcon(dataUrl: string): void {
+  noticeIcon = dataUrl;
+}
 
 const NO_EMAIL_YET = 'E-mail notifications are not part of this version of Orvane yet.';
 
@@ -92,17 +96,12 @@ async function sendDesktop({ title, body }: NotificationMessage): Promise<boolea
     );
     return false;
   }
-  // What the system answers later is whether somebody clicked the notification.
-  const refused = system.notify({ title, body }).then(
-    () => false,
-    (error: unknown) => {
-      log.warn('Failed to show native desktop notification', { error });
-      return true;
-    },
-  );
-  const { promise: shown, resolve } = Promise.withResolvers<false>();
-  const timer = setTimeout(resolve, REFUSAL_MS, false);
-  const isRefused = await Promise.race([refused, shown]).finally(() => clearTimeout(timer));
-  if (!isRefused) log.info('Desktop notification shown');
-  return !isRefused;
+  try {
+    await system.notify({ title, body, ...(noticeIcon && { icon: noticeIcon }) });
+    log.info('Desktop notification shown');
+    return true;
+  } catch (error) {
+    log.warn('Failed to show native desktop notification', { error });
+    return false;
+  }
 }

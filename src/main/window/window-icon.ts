@@ -1,4 +1,5 @@
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
+import { setNoticeIcon } from '../notifications/notification-service';
 
 /** The picture of the theme in use, once the screens have drawn it. Until then each page's own icon counts. */
 let themeIcon: string | undefined;
@@ -14,6 +15,7 @@ export function setThemeIcon(dataUrl: string): void {
   if (!dataUrl) throw new Error('dataUrl is required.');
   if (!isPicture(dataUrl)) throw new Error('No image could be made from the data URL.');
   themeIcon = dataUrl;
+  setNoticeIcon(dataUrl);
   desktop().windows.all().forEach(applyWindowIcon);
 }
 

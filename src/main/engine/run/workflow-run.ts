@@ -106,7 +106,7 @@ export class WorkflowRun {
     const prepared = await prepareRun(this.#run, workflow, workspaceDir, this.#live, this.#trace);
     assertNotCancelled(this.#live);
     this.#run.transition('ANALYZING', { startedAt: now(), errorMessage: null });
-    await this.#notify(workflow, 'onStart', {
+    this.#notify(workflow, 'onStart', {
       body: `Task "${this.#task.name}" started.`,
       level: 'info',
     });
@@ -190,7 +190,7 @@ export class WorkflowRun {
       if (bag.buildResult) metricsRepo.record('build.result', bag.buildResult.ok ? 1 : 0, taskId);
       logTokens(taskId);
       recordAudit({ action: 'Task Executed', newValue: { taskId, status: 'COMPLETED' } });
-      await this.#notify(workflow, 'onSuccess', {
+      this.#notify(workflow, 'onSuccess', {
         body: `Task "${name}" completed successfully.`,
         level: 'success',
       });
@@ -230,7 +230,7 @@ export class WorkflowRun {
     if (status === 'FAILED') {
       const outcome =
         error instanceof WorkflowRejectedError ? 'was rejected by reviewer' : 'failed';
-      await this.#notify(workflow, 'onFailure', {
+      this.#notify(workflow, 'onFailure', {
         body: `Task "${name}" ${outcome}: ${message}.`,
         level: 'error',
       });
@@ -268,15 +268,16 @@ export class WorkflowRun {
     });
   }
 
-  async #notify(
+  /** No run waits until people have been told. */
+  #notify(
     { name, notifications }: WorkflowDefinition,
     occasion: Exclude<keyof NotificationConfig, 'channels'>,
     message: Omit<NotificationMessage, 'title'>,
-  ): Promise<void> {
+  ): void {
     if (!notifications[occasion]) return;
     const { channels } = notifications;
     const chosen = channels.length > 0 ? channels : (['toast'] as const);
-    await notificationService.dispatch(chosen, { title: name, ...message });
+    void notificationService.dispatch(chosen, { title: name, ...message });
   }
 }
 
