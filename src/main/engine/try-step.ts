@@ -2,6 +2,7 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { providerService } from '../providers/provider-service';
+import { RunClock } from '../human-work/run-clock';
 import { getSettings } from '../settings/settings';
 import { assertStepAllowed } from './executor/step-policy';
 import { stepProviders } from './executor/step-providers';
@@ -27,7 +28,7 @@ export async function tryStep(
   const work = handler.execute(step, context);
   const late = `Step "${step.name}" timed out after ${seconds}s`;
   try {
-    await withTimeout(work, seconds * 1000, late, () => ending.abort());
+    await withTimeout(work, new RunClock(), seconds * 1000, late, () => ending.abort());
   } finally {
     await settleWithin(work, ABANDONED_SETTLE_GRACE_MS);
   }

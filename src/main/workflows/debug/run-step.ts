@@ -9,20 +9,6 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
 
 import { createLogger } from '../../core/logger';
-import { providerService } from '../../providers/provider-service';
-import { getSettings } from '../../settings/settings';
-import { RunClock } from '../../human-work/run-clock';
-import { assertChosenFolder } from '../../engine/run/chosen-folder';
-import { RUN_SETTINGS } from '../../engine/run/run-context';
-import { readSecrets } from '../../step-kit/templates/read-secrets';
-import { assertStepAllowed } from '../../engine/executor/step-policy';
-import { stepProviders } from '../../engine/executor/step-providers';
-import { stepTimeoutSeconds } from '../../engine/executor/step-timeout';
-import {
-  ABANDONED_SETTLE_GRACE_MS,
-  settleWithin,
-  withTimeout,
-} from '../../engine/executor/time-limits';
 import { createExecutionOutputSnapshot } from '../../engine/records/state-snapshot';
 import { tryLiveStep, tryStep } from '../../engine/try-step';
 import { getSettings } from '../../settings/settings';
@@ -96,22 +82,5 @@ async function runIsolated(step: WorkflowStep, run: PreviewRun): Promise<void> {
     await rm(workspaceDir, { recursive: true, force: true }).catch((error: unknown) =>
       logger.warn('The folder of a step preview could not be removed', { workspaceDir, error }),
     );
-  }
-}
-
-/** Ends with the step's own time limit, and gives a handler that is late a moment to stop. */
-async function execute(
-  step: WorkflowStep,
-  context: StepContext,
-  ending: AbortController,
-): Promise<void> {
-  const handler = await getStepHandler(step.type);
-  const seconds = stepTimeoutSeconds(step, context);
-  const work = handler.execute(step, context);
-  const late = `Step "${step.name}" timed out after ${seconds}s`;
-  try {
-    await withTimeout(work, new RunClock(), seconds * 1000, late, () => ending.abort());
-  } finally {
-    await settleWithin(work, ABANDONED_SETTLE_GRACE_MS);
   }
 }
