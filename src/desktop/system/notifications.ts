@@ -32,21 +32,17 @@ export function createNotifier({ runHidden }: Pick<HostContext, 'runHidden'>) {
 
 type Command = readonly [program: string, args: readonly string[]];
 
-const freedesktop = ({ title, body }: DesktopNotification, icon: string): Command[] => [
-  [
-    'gdbus',
-    [
-      ...['call', '--session', '--dest', 'org.freedesktop.Notifications'],
-      ...['--object-path', '/org/freedesktop/Notifications'],
-      ...['--method', 'org.freedesktop.Notifications.Notify', '--'],
-      ...[NAME, '0', icon, title, escaped(body)].map((text, place) =>
-        place === 1 ? text : variantText(text),
-      ),
-      ...['[]', '{}', '-1'],
-    ],
-  ],
-  ['notify-send', ['--app-name', NAME, '--icon', icon, '--', title, escaped(body)]],
-];
+const SERVICE = 'org.freedesktop.Notifications';
+const OBJECT = `/${SERVICE.replaceAll('.', '/')}`;
+const CALL = `call --session --dest ${SERVICE} --object-path ${OBJECT} --method ${SERVICE}.Notify --`;
+
+function freedesktop({ title, body }: DesktopNotification, icon: string): Command[] {
+  const texts = [icon, title, escaped(body)].map(variantText);
+  return [
+    ['gdbus', [...CALL.split(' '), variantText(NAME), '0', ...texts, '[]', '{}', '-1']],
+    ['notify-send', ['--app-name', NAME, '--icon', icon, '--', title, escaped(body)]],
+  ];
+}
 
 /** The text of a notification may hold markup. Ours has none. */
 const escaped = (text: string): string =>

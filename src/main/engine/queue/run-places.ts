@@ -22,7 +22,7 @@ interface Returning {
 export class RunPlaces {
   readonly #taken = new Map<string, Place>();
   /** The runs that have waited for people and want to go on, in the order in which they came. */
-  readonly #returning: Returning[] = [];
+  readonly #returning = new Set<Returning>();
 
   get isFull(): boolean {
     return this.#taken.size >= CONCURRENCY.maxConcurrentTasks;
@@ -57,20 +57,19 @@ export class RunPlaces {
     return new Promise((resolve) => {
       const returning = { taskId, capabilities, start: () => end() };
       const end = () => {
-        const index = this.#returning.indexOf(returning);
-        if (index >= 0) this.#returning.splice(index, 1);
+        this.#returning.delete(returning);
         signal.removeEventListener('abort', end);
         resolve();
       };
       if (signal.aborted) return resolve();
       signal.addEventListener('abort', end);
-      this.#returning.push(returning);
+      this.#returning.add(returning);
     });
   }
 
   /** Lets those go on who have begun already, before others begin. */
   letReturn(): void {
-    for (const { taskId, capabilities, start } of [...this.#returning]) {
+    for (const { taskId, capabilities, start } of this.#returning) {
       if (workerFleetService.canRun(capabilities) && this.take(taskId, capabilities)) start();
     }
   }
