@@ -1,4 +1,9 @@
 import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type {
+  BackupExportResult,
+  BackupImportResult,
+  BackupManifest,
+} from '#shared/records/backup';
 
 export const events = eventGroup({});
 
@@ -13,10 +18,10 @@ export const commands = commandGroup('backup', {
 });
 
 export const contracts = () => ({
-  create: notYet('Backing up'),
-  restore: notYet('Backing up'),
-  list: notYet('Backing up'),
-  exportSelected: notYet('Backing up'),
-  selectArchive: notYet('Backing up'),
-  importArchive: notYet('Backing up'),
+  create: notYet<BackupManifest>('Backing up'),
+  restore: notYet<{ readonly ok: true }>('Backing up'),
+  list: notYet<readonly BackupManifest[]>('Backing up'),
+  exportSelected: notYet<BackupExportResult>('Backing up'),
+  selectArchive: notYet<{ readonly filePath: string | null }>('Backing up'),
+  importArchive: notYet<BackupImportResult>('Backing up'),
 });

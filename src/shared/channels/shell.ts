@@ -1,4 +1,5 @@
 import { answeredDirectly, commandGroup, eventGroup } from '#shared/commands/declare';
+import type { ShellIntegrationStatus } from '#shared/records/shell-integration';
 
 export const events = eventGroup({});
 
@@ -13,7 +14,7 @@ export const commands = commandGroup('shell', {
 });
 
 export const contracts = () => ({
-  register: answeredDirectly<void>(),
-  unregister: answeredDirectly<void>(),
-  status: answeredDirectly<void>(),
+  register: answeredDirectly<ShellIntegrationStatus>(),
+  unregister: answeredDirectly<ShellIntegrationStatus>(),
+  status: answeredDirectly<ShellIntegrationStatus>(),
 });
