@@ -2,6 +2,7 @@ import { IPC_EVENTS } from '#shared/channels';
 import { messageOf } from '#shared/errors';
 import type { Schedule } from '#shared/records/schedule';
 import type { Task } from '#shared/records/task';
+import { triggerSource } from '#shared/task-source';
 import type { TaskStatus } from '#shared/task-status';
 
 import { recordAudit } from '../audit/audit';
@@ -82,7 +83,7 @@ function isStillRunning(schedule: Schedule): boolean {
   return true;
 }
 
-const sourceOf = ({ id }: Schedule) => `scheduler:${id}`;
+const sourceOf = ({ id }: Schedule) => triggerSource('scheduler', id);
 
 function submissionOf(schedule: Schedule, at: string): TaskSubmission {
   const { id, name, workflowId, attachments, approvalMode } = schedule;

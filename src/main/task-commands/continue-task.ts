@@ -1,5 +1,6 @@
 import type { Attachment } from '#shared/records/attachment';
 import type { Task } from '#shared/records/task';
+import type { TaskSource } from '#shared/task-source';
 import { isRecord } from '#shared/workflow/json-value';
 
 import { recordAudit } from '../audit/audit';
@@ -34,7 +35,11 @@ interface ContinuationMetadata {
 }
 
 /** Runs the task again in the same workspace. */
-export function continueTask(id: string, next: Continuation, source = 'user'): Task | null {
+export function continueTask(
+  id: string,
+  next: Continuation,
+  source: TaskSource = 'user',
+): Task | null {
   const task = taskRepo.get(id);
   if (!task) return null;
   assertRunsWorkflows(task, 'continue');

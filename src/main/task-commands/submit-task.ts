@@ -1,6 +1,7 @@
 import { IPC_EVENTS } from '#shared/channels';
 import type { Attachment } from '#shared/records/attachment';
 import type { Task } from '#shared/records/task';
+import type { TaskSource } from '#shared/task-source';
 
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
@@ -42,7 +43,7 @@ export const NOT_RUN_YET = {
 } as const;
 
 /** Stores a task and puts it on the queue. The answer is the task as it was before it queued. */
-export function createTask(submission: TaskSubmission, source = 'user'): Task {
+export function createTask(submission: TaskSubmission, source: TaskSource = 'user'): Task {
   const { attachments = [], workspaceRoot, workflowId, ...fields } = submission;
   validateAttachments(attachments);
   const workflow = freezeRunnableWorkflow(workflowId?.trim() || workflowService.ensureDefault().id);
@@ -67,7 +68,11 @@ export function createTask(submission: TaskSubmission, source = 'user'): Task {
 }
 
 /** Runs a task anew with another submission, in the folder that it has. */
-export function rerunTask(id: string, submission: TaskSubmission, source = 'user'): Task | null {
+export function rerunTask(
+  id: string,
+  submission: TaskSubmission,
+  source: TaskSource = 'user',
+): Task | null {
   const task = taskRepo.get(id);
   if (!task) return null;
   assertNotLive(task);

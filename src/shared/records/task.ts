@@ -1,4 +1,5 @@
 import type { StepType } from '#shared/step-types';
+import type { TaskSource } from '#shared/task-source';
 import type { StepStatus, TaskStatus } from '#shared/task-status';
 
 /** A run of a workflow. Times are ISO 8601 texts in UTC. */
@@ -27,8 +28,7 @@ export interface Task {
   /** The folder that the user chose to work in; none means a folder that Orvane manages. */
   readonly workspaceRoot: string | null;
   readonly reply: string | null;
-  /** What started the task: "user", "assistant", "app", "mcp", "project", or "scheduler:" and an id. */
-  readonly source: string | null;
+  readonly source: TaskSource | null;
   /** The workflow as it was when the run began. Lists leave it out. */
   readonly workflowSnapshot: string | null;
   readonly projectId: string | null;

@@ -91,7 +91,7 @@ test('lists show the newest first; queues and periods the oldest', () => {
   expect(ids(taskRepo.listByWorkflow('WF1', { limit: 2 }))).toEqual(['d', 'c']);
   expect(ids(taskRepo.listBySource('scheduler:1'))).toEqual(['c', 'a']);
   expect(taskRepo.latestBySource('scheduler:1')?.id).toBe('c');
-  expect(taskRepo.latestBySource('scheduler')).toBeNull();
+  expect(taskRepo.latestBySource('scheduler:')).toBeNull();
 
   expect(ids(taskRepo.listByStatuses(['QUEUED', 'PAUSED']))).toEqual(['a', 'c', 'd']);
   expect(taskRepo.listByStatuses([])).toEqual([]);
@@ -104,7 +104,7 @@ test('lists show the newest first; queues and periods the oldest', () => {
 });
 
 test('runs are counted by app and by workflow, with the state of the newest', () => {
-  const app = (status: NewTask['status'], source = 'app') => ({
+  const app = (status: NewTask['status'], source: NewTask['source'] = 'app') => ({
     input: { appId: 'AP1' },
     status,
     source,

@@ -1,4 +1,5 @@
 import { NEWEST_TASKS, OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
+import type { TaskSource } from '#shared/task-source';
 import type { TaskStatus } from '#shared/task-status';
 
 import { getDb, now, safeParse, toJson, withTransaction } from '../client';
@@ -126,7 +127,8 @@ export const taskRepo = {
     getDb().read(
       appRuns,
       `SELECT ${APP_ID} AS app_id, ${RUN_FIGURES} FROM tasks
-       WHERE source = 'app' AND app_id IS NOT NULL GROUP BY app_id`,
+       WHERE source = ? AND app_id IS NOT NULL GROUP BY app_id`,
+      'app' satisfies TaskSource,
     ),
 
   workflowRunStats: () =>
@@ -177,13 +179,13 @@ export const taskRepo = {
       )
       .map(toTask),
 
-  latestBySource(source: string): Task | null {
+  latestBySource(source: TaskSource): Task | null {
     const [row] = getDb().list(tasks, { where: { source }, order: NEWEST_FIRST, limit: 1 });
     return row ? toTask(row) : null;
   },
 
   /** Newest first. */
-  listBySource: (source: string): Task[] =>
+  listBySource: (source: TaskSource): Task[] =>
     getDb().list(tasks, { where: { source }, order: NEWEST_FIRST }).map(toTask),
 
   /** Deletes the task with everything that was recorded of its runs. */

@@ -1,5 +1,6 @@
 import type { AttachmentKind } from '#shared/records/attachment';
 import type { StepType } from '#shared/step-types';
+import type { TaskSource } from '#shared/task-source';
 import type { StepStatus, TaskStatus } from '#shared/task-status';
 
 import { flag, integer, table, text } from '../table';
@@ -28,8 +29,7 @@ export const tasks = table('tasks', {
   executionState: text(),
   workspaceRoot: text(),
   reply: text(),
-  /** What started the task: "user", "assistant", "app", "mcp", "project", or "scheduler:" and an id. */
-  source: text("DEFAULT 'user'"),
+  source: text("DEFAULT 'user'").of<TaskSource>(),
   /** The workflow as it was when the run began. */
   workflowSnapshot: text(),
   projectId: text(),

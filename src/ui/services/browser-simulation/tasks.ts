@@ -45,7 +45,7 @@ export const simulatedTasks = (
     executionState: null,
     workspaceRoot: '/home/sam/office',
     reply: summary ?? null,
-    source: 'manual',
+    source: 'user',
     workflowSnapshot: null,
     projectId: null,
     projectOrder: null,

@@ -1,5 +1,6 @@
 import type { Schedule } from '#shared/records/schedule';
 import type { Task } from '#shared/records/task';
+import { triggerOf } from '#shared/task-source';
 import type { TaskStatus } from '#shared/task-status';
 
 import { compareTexts } from '../../../services/compare-texts';
@@ -35,8 +36,6 @@ export type TaskRow =
   | (RowFacts & { readonly isSchedule: false; readonly raw: Task })
   | (RowFacts & { readonly isSchedule: true; readonly raw: Schedule });
 
-const SCHEDULE_SOURCE = 'scheduler:';
-
 /** Rows by their records: a record that did not change keeps its row, and its line stays as it is. */
 const rows = new WeakMap<Task | Schedule, TaskRow>();
 
@@ -53,14 +52,15 @@ export function rowsOf(tasks: readonly Task[], schedules: readonly Schedule[]): 
 
 /** The schedule that started the task. */
 export function scheduleIdOf({ source }: Task): string | undefined {
-  return source?.startsWith(SCHEDULE_SOURCE) ? source.slice(SCHEDULE_SOURCE.length) : undefined;
+  const started = triggerOf(source);
+  return started?.trigger === 'scheduler' ? started.which : undefined;
 }
 
-export function typeOfSource(source: string | null): RowType {
-  if (source?.startsWith(SCHEDULE_SOURCE)) return 'scheduled';
-  if (source?.startsWith('email:')) return 'email';
-  if (source === 'webhook:telegram') return 'telegram';
-  return source?.startsWith('webhook:') ? 'webhook' : 'normal';
+export function typeOfSource(source: Task['source']): RowType {
+  const { trigger, which } = triggerOf(source) ?? {};
+  if (trigger === 'scheduler') return 'scheduled';
+  if (trigger === 'webhook' && which === 'telegram') return 'telegram';
+  return trigger ?? 'normal';
 }
 
 /** The last part of a path, whichever system wrote it. */
