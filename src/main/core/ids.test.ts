@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 
-import { generateId, Id } from './ids';
+import { generateId } from './generate-id';
+import { Id } from './ids';
 
 it('gives every record of a burst its own id', () => {
   const ids = Array.from({ length: 20_000 }, () => Id.auditEvent());

@@ -9,7 +9,7 @@ import {
 } from '#shared/governance/cost-quality';
 import { oneOf } from '#shared/one-of';
 
-import { generateId } from '../core/ids';
+import { generateId } from '../core/generate-id';
 
 const MAX_RULES = 250;
 const MAX_BUDGETS = 500;

@@ -9,7 +9,7 @@ import type {
 
 import { currentActor, recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
-import { generateId } from '../core/ids';
+import { generateId } from '../core/generate-id';
 import { now } from '../database/client';
 import { attributeCall } from './call-attribution';
 import { decideAiCall } from './call-decision';

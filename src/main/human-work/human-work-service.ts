@@ -10,7 +10,7 @@ import type {
 
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
-import { generateId } from '../core/ids';
+import { generateId } from '../core/generate-id';
 import { taskAttachmentRepo } from '../database/repos/task-attachment-repo';
 import { readHumanWork, writeHumanWork } from './human-work-store';
 

@@ -6,7 +6,7 @@ import {
 } from '#shared/governance/governance-decision';
 
 import { recordAudit } from '../audit/audit';
-import { generateId } from '../core/ids';
+import { generateId } from '../core/generate-id';
 import { createLogger } from '../core/logger';
 import { safeParse } from '../database/client';
 import { settingsRepo } from '../database/repos/settings-repo';

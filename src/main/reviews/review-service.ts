@@ -7,7 +7,7 @@ import type {
 } from '#shared/records/configuration-review';
 import type { ComparedArtifact, PromotionArtifact } from '#shared/workflow/promotion/release';
 
-import { generateId } from '../core/ids';
+import { generateId } from '../core/generate-id';
 import { buildPackage } from '../workflows/promotion/promotion-package';
 import { workflowPromotionService } from '../workflows/promotion/promotion-service';
 import { commitReviewArtifact } from './commit-review';

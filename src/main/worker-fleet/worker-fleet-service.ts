@@ -8,7 +8,7 @@ import type {
 
 import { currentActor, recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
-import { generateId } from '../core/ids';
+import { generateId } from '../core/generate-id';
 import { createLogger } from '../core/logger';
 import { settingsRepo } from '../database/repos/settings-repo';
 import {

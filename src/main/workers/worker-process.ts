@@ -17,7 +17,7 @@ import {
 } from '#shared/worker-protocol';
 
 import { desktopIfAny } from '../../desktop/desktop';
-import { generateWorkerCallId } from '../core/ids';
+import { generateWorkerCallId } from '../core/generate-id';
 import { createLogger } from '../core/logger';
 import { isWorkerCrash, WorkerCrash } from './worker-crash';
 

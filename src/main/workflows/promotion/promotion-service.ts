@@ -8,7 +8,7 @@ import {
 } from '#shared/workflow/promotion/release';
 
 import { recordAudit } from '../../audit/audit';
-import { generateId } from '../../core/ids';
+import { generateId } from '../../core/generate-id';
 import { withTransaction } from '../../database/client';
 import { policyService } from '../../policy/policy-service';
 import { configurationReviewStore } from './review-store';

@@ -12,7 +12,7 @@ import type { ReleaseStage } from '#shared/workflow/promotion/release';
 
 import { currentActor, recordAudit } from '../../audit/audit';
 import { accountIdentity } from '../../core/account';
-import { generateId } from '../../core/ids';
+import { generateId } from '../../core/generate-id';
 import { withTransaction } from '../../database/client';
 import { settingsRepo } from '../../database/repos/settings-repo';
 
