@@ -1,20 +1,9 @@
-import { AI_OPS, type AiCalls } from '#shared/worker-calls/ai';
-import { BUILD_OPS, type BuildCalls } from '#shared/worker-calls/build';
-import { DOCUMENT_OPS, type DocumentCalls, PDF_OPS } from '#shared/worker-calls/document';
-import { GIT_OPS, type GitCalls } from '#shared/worker-calls/git';
+import type { CallsOf } from '#shared/worker-calls/operations';
 
 /**
  * What the main process and its workers say to each other. Every message is one object that JSON
  * can hold; files travel as Base64 text in fields named `dataBase64`.
  */
-
-/** What each worker can be asked for, with what an operation takes and gives. */
-interface CallsOf {
-  ai: AiCalls;
-  build: BuildCalls;
-  git: GitCalls;
-  pdf: DocumentCalls;
-}
 
 export const WORKER_NAMES = ['ai', 'build', 'git', 'pdf'] as const satisfies (keyof CallsOf)[];
 export type WorkerName = (typeof WORKER_NAMES)[number];
@@ -27,15 +16,6 @@ export type OperationOf<Worker extends WorkerName> = Extract<
 >;
 export type PayloadOf<Operation extends WorkerOperation> = WorkerCalls[Operation]['payload'];
 export type ResultOf<Operation extends WorkerOperation> = WorkerCalls[Operation]['result'];
-
-/** Every operation by its area. The "pdf" worker serves the area "document" too. */
-export const WORKER_OPS = {
-  ai: AI_OPS,
-  build: BUILD_OPS,
-  git: GIT_OPS,
-  pdf: PDF_OPS,
-  document: DOCUMENT_OPS,
-} as const satisfies Readonly<Record<string, Readonly<Record<string, WorkerOperation>>>>;
 
 /** Asks the worker to stop the request with this id. It gets no reply of its own. */
 export const WORKER_CANCEL = '__cancel__';

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 
 import { decodeText, detectText } from '#node/text-encoding';
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { workerPool } from '../workers/worker-pool';
 import type { WorkerCallOptions } from '../workers/worker-process';

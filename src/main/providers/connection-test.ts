@@ -1,7 +1,7 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { ProviderTestResult } from '#shared/records/provider';
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { createLogger } from '../core/logger';
 import { workerPool } from '../workers/worker-pool';

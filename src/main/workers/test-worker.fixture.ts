@@ -1,17 +1,21 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { startProcess } from '#node/processes/start-process';
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 // This file is a worker's program.
 // oxlint-disable-next-line no-restricted-imports
-import { runWorker } from '../../workers/runtime/run-worker';
+import { runWorker, type WorkerHandlers } from '../../workers/runtime/run-worker';
 
 // The program of the workers in the tests of the pool.
 
 const cancelled: string[] = [];
 
+/** No test asks for the others. */
+const others = {} as WorkerHandlers<'pdf'>;
+
 runWorker<'pdf'>({
+  ...others,
   /** Tells who it is, and answers after a moment. */
   [WORKER_OPS.pdf.extract]: async ({ filePath }, { progress }) => {
     progress('started', process.pid);

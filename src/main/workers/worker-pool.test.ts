@@ -8,7 +8,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { processSystem } from '#node/processes/process-system';
 import { familyOf, readProcessTable } from '#node/processes/process-table';
 import { trackedProcessTrees } from '#node/processes/process-trees';
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { useTemporaryDataFolder } from '../core/data-folder.fixture';
 import { logBuffer } from '../core/log-buffer';

@@ -82,23 +82,18 @@ export interface BuildVerifyResult {
   readonly sandbox: SandboxInfo;
 }
 
-/** The operations of the build worker. */
-export const BUILD_OPS = {
-  verify: 'build:verify',
-  detectAdapter: 'build:detectAdapter',
-} as const;
+/** Tells of its commands in progress messages. A build that fails is a result, not an error. */
+export interface Verify {
+  payload: BuildVerifyRequest;
+  result: BuildVerifyResult;
+}
 
-/** What each operation of the build worker takes and gives. */
-export interface BuildCalls {
-  /** Tells of its commands in progress messages. A build that fails is a result, not an error. */
-  'build:verify': { payload: BuildVerifyRequest; result: BuildVerifyResult };
-  /** Says what would run, and runs nothing. */
-  'build:detectAdapter': {
-    payload: { readonly workspaceDir: string };
-    result: {
-      readonly framework: Framework;
-      readonly adapter: string;
-      readonly steps: readonly string[];
-    };
+/** Says what would run, and runs nothing. */
+export interface DetectAdapter {
+  payload: { readonly workspaceDir: string };
+  result: {
+    readonly framework: Framework;
+    readonly adapter: string;
+    readonly steps: readonly string[];
   };
 }

@@ -26,49 +26,29 @@ interface Text {
   readonly text: string;
 }
 
-interface Generate {
+/** Limits may be left out. */
+interface Call<Payload, Result> {
+  payload: Payload;
+  result: Result;
+}
+
+export interface Generate {
   payload: { readonly input: DocumentSource };
   result: FromBytes;
 }
 
-/** The operations of the document worker, in two areas. */
-export const PDF_OPS = {
-  extract: 'pdf:extract',
-  extractFromBase64: 'pdf:extractFromBase64',
-  render: 'pdf:render',
-} as const;
-export const DOCUMENT_OPS = {
-  extractDocx: 'document:extractDocx',
-  extractDocxFromBase64: 'document:extractDocxFromBase64',
-  extractXlsx: 'document:extractXlsx',
-  extractXlsxFromBase64: 'document:extractXlsxFromBase64',
-  extractPptx: 'document:extractPptx',
-  generateDocx: 'document:generateDocx',
-  generateXlsx: 'document:generateXlsx',
-  generatePptx: 'document:generatePptx',
-} as const;
-
-/** What each operation of the document worker takes and gives. Limits may be left out. */
-export interface DocumentCalls {
-  'pdf:extract': { payload: FromFile & { readonly maxPages?: number }; result: PdfExtractResult };
-  'pdf:extractFromBase64': {
-    payload: FromBytes & { readonly maxPages?: number };
-    result: PdfExtractResult;
-  };
-  /** Each page as a PNG image in Base64. */
-  'pdf:render': {
-    payload: FromBytes & { readonly maxPages?: number; readonly scale?: number };
-    result: { readonly pageCount: number; readonly images: readonly string[] };
-  };
-  'document:extractDocx': { payload: FromFile; result: Text };
-  'document:extractDocxFromBase64': { payload: FromBytes; result: Text };
-  'document:extractXlsx': { payload: FromFile & { readonly maxSheets?: number }; result: Text };
-  'document:extractXlsxFromBase64': {
-    payload: FromBytes & { readonly maxSheets?: number };
-    result: Text;
-  };
-  'document:extractPptx': { payload: FromFile & { readonly maxSlides?: number }; result: Text };
-  'document:generateDocx': Generate;
-  'document:generateXlsx': Generate;
-  'document:generatePptx': Generate;
-}
+export type ExtractPdf = Call<FromFile & { readonly maxPages?: number }, PdfExtractResult>;
+export type ExtractPdfFromBase64 = Call<
+  FromBytes & { readonly maxPages?: number },
+  PdfExtractResult
+>;
+/** Each page as a PNG image in Base64. */
+export type RenderPdf = Call<
+  FromBytes & { readonly maxPages?: number; readonly scale?: number },
+  { readonly pageCount: number; readonly images: readonly string[] }
+>;
+export type ExtractDocx = Call<FromFile, Text>;
+export type ExtractDocxFromBase64 = Call<FromBytes, Text>;
+export type ExtractXlsx = Call<FromFile & { readonly maxSheets?: number }, Text>;
+export type ExtractXlsxFromBase64 = Call<FromBytes & { readonly maxSheets?: number }, Text>;
+export type ExtractPptx = Call<FromFile & { readonly maxSlides?: number }, Text>;

@@ -16,45 +16,40 @@ export interface RepositorySummary {
   readonly fileCount: number;
 }
 
-/** The operations of the git worker. */
-export const GIT_OPS = {
-  clone: 'git:clone',
-  commit: 'git:commit',
-  status: 'git:status',
-  index: 'git:index',
-} as const;
+export interface Clone {
+  payload: {
+    readonly workspaceDir: string;
+    readonly repositoryUrl: string;
+    readonly branch?: string;
+    readonly targetDir?: string;
+    readonly cloneIntoWorkspaceRoot?: boolean;
+    /** A clone takes the place of what is there. Only for folders that Orvane made itself. */
+    readonly replacesExisting?: boolean;
+    readonly credentials?: GitCredentials;
+  };
+  result: { readonly repoDir: string };
+}
 
-/** What each operation of the git worker takes and gives. */
-export interface GitCalls {
-  'git:clone': {
-    payload: {
-      readonly workspaceDir: string;
-      readonly repositoryUrl: string;
-      readonly branch?: string;
-      readonly targetDir?: string;
-      readonly cloneIntoWorkspaceRoot?: boolean;
-      /** A clone takes the place of what is there. Only for folders that Orvane made itself. */
-      readonly replacesExisting?: boolean;
-      readonly credentials?: GitCredentials;
-    };
-    result: { readonly repoDir: string };
+export interface Commit {
+  payload: {
+    readonly workspaceDir: string;
+    readonly message: string;
+    readonly authorName?: string;
+    readonly authorEmail?: string;
   };
-  'git:commit': {
-    payload: {
-      readonly workspaceDir: string;
-      readonly message: string;
-      readonly authorName?: string;
-      readonly authorEmail?: string;
-    };
-    result: { readonly commit: string };
+  result: { readonly commit: string };
+}
+
+export interface Status {
+  payload: { readonly workspaceDir: string };
+  result: {
+    readonly current: string | null;
+    readonly modified: readonly string[];
+    readonly created: readonly string[];
   };
-  'git:status': {
-    payload: { readonly workspaceDir: string };
-    result: {
-      readonly current: string | null;
-      readonly modified: readonly string[];
-      readonly created: readonly string[];
-    };
-  };
-  'git:index': { payload: { readonly workspaceDir: string }; result: RepositorySummary };
+}
+
+export interface Index {
+  payload: { readonly workspaceDir: string };
+  result: RepositorySummary;
 }

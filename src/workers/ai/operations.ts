@@ -1,112 +1,21 @@
-import type { ChunkProgress, TokenUsage } from '#shared/ai/chat';
-import type { ResolvedProvider } from '#shared/ai/resolved-provider';
-import { WORKFLOW_DEFINITION_JSON_SCHEMA } from '#shared/ai/workflow-json-schema';
-import { extractJson } from '#shared/text/extract-json';
-import { WORKER_OPS } from '#shared/worker-protocol';
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
-
-import type { CallContext, WorkerHandlers } from '../runtime/run-worker';
-import { chat, type ChatOptions } from './chat';
+import type { WorkerHandlers } from '../runtime/run-worker';
+import { chatCall } from './chat-call';
 import { testConnection } from './connection-test/test-connection';
-import { embed } from './embed';
-import {
-  ANALYSIS_PROMPT,
-  CODING_PROMPT,
-  DEPENDENCY_FIX_PROMPT,
-  FIX_PROMPT,
-  PLANNING_PROMPT,
-  SUMMARY_PROMPT,
-  TASK_PROMPT,
-} from './prompts/engineering';
-import { messages } from './prompts/messages';
-import { CLARIFY_PROMPT, WORKFLOW_PROMPT } from './prompts/workflow';
+import { embedCall } from './embed-call';
+import * as requests from './fixed-requests';
 
 /** Everything that the main process asks of models. Whoever asks decides about failures. */
-export const aiOperations = {
-  [WORKER_OPS.ai.analyzePrompt]: async (payload, call) => {
-    const { provider, prompt, context, attachments } = payload;
-    const content = ANALYSIS_PROMPT(prompt, context);
-    const { text, __usage } = await ask(provider, content, call, { attachments });
-    return { analysis: text, __usage };
-  },
-  [WORKER_OPS.ai.generatePlan]: async ({ provider, context }, call) => {
-    const { text, __usage } = await ask(provider, PLANNING_PROMPT(context), call);
-    return { plan: text, __usage };
-  },
-  [WORKER_OPS.ai.generateTasks]: async ({ provider, context }, call) => {
-    const { value, __usage } = await askForJson(provider, TASK_PROMPT(context), call);
-    return { tasks: Array.isArray(value) ? value : [], __usage };
-  },
-  [WORKER_OPS.ai.executeTask]: (payload, call) => {
-    const { provider, taskDescription, context, attachments } = payload;
-    return askForFields(provider, CODING_PROMPT(taskDescription, context), call, { attachments });
-  },
-  [WORKER_OPS.ai.fixBuildErrors]: ({ provider, errors, context }, call) =>
-    askForFields(provider, FIX_PROMPT(errors, context), call),
-  [WORKER_OPS.ai.fixDependencyConflict]: ({ provider, errors, context, manifest }, call) =>
-    askForFields(provider, DEPENDENCY_FIX_PROMPT(errors, context, manifest), call),
-  [WORKER_OPS.ai.summarize]: async ({ provider, context }, call) => {
-    const { text, __usage } = await ask(provider, SUMMARY_PROMPT(context), call);
-    return { summary: text, __usage };
-  },
-  [WORKER_OPS.ai.clarifyWorkflow]: async ({ provider, prompt }, call) => {
-    const { value, __usage } = await askForJson(provider, CLARIFY_PROMPT(prompt), call);
-    return { clarification: value, __usage };
-  },
-  [WORKER_OPS.ai.generateWorkflow]: async ({ provider, prompt, details }, call) => {
-    const { value, __usage } = await askForJson(provider, WORKFLOW_PROMPT(prompt, details), call, {
-      jsonMode: true,
-      jsonSchema: WORKFLOW_DEFINITION_JSON_SCHEMA,
-    });
-    return { workflow: value, __usage };
-  },
-  [WORKER_OPS.ai.chat]: async ({ provider, messages: given, ...options }, { signal, progress }) => {
-    let chars = 0;
-    const onChunk = (chunk: string) => {
-      chars += chunk.length;
-      const tell: ChunkProgress = { kind: 'ai:chunk', chars, chunk };
-      progress(JSON.stringify(tell));
-    };
-    const onRestart = () => {
-      chars = 0;
-      progress(ASKING_AGAIN);
-    };
-    const { text, usage } = await chat(provider, given, { ...options, signal, onChunk, onRestart });
-    return { text, __usage: usage };
-  },
-  [WORKER_OPS.ai.embed]: async ({ provider, model, input }, { signal }) => {
-    const { embeddings, usage } = await embed(provider, { model, input, signal });
-    return { embeddings, __usage: usage };
-  },
-  [WORKER_OPS.ai.testConnection]: ({ provider }, { signal }) => testConnection(provider, signal),
-} satisfies Required<WorkerHandlers<'ai'>>;
-
-/** Also gives the call its whole time again. */
-const ASKING_AGAIN = 'The answer did not fit. Asking for a longer one.';
-
-async function ask(
-  provider: ResolvedProvider,
-  content: string,
-  { signal, progress }: CallContext,
-  options: ChatOptions = {},
-) {
-  const onRestart = () => progress(ASKING_AGAIN);
-  const { text, usage } = await chat(provider, messages(content), {
-    ...options,
-    signal,
-    onRestart,
-  });
-  return { text, __usage: usage };
-}
-
-async function askForJson(...request: Parameters<typeof ask>) {
-  const { text, __usage } = await ask(...request);
-  return { value: extractJson(text), __usage };
-}
-
-async function askForFields(
-  ...request: Parameters<typeof ask>
-): Promise<JsonRecord & { __usage: TokenUsage }> {
-  const { value, __usage } = await askForJson(...request);
-  return { ...(isRecord(value) && value), __usage };
-}
+export const aiOperations: WorkerHandlers<'ai'> = {
+  'ai:analyzePrompt': requests.analyzePrompt,
+  'ai:generatePlan': requests.generatePlan,
+  'ai:generateTasks': requests.generateTasks,
+  'ai:executeTask': requests.executeTask,
+  'ai:fixBuildErrors': requests.fixBuildErrors,
+  'ai:fixDependencyConflict': requests.fixDependencyConflict,
+  'ai:summarize': requests.summarize,
+  'ai:clarifyWorkflow': requests.clarifyWorkflow,
+  'ai:generateWorkflow': requests.generateWorkflow,
+  'ai:chat': chatCall,
+  'ai:embed': embedCall,
+  'ai:testConnection': ({ provider }, { signal }) => testConnection(provider, signal),
+};

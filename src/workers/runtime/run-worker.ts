@@ -17,6 +17,7 @@ import {
   type ResultOf,
   type WorkerCancel,
   type WorkerName,
+  type WorkerOperation,
   type WorkerProcesses,
   type WorkerReply,
   type WorkerRequest,
@@ -32,11 +33,13 @@ export interface CallContext {
   readonly signal: AbortSignal;
 }
 
+export type WorkerHandler<Operation extends WorkerOperation> = (
+  payload: PayloadOf<Operation>,
+  context: CallContext,
+) => ResultOf<Operation> | Promise<ResultOf<Operation>>;
+
 export type WorkerHandlers<Worker extends WorkerName> = {
-  readonly [Operation in OperationOf<Worker>]?: (
-    payload: PayloadOf<Operation>,
-    context: CallContext,
-  ) => ResultOf<Operation> | Promise<ResultOf<Operation>>;
+  readonly [Operation in OperationOf<Worker>]: WorkerHandler<Operation>;
 };
 
 /** What the handlers get to end their child processes when the main process is gone. */

@@ -13,7 +13,7 @@ import type {
   ModelCapabilityProfile,
   ModelProbeCheck,
 } from '#shared/records/provider';
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { recordAudit } from '../../audit/audit';
 import { eventBus } from '../../core/event-bus';

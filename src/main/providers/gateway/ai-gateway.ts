@@ -1,7 +1,7 @@
 import type { AiChatMessage } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { AiAttachment } from '#shared/worker-calls/ai';
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import type { WorkerCallOptions } from '../../workers/worker-process';
 import { embed } from './embed';

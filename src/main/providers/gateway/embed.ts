@@ -1,6 +1,7 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
-import { WORKER_CALL_CANCELLED, WORKER_OPS, type ResultOf } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
+import { WORKER_CALL_CANCELLED, type ResultOf } from '#shared/worker-protocol';
 
 import { createLogger } from '../../core/logger';
 import { workerPool } from '../../workers/worker-pool';

@@ -1,5 +1,5 @@
 import type { BuildVerifyRequest, BuildVerifyResult } from '#shared/worker-calls/build';
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { buildStorage } from '../../toolchains/build-storage';

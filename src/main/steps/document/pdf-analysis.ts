@@ -1,4 +1,4 @@
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import type { StepHandler } from '../../step-kit/step-handler';
 import { resolveInWorkspace } from '../../security/path-guard';

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 
 import { expect, onTestFinished, test } from 'vitest';
 
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { workerPool } from '../../workers/worker-pool';

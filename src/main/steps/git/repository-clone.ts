@@ -6,7 +6,7 @@ import { holdsRepository } from '#node/git/repository';
 import { withoutLogin } from '#shared/git/remote-address';
 import { oneOf } from '#shared/one-of';
 import type { GitCredentials, RepositorySummary } from '#shared/worker-calls/git';
-import { WORKER_OPS } from '#shared/worker-protocol';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 import type { RunTask, StepContext } from '#shared/workflow/step-context';
 
