@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { READ_ONLY_AGENT_ACTIONS } from './actions';
 import {
   type AgentPolicy,
   DEFAULT_AGENT_POLICY,
@@ -28,7 +29,7 @@ test.each<[Partial<AgentPolicy>, Partial<AgentPolicy>, common: Partial<AgentPoli
   [{ approvalMode: 'review' }, { approvalMode: 'auto' }, { approvalMode: 'review' }],
   [custom('write_file'), { toolScope: 'readOnly' }, custom('')],
   [
-    custom('list_files, read_file, search, fetch_url, finish'),
+    custom([...READ_ONLY_AGENT_ACTIONS, 'finish'].join(', ')),
     {},
     { toolScope: 'readOnly', customTools: '' },
   ],

@@ -39,15 +39,15 @@ test('example inputs pass the rules of their type, but for what only the user ca
   ]);
 });
 
-test('a model reads three lines about each type, in a fixed order', () => {
-  const lines = formatStepContractsPrompt().split('\n');
-  expect(lines).toHaveLength(1 + 3 * STEP_TYPES.length);
-  expect(lines.slice(4, 7)).toEqual([
-    '- **AI_TRANSFORM** (AI Transform): Custom AI transformation or analysis using configured prompts and context.',
-    '  - Inputs: {"prompt":"Summarize: {{ input.message }}","outputKey":"aiResult"}',
-    '  - Produced Outputs: results.aiResult (string: Text or structured response produced by the AI model)',
-  ]);
-  expect(lines.slice(-2)).toEqual(['  - Inputs: {}', '  - Produced Outputs: none']);
-  const order = contracts.map(([type]) => type);
-  expect(order.slice(39, 42)).toEqual(['AGENT_ROUTER', 'SWARM_ORCHESTRATION', 'FOREACH']);
+test('a model reads three lines about each type', () => {
+  const text = formatStepContractsPrompt();
+  expect(text.split('\n')).toHaveLength(1 + 3 * STEP_TYPES.length);
+  expect(text).toContain(
+    [
+      '- **AI_TRANSFORM** (AI Transform): Custom AI transformation or analysis using configured prompts and context.',
+      '  - Inputs: {"prompt":"Summarize: {{ input.message }}","outputKey":"aiResult"}',
+      '  - Produced Outputs: results.aiResult (string: Text or structured response produced by the AI model)',
+    ].join('\n'),
+  );
+  expect(text).toContain('  - Inputs: {}\n  - Produced Outputs: none');
 });

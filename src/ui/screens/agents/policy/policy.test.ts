@@ -1,6 +1,7 @@
 import { Dialog } from '@angular/cdk/dialog';
 import { TestBed } from '@angular/core/testing';
 
+import { CONFIGURABLE_AGENT_TOOLS } from '#shared/agent/actions';
 import { type AgentPolicy, DEFAULT_AGENT_POLICY } from '#shared/agent/policy';
 
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
@@ -52,16 +53,20 @@ async function openEditor(policy: Partial<AgentPolicy> = {}) {
 }
 
 it('starts a choice of tools with those that the agent had, and keeps them in order', async () => {
+  const toolsWith = (added?: string) =>
+    CONFIGURABLE_AGENT_TOOLS.filter(({ id, mutating }) => !mutating || id === added)
+      .map(({ id }) => id)
+      .join(',');
   const { changes, click } = await openEditor({ toolScope: 'readOnly' });
   await click('Chosen tools');
-  expect(changes.at(-1)?.customTools).toBe('list_files,read_file,search,fetch_url');
+  expect(changes.at(-1)?.customTools).toBe(toolsWith());
   await click('Read files');
   await click('Write files');
   await click('Read files');
-  expect(changes.at(-1)?.customTools).toBe('list_files,read_file,search,write_file,fetch_url');
+  expect(changes.at(-1)?.customTools).toBe(toolsWith('write_file'));
   await click('All tools');
   await click('Chosen tools');
-  expect(changes.at(-1)?.customTools).toBe('list_files,read_file,search,write_file,fetch_url');
+  expect(changes.at(-1)?.customTools).toBe(toolsWith('write_file'));
 });
 
 it('changes the protected paths, and brings the default ones back', async () => {
