@@ -26,7 +26,11 @@ it.each<[path: string, sample: Buffer, kind: string, mime: string, encoding: str
   ['README.md', bytes(''), 'markdown', 'text/markdown', 'utf-8'],
   ['logo.svg', bytes(''), 'svg', 'image/svg+xml', 'utf-8'],
   ['page.html', bytes('<!DOCTYPE html><svg >'), 'text', 'text/html', 'utf-8'],
-  ['page.md', bytes('<SVG\n>'), 'svg', 'image/svg+xml', 'utf-8'],
+  ['logo', bytes('<SVG\n>'), 'svg', 'image/svg+xml', 'utf-8'],
+  // A source with a drawing in it is a source.
+  ['page.md', bytes('<SVG\n>'), 'markdown', 'text/markdown', 'utf-8'],
+  ['Icon.tsx', bytes('export const Icon = () => <svg >'), 'text', 'text/plain', 'utf-8'],
+  ['icon.ts', bytes("const icon = '<svg >';"), 'text', 'text/typescript', 'utf-8'],
   ['page.md', bom16('<svg >'), 'markdown', 'text/markdown', 'utf-16le'],
   ['page.json', bom16('{}'), 'text', 'application/json', 'utf-16le'],
 ])('%s of %j is %s', (path, sample, kind, mime, encoding) => {

@@ -84,7 +84,12 @@ const TEXT_TYPES: readonly (readonly [mime: string, extensions: string])[] = [
   ['text/csv', 'csv'],
 ];
 
+/** Further extensions of texts. A drawing in them is a part of the text. */
+const SOURCES =
+  'txt tsx jsx cjs mts cts vue svelte astro mdx scss sass less py rb php go rs java kt cs swift c h cpp hpp sh sql toml ini erb ejs hbs twig njk liquid pug cshtml razor jsp';
+
 const MARKDOWN = { kind: 'markdown', mime: 'text/markdown' } as const;
+const MARKDOWN_NAMES = 'md markdown mdown mkd';
 const SVG = { kind: 'svg', mime: 'image/svg+xml' } as const;
 const SVG_SAMPLE_BYTES = 1024;
 
@@ -94,7 +99,7 @@ const SVG_SAMPLE_BYTES = 1024;
  */
 export function detectFileType(relPath: string, sample: Uint8Array): FileType {
   const extension = /\.([^.]*)$/.exec(relPath)?.[1]?.toLowerCase() ?? '';
-  const isMarkdown = holds('md markdown mdown mkd', extension);
+  const isMarkdown = holds(MARKDOWN_NAMES, extension);
 
   const marked = findByteOrderMark(sample)?.encoding;
   if (marked) {
@@ -125,15 +130,13 @@ export function workspaceFileMime(relPath: string, sample: Uint8Array): string {
 }
 
 function textType(extension: string, sample: Uint8Array, encoding: TextEncoding) {
-  if (
-    extension === 'svg' ||
-    looksLikeSvg(decodeText(sample.subarray(0, SVG_SAMPLE_BYTES), encoding))
-  )
+  if (extension === 'svg') return SVG;
+  const known = TEXT_TYPES.find(([, extensions]) => holds(extensions, extension));
+  const isText = known ?? holds(`${MARKDOWN_NAMES} ${SOURCES}`, extension);
+  if (!isText && looksLikeSvg(decodeText(sample.subarray(0, SVG_SAMPLE_BYTES), encoding))) {
     return SVG;
-  const [mime] = TEXT_TYPES.find(([, extensions]) => holds(extensions, extension)) ?? [
-    'text/plain',
-  ];
-  return { kind: 'text', mime } as const;
+  }
+  return { kind: 'text', mime: known?.[0] ?? 'text/plain' } as const;
 }
 
 /** A page may hold drawings: it is no drawing itself. */
