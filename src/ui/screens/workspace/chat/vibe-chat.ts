@@ -22,7 +22,7 @@ export interface QueuedPrompt extends VibePrompt {
   readonly queuedAt: number;
 }
 
-export type QueuePause = 'cancelled' | 'failed' | 'project_build';
+export type QueuePause = 'cancelled' | 'failed' | 'project_build' | 'reopened';
 
 export interface VibeChatMessage {
   readonly id: number;

@@ -41,6 +41,7 @@ describe('VibeSessionService', () => {
   const waiting = () => session.queue().map(({ text }) => text);
 
   beforeEach(() => {
+    localStorage.clear();
     bridge = installFakeBridge();
     stored = [];
     bridge.answer('task:vibeHistory', () => stored);
@@ -81,6 +82,25 @@ describe('VibeSessionService', () => {
       ['user', 'one'],
       ['user', 'two'],
     ]);
+  });
+
+  it('keeps what waits, and sends it once the user has seen it again', async () => {
+    const file = { name: 'big.png', mimeType: 'image/png', dataBase64: 'x'.repeat(2_000_000) };
+    void session.submit(prompt('one'));
+    void session.submit(prompt('two'));
+    void session.submit(prompt('three', { attachments: [Object(file)] }));
+    await settle();
+    TestBed.tick();
+    TestBed.resetTestingModule();
+    TestBed.configureTestingModule({ providers: [...windowProviders, VibeSessionService] });
+    session = TestBed.inject(VibeSessionService);
+    session.init('TK1');
+    await settle();
+    expect([sent(), waiting()]).toEqual([['one'], ['two', 'three\n\n(Attach again: big.png)']]);
+    expect(session.queuePaused()).toBe('reopened');
+    session.resumeQueue();
+    await settle();
+    expect(sent()).toEqual(['one', 'two']);
   });
 
   it('waits after a failure until the user goes on, with the prompt that they choose', async () => {

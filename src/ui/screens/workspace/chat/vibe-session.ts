@@ -10,6 +10,7 @@ import { IpcClient } from '../../../services/ipc-client';
 import { TaskStore } from '../../../services/task-store';
 import { snapshotOf } from './messages/run-steps';
 import { Conversation } from './session/conversation';
+import { keepQueue, readQueue } from './session/kept-queue';
 import { ProjectMemory } from './session/project-memory';
 import { PromptQueue } from './session/prompt-queue';
 import { RunProgress } from './session/run-progress';
@@ -66,6 +67,10 @@ export class VibeSessionService {
   private sent = { isStopped: false };
 
   constructor() {
+    effect(() => {
+      const queue = this.queue();
+      if (this.taskId()) keepQueue(this.taskId(), queue);
+    });
     // An agent that waits for an answer tells nothing else, so that a new window hears of it here.
     effect(() => {
       if (this.agentRequests().some(({ surface }) => surface === 'vibe')) {
@@ -76,6 +81,7 @@ export class VibeSessionService {
 
   init(taskId: string): void {
     this.taskId.set(taskId);
+    this.prompts.restore(readQueue(taskId));
     const stops = [
       this.ipc.on(IPC_EVENTS.taskRefine, (state) => {
         if (state?.taskId === taskId) this.onRefine(state);

@@ -21,6 +21,7 @@ import type { QueuePause, QueuedPrompt } from '../vibe-chat';
 const PAUSES: Readonly<Record<QueuePause, string>> = {
   cancelled: 'Paused — you cancelled the run.',
   failed: 'Paused — the last run failed.',
+  reopened: 'Paused — kept from when this workspace was last open.',
   project_build: 'Waiting — these run when the project build pauses or finishes.',
 };
 

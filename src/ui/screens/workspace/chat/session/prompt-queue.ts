@@ -24,6 +24,13 @@ export class PromptQueue {
     return true;
   }
 
+  /** Prompts from an earlier time wait until the user has seen them again. */
+  restore(prompts: readonly VibePrompt[]): void {
+    if (prompts.length === 0) return;
+    this.entries.set(prompts.map((prompt) => this.entryFor(prompt)));
+    this.paused.set('reopened');
+  }
+
   /** For a prompt that was taken out too early. */
   putBack(prompt: VibePrompt): void {
     this.entries.update((entries) => [this.entryFor(prompt), ...entries]);
