@@ -64,7 +64,10 @@ export const contracts = () => ({
     }),
   ).answers<{ readonly path: string }>(),
   createDirectory: takes(entrySchema).answers<{ readonly path: string }>(),
-  deleteFile: takes(entrySchema).answers<{ readonly path: string }>(),
+  /** Deletes for good, or fails where the trash does not take the entry. */
+  deleteFile: takes(() => entrySchema().extend({ toTrash: z.boolean().optional() })).answers<{
+    readonly path: string;
+  }>(),
   renameFile: takes(() =>
     z.object({ id: z.string(), oldPath: z.string(), newPath: z.string() }),
   ).answers<{ readonly oldPath: string; readonly newPath: string }>(),

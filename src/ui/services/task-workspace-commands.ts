@@ -38,7 +38,8 @@ export abstract class TaskWorkspaceCommands {
     this.ipc.invoke(IPC.task.writeFile, { id, path, content, ...options });
   createDirectory = (id: string, path: string) =>
     this.ipc.invoke(IPC.task.createDirectory, { id, path });
-  deleteFile = (id: string, path: string) => this.ipc.invoke(IPC.task.deleteFile, { id, path });
+  deleteFile = (id: string, path: string, toTrash?: boolean) =>
+    this.ipc.invoke(IPC.task.deleteFile, { id, path, toTrash });
   renameFile = (id: string, oldPath: string, newPath: string) =>
     this.ipc.invoke(IPC.task.renameFile, { id, oldPath, newPath });
   copyEntry = (id: string, path: string, targetDir: string) =>

@@ -18,7 +18,7 @@ export const taskFilesRoutes = routesFor(channels, {
   writeFile: ({ id, path, content, ...options }) =>
     taskService.writeFile(id, path, content, options),
   createDirectory: ({ id, path }) => taskService.createDirectory(id, path),
-  deleteFile: ({ id, path }) => taskService.deleteFile(id, path),
+  deleteFile: ({ id, path, toTrash }) => taskService.deleteFile(id, path, toTrash),
   renameFile: ({ id, oldPath, newPath }) => taskService.renameFile(id, oldPath, newPath),
   copyEntry: ({ id, path, targetDir }) => taskService.copyEntry(id, path, targetDir),
   moveEntry: ({ id, path, targetDir }) => taskService.moveEntry(id, path, targetDir),

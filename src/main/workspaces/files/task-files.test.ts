@@ -205,6 +205,14 @@ test('changes are told in the files of the task and in the audit trail', async (
   ]);
 });
 
+test('what goes to the trash is moved, not deleted', async () => {
+  const desktop = createFakeDesktop();
+  installDesktop(desktop);
+  put('a.txt', 'one');
+  await taskFiles.deleteFile(ID, 'a.txt', true);
+  expect([desktop.system.trashed, existsSync(at('a.txt'))]).toEqual([[at('a.txt')], true]);
+});
+
 describe('a paste', () => {
   it('finds a free name for a copy', async () => {
     put('src/app.ts', 'app');

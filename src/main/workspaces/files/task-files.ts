@@ -94,13 +94,14 @@ export const taskFiles = {
     return { path };
   },
 
-  /** Deletes a file, or a folder with all that it holds. */
-  async deleteFile(taskId: string, path: string): Promise<{ path: string }> {
+  /** Deletes a file, or a folder with all that it holds: for good, or to the system's trash. */
+  async deleteFile(taskId: string, path: string, toTrash = false): Promise<{ path: string }> {
     const entry = locate(taskId, path);
     refuseRoot(taskId, entry);
     if (!(await exists(entry))) throw new Error('File not found.');
     const beforeHash = await hashFile(entry);
-    await rm(entry, { recursive: true, maxRetries: 3 });
+    if (toTrash) await desktop().system.moveToTrash(entry);
+    else await rm(entry, { recursive: true, maxRetries: 3 });
     recordChanges(taskId, [path, beforeHash, '']);
     recordAudit({ action: 'Workspace File Deleted', newValue: { taskId, path } });
     return { path };
@@ -116,7 +117,8 @@ export const taskFiles = {
     refuseRoot(taskId, from);
     if (!(await exists(from))) throw new Error('Source file not found.');
     const hash = await hashFile(from);
-    await renameWorkspaceEntry(from, to);
+    // A save that is under way would make the old file again.
+    await inTurn(from, () => renameWorkspaceEntry(from, to));
     recordChanges(taskId, [oldPath, hash, ''], [newPath, '', hash]);
     recordAudit({ action: 'Workspace File Renamed', newValue: { taskId, oldPath, newPath } });
     return { oldPath, newPath };

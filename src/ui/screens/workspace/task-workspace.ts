@@ -17,6 +17,7 @@ import { ToastService } from '../../services/toast';
 import { VibeSessionService } from './chat/vibe-session';
 import { IdeEditorAreaComponent } from './editor/editor-area';
 import { IdeActivityBarComponent, type WorkspaceTab } from './ide/activity-bar';
+import type { EntryMove } from './ide/explorer/entry-actions';
 import { IdeFilePanelComponent } from './ide/explorer/file-panel';
 import { IdeSourceControlComponent } from './ide/git/source-control';
 import { IdeWorkspaceService } from './ide/ide-workspace';
@@ -157,6 +158,10 @@ export class TaskWorkspaceComponent implements OnInit {
     if (line !== undefined) this.ide.focusLine.set(line);
     void this.editor().openFile(path, { preview });
     this.remember(path);
+  }
+
+  protected followMove({ from, to }: EntryMove): void {
+    this.editor().followMove(from, to);
   }
 
   protected openPlace({ path, line }: FilePlace): void {

@@ -131,6 +131,21 @@ describe('qx-ide-editor-pane', () => {
     expect(bridge.payloadsOf('task:readFile')).toHaveLength(3);
   });
 
+  it('lets a tab follow its file with all that is not saved', async () => {
+    const { openFile, write, tabs, workspace, settle } = await open();
+    await openFile('a.ts');
+    await openFile('b.ts');
+    await write('mine');
+    workspace.editor().followMove('b.ts', 'lib/new.ts');
+    await settle();
+    expect([tabs(), workspace.path()]).toEqual([['a.ts', 'new.ts*'], 'lib/new.ts']);
+    workspace.editor().followMove('lib', 'src');
+    await settle();
+    await workspace.editor().saveActiveFile();
+    expect(disk['src/new.ts']).toBe('mine');
+    expect(disk['b.ts']).toBe('b');
+  });
+
   it('says which file is gone, and goes back to one that is there', async () => {
     const { openFile, tabs, workspace } = await open();
     await openFile('a.ts');

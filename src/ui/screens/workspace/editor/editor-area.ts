@@ -148,6 +148,11 @@ export class IdeEditorAreaComponent {
     return !this.files.openFiles().some(isModified);
   }
 
+  /** A file or folder has another path now. */
+  followMove(from: string, to: string): void {
+    this.files.followMove(from, to);
+  }
+
   /** Answers false when no file is open. */
   closeActiveFile(): boolean {
     const file = this.files.activeFile();

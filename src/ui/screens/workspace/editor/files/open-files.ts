@@ -129,6 +129,26 @@ export class OpenFiles {
     this.keep();
   }
 
+  /** Tabs go with their files, or with the folder around them, and keep what is not saved. */
+  followMove(from: string, to: string): void {
+    const follow = (path: string): string =>
+      path === from || path.startsWith(`${from}/`) ? to + path.slice(from.length) : path;
+    const moved = this.paths().filter((path) => follow(path) !== path);
+    if (moved.length === 0) return;
+    const active = this.activePath();
+    for (const path of moved) {
+      const left = this.memory.recall(path);
+      if (left) this.memory.keep(follow(path), left);
+      this.memory.forget(path);
+    }
+    this.files.update((files) => files.map((file) => ({ ...file, path: follow(file.path) })));
+    this.visited = this.visited.map(follow);
+    if (active !== null && moved.includes(active)) this.host.activate(follow(active));
+    this.keep();
+    // The name tells what kind of file it is.
+    void this.reloadOpenFiles();
+  }
+
   pinFile(path: string): void {
     this.update(path, { preview: false });
   }

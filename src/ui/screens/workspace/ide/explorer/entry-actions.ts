@@ -17,6 +17,13 @@ export interface AfterChange {
   /** A file that was created, renamed or moved shows in the editor. */
   readonly open: (node: WorkspaceTreeNode) => void;
   readonly reload: () => void;
+  /** A file or folder has another path: tabs of what lies there go with it. */
+  readonly moved: (move: EntryMove) => void;
+}
+
+export interface EntryMove {
+  readonly from: string;
+  readonly to: string;
 }
 
 /** Creates, renames, moves, copies and deletes entries of the explorer. */
@@ -27,7 +34,11 @@ export class EntryActions {
   private readonly clipboard = inject(ExplorerClipboardService);
   private readonly questions = inject(WorkspaceQuestions);
   private readonly toasts = inject(ToastService);
-  private after: AfterChange = { open: () => undefined, reload: () => undefined };
+  private after: AfterChange = {
+    open: () => undefined,
+    reload: () => undefined,
+    moved: () => undefined,
+  };
 
   /** What was cut or copied in this workspace. */
   readonly pasteable = computed(() => {
@@ -80,6 +91,7 @@ export class EntryActions {
     const path = joinPath(parent, name);
     await this.attempt('Rename Failed', async () => {
       await this.tasks.renameFile(this.tree.taskId(), node.path, path);
+      this.after.moved({ from: node.path, to: path });
       if (node.type === 'file') this.after.open({ ...node, name: baseName(path), path });
       this.tree.selectedPath.set(path);
       await this.refresh(parent);
@@ -89,15 +101,31 @@ export class EntryActions {
   async delete({ name, path }: WorkspaceTreeNode): Promise<void> {
     const isSure = await this.questions.confirm({
       title: 'Delete',
-      message: `Are you sure you want to delete '${name}'?`,
+      message: `Are you sure you want to delete '${name}'? It goes to the trash.`,
       confirmText: 'Delete',
       danger: true,
     });
     if (!isSure) return;
     await this.attempt('Delete Failed', async () => {
-      await this.tasks.deleteFile(this.tree.taskId(), path);
+      const taskId = this.tree.taskId();
+      try {
+        await this.tasks.deleteFile(taskId, path, true);
+      } catch (error) {
+        if (!(await this.isWantedForGood(name, failureText(error, '')))) return;
+        await this.tasks.deleteFile(taskId, path);
+      }
       this.clipboard.forgetPath(this.tree.taskId(), path);
       await this.refresh(parentOf(path));
+    });
+  }
+
+  private isWantedForGood(name: string, reason: string): Promise<boolean> {
+    return this.questions.confirm({
+      title: 'Delete for good?',
+      message: `${reason}\n\nYou can delete '${name}' for good. This can't be undone.`.trim(),
+      confirmText: 'Delete for good',
+      danger: true,
+      icon: 'warning',
     });
   }
 
@@ -118,6 +146,7 @@ export class EntryActions {
         : (await this.tasks.copyEntry(taskId, entry.path, target)).path;
       if (isMove) {
         this.clipboard.clear();
+        this.after.moved({ from: entry.path, to: path });
         void this.tree.refreshFolder(parentOf(entry.path));
         if (entry.path === activePath) this.after.open({ name: entry.name, path, type: 'file' });
       }

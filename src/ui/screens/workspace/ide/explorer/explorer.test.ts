@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { IPC } from '#shared/channels';
 import type { WorkspaceTreeNode } from '#shared/records/workspace';
 
+import { ConfirmService } from '../../../../kit/confirm/confirm';
 import type { Platform } from '../../../../kit/keyboard/platform';
 import { layOutLists } from '../../../../kit/list/list-view.fixture';
 import { installFakeBridge } from '../../../../services/window-bridge.fixture';
@@ -120,6 +121,27 @@ describe('qx-ide-file-panel', () => {
       { id: 'T1', path: 'src/deep/c.ts', content: '', isNew: true },
     ]);
     expect(opened).toEqual(['src/deep/c.ts']);
+  });
+
+  it('deletes to the trash, and for good only when the user hears of it', async () => {
+    const { click, press, settle } = await open();
+    const questions: string[] = [];
+    TestBed.inject(ConfirmService).confirm = async ({ message }) => questions.push(message) > 0;
+    bridge.answer(IPC.task.deleteFile, (payload) => {
+      if (Object(payload).toTrash) throw new Error('This disk has no trash.');
+      return { path: 'readme.md' };
+    });
+    await click('readme.md');
+    await press('Delete');
+    await settle();
+    expect(questions).toEqual([
+      "Are you sure you want to delete 'readme.md'? It goes to the trash.",
+      expect.stringContaining("This disk has no trash.\n\nYou can delete 'readme.md' for good."),
+    ]);
+    expect(bridge.payloadsOf(IPC.task.deleteFile)).toEqual([
+      { id: 'T1', path: 'readme.md', toTrash: true },
+      { id: 'T1', path: 'readme.md' },
+    ]);
   });
 
   it('moves what was cut, and the editor follows the file that it shows', async () => {

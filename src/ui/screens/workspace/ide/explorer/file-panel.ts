@@ -10,7 +10,7 @@ import { LoaderComponent } from '../../../../kit/small/loader';
 import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
 import { ToastService } from '../../../../services/toast';
-import { EntryActions } from './entry-actions';
+import { EntryActions, type EntryMove } from './entry-actions';
 import { ExplorerTree } from './explorer-tree';
 import { IdeFileTreeComponent } from './file-tree';
 
@@ -41,6 +41,7 @@ export class IdeFilePanelComponent {
   readonly openChanges = output<WorkspaceTreeNode>();
   readonly addFileToChat = output<WorkspaceTreeNode>();
   readonly reloadTree = output();
+  readonly entryMoved = output<EntryMove>();
 
   protected readonly explorer = inject(ExplorerTree);
   protected readonly actions = inject(EntryActions);

@@ -25,7 +25,7 @@ import { FileIconComponent } from '../file-icon';
 import { injectRowHeight } from '../rows/row-height';
 import { RowWindowComponent } from '../rows/row-window';
 import { changeMarks } from './change-marks';
-import { EntryActions } from './entry-actions';
+import { EntryActions, type EntryMove } from './entry-actions';
 import { treeKeyOf } from './entry-keys';
 import { type EntryAction, ROOT, entryMenu } from './entry-menu';
 import { ExplorerClipboardService } from './explorer-clipboard';
@@ -59,6 +59,7 @@ export class IdeFileTreeComponent {
   readonly openChanges = output<WorkspaceTreeNode>();
   readonly addFileToChat = output<WorkspaceTreeNode>();
   readonly reloadTree = output();
+  readonly entryMoved = output<EntryMove>();
 
   protected readonly tree = inject(ExplorerTree);
   protected readonly clipboard = inject(ExplorerClipboardService);
@@ -93,6 +94,7 @@ export class IdeFileTreeComponent {
     this.actions.tell({
       open: (node) => this.nodeClicked.emit(node),
       reload: () => this.reloadTree.emit(),
+      moved: (move) => this.entryMoved.emit(move),
     });
     effect(() => {
       const path = this.activePath();
