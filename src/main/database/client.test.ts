@@ -178,7 +178,7 @@ test('a backup holds the moment it began, whatever is written while it copies', 
   await copying;
 
   const copy = new Connection(copyPath);
-  expect(copy.prepare('SELECT count(*) AS rows FROM settings').get()).toEqual({ rows: 1004 });
+  expect(copy.prepare('SELECT count(*) AS rows FROM settings').get()).toEqual({ rows: 1005 });
   expect(copy.pragma('integrity_check')).toEqual([{ integrity_check: 'ok' }]);
   copy.close();
   await expect(getRawDb().backup(join(dataFolder, 'no', 'folder.db'))).rejects.toMatchObject({

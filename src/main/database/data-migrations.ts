@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import { createLogger } from '../core/logger';
 import type { Connection } from './connection';
+import { sealLogins } from './repos/repository-address';
 import { now } from './values';
 
 const log = createLogger('database');
@@ -75,12 +76,44 @@ export const applySpecBuildHistoryBackfill = once({
   logName: 'specs',
 });
 
+/** Columns with JSON in which addresses may hold logins. */
+const PLACES_OF_LOGINS = [
+  ['workflow_definitions', 'json_content'],
+  ['workflow_versions', 'json_content'],
+  ['tasks', 'workflow_snapshot'],
+  ['tasks', 'input_json'],
+] as const;
+
+export const applyLoginSealing = once({
+  marker: 'migration.sealedLogins.v1',
+  change: (db) =>
+    PLACES_OF_LOGINS.flatMap(([table, column]) => {
+      const update = db.prepare(`UPDATE ${table} SET ${column} = ? WHERE rowid = ?`);
+      return db
+        .prepare(`SELECT rowid, ${column} AS text FROM ${table} WHERE ${column} LIKE '%://%:%@%'`)
+        .all()
+        .map(({ rowid = null, text }) => {
+          const sealed = sealLogins(String(text));
+          return sealed === text ? 0 : update.run(sealed, rowid).changes;
+        });
+    }).reduce((sum, changed) => sum + changed, 0),
+  countName: 'rows',
+  message: 'Sealed the logins that stood in addresses of workflows',
+  logName: 'rows',
+});
+
 /** Runs the migrations that the file has not seen yet. */
 export function applyDataMigrations(db: Connection): void {
   applyLegacyProjectAssuranceMigration(db);
   applyKnowledgeIndexStateMigration(db);
   applyKnowledgeModelRoutingMigration(db);
   applySpecBuildHistoryBackfill(db);
+  try {
+    applyLoginSealing(db);
+  } catch (error) {
+    // The key may come back: the next start tries again.
+    log.warn('Logins in the addresses of workflows could not be sealed', { error });
+  }
 }
 
 /** The migration as a function that works once per file and returns the number of rows changed. */

@@ -9,6 +9,7 @@ import { Connection } from './connection';
 import { applyDataMigrations, applyLegacyProjectAssuranceMigration } from './data-migrations';
 import { openDatabaseFile } from './open-database-file';
 import { Records } from './records';
+import { openLogins } from './repos/repository-address';
 import { knowledgeDocuments } from './schema/knowledge';
 import { flag, integer, table, text } from './table';
 import { TABLES } from './tables';
@@ -46,6 +47,7 @@ test('a new file has every table with all of its columns, the indexes and the ma
     'migration.knowledgeIndexLifecycle.v1',
     'migration.knowledgeModelRouting.v2',
     'migration.projectSpecBuildHistory.v1',
+    'migration.sealedLogins.v1',
   ]);
   expect(JSON.parse(String(markers[3]?.['value']))).toEqual({
     migratedAt: expect.stringMatching(/Z$/),
@@ -170,5 +172,21 @@ test('a data change that fails leaves neither the change nor its marker', () => 
     assurance_status: 'not_started',
   });
   expect(applyLegacyProjectAssuranceMigration(db)).toBe(1);
+  db.close();
+});
+
+test('logins that workflows hold in clear are sealed', () => {
+  const db = openDatabaseFile(filePath);
+  const json = '{"url":"https://ada:hunter2@a.test/b.git","other":"https://a.test/@b"}';
+  db.exec(`
+    INSERT INTO workflow_definitions (id, name, version, enabled, json_content, created_at, updated_at)
+      VALUES ('w', 'Name', '1.0.0', 1, '${json}', '', '');
+    DELETE FROM settings WHERE key = 'migration.sealedLogins.v1'`);
+  applyDataMigrations(db);
+  const stored = String(
+    db.prepare('SELECT json_content FROM workflow_definitions').get()?.['json_content'],
+  );
+  expect(stored).not.toContain('hunter2');
+  expect(openLogins(stored, 'w')).toBe(json);
   db.close();
 });

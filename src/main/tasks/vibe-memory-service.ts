@@ -1,5 +1,6 @@
 import type { VibeMemory } from '#shared/records/chat-coding';
 import type { Task } from '#shared/records/task';
+import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { withinBudget } from '#shared/text/within-budget';
 
 import { sha256 } from '../core/crypto';
@@ -53,7 +54,11 @@ export const vibeMemoryService = {
     assistantLog: string,
     status: 'done' | 'error',
   ): VibeMemory {
-    const summary = summarizeRun(instruction, assistantLog, status);
+    const summary = summarizeRun(
+      redactSensitiveData(instruction),
+      redactSensitiveData(assistantLog),
+      status,
+    );
     const projectKey = projectKeyForTask(taskId);
     const known = vibeMemoryRepo
       .list(projectKey)

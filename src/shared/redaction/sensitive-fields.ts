@@ -11,6 +11,8 @@ const SENSITIVE_FIELD_NAMES = new Set(
     'passwd',
     'authorization',
     'privateKey',
+    'cookie',
+    'setCookie',
   ].map(normalizeFieldName),
 );
 

@@ -44,10 +44,15 @@ const CREDENTIALS: readonly (readonly [pattern: RegExp, replacement: string])[] 
     /([?&](?:api_?key|access_?token|refresh_?token|client_?secret|token|key|secret|password|auth|sig|x-amz-signature)=)[^\s&#"]+/gi,
     '$1[REDACTED]',
   ],
-  [/(\b(?:Set-)?Cookie["']?:\s*["']?)(?=[\w.-]+=)[^\r\n"']+/gi, '$1[REDACTED]'],
+  // Also inside JSON
+  [/(\b(?:Set-)?Cookie\\*["']?:\s*\\*["']?)(?=[\w.-]+=)[^\r\n"'\\]+/gi, '$1[REDACTED]'],
   [/(\bcurl\b[^\n|;]{0,200}?\s(?:-u|--user)[ =]["']?[^\s:"']+:)[^\s"']+/g, '$1[REDACTED]'],
   ...NAMED_SECRETS.map((pattern) => [pattern, '$1[REDACTED]'] as const),
 ];
+
+/** A server may set several cookies at once. */
+const COOKIE_LISTS = /\bCookie\\*["']?:\s*\[[^\]\r]*/gi;
+const COOKIE_IN_LIST = /(["'])(?=[\w.-]+=)[^"'\\]+/g;
 
 const SHORTEST_SECRET = 3;
 
@@ -63,6 +68,7 @@ export function redactSensitiveData(
   masked = masked.replace(PRIVATE_KEYS, (key, end) =>
     end ? MASKED_KEY : key.replace(PARTIAL_KEY, MASKED_KEY),
   );
+  masked = masked.replace(COOKIE_LISTS, (list) => list.replace(COOKIE_IN_LIST, '$1[REDACTED]'));
   for (const [pattern, replacement] of CREDENTIALS) masked = masked.replace(pattern, replacement);
   return masked;
 }

@@ -3,12 +3,12 @@ import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { WORKFLOW_SCHEMA_VERSION } from '#shared/engine-defaults';
 import type { Attachment } from '#shared/records/attachment';
 import type { AgentPurpose } from '#shared/records/provider';
+import { redactWith } from '#shared/redaction/known-secrets';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { providerService } from '../../providers/provider-service';
 import { readSecrets } from '../../step-kit/templates/read-secrets';
-import { redactWith } from '../../step-kit/secret-redaction';
 
 /** What the user asks of the agent in a workspace, and how it should work. */
 export interface AgentInstruction {

@@ -7,7 +7,7 @@ import { taskVibeMessages } from '../schema/chat-coding';
 import { metrics } from '../schema/settings';
 import { fileChanges, repairHistory, taskAttachments, tasks, taskSteps } from '../schema/tasks';
 import { integer, type RecordOf, table, text } from '../table';
-import { readAddress, sealAddress } from './repository-address';
+import { openLogins, readAddress, sealAddress, sealLogins } from './repository-address';
 
 type TaskRow = RecordOf<typeof tasks>;
 
@@ -71,13 +71,14 @@ const OUTLINE = tasks.fields
 const RUN_FIGURES = 'count(*) AS run_count, max(created_at) AS last_run_at, status AS last_status';
 
 export const taskRepo = {
-  create({ input, repositoryUrl, ...task }: NewTask): Task {
+  create({ input, repositoryUrl, workflowSnapshot, ...task }: NewTask): Task {
     const time = now();
     return toTask(
       getDb().insert(tasks, {
         ...task,
         repositoryUrl: sealAddress(repositoryUrl),
-        inputJson: toJson(input),
+        workflowSnapshot: workflowSnapshot && sealLogins(workflowSnapshot),
+        inputJson: sealedJson(input),
         createdAt: time,
         updatedAt: time,
         // A new task has not run, even when it was made from one that has.
@@ -91,14 +92,15 @@ export const taskRepo = {
   },
 
   /** Writes what the patch holds and returns the task, or null when there is none. */
-  update(id: string, { input, repositoryUrl, ...patch }: TaskPatch): Task | null {
+  update(id: string, { input, repositoryUrl, workflowSnapshot, ...patch }: TaskPatch): Task | null {
     getDb().update(
       tasks,
       { id },
       {
         ...patch,
         repositoryUrl: sealAddress(repositoryUrl),
-        inputJson: toJson(input),
+        workflowSnapshot: workflowSnapshot && sealLogins(workflowSnapshot),
+        inputJson: sealedJson(input),
         updatedAt: now(),
       },
     );
@@ -214,10 +216,16 @@ function outlines(term: string, value: string | number, limit: number, offset: n
   return getDb().read(tasks, sql, value, limit, offset).map(toTask);
 }
 
-function toTask({ inputJson, repositoryUrl, ...row }: TaskRow): Task {
+function sealedJson(input: Task['input'] | undefined) {
+  const json = toJson(input);
+  return json && sealLogins(json);
+}
+
+function toTask({ inputJson, repositoryUrl, workflowSnapshot, ...row }: TaskRow): Task {
   return {
     ...row,
+    workflowSnapshot: workflowSnapshot && openLogins(workflowSnapshot, row.id),
     repositoryUrl: readAddress(repositoryUrl, row.id),
-    input: safeParse<Task['input']>(inputJson, null),
+    input: safeParse<Task['input']>(inputJson && openLogins(inputJson, row.id), null),
   };
 }

@@ -108,3 +108,15 @@ test('a definition is never stored without its snapshot, and goes with its histo
   expect(workflowRepo.get('w')).toBeNull();
   expect(workflowRepo.history('w')).toEqual([]);
 });
+
+test('a login in an address is read back, but not stored in clear', () => {
+  const jsonContent = '{"steps":[{"inputs":{"repositoryUrl":"https://ada:hunter2@a.test/b.git"}}]}';
+  const { id } = save({ jsonContent });
+  expect(workflowRepo.get('w')?.jsonContent).toBe(jsonContent);
+  expect(workflowRepo.getVersion('w', id)?.jsonContent).toBe(jsonContent);
+  expect(workflowRepo.listHolding('a.test')).toMatchObject([{ jsonContent }]);
+  for (const table of ['workflow_definitions', 'workflow_versions']) {
+    const rows = JSON.stringify(getRawDb().prepare(`SELECT * FROM ${table}`).all());
+    expect(rows).not.toContain('hunter2');
+  }
+});

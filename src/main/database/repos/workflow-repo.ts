@@ -5,6 +5,7 @@ import { Id } from '../../core/ids';
 import { getDb, getRawDb, now, withTransaction } from '../client';
 import { workflowDefinitions, workflowVersions } from '../schema/workflows';
 import { type RecordOf, table, text } from '../table';
+import { openLogins, sealLogins } from './repository-address';
 
 type DefinitionRow = RecordOf<typeof workflowDefinitions>;
 type VersionRow = RecordOf<typeof workflowVersions>;
@@ -39,7 +40,7 @@ const WORKFLOW_VERSION_RETENTION = 100;
 
 const NEWEST_FIRST = ['createdAt desc', 'id desc'] as const;
 
-/** Workflow definitions and their history. The JSON is stored unchanged. */
+/** Workflow definitions and their history. The JSON is kept unchanged, but for logins in it. */
 export const workflowRepo = {
   /** Stores a definition without a trace in the history. */
   upsert(id: string, name: string, version: string, enabled: boolean, jsonContent: string): void {
@@ -47,14 +48,22 @@ export const workflowRepo = {
     summaries.delete(id);
     getDb().upsert(
       workflowDefinitions,
-      { id, name, version, enabled, jsonContent, createdAt: time, updatedAt: time },
+      {
+        id,
+        name,
+        version,
+        enabled,
+        jsonContent: sealLogins(jsonContent),
+        createdAt: time,
+        updatedAt: time,
+      },
       ['createdAt'],
     );
   },
 
   get(id: string): StoredDefinition | null {
     const row = getDb().one(workflowDefinitions, { id });
-    return row && { id, jsonContent: row.jsonContent };
+    return row && { id, jsonContent: openLogins(row.jsonContent, id) };
   },
 
   /** Last changed first. */
@@ -74,12 +83,14 @@ export const workflowRepo = {
 
   /** The definitions whose JSON holds the text somewhere, in the order of the list. */
   listHolding: (text: string): DefinitionRow[] =>
-    getDb().read(
-      workflowDefinitions,
-      `SELECT * FROM workflow_definitions WHERE instr(json_content, ?) > 0
-       ORDER BY updated_at DESC, rowid DESC`,
-      text,
-    ),
+    getDb()
+      .read(
+        workflowDefinitions,
+        `SELECT * FROM workflow_definitions WHERE instr(json_content, ?) > 0
+         ORDER BY updated_at DESC, rowid DESC`,
+        text,
+      )
+      .map((row) => ({ ...row, jsonContent: openLogins(row.jsonContent, row.id) })),
 
   /** Adds a state to the workflow's history, and drops what the history no longer keeps. */
   snapshot: ({ workflowId, name, version, action, jsonContent }: NewSnapshot): WorkflowVersion =>
@@ -90,7 +101,7 @@ export const workflowRepo = {
         name,
         version,
         action,
-        jsonContent,
+        jsonContent: sealLogins(jsonContent),
         createdAt: nextSnapshotTime(workflowId),
       });
       dropSuperseded(workflowId);
@@ -132,7 +143,9 @@ export const workflowRepo = {
 
 function storedVersion(where: Partial<VersionRow>): StoredVersion | null {
   const [row] = getDb().list(workflowVersions, { where, order: NEWEST_FIRST, limit: 1 });
-  return row ? { id: row.id, workflowId: row.workflowId, jsonContent: row.jsonContent } : null;
+  if (!row) return null;
+  const { id, workflowId, jsonContent } = row;
+  return { id, workflowId, jsonContent: openLogins(jsonContent, workflowId) };
 }
 
 /** The current time, but later than every other snapshot, because the latest one is the current. */

@@ -1,6 +1,7 @@
+import { redactWith } from '#shared/redaction/known-secrets';
+
 import { expect, test } from 'vitest';
 
-import { redactWith } from '../../step-kit/secret-redaction';
 import { createExecutionStateSnapshot } from './state-snapshot';
 
 const take = (value: unknown, secrets = {}) =>

@@ -1,8 +1,7 @@
+import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 import type { Redact } from '#shared/workflow/step-context';
-
-import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 
 /** Copies of a run's data for its records: small, whatever the data holds, and without secrets. */
 
@@ -54,7 +53,7 @@ class SnapshotWalk {
 
   sanitize(value: unknown, path: string, key: string, depth: number): unknown {
     this.#values--;
-    if (SENSITIVE_INPUT_PATTERN.test(key)) return REDACTED;
+    if (SENSITIVE_NAME.test(key)) return REDACTED;
     if (typeof value === 'string') return this.#text(value, path);
     if (typeof value === 'bigint') return String(value);
     if (typeof value === 'function' || typeof value === 'symbol') return `[${typeof value}]`;

@@ -1,3 +1,4 @@
+import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -7,7 +8,6 @@ import {
   previewRenderedInput,
   truncateInline,
 } from '../../step-kit/configuration-preview';
-import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepSettings } from '../../step-kit/step-settings';
 
@@ -31,7 +31,7 @@ function genericInputSummary(inputs: JsonRecord, context: StepContext): string {
 }
 
 function previewValue(key: string, value: unknown, context: StepContext): string {
-  if (SENSITIVE_INPUT_PATTERN.test(key)) return REDACTED;
+  if (SENSITIVE_NAME.test(key)) return REDACTED;
   if (Array.isArray(value)) return `[${value.length} ${value.length === 1 ? 'item' : 'items'}]`;
   if (typeof value === 'object' && value !== null) return '{...}';
   return truncateInline(previewRenderedInput(value, context), 140);

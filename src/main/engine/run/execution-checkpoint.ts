@@ -1,3 +1,4 @@
+import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import type { ExecutionBag, Redact } from '#shared/workflow/step-context';
 
@@ -42,9 +43,12 @@ export interface ResultsApart {
   take(key: string, value: unknown, entry: string): boolean;
 }
 
-/** The text as it may be stored. `redact` tells whether there is a secret in it. */
+/**
+ * The text as it may be stored. `redact` tells whether there is a known secret in it; servers may have
+ * given others, in cookies for one.
+ */
 export const sealState = (text: string, redact: Redact): string =>
-  redact(text) === text ? text : sealText(text);
+  SENSITIVE_NAME.test(text) || redact(text) !== text ? sealText(text) : text;
 
 /** Empty when it can no longer be read, which is no checkpoint. */
 const openState = (stored: string): string => openText(stored, 'a saved run') ?? '';

@@ -1,9 +1,10 @@
+import { redactWith } from '#shared/redaction/known-secrets';
+import { passwordsIn } from '#shared/redaction/logins';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { createLogger } from '../../core/logger';
 import { semanticVersion } from '../../records/read-workflow';
 import { subWorkflowCalls } from '../../records/workflow-references';
-import { redactWith } from '../../step-kit/secret-redaction';
 import { readSecrets } from '../../step-kit/templates/read-secrets';
 
 const log = createLogger('engine');
@@ -20,6 +21,7 @@ export class RunSecrets {
   constructor(workflow: WorkflowDefinition) {
     // A run that goes on from an earlier one has what calls gave that are not made again.
     for (const id of calledWorkflows(workflow)) this.of(id);
+    for (const password of passwordsIn(JSON.stringify(workflow))) this.#values.add(password);
   }
 
   /** The secrets of one of the workflows by name, as they are now. */

@@ -124,13 +124,13 @@ function contextForAgent(
 
 /** What was done is worth remembering, but no reason for the step to fail. */
 function recordAgenticMemory(
-  { task, log }: StepContext,
+  { task, log, redact }: StepContext,
   goal: string,
   told: string,
   status: 'done' | 'error',
 ): void {
   try {
-    const memory = vibeMemoryService.recordRun(task, goal, told, status);
+    const memory = vibeMemoryService.recordRun(task, redact(goal), redact(told), status);
     log.info(`Workspace memory updated: ${memory.title}`);
   } catch (error) {
     log.warn(`Workspace memory could not be updated: ${messageOf(error)}`);

@@ -14,6 +14,16 @@ it('tells a model what the run has done, without its secrets and its own notes',
   expect(text).not.toContain('# Knowledge Base');
 });
 
+it('sends no secret along with the results, in whatever form it stands there', async () => {
+  const results = {
+    address: `https://a.test/?q=${encodeURIComponent('p@ss/word')}`,
+    headers: { 'set-cookie': ['sid=1a2b3c; Path=/', 'other=4d5e6f'] },
+    cut: `${'x'.repeat(490)}p@ss/word`,
+  };
+  const text = await contextString(sampleContext(results, { secretsCache: { key: 'p@ss/word' } }));
+  expect(text).not.toMatch(/p@|p%40|1a2b3c|4d5e6f/);
+});
+
 it('shows the latest 50 results', async () => {
   const results = Object.fromEntries(Array.from({ length: 51 }, (_, index) => [`r${index}`, 1]));
   const { previousResults } = await buildAiContext(sampleContext(results));

@@ -1,10 +1,11 @@
 import { messageOf } from '#shared/errors';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
+import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
-import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
+import type { ExecutionBag, Redact, StepContext } from '#shared/workflow/step-context';
 
 import { vibeMemoryService } from '../../tasks/vibe-memory-service';
-import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 import { readGeneratedTasks } from './generated-tasks';
 import { knowledgeContext } from '../../knowledge/knowledge-context';
 
@@ -42,6 +43,7 @@ const TRIM_MARKER = '\n…[summarised: older context trimmed to fit token budget
 const CHARACTERS_PER_TOKEN = 4;
 const MAX_RESULT_ENTRIES = 50;
 const MAX_RESULT_LENGTH = 500;
+const MAX_READ_LENGTH = 20_000;
 const MAX_MEMORY_LENGTH = 8000;
 
 /** The context of a run as Markdown, within the tokens that its settings allow. */
@@ -50,7 +52,7 @@ export async function contextString(context: StepContext): Promise<string> {
 }
 
 export async function buildAiContext(context: StepContext, executionLogs = ''): Promise<AiContext> {
-  const { task, workflow, bag, settings, log } = context;
+  const { task, workflow, bag, settings, log, redact } = context;
   const userPrompt = promptOf(context);
   const all: AiContext = {
     userPrompt,
@@ -60,12 +62,14 @@ export async function buildAiContext(context: StepContext, executionLogs = ''): 
       ? JSON.stringify(bag.repositorySummary, null, 2)
       : 'No repository indexed.',
     taskSummary: summariseTasks(bag),
-    previousResults: summariseResults(bag.results),
+    previousResults: summariseResults(bag.results, redact),
     workspaceMemory: workspaceMemory(context),
     buildErrors: buildErrors(bag),
     attachments: bag.attachmentSummary || 'No attachments.',
     executionLogs,
   };
+  // What a model reads leaves this machine.
+  for (const field of TRIM_ORDER) all[field] = redact(all[field]);
   return enforceBudget(all, settings.maxContextTokens || ENGINE_DEFAULTS.maxContextTokens, log);
 }
 
@@ -94,14 +98,17 @@ function summariseTasks({ generatedTasks, implementationPlan }: ExecutionBag): s
   return plainText(implementationPlan) || 'No tasks generated yet.';
 }
 
-function summariseResults(results: JsonRecord): string {
+function summariseResults(results: JsonRecord, redact: Redact): string {
+  // A secret that begins before the cut is still found as a whole.
+  const show = (value: unknown) =>
+    redactSensitiveData(redact((JSON.stringify(value) ?? '').slice(0, MAX_READ_LENGTH)));
   // The engine and the steps keep their own notes under such keys.
   const entries = Object.entries(results).filter(([key]) => !key.startsWith('__'));
   if (entries.length === 0) return 'None';
   const omitted = entries.length - MAX_RESULT_ENTRIES;
   const lines = entries.slice(-MAX_RESULT_ENTRIES).map(([key, value]) => {
-    const isSecret = SENSITIVE_INPUT_PATTERN.test(key);
-    return `${key}: ${isSecret ? REDACTED : truncate(JSON.stringify(value) ?? '', MAX_RESULT_LENGTH)}`;
+    const isSecret = SENSITIVE_NAME.test(key);
+    return `${key}: ${isSecret ? REDACTED : truncate(show(value), MAX_RESULT_LENGTH)}`;
   });
   if (omitted > 0) {
     lines.unshift(

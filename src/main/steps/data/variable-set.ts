@@ -1,9 +1,9 @@
 import { NonRetryableError } from '#shared/errors';
+import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { cleanResultKey } from '#shared/workflow/result-key';
 
 import type { StepHandler } from '../../step-kit/step-handler';
 import { coerceValue } from '../../step-kit/input-values';
-import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { plainText } from '#shared/workflow/json-value';
 
@@ -19,7 +19,7 @@ export const handler: StepHandler = {
     }
     const value = coerceValue(inputs.rendered('value'));
     context.bag.results[key] = value;
-    const shown = SENSITIVE_INPUT_PATTERN.test(key) ? REDACTED : JSON.stringify(value);
+    const shown = SENSITIVE_NAME.test(key) ? REDACTED : JSON.stringify(value);
     context.log.info(`Set results.${key} = ${shown}`);
   },
   summary: (settings) => ({

@@ -1,6 +1,5 @@
+import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { isRecord } from '#shared/workflow/json-value';
-
-import { SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 
 const SHORTEST_SECRET = 4;
 
@@ -42,7 +41,7 @@ export function concealSecrets(body: unknown, secrets: readonly string[]): Conce
     }
     const isScalar = typeof value === 'string' || typeof value === 'number';
     if (!isScalar || value === '') return value;
-    if (SENSITIVE_INPUT_PATTERN.test(name)) return placeholderOf(value);
+    if (SENSITIVE_NAME.test(name)) return placeholderOf(value);
     return typeof value === 'string' ? hideKnown(value) : value;
   };
 

@@ -1,3 +1,4 @@
+import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import { parseJson } from '#shared/workflow/json-value';
@@ -8,7 +9,6 @@ import type { Page } from '../../http/pagination';
 import { megabytes, readResponseTextCapped } from '../../http/read-response';
 import { cancellableSleep } from '../../step-kit/cancellable-sleep';
 import { secretsOf } from '../../step-kit/templates/render-template';
-import { SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 import { type HttpCall, URL_LABEL } from './http-call';
 
 const HTTP_RESPONSE_MAX_BYTES = 10 * 1024 * 1024;
@@ -129,7 +129,7 @@ export class HttpExchange {
     const { headers, secretNames } = this.#call;
     const value = headers.get(name) ?? '';
     return (
-      SENSITIVE_INPUT_PATTERN.test(name) ||
+      SENSITIVE_NAME.test(name) ||
       secretNames.includes(name.toLowerCase()) ||
       Object.values(secretsOf(this.#context)).some((secret) => secret && value.includes(secret))
     );

@@ -1,7 +1,7 @@
+import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { plainText } from '#shared/workflow/json-value';
 
 import type { StepHandler } from '../../step-kit/step-handler';
-import { REDACTED, SENSITIVE_INPUT_PATTERN } from '../../step-kit/secret-redaction';
 import { StepInputs } from '../../step-kit/step-inputs';
 
 const MAX_LENGTH = 2000;
@@ -23,9 +23,7 @@ export const handler: StepHandler = {
       return;
     }
     for (const [key, value] of entries) {
-      const text = SENSITIVE_INPUT_PATTERN.test(key)
-        ? REDACTED
-        : shortened(redact(readable(value)));
+      const text = SENSITIVE_NAME.test(key) ? REDACTED : shortened(redact(readable(value)));
       log[level](`[workflow-log] ${label} | results.${key}: ${text}`);
     }
     log.info(`[workflow-log] ${label}: logged ${entries.length} result(s).`);

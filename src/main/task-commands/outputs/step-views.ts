@@ -1,4 +1,5 @@
 import type { TaskStepRecord } from '#shared/records/task';
+import { redactWith } from '#shared/redaction/known-secrets';
 import { isRecord, parseJson } from '#shared/workflow/json-value';
 import type { Redact } from '#shared/workflow/step-context';
 
@@ -6,7 +7,6 @@ import { taskRepo } from '../../database/repos/task-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
 import { readSecrets } from '../../step-kit/templates/read-secrets';
 import { createExecutionOutputSnapshot } from '../../engine/records/state-snapshot';
-import { redactWith } from '../../step-kit/secret-redaction';
 
 const MAX_RAW_CHARS = 4000;
 /** Longer than anything that a run stores. */

@@ -5,6 +5,7 @@ import { isDeepStrictEqual } from 'node:util';
 
 import { messageOf } from '#shared/errors';
 import type { WorkflowDebugPreview } from '#shared/records/workflow-debug';
+import { redactWith } from '#shared/redaction/known-secrets';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
 
@@ -12,7 +13,6 @@ import { createLogger } from '../../core/logger';
 import { createExecutionOutputSnapshot } from '../../engine/records/state-snapshot';
 import { tryLiveStep, tryStep } from '../../engine/try-step';
 import { getSettings } from '../../settings/settings';
-import { redactWith } from '../../step-kit/secret-redaction';
 import { readSecrets } from '../../step-kit/templates/read-secrets';
 import { previewContext, type PreviewRun } from './preview-context';
 import { PreviewLog } from './preview-log';
