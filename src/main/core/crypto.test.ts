@@ -95,29 +95,37 @@ test('a lost key is not replaced by reading, only by entering a secret anew', as
 });
 
 test.each([
-  ['an unknown mark', Buffer.from('ABC'), 'The Orvane master key file is invalid or corrupted.'],
+  ['an unknown mark', () => Buffer.from('ABC')],
+  ['a short key', () => Buffer.concat([Buffer.from('RAW'), randomBytes(31)])],
+  ['a long key', () => Buffer.concat([Buffer.from('RAW'), randomBytes(33)])],
   [
-    'a short key',
-    Buffer.concat([Buffer.from('RAW'), randomBytes(31)]),
-    'The Orvane master key file is invalid or corrupted.',
+    'a short wrapped key',
+    (wrap: (text: string) => Uint8Array) =>
+      Buffer.concat([Buffer.from('OS1'), wrap(randomBytes(31).toString('base64'))]),
   ],
-  [
-    'a long key',
-    Buffer.concat([Buffer.from('RAW'), randomBytes(33)]),
-    'The Orvane master key file is invalid or corrupted.',
-  ],
-  ['a short wrapped key', undefined, 'The OS-protected Orvane master key is invalid.'],
-])('a key file with %s is refused and stays', async (_case, contents, message) => {
-  const { encryptSecret, desktop } = await start(true);
-  const file =
-    contents ??
-    Buffer.concat([
-      Buffer.from('OS1'),
-      desktop.secureStorage.encrypt(randomBytes(31).toString('base64')),
-    ]);
-  writeFileSync(keyFile, file);
-  expect(() => encryptSecret('abc')).toThrow(message);
-  expect(readFileSync(keyFile)).toEqual(file);
+])('a key file with %s is kept aside once a secret is entered anew', async (_case, damaged) => {
+  const token = (await start(false)).encryptSecret('abc');
+  const { encryptSecret, decryptSecret, desktop } = await start(true);
+  const contents = damaged((text) => desktop.secureStorage.encrypt(text));
+  writeFileSync(keyFile, contents);
+  expect(() => decryptSecret(token)).toThrow('missing or damaged');
+  expect(readdirSync(config)).toEqual(['master.key']);
+
+  expect(decryptSecret(encryptSecret('new'))).toBe('new');
+  const [, aside = ''] = readdirSync(config).toSorted();
+  expect(aside).toMatch(/^master\.key\.damaged-/);
+  expect(readFileSync(join(config, aside))).toEqual(contents);
+});
+
+test('a key that a locked keyring protects stays in its place', async () => {
+  (await start(true)).encryptSecret('abc');
+  const contents = readFileSync(keyFile);
+  const { encryptSecret, desktop } = await start(false);
+  desktop.secureStorage.decrypt = () => {
+    throw new Error('Unlock it and start Orvane again.');
+  };
+  expect(() => encryptSecret('new')).toThrow('Unlock it');
+  expect(readFileSync(keyFile)).toEqual(contents);
 });
 
 test('tokens differ each time, and one altered byte makes them unreadable', async () => {

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { replaceFileSync } from '#node/files/replace-file';
@@ -20,12 +20,28 @@ const PLAIN = Buffer.from('RAW');
 
 let masterKey: Buffer | undefined;
 
+/** No key can be read from the key file, now or later. */
+class DamagedKeyError extends Error {
+  override readonly name = 'DamagedKeyError';
+}
+
 /**
  * The key of every stored secret, read on first use, or made when there is none yet. The system's
- * secure storage wraps it; where that is missing, only the file's permissions protect it.
+ * secure storage wraps it; where that is missing, only the file's permissions protect it. A damaged
+ * file is set aside, so that secrets can be entered anew.
  */
 export function loadMasterKey(): Buffer {
-  return existingMasterKey() ?? createMasterKey(keyFile());
+  try {
+    return existingMasterKey() ?? createMasterKey(keyFile());
+  } catch (error) {
+    if (!(error instanceof DamagedKeyError)) throw error;
+    const aside = `${keyFile()}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`;
+    renameSync(keyFile(), aside);
+    terminal.warn(
+      `[Orvane crypto] WARNING: The master key was damaged and is now in ${aside}. Secrets that were saved before have to be entered again.`,
+    );
+    return createMasterKey(keyFile());
+  }
 }
 
 function existingMasterKey(): Buffer | undefined {
@@ -76,15 +92,25 @@ function unwrapKey(contents: Buffer): Buffer {
   const body = contents.subarray(PLAIN.length);
   if (isMarked(contents, PLAIN) && body.length === KEY_LENGTH) return body;
   if (!isMarked(contents, WRAPPED)) {
-    throw new Error('The Orvane master key file is invalid or corrupted.');
+    throw new DamagedKeyError('The Orvane master key file is invalid or corrupted.');
   }
   const storage = desktopIfAny()?.secureStorage;
   if (!storage) throw new Error('The Orvane master key can only be read inside the application.');
-  const key = Buffer.from(storage.decrypt(body), 'base64');
+  const key = Buffer.from(unwrap(body, storage), 'base64');
   if (key.length !== KEY_LENGTH) {
-    throw new Error('The OS-protected Orvane master key is invalid.');
+    throw new DamagedKeyError('The OS-protected Orvane master key is invalid.');
   }
   return key;
+}
+
+function unwrap(body: Uint8Array, storage: SecureStorage): string {
+  try {
+    return storage.decrypt(body);
+  } catch (error) {
+    // A locked keyring may open at the next start.
+    if (!storage.available()) throw error;
+    throw new DamagedKeyError(messageOf(error), { cause: error });
+  }
 }
 
 function isMarked(contents: Buffer, mark: Buffer): boolean {
@@ -128,11 +154,11 @@ export function encryptSecret(plaintext: string): string {
 
 /** The text of a token. Fails when the token was altered or made under another master key. */
 export function decryptSecret(token: string): string {
-  const key = existingMasterKey();
+  const key = readableMasterKey();
   // A new one could not read the token either, and would stand where the old one is to be put back.
   if (!key) {
     throw new Error(
-      `The key to all stored secrets is missing. Put ${keyFile()} back from a backup and start Orvane again, or enter the secret anew.`,
+      `The key to all stored secrets is missing or damaged. Put ${keyFile()} back from a backup and start Orvane again, or enter the secret anew.`,
     );
   }
   const bytes = Buffer.from(token, 'base64');
@@ -145,6 +171,15 @@ export function decryptSecret(token: string): string {
     return Buffer.concat([decipher.update(ciphertext), decipher.final()]).toString('utf8');
   } catch (cause) {
     throw new Error('A stored secret can no longer be read. Enter it again.', { cause });
+  }
+}
+
+function readableMasterKey(): Buffer | undefined {
+  try {
+    return existingMasterKey();
+  } catch (error) {
+    if (error instanceof DamagedKeyError) return undefined;
+    throw error;
   }
 }
 

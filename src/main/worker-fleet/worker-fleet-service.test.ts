@@ -158,21 +158,13 @@ test('changes that would break running work are refused', () => {
 });
 
 test.each(['{', 'null', '{"version":2,"pools":[],"workers":[],"leases":[]}', '{"version":1}'])(
-  'an unreadable fleet blocks all work and stays as it is: %s',
+  'an unreadable fleet is kept aside, and work goes on: %s',
   (stored) => {
     settingsRepo.set('worker.fleet.v1', stored);
-    const message =
-      'Worker fleet configuration is unreadable. Execution is blocked until it is repaired.';
-    for (const operation of [
-      () => fleet.recover(),
-      () => fleet.status(),
-      () => fleet.canRun([]),
-      () => fleet.acquire('TK1', []),
-      () => fleet.upsertWorker(worker()),
-    ]) {
-      expect(operation).toThrow(message);
-    }
-    expect(settingsRepo.get('worker.fleet.v1')).toBe(stored);
+    fleet.recover();
+    expect(fleet.acquire('TK1', [])).toMatchObject({ workItemId: 'TK1', state: 'active' });
+    expect(fleet.upsertWorker(worker()).workers).toHaveLength(2);
+    expect(settingsRepo.get('worker.fleet.damaged')).toBe(stored);
   },
 );
 

@@ -5,6 +5,7 @@ import type {
   FleetStatus,
   FleetWorker,
 } from '#shared/channels/worker-fleet';
+import { isRecord } from '#shared/workflow/json-value';
 
 import { currentActor, recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
@@ -26,6 +27,7 @@ import {
 } from './worker-fleet';
 
 const STORAGE_KEY = 'worker.fleet.v1';
+const DAMAGED_KEY = 'worker.fleet.damaged';
 const MAX_POOLS = 25;
 const MAX_WORKERS = 100;
 const MAX_POOL_CONCURRENCY = 100;
@@ -48,7 +50,7 @@ let timer: NodeJS.Timeout | undefined;
 
 /**
  * Decides whether a task may start now, and on whose account. Its whole state is one setting, read
- * afresh by every operation. When that cannot be read, every operation fails and none touches it.
+ * afresh by every operation. A damaged one is kept aside, and the fleet begins anew.
  */
 export const workerFleetService = {
   /** Ends the leases of the last run. Call it once at start, before interrupted work goes on. */
@@ -226,21 +228,27 @@ export const workerFleetService = {
 
 function load(): FleetState {
   const stored = settingsRepo.get(STORAGE_KEY);
-  if (stored === undefined) {
-    const state = defaultFleet(timestamp());
-    save(state);
-    return state;
+  const state = stored === undefined ? undefined : parseState(stored);
+  if (state) return state;
+  if (stored !== undefined) {
+    logger.error('The worker fleet could not be read and begins anew', { keptAs: DAMAGED_KEY });
+    settingsRepo.set(DAMAGED_KEY, stored);
   }
+  const fresh = defaultFleet(timestamp());
+  save(fresh);
+  if (stored !== undefined) audit('Worker Fleet Reset', { newValue: { keptAs: DAMAGED_KEY } });
+  return fresh;
+}
+
+function parseState(stored: string): FleetState | undefined {
   try {
     const state = JSON.parse(stored);
     const lists = [state.pools, state.workers, state.leases];
-    if (state.version === 1 && lists.every(Array.isArray)) return state;
+    const areRecords = lists.every((list) => Array.isArray(list) && list.every(isRecord));
+    return state.version === 1 && areRecords ? state : undefined;
   } catch {
-    // Told below.
+    return undefined;
   }
-  throw new Error(
-    'Worker fleet configuration is unreadable. Execution is blocked until it is repaired.',
-  );
 }
 
 function save(state: FleetState): void {
