@@ -96,7 +96,39 @@ test('a corrupt file is set aside, and a new database takes its place', () => {
     expect.stringMatching(/^orvane\.db\.corrupt-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z$/),
   ]);
   expect(readFileSync(join(folder, `${copies}`), 'utf8')).toMatch(/^These are not/);
-  expect(damagedDatabase()).toBe(join(folder, `${copies}`));
+  expect(damagedDatabase()).toEqual({ path: join(folder, `${copies}`), recoveredRows: 0 });
+});
+
+test.each<[damage: string, apply: (file: Buffer) => Buffer, atLeast: number]>([
+  ['cut short', (file) => file.subarray(0, Math.floor(file.length * 0.7)), 400],
+  [
+    'damaged in the middle',
+    (file) => file.fill(65, file.length / 2, file.length / 2 + 20_000),
+    900,
+  ],
+])('of a database that is %s, what can be read comes back', (_damage, apply, atLeast) => {
+  const filePath = newFilePath();
+  initDatabase({ filePath });
+  const value = 'x'.repeat(900);
+  withTransaction(() => {
+    for (let i = 0; i < 1000; i++) getDb().insert(settings, { ...setting(`key${i}`), value });
+  });
+  closeDatabase();
+  writeFileSync(filePath, apply(readFileSync(filePath)));
+
+  initDatabase({ filePath });
+  // Damage inside a file shows only when somebody reads there, and is mended at the next start.
+  if (!damagedDatabase()?.path.startsWith(filePath)) {
+    expect(storedKeys).toThrow('malformed');
+    closeDatabase();
+    initDatabase({ filePath });
+  }
+
+  const keys = storedKeys();
+  expect(keys.length).toBeGreaterThan(atLeast);
+  expect(keys.length).toBeLessThan(1000);
+  expect(getRawDb().pragma('integrity_check')).toEqual([{ integrity_check: 'ok' }]);
+  expect(damagedDatabase()?.recoveredRows).toBeGreaterThan(atLeast);
 });
 
 test('a file that can be read in part is known to be damaged once something is missing', () => {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 import { createLogger } from '../core/logger';
@@ -6,6 +6,7 @@ import type { Connection } from './connection';
 import { openDatabaseFile } from './open-database-file';
 import { isCorruptionError, quarantineCorruptDatabase } from './quarantine';
 import { Records } from './records';
+import { recoverRows } from './recover-rows';
 import { installWriteObserver } from './write-observer';
 
 export { now, safeParse, stripUndefined, toJson } from './values';
@@ -14,14 +15,21 @@ const log = createLogger('database');
 
 let rawDb: Connection | null = null;
 let dbInstance: Records | null = null;
-let setAside: string | undefined;
+let setAside: DamagedDatabase | undefined;
 
-/** Where the database of the user lies that could not be read, when this start had to replace it. */
-export const damagedDatabase = (): string | undefined => setAside;
+export interface DamagedDatabase {
+  /** Where the file of the user lies that could not be read as a whole. */
+  readonly path: string;
+  /** How many records of it are in the file that took its place. */
+  readonly recoveredRows: number;
+}
+
+/** Set when this start had to replace the database. */
+export const damagedDatabase = (): DamagedDatabase | undefined => setAside;
 
 /**
  * Opens the profile's database, creating the file and its folder when they are missing. A corrupt
- * file is set aside and replaced by an empty database.
+ * file is set aside, and a new database takes its place with all that could still be read.
  */
 export function initDatabase({ filePath }: { filePath: string }): Records {
   if (dbInstance) return dbInstance;
@@ -34,15 +42,37 @@ export function initDatabase({ filePath }: { filePath: string }): Records {
 
 function openOrReplace(filePath: string): Connection {
   try {
-    return openDatabaseFile(filePath);
+    const db = openDatabaseFile(filePath);
+    if (!wasDamaged(filePath)) return db;
+    const [row] = db.pragma('quick_check(1)');
+    rmSync(damageMark(filePath), { force: true });
+    if (row?.['quick_check'] === 'ok') return db;
+    db.close();
+    throw new Error('The database disk image is malformed, as the last run found.');
   } catch (error) {
     if (!isCorruptionError(error)) throw error;
-    log.error('Database file is corrupt on startup; quarantining it and starting fresh', {
-      filePath,
-      error,
-    });
-    setAside = quarantineCorruptDatabase(filePath);
+    log.error('Database file is corrupt on startup; quarantining it', { filePath, error });
+    const newPath = `${filePath}.recovered`;
+    rmSync(newPath, { force: true });
+    const recoveredRows = recover(filePath, newPath);
+    setAside = { path: quarantineCorruptDatabase(filePath), recoveredRows };
+    if (recoveredRows > 0) renameSync(newPath, filePath);
+    else rmSync(newPath, { force: true });
     return openDatabaseFile(filePath);
+  }
+}
+
+/** Damage inside a file shows only when somebody reads there. The next start then recovers the rest. */
+const damageMark = (filePath: string): string => `${filePath}.damaged`;
+const wasDamaged = (filePath: string): boolean => existsSync(damageMark(filePath));
+
+/** Answers how many rows the new file has of the damaged one. */
+function recover(filePath: string, newPath: string): number {
+  try {
+    return recoverRows(filePath, newPath);
+  } catch (error) {
+    log.error('Nothing could be recovered from the damaged database', { error });
+    return 0;
   }
 }
 
@@ -82,11 +112,20 @@ export function checkpointWal(
 /** Closes the database and leaves one whole file behind, without companions. */
 export function closeDatabase(): void {
   if (rawDb) {
+    if (rawDb.isDamaged) markDamage(rawDb.filePath);
     tidy(rawDb);
     rawDb.close();
   }
   rawDb = null;
   dbInstance = null;
+}
+
+function markDamage(filePath: string): void {
+  try {
+    writeFileSync(damageMark(filePath), '', { mode: 0o600 });
+  } catch (error) {
+    log.warn('The next start will not know that the database is damaged', { error });
+  }
 }
 
 /** Whatever fails here, the data is safe, and the next open finishes the work. */

@@ -1,4 +1,10 @@
-import { backup, DatabaseSync, type SQLInputValue, type SQLOutputValue } from 'node:sqlite';
+import {
+  backup,
+  DatabaseSync,
+  type DatabaseSyncOptions,
+  type SQLInputValue,
+  type SQLOutputValue,
+} from 'node:sqlite';
 
 import { isCorruptionError } from './quarantine';
 import { toSqliteError, withSqliteErrors } from './sqlite-error';
@@ -19,13 +25,13 @@ export interface Statement {
 
 /** One open SQLite file. Everything but `backup` is done when the call returns. */
 export class Connection {
-  readonly #filePath: string;
+  readonly filePath: string;
   readonly #database: DatabaseSync;
   #damaged = false;
 
-  constructor(filePath: string) {
-    this.#filePath = filePath;
-    this.#database = withSqliteErrors(() => new DatabaseSync(filePath));
+  constructor(filePath: string, options: DatabaseSyncOptions = {}) {
+    this.filePath = filePath;
+    this.#database = withSqliteErrors(() => new DatabaseSync(filePath, options));
   }
 
   /** Whether some of the file turned out to be unreadable. The rest may still work. */
@@ -79,7 +85,7 @@ export class Connection {
   /** Copies the database as it is now into a new file, while other work goes on. */
   async backup(filePath: string): Promise<void> {
     // A reader of its own: a copy made through this connection fails when it meets a write.
-    const source = withSqliteErrors(() => new DatabaseSync(this.#filePath, { readOnly: true }));
+    const source = withSqliteErrors(() => new DatabaseSync(this.filePath, { readOnly: true }));
     try {
       source.exec('BEGIN; SELECT count(*) FROM sqlite_schema');
       await backup(source, filePath);

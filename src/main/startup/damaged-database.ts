@@ -4,15 +4,19 @@ import { mainWindow } from '../window/main-window';
 
 /** Whoever finds all his work gone must hear that it is not, and where it is. */
 export async function tellOfDamagedDatabase(): Promise<void> {
-  const path = damagedDatabase();
-  if (path === undefined) return;
+  const damaged = damagedDatabase();
+  if (!damaged) return;
+  const { path, recoveredRows } = damaged;
   const { dialogs, system } = desktop();
   const { button } = await dialogs.message(
     {
       kind: 'warning',
       title: 'Orvane',
-      message: 'Your data could not be read, so Orvane began with an empty workspace.',
-      detail: `The damaged file is kept:\n${path}\n\nYou can restore a backup in the settings.`,
+      message:
+        recoveredRows > 0
+          ? 'Your data was damaged. Orvane recovered what could still be read.'
+          : 'Your data could not be read, so Orvane began with an empty workspace.',
+      detail: `${recoveredRows > 0 ? `${recoveredRows} records are back. If something is missing, restore a backup in the settings.` : 'You can restore a backup in the settings.'}\n\nThe damaged file is kept:\n${path}`,
       buttons: ['OK', 'Show the file'],
       cancelButton: 0,
     },
