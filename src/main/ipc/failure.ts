@@ -5,6 +5,7 @@ import { factsOf } from '#shared/commands/facts';
 import type { CommandFailure } from '#shared/commands/result';
 import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
 
+import { describeDiskProblem } from '../core/disk-problem';
 import { createLogger } from '../core/logger';
 import { NoAnswerError } from '../providers/gateway/attempt-failure';
 import { RateLimitedError } from './rate-limiter';
@@ -24,6 +25,9 @@ const RESERVED_IPC_ERROR_CODES = [
 
 const PROGRAMMING_FAULTS = ['TypeError', 'RangeError', 'ReferenceError', 'SyntaxError'];
 
+/** Some errors repeat what they were given, which may be megabytes. */
+const MAX_MESSAGE_LENGTH = 2000;
+
 /** Turns whatever a command failed with into what its window may see, and logs the rest. */
 export function toFailure(channel: CommandChannel, error: unknown): CommandFailure {
   const message = statedMessage(error);
@@ -38,10 +42,10 @@ export function toFailure(channel: CommandChannel, error: unknown): CommandFailu
   }
   if (error instanceof ValidationError) {
     const issues = error.result.errors.map((issue) => issue.message);
-    return { code: 'VALIDATION', message: issues.join('; ') };
+    return { code: 'VALIDATION', message: shortened(issues.join('; ')) };
   }
   if (error instanceof z.ZodError) {
-    return { code: 'BAD_INPUT', message: describeIssues(error) };
+    return { code: 'BAD_INPUT', message: shortened(describeIssues(error)) };
   }
   if (error instanceof MarketplaceUnavailableError) {
     logger.warn('IPC external service unavailable', { channel, status: error.status });
@@ -55,7 +59,9 @@ export function toFailure(channel: CommandChannel, error: unknown): CommandFailu
     logger.error(`IPC handler failed: ${channel}`, { error: message });
     return {
       code: 'HANDLER_ERROR',
-      message: 'Something went wrong inside Orvane. The details are in Settings → Logs.',
+      message:
+        describeDiskProblem(error) ??
+        'Something went wrong inside Orvane. The details are in Settings → Logs.',
     };
   }
   const code = domainErrorCode(error);
@@ -98,7 +104,13 @@ function domainErrorCode(error: unknown): string | undefined {
 
 function statedMessage(error: unknown): string | undefined {
   const { message } = fieldsOf(error);
-  return typeof message === 'string' ? message : undefined;
+  return typeof message === 'string' ? shortened(message) : undefined;
+}
+
+function shortened(message: string): string {
+  const excess = message.length - MAX_MESSAGE_LENGTH;
+  if (excess <= 0) return message;
+  return `${message.slice(0, MAX_MESSAGE_LENGTH)}… [${excess} more characters]`;
 }
 
 /** What may be read of anything that was thrown. */

@@ -47,6 +47,16 @@ describe.each(PROTOCOLS)('%s', (protocol) => {
     });
   });
 
+  it('keeps the thoughts of a model to itself', async () => {
+    const text = ['<think>{"action":"draft"}', '</think>\n', '{"action":"real"}'];
+    const chunks: string[] = [];
+    server.script.push({ text }, { text });
+    expect((await chat(provider, conversation)).text).toBe('{"action":"real"}');
+    const onChunk = (chunk: string) => void chunks.push(chunk);
+    expect((await chat(provider, conversation, { onChunk })).text).toBe('{"action":"real"}');
+    expect(chunks.join('')).toBe('{"action":"real"}');
+  });
+
   it('gets images only where its model sees them', async () => {
     const images = async (capability: 'vision' | 'general') => {
       const modelClassifications = { 'llama3.1:8b': [capability] };

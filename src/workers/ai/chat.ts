@@ -1,13 +1,17 @@
 import type { AiChatMessage } from '#shared/ai/chat';
 import { describeMissingModel } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { skipThoughts, withoutThoughts } from '#shared/text/without-thoughts';
 import type { AiAttachment } from '#shared/worker-calls/ai';
 
 import { withNativeImageParts } from './images';
 import type { ChatCall, ChatReply } from './protocols/protocol';
 import { protocols } from './protocols/protocols';
 
-/** An answer is streamed when `onChunk` wants its pieces. JSON without a schema is one agent action. */
+/**
+ * An answer is streamed when `onChunk` wants its pieces; it gets empty ones while the model thinks.
+ * JSON without a schema is one agent action.
+ */
 export interface ChatOptions extends Pick<
   ChatCall,
   'signal' | 'onChunk' | 'onRestart' | 'jsonMode' | 'jsonSchema'
@@ -20,10 +24,22 @@ export interface ChatOptions extends Pick<
 export async function chat(
   provider: ResolvedProvider,
   messages: readonly AiChatMessage[],
-  { attachments, ...options }: ChatOptions = {},
+  { attachments, onChunk, onRestart, ...options }: ChatOptions = {},
 ): Promise<ChatReply> {
   const model = provider.model?.trim();
   if (!model) throw new Error(describeMissingModel(provider.providerName));
   const prepared = withNativeImageParts(provider, model, messages, attachments);
-  return protocols[provider.apiProtocol].chat({ provider, model, messages: prepared, ...options });
+  let tell = onChunk && skipThoughts(onChunk);
+  const { text, usage } = await protocols[provider.apiProtocol].chat({
+    provider,
+    model,
+    messages: prepared,
+    ...options,
+    ...(onChunk && { onChunk: (piece: string) => tell?.(piece) }),
+    onRestart() {
+      tell = onChunk && skipThoughts(onChunk);
+      onRestart?.();
+    },
+  });
+  return { text: withoutThoughts(text), usage };
 }
