@@ -192,12 +192,33 @@ it('tries out what is entered with the stored key, and stores nothing of it', as
   const before = listed();
   answer = { ok: true, models: ['o4'] };
   vi.mocked(workerPool.call).mockClear();
-  const draft = { id: 'a', providerName: 'OPENAI', baseUrl: 'https://other.test/v1' } as const;
+  const draft = { id: 'a', providerName: 'OPENAI', baseUrl: 'https://ai.test/v2' } as const;
   expect(await providerService.testDraft({ ...draft, models: ['o4'], model: 'o4' })).toBe(answer);
   expect(vi.mocked(workerPool.call).mock.lastCall?.[2]).toMatchObject({
     provider: { baseUrl: draft.baseUrl, model: 'o4', apiKey: 'k', chatPath: '/chat/completions' },
   });
   expect(listed()).toEqual(before);
+});
+
+it('gives a stored key to no other server', async () => {
+  save({ apiKey: 'k', baseUrl: 'https://ai.test/v1', models: ['o3'] });
+  const moved = { id: 'a', providerName: 'OPENAI', baseUrl: 'https://other.test/v1' } as const;
+  const refusal = 'The stored API key belongs to ai.test. Enter the key for other.test.';
+  vi.mocked(workerPool.call).mockClear();
+  expect(await providerService.testDraft({ ...moved, models: ['o3'] })).toMatchObject({
+    ok: false,
+    message: expect.stringContaining(refusal),
+  });
+  expect(workerPool.call).not.toHaveBeenCalled();
+  expect(() => save(moved)).toThrow(refusal);
+  expect(providerService.resolve('a')).toMatchObject({
+    apiKey: 'k',
+    baseUrl: 'https://ai.test/v1',
+  });
+
+  // Many such servers need no key.
+  expect(save({ ...moved, providerName: 'CUSTOM' }).hasApiKey).toBe(false);
+  expect(save({ ...moved, apiKey: 'new' }).hasApiKey).toBe(true);
 });
 
 it('drops a model that a call proved dead, and says so', () => {

@@ -5,6 +5,7 @@ import type { StoredProvider } from '#shared/records/provider';
 import { decryptSecret } from '../core/crypto';
 import { createLogger } from '../core/logger';
 import { providerRepo, toStoredProvider, type ProviderRow } from '../database/repos/provider-repo';
+import { keyRefusal, needsKey } from './key-origin';
 import { organizationAgentProviders } from './organization-agent-providers';
 import { withDefaults } from './provider-defaults';
 import type { ProviderInput } from './save-provider';
@@ -47,12 +48,20 @@ const OPEN: Omit<StoredProvider, 'providerName' | 'baseUrl'> = {
   modelClassifications: {},
 };
 
-/** The same for a provider as the user enters it. Without a new key it has the stored one. */
+/**
+ * The same for a provider as the user enters it. Without a new key it has the stored one, as long as
+ * it leads to the same server.
+ */
 export function resolveDraft(draft: ProviderInput): ResolvedProvider {
   const { apiKey, agenticPolicy: _policy, ...settings } = draft;
   const complete = withDefaults({ ...OPEN, ...settings });
   const { hasApiKey: _has, active: _active, ...provider } = complete;
   const stored = draft.id && !apiKey ? resolveProvider(draft.id) : null;
+  const refusal = stored?.apiKey ? keyRefusal(stored.baseUrl, provider.baseUrl) : undefined;
+  if (refusal) {
+    const keyFault = needsKey(provider.providerName) ? refusal : undefined;
+    return { ...provider, apiKey: null, keyFault };
+  }
   return { ...provider, apiKey: apiKey || stored?.apiKey || null, keyFault: stored?.keyFault };
 }
 

@@ -19,6 +19,7 @@ import { setAgenticPolicyForProvider } from '../policy/stored-policies';
 import { getDefaultBaseUrl } from './runtime/runtime-target';
 import { queueRemoteClassification } from './classification/classification-queue';
 import { clearRateLimitState } from './gateway/provider-throttle';
+import { keyRefusal, needsKey } from './key-origin';
 import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-defaults';
 import { resolveProvider } from './resolve-provider';
 
@@ -61,10 +62,11 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
     providerName,
     input.model ? [input.model, ...named] : named,
   );
+  const baseUrl = input.baseUrl.trim() || usualAddress(providerName);
   return {
     providerName,
     apiProtocol,
-    baseUrl: input.baseUrl.trim() || usualAddress(providerName),
+    baseUrl,
     chatPath: normalizePath(input.chatPath ?? stored?.chatPath, defaultChatPath(apiProtocol)),
     modelsPath: normalizePath(
       input.modelsPath ?? stored?.modelsPath,
@@ -72,7 +74,7 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
     ),
     extraHeaders: normalizeHeaders(input.extraHeaders ?? stored?.extraHeaders ?? []),
     allowInsecureTls: input.allowInsecureTls ?? stored?.allowInsecureTls ?? false,
-    encryptedApiKey: input.apiKey ? encryptSecret(input.apiKey) : undefined,
+    encryptedApiKey: input.apiKey ? encryptSecret(input.apiKey) : keptKey(input, baseUrl, stored),
     apiKeyHeader: (input.apiKeyHeader ?? stored?.apiKeyHeader ?? auth.header)?.trim() || null,
     apiKeyPrefix: (input.apiKeyPrefix ?? stored?.apiKeyPrefix ?? auth.prefix)?.trim() || null,
     model: pickProviderModel(providerName, input.model || stored?.model, models),
@@ -93,6 +95,17 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
       input.modelClassifications ?? stored?.modelClassifications ?? {},
     ),
   };
+}
+
+/** Undefined keeps the stored key, and null drops it. */
+function keptKey(
+  { providerName }: ProviderInput,
+  baseUrl: string,
+  stored: StoredProvider | null,
+): null | undefined {
+  const refusal = stored?.hasApiKey ? keyRefusal(stored.baseUrl, baseUrl) : undefined;
+  if (refusal && needsKey(providerName)) throw new Error(refusal);
+  return refusal ? null : undefined;
 }
 
 const usualAddress = (providerName: ProviderName): string =>

@@ -13,6 +13,7 @@ import { createPrivateFile } from '../core/private-files';
 import { profileService } from '../core/profiles';
 import { dashboardAlertMonitor } from '../dashboards/dashboard-alert-monitor';
 import { initDatabase } from '../database/client';
+import { startReleasingSpace, stopReleasingSpace } from '../database/release-space';
 import { emailPoller } from '../email/email-poller';
 import { auditExporterService } from '../governance/audit-exporter-service';
 import { managedOAuthService } from '../integrations/managed-oauth-service';
@@ -122,6 +123,7 @@ export function bootstrap(): void {
 /** A failure leaves the steps after it out of this launch. */
 export function startBackgroundServices(): void {
   startMaintenance();
+  startReleasingSpace();
   startSummaryTick();
   startAutomation();
 }
@@ -173,6 +175,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['look of the next start', () => keepLook()],
   ['task queue', () => taskQueue.stop()],
   ['chat coding', () => vibeAgenticService.stop()],
+  ['free space of the database', stopReleasingSpace],
   ['metrics', stopSummaryTick],
   ['log event batching', stopLogForwarding],
   ['native theme listener', unfollowNativeTheme],
