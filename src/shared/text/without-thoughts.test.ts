@@ -27,7 +27,10 @@ test('an answer in pieces begins behind the thoughts', () => {
     return heard;
   };
   expect(hear('\n', '<thi', `nk>${draft}`, '</th', 'ink>\n\nYes', ', do')).toEqual([
-    ...['', '', '', ''],
+    '',
+    '',
+    '',
+    '',
     'Yes',
     ', do',
   ]);
