@@ -11,6 +11,9 @@ export interface RunPlace {
 /** Between two steps nobody works for a moment. That is no rest. */
 const REST_AFTER_MS = 200;
 
+/** The servers that a run calls, and this machine, have other work too. */
+const MOST_STEPS_AT_ONCE = 10;
+
 const paces = new Map<string, RunPace>();
 
 /**
@@ -22,6 +25,8 @@ export class RunPace {
   readonly #place: RunPlace | undefined;
   /** Steps at work. */
   #working = 0;
+  /** Steps that may begin when others end. */
+  readonly #queue: (() => void)[] = [];
   /** Questions that are open, and lanes that are held by a pause. */
   #waiting = 0;
   #restTimer: NodeJS.Timeout | undefined;
@@ -46,14 +51,17 @@ export class RunPace {
     };
   }
 
-  /** Does the work of one step. */
+  /** Does the work of one step, as soon as not too many others are at work. */
   async work<Result>(step: () => Promise<Result>): Promise<Result> {
     await this.#goOn();
+    while (this.#working >= MOST_STEPS_AT_ONCE) {
+      await new Promise<void>((resolve) => this.#queue.push(resolve));
+    }
     this.#working++;
     try {
       return await step();
     } finally {
-      this.#working--;
+      this.#pauseWork();
       this.#restIfIdle();
     }
   }
@@ -72,12 +80,17 @@ export class RunPace {
 
   /** Waits for people in the middle of a step. */
   async ask<Answer>(answer: () => Promise<Answer>): Promise<Answer> {
-    this.#working--;
+    this.#pauseWork();
     try {
       return await this.wait(answer);
     } finally {
       this.#working++;
     }
+  }
+
+  #pauseWork(): void {
+    this.#working--;
+    this.#queue.shift()?.();
   }
 
   #restIfIdle(): void {

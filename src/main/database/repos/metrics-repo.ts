@@ -10,18 +10,6 @@ export const metricsRepo = {
     getDb().insert(metrics, { id: Id.metric(), taskId, metric, value, timestamp: now() });
   },
 
-  /** Several samples at once, by their names. */
-  recordAll(samples: Readonly<Record<string, number>>, taskId: string): void {
-    const time = now();
-    const rows = Object.entries(samples);
-    getRawDb()
-      .prepare(
-        `INSERT INTO metrics (id, task_id, metric, value, timestamp)
-         VALUES ${rows.map(() => '(?, ?, ?, ?, ?)').join(', ')}`,
-      )
-      .run(...rows.flatMap(([metric, value]) => [Id.metric(), taskId, metric, value, time]));
-  },
-
   /** Values between two times, both included, in no fixed order. */
   query: (metric: string, from?: string, to?: string): number[] =>
     numbers(

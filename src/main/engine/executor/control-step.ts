@@ -4,7 +4,7 @@ import { cleanResultKey } from '#shared/workflow/result-key';
 import type { Redact, StepContext } from '#shared/workflow/step-context';
 
 import { now } from '../../database/client';
-import { endStep, recordStepMetrics, type StepRecords, updateStep } from '../records/step-records';
+import { endStep, type StepRecords, updateStep } from '../records/step-records';
 import { chooseBranch } from './conditions';
 import { executeStepListParallel } from './parallel-steps';
 import { endsEveryRun } from './run-state';
@@ -20,11 +20,7 @@ export async function executeControlStep(
   records: StepRecords,
 ): Promise<void> {
   const record = records.of(step);
-  const startedAt = Date.now();
-  const end = (status: 'SUCCEEDED' | 'FAILED') => {
-    endStep(context, record, { status });
-    recordStepMetrics(context, step, { status, startedAt, attempts: 1, outputs: 0 });
-  };
+  const end = (status: 'SUCCEEDED' | 'FAILED') => endStep(context, record, { status });
 
   updateStep(record, { status: 'RUNNING', startedAt: now() });
   context.hintStatus?.('EXECUTING');

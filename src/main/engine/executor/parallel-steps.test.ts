@@ -110,3 +110,17 @@ test('a lane that was stopped before it began does not count as done', async () 
   );
   expect(outcomes).toEqual(['fails FAILED', 'choice FAILED', 'inner PENDING']);
 });
+
+test('many steps leave room for others', async () => {
+  const steps = Array.from({ length: 300 }, (_, index) => step(`s${index}`));
+  let [together, most] = [0, 0];
+  const request = async () => {
+    most = Math.max(most, ++together);
+    await delay(1);
+    together--;
+  };
+  const script = Object.fromEntries(steps.map(({ id }) => [id, request]));
+  const { outcomes } = await runScript(steps, script, { executionMode: 'PARALLEL' });
+  expect(outcomes.every((outcome) => outcome.endsWith(' SUCCEEDED'))).toBe(true);
+  expect(most).toBe(10);
+});

@@ -17,6 +17,7 @@ import {
 } from './run-state';
 import { markLanesSkipped, markStepSkipped } from './skipped-steps';
 import { runStepWithRetry } from './step-run';
+import { inTurn } from './step-turn';
 
 /**
  * Runs each step as soon as those that it depends on have ended. The first failure that nothing
@@ -34,7 +35,9 @@ class ParallelList {
   readonly #context: StepContext;
   readonly #records: StepRecords;
   readonly #waiting: Set<WorkflowStep>;
-  readonly #inFlight = new Set<Promise<void>>();
+  #running = 0;
+  /** Resolves when one of the steps that run has ended. */
+  #nextEnd = Promise.withResolvers<void>();
   readonly #succeeded = new Set<string>();
   readonly #failed = new Set<string>();
   readonly #skipped = new Set<string>();
@@ -50,10 +53,10 @@ class ParallelList {
   }
 
   async run(): Promise<void> {
-    while (this.#waiting.size > 0 || this.#inFlight.size > 0) {
+    while (this.#waiting.size > 0 || this.#running > 0) {
       this.#failIfCancelled();
       for (const step of this.#waiting) if (this.#isReady(step)) this.#start(step);
-      if (this.#inFlight.size > 0) await Promise.race(this.#inFlight);
+      if (this.#running > 0) await this.#nextEnd.promise;
       else if (this.#interruption) break;
       else this.#skipUnreachable();
     }
@@ -74,12 +77,16 @@ class ParallelList {
 
   #start(step: WorkflowStep): void {
     this.#waiting.delete(step);
-    const dispatch = this.#dispatch(step)
+    this.#running++;
+    void this.#dispatch(step)
       .catch((error: unknown) => {
         this.#interruption ??= error;
       })
-      .finally(() => this.#inFlight.delete(dispatch));
-    this.#inFlight.add(dispatch);
+      .finally(() => {
+        this.#running--;
+        this.#nextEnd.resolve();
+        this.#nextEnd = Promise.withResolvers();
+      });
   }
 
   #skipUnreachable(): void {
@@ -127,7 +134,13 @@ class ParallelList {
 
     try {
       if (isControlStep(step)) await executeControlStep(step, context, this.#records);
-      else await runStepWithRetry(step, context, record);
+      else {
+        await inTurn(step, context, async () => {
+          if (this.#root) this.#skip(step, context);
+          else await runStepWithRetry(step, context, record);
+        });
+      }
+      if (this.#skipped.has(step.id)) return;
       const failed = this.#records.of(step).status === 'FAILED';
       (failed ? this.#failed : this.#succeeded).add(step.id);
     } catch (error) {

@@ -4,6 +4,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { taskRepo } from '../../database/repos/task-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
+import { RunPace } from '../../human-work/run-pace';
 import { RunRecords } from '../run/run-records';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { type Script, setScript } from './scripted-handlers.fixture';
@@ -49,10 +50,12 @@ export async function runScript(
   );
   const attempt = taskStepRepo.latestAttempt(task.id) + 1;
   const records = new RunRecords(task.id, attempt, null).create(context.workflow.steps);
+  const unfollow = new RunPace().follow(task.id);
   const error = await executeWorkflowSteps(context, records).then(
     () => undefined,
     (failure: unknown) => failure,
   );
+  unfollow();
   const outcomes = taskStepRepo
     .outlines(task.id, attempt)
     .map(({ stepName, status }) => `${stepName} ${status}`);

@@ -2,23 +2,12 @@ import type { WorkflowBranch, WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { now } from '../../database/client';
-import {
-  type LiveStep,
-  recordStepMetrics,
-  type StepRecords,
-  updateStep,
-} from '../records/step-records';
+import { type LiveStep, type StepRecords, updateStep } from '../records/step-records';
 import { markSkippedOutputs } from '../../step-kit/result-keys';
 
 export function markStepSkipped(context: StepContext, step: WorkflowStep, record: LiveStep): void {
   markSkippedOutputs(step, context);
   updateStep(record, { status: 'SKIPPED', completedAt: now() });
-  recordStepMetrics(context, step, {
-    status: 'SKIPPED',
-    startedAt: Date.now(),
-    attempts: 0,
-    outputs: 0,
-  });
 }
 
 /** Skips what still waits in the lanes, at any depth. What has run stays as it is. */

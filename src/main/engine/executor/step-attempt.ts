@@ -39,16 +39,10 @@ export class StepAttempts {
   }
 
   /** Fails with whatever ended the attempt. */
-  run(): Promise<void> {
-    const pace = RunPace.of(this.#context.task.id);
-    if (RUNS_OTHER_STEPS.has(this.#step.type)) return this.#run(pace);
-    const waitIfPaused = () => pace.ask(() => this.#context.waitIfPaused());
-    return pace.work(() => this.#run(pace, { waitIfPaused }));
-  }
-
-  async #run(pace: RunPace, overrides: Partial<StepContext> = {}): Promise<void> {
+  async run(): Promise<void> {
     const step = this.#step;
     const context = this.#context;
+    const pace = RunPace.of(context.task.id);
     assertExecutionActive(context);
     const handler = await getStepHandler(step.type);
     const timeoutSeconds = stepTimeoutSeconds(step, context, handler);
@@ -59,7 +53,9 @@ export class StepAttempts {
     const fence = createAttemptFence(
       context,
       {
-        ...overrides,
+        ...(!RUNS_OTHER_STEPS.has(step.type) && {
+          waitIfPaused: () => pace.ask(() => context.waitIfPaused()),
+        }),
         signal: attempt.signal,
         providers: stepProviders(step, context.providers),
         neverRepeat: () => void (this.#isRepeatable = false),

@@ -8,6 +8,7 @@ import { executeStepListParallel } from './parallel-steps';
 import { assertExecutionActive, contextForStep, endsEveryRun, isControlStep } from './run-state';
 import { markLanesSkipped, markStepSkipped } from './skipped-steps';
 import { runStepWithRetry } from './step-run';
+import { inTurn } from './step-turn';
 
 /** Runs the steps of the context's workflow in the way that the workflow asks for. */
 export async function executeWorkflowSteps(
@@ -68,7 +69,12 @@ export async function executeStepList(
     }
 
     if (isControlStep(step)) await runControlStep(step, context, records);
-    else await runStepWithRetry(step, context, record);
+    else {
+      await inTurn(step, context, () => {
+        assertExecutionActive(context);
+        return runStepWithRetry(step, context, record);
+      });
+    }
     (records.of(step).status === 'FAILED' ? passedOver : succeeded).add(step.id);
   }
 }

@@ -6,7 +6,6 @@ import { DEFAULT_GOVERNANCE_POLICY } from '#shared/governance/governance-policy'
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
-import { metricsRepo } from '../../database/repos/metrics-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { updateSettings } from '../../settings/settings';
@@ -42,8 +41,6 @@ test('a step has as many attempts as it may, and its record tells what came of t
   expect(warnings(lines)).toEqual([1, 2, 3].map((n) => `✖ Step "a" attempt ${n}/3 failed: Busy`));
   const [record] = taskStepRepo.listByTask('TK1');
   expect(record).toMatchObject({ status: 'FAILED', stepOutputs: '{"found":3}' });
-  expect(metricsRepo.sum('workflow.step.attempts')).toBe(3);
-  expect(metricsRepo.sum('workflow.step.status.failed')).toBe(1);
 });
 
 test('only what a step really changed counts as its output', async () => {
@@ -55,7 +52,6 @@ test('only what a step really changed counts as its output', async () => {
     '{"same":{"x":1},"other":"old"}',
     '{"other":"new"}',
   ]);
-  expect(metricsRepo.sum('workflow.step.outputs.count')).toBe(3);
 });
 
 test('what comes from an attempt after its time is dropped', async () => {

@@ -7,11 +7,11 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { now, withTransaction } from '../../database/client';
+import { now } from '../../database/client';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../../step-kit/cancellable-sleep';
 import { ResultChanges } from '../records/result-changes';
-import { endStep, type LiveStep, recordStepMetrics, updateStep } from '../records/step-records';
+import { endStep, type LiveStep, updateStep } from '../records/step-records';
 import { executionStatePatch } from '../records/step-snapshots';
 import { markSkippedOutputs } from '../../step-kit/result-keys';
 import { backoffForAttempt } from './backoff';
@@ -41,7 +41,6 @@ class StepRun {
   readonly #step: WorkflowStep;
   readonly #context: StepContext;
   readonly #record: LiveStep;
-  readonly #startedAt = Date.now();
   readonly #changes = new ResultChanges();
   readonly #attempts: StepAttempts;
   readonly #attemptsAllowed: number;
@@ -82,18 +81,18 @@ class StepRun {
     const { log } = this.#context;
     for (let attempt = 1; ; attempt++) {
       let failure = await this.#attempt();
-      while (failure && (await this.#costsNoAttempt(failure.error, attempt))) {
+      while (failure && (await this.#costsNoAttempt(failure.error))) {
         failure = await this.#attempt();
       }
-      if (!failure) return this.#succeed(attempt);
+      if (!failure) return this.#succeed();
       const { error } = failure;
       const isFinal = !this.#attempts.isRepeatable || isFinalFailure(error, this.#step);
       const count = isFinal ? '' : ` attempt ${attempt}/${this.#attemptsAllowed}`;
       log.warn(`✖ Step "${name}"${count} failed: ${failureText(error)}`);
       await this.#attempts.settleAbandoned();
-      if (isFinal || attempt >= this.#attemptsAllowed) return this.#giveUp(error, attempt);
+      if (isFinal || attempt >= this.#attemptsAllowed) return this.#giveUp(error);
       await cancellableSleep(backoffForAttempt(attempt), this.#context.signal);
-      this.#raiseIfOver(error, attempt);
+      this.#raiseIfOver(error);
     }
   }
 
@@ -108,20 +107,20 @@ class StepRun {
     try {
       assertStepAllowed(this.#step, this.#context.task);
     } catch (error) {
-      this.#end('FAILED', 0);
+      this.#end('FAILED');
       throw new StepExecutionError(failureText(error), this.#step.id, { cause: error });
     }
   }
 
-  #succeed(attempt: number): void {
+  #succeed(): void {
     this.#context.log.info(`✔ Step "${this.#step.name}" succeeded.`);
-    this.#end('SUCCEEDED', attempt);
+    this.#end('SUCCEEDED');
     this.#context.setTaskMessage?.(null);
   }
 
   /** Whether the step may simply try again: its providers needed a pause, or a worker died once. */
-  async #costsNoAttempt(error: unknown, attempt: number): Promise<boolean> {
-    this.#raiseIfOver(error, attempt);
+  async #costsNoAttempt(error: unknown): Promise<boolean> {
+    this.#raiseIfOver(error);
     // What the inner steps could not wait for or restart, nobody can.
     if (RUNS_OTHER_STEPS.has(this.#step.type)) return false;
     if (error instanceof RateLimitError && this.#rateLimitWaits < MAX_RATE_LIMIT_WAITS) {
@@ -138,7 +137,7 @@ class StepRun {
   }
 
   /** Ends the step with what ends the run, whatever may continue on failure. */
-  #raiseIfOver(error: unknown, attempt: number): void {
+  #raiseIfOver(error: unknown): void {
     const { isCancelled, signal, log } = this.#context;
     const { name, type } = this.#step;
     // The engine ends the records of a cancelled run.
@@ -147,12 +146,12 @@ class StepRun {
     // Nobody approved, so nothing that waits for the approval may go on.
     if (!signal.aborted && !endsEveryRun(error) && type !== 'HUMAN_APPROVAL') return;
     log.warn(`✖ Step "${name}" failed: ${failureText(error)}`);
-    this.#end('FAILED', attempt);
+    this.#end('FAILED');
     throw error;
   }
 
   /** After the last attempt: the step stays failed, whether or not the run goes on. */
-  #giveUp(error: unknown, attempts: number): void {
+  #giveUp(error: unknown): void {
     const { id, name, continueOnFailure } = this.#step;
     const { workflow, log } = this.#context;
     const mayContinue = continueOnFailure || workflow.continueOnFailure;
@@ -160,24 +159,16 @@ class StepRun {
       markSkippedOutputs(this.#step, this.#context);
       log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
     }
-    this.#end('FAILED', attempts);
+    this.#end('FAILED');
     if (!mayContinue) throw new StepExecutionError(failureText(error), id, { cause: error });
   }
 
-  #end(status: 'SUCCEEDED' | 'FAILED', attempts: number): void {
+  #end(status: 'SUCCEEDED' | 'FAILED'): void {
     const { results } = this.#context.bag;
     const changed = this.#changes.of(results);
-    withTransaction(() => {
-      endStep(this.#context, this.#record, {
-        status,
-        ...executionStatePatch(changed, results, this.#context.redact),
-      });
-      recordStepMetrics(this.#context, this.#step, {
-        status,
-        startedAt: this.#startedAt,
-        attempts,
-        outputs: status === 'SUCCEEDED' ? Object.keys(changed).length : 0,
-      });
+    endStep(this.#context, this.#record, {
+      status,
+      ...executionStatePatch(changed, results, this.#context.redact),
     });
   }
 }

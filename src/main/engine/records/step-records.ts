@@ -5,7 +5,6 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { eventBus } from '../../core/event-bus';
 import { now, withTransaction } from '../../database/client';
-import { metricsRepo } from '../../database/repos/metrics-repo';
 import { type TaskStepPatch, taskStepRepo } from '../../database/repos/task-step-repo';
 
 /** What a run keeps in mind of a step's record. Everything else stands in the store only. */
@@ -66,28 +65,4 @@ export function endStep(
 export function publishStep(id: string): void {
   const stored = taskStepRepo.getById(id);
   if (stored) eventBus.publish(IPC_EVENTS.stepUpdated, stored);
-}
-
-interface StepFigures {
-  readonly status: 'SUCCEEDED' | 'FAILED' | 'SKIPPED';
-  /** In milliseconds since the epoch. */
-  readonly startedAt: number;
-  readonly attempts: number;
-  readonly outputs: number;
-}
-
-export function recordStepMetrics(
-  { task }: Pick<StepContext, 'task'>,
-  { type }: WorkflowStep,
-  { status, startedAt, attempts, outputs }: StepFigures,
-): void {
-  const duration = Math.max(0, Date.now() - startedAt);
-  const figures = {
-    'workflow.step.duration.ms': duration,
-    [`workflow.step.duration.ms.${type.toLowerCase()}`]: duration,
-    'workflow.step.attempts': attempts,
-    [`workflow.step.status.${status.toLowerCase()}`]: 1,
-    'workflow.step.outputs.count': outputs,
-  };
-  metricsRepo.recordAll(figures, task.id);
 }
