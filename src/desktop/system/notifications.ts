@@ -8,15 +8,22 @@ import { runProgram } from './run-program';
 
 const NAME = 'Orvane';
 const PATIENCE_MS = 3000;
+const ABSENCE_MS = 60_000;
 
 /**
  * Shows notifications in the application's own name. Only where no program of the system can do
- * that, the browser shows them in its name.
+ * that, the browser shows them in its name. Once that has worked, nobody waits for the next one: if
+ * it fails, the one after it tells.
  */
 export function createNotifier({ runHidden }: Pick<HostContext, 'runHidden'>) {
   const iconFile = createIconFile();
-  return async (notification: DesktopNotification): Promise<void> => {
-    if (process.platform === 'linux') {
+  let works = false;
+  /** When to look again for a program that was not there. */
+  let askAgainAt = 0;
+  let last: Promise<void> = Promise.resolve();
+
+  async function show(notification: DesktopNotification): Promise<void> {
+    if (process.platform === 'linux' && Date.now() >= askAgainAt) {
       for (const [program, args] of freedesktop(notification, iconFile(notification.icon))) {
         try {
           await runProgram(program, args, { timeoutMs: PATIENCE_MS });
@@ -25,8 +32,18 @@ export function createNotifier({ runHidden }: Pick<HostContext, 'runHidden'>) {
           // The next one may be there.
         }
       }
+      askAgainAt = Date.now() + ABSENCE_MS;
     }
     await runHidden(browserScript(notification));
+  }
+
+  return async (notification: DesktopNotification): Promise<void> => {
+    const shown = last.then(() => show(notification));
+    last = shown.then(
+      () => void (works = true),
+      () => void (works = false),
+    );
+    if (!works) await shown;
   };
 }
 

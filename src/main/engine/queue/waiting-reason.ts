@@ -1,3 +1,5 @@
+import { CONCURRENCY } from '#shared/engine-defaults';
+
 import { canonicalPathKey } from '../../core/paths';
 import { projectRepo } from '../../database/repos/project-repo';
 import type { QueuedTask } from '../../database/repos/task-repo';
@@ -25,6 +27,6 @@ export function waitingReason(
   const holder = other ? lockOwner.workflow(other) : workspaceLockService.holder(folder);
   if (holder) return `Waits for its folder: ${describeHolder(holder)} is using it.`;
   return isFull
-    ? 'Waits until one of the running tasks ends or has to wait for you.'
+    ? `Waits for a free place: ${CONCURRENCY.maxConcurrentTasks} tasks are at work.`
     : 'Waits for a worker that can run it.';
 }

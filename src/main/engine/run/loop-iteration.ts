@@ -4,11 +4,8 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
 
-import {
-  lockOwner,
-  WorkspaceLockedError,
-  workspaceLockService,
-} from '../../tasks/workspace-lock-service';
+import { describeHolder } from '../../tasks/folder-holder';
+import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { executeStepList } from '../executor/step-list';
 import { checkpointSlots } from './execution-checkpoint';
 import { assertChosenFolder } from './chosen-folder';
@@ -35,7 +32,7 @@ export async function runLoopIteration(
 ): Promise<JsonRecord> {
   const { step, item, index, total } = round;
   const folder = iterationFolder(item, context);
-  const release = lockFolder(folder, round, context);
+  const release = await lockFolder(folder, round, context, caller.signal);
   try {
     const scope = [...place.scope, 'loop', step.id, String(index)];
     const key = JSON.stringify(scope);
@@ -83,20 +80,18 @@ function iterationFolder(item: unknown, { workspaceDir }: StepContext): string {
   return folder;
 }
 
-function lockFolder(
+/** Waits for other work in the folder. What the run itself holds is free for its rounds. */
+async function lockFolder(
   folder: string,
   { step, index }: Round,
-  { task, workspaceDir }: StepContext,
-): (() => void) | undefined {
-  if (folder === workspaceDir) return undefined;
-  try {
-    return workspaceLockService.acquire(folder, lockOwner.loopIteration(task.id, step.id, index));
-  } catch (error) {
-    const own = lockOwner.workflow(task.id);
-    const isOwn =
-      error instanceof WorkspaceLockedError &&
-      (error.owner === own || error.owner.startsWith(`${own}:`));
-    if (isOwn) return undefined;
-    throw error;
-  }
+  { task, workspaceDir, log }: StepContext,
+  signal: AbortSignal,
+): Promise<(() => void) | undefined> {
+  const own = lockOwner.workflow(task.id);
+  const holder = workspaceLockService.holder(folder);
+  if (folder === workspaceDir || holder === own || holder?.startsWith(`${own}:`)) return undefined;
+  const owner = lockOwner.loopIteration(task.id, step.id, index);
+  return workspaceLockService.acquireWhenFree(folder, owner, signal, (other) =>
+    log.info(`Waiting for the folder "${folder}": ${describeHolder(other)} is using it.`),
+  );
 }
