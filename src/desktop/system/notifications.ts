@@ -56,7 +56,10 @@ const CALL = `call --session --dest ${SERVICE} --object-path ${OBJECT} --method 
 function freedesktop({ title, body }: DesktopNotification, icon: string): Command[] {
   const texts = [icon, title, escaped(body)].map(variantText);
   return [
-    ['gdbus', [...CALL.split(' '), variantText(NAME), '0', ...texts, '[]', '{}', '-1']],
+    [
+      'gdbus',
+      [...CALL.split(' '), variantText(NAME), 'uint32 0', ...texts, '@as []', '@a{sv} {}', '-1'],
+    ],
     ['notify-send', ['--app-name', NAME, '--icon', icon, '--', title, escaped(body)]],
   ];
 }
