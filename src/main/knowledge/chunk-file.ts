@@ -6,7 +6,8 @@ const OVERLAP = 180;
 /** Tables and logs have no sentences. More than this without one is cut at the ends of its lines. */
 const LONGEST_SENTENCE = 4000;
 
-const SENTENCE_STARTS = /(?<=[.!?]\s+)(?=\S)/;
+/** The letter is looked for first: long runs of space would take minutes. */
+const SENTENCE_STARTS = /(?=\S)(?<=[.!?]\s+)/;
 
 /**
  * Cuts the text of a file into passages along its headings and paragraphs. Each begins with a line

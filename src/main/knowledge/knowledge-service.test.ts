@@ -1,6 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
-import { knowledgeRepo } from '../database/repos/knowledge-repo';
 import { knowledgeIndexService } from './knowledge-index-service';
 import { knowledgeService } from './knowledge-service';
 import { useKnowledge } from './knowledge.fixture';
@@ -38,13 +37,63 @@ test('a text answers questions until it is changed or removed', async () => {
   expect(await knowledgeService.retrieve('parcels')).toMatchObject([{ title: 'Opening hours' }]);
 });
 
-test('documents that are named answer with their beginnings when nothing fits', async () => {
-  const page = (name: string) => `${name} ${'x'.repeat(900)}`;
-  vi.spyOn(knowledgeRepo, 'setEmbeddingSelection');
-  const ids = [
-    await add('a', `${page('a0')}\n\n${page('a1')}`),
-    await add('b', `${page('b0')}\n\n${page('b1')}`),
-  ];
-  const { hits, matched } = await knowledgeService.retrieveGrounded('Summary?', 3, ids);
-  expect([hits.length, matched]).toEqual([3, 3]);
+test('a title belongs to one text, whatever its letter case', async () => {
+  const told: string[] = [];
+  const addTitled = (title: string) =>
+    knowledgeService.addWithProgress({ title, content: 'Text', operationId: 'o' }, (progress) =>
+      told.push(`${progress.operationId} ${progress.percent} ${progress.message}`),
+    );
+  const { id } = await addTitled(' Guide ');
+  expect(told).toEqual([
+    'o 35 Validating document content...',
+    'o 55 Preparing searchable knowledge chunks...',
+    'o 75 Saving 1 searchable chunk...',
+    'o 90 Queued for indexing...',
+    'o 100 Saved. Indexing for retrieval…',
+  ]);
+  const clash = 'A knowledge item called “Guide” already exists. Choose a different title.';
+  await expect(addTitled('GUIDE')).rejects.toThrow(clash);
+  const other = await add('Other', 'Text');
+  await expect(knowledgeService.update(other, { title: 'guide' })).rejects.toThrow(clash);
+  expect(await knowledgeService.update(id, { title: 'GUIDE', tags: [' a ', ''] })).toMatchObject({
+    title: 'GUIDE',
+    tags: ['a'],
+    index: { contentVersion: 1 },
+  });
+  await expect(knowledgeService.update(id, { content: ' ' })).rejects.toThrow('cannot be empty');
+  await expect(add('Long', 'x'.repeat(2_000_001))).rejects.toThrow(
+    'This document contains 2,000,001 characters. Knowledge documents support up to 2,000,000 characters per import.',
+  );
+});
+
+test('a new text and a new way of answering are stored together', async () => {
+  const id = await add('Guide', 'Text');
+  const mode = { enhanceWithAi: false, verbatimPassageLimit: 0 };
+  await knowledgeService.update(id, { content: 'New text', ...mode });
+  expect(knowledgeService.get(id)).toMatchObject({ content: 'New text', ...mode });
+  knowledgeService.setAnsweringMode(id, { enhanceWithAi: true });
+  expect(knowledgeService.get(id)).toMatchObject({ enhanceWithAi: true, verbatimPassageLimit: 0 });
+});
+
+test('a lesson is kept once, and named as one', async () => {
+  const text = `${'long '.repeat(20)}\nWhat worked: patience`;
+  knowledgeService.captureLesson(text, ['Task']);
+  knowledgeService.captureLesson(text, []);
+  knowledgeService.captureLesson(' ', []);
+  const [lesson, ...others] = knowledgeService.list();
+  expect(others).toEqual([]);
+  expect(lesson).toMatchObject({ source: 'lesson', tags: ['lesson', 'Task'] });
+  expect(lesson?.title).toHaveLength(78);
+  await knowledgeIndexService.indexDocument(lesson!.id);
+  expect(await knowledgeService.contextFor('patience')).toMatch(/^### .+… \(lesson\)\nlong/);
+});
+
+test('a context has room for some passages', async () => {
+  const page = (word: string) => `${word} ${'x '.repeat(590)}`;
+  const pages = Array.from({ length: 7 }, (_, at) => page(`tea${at}`));
+  const id = await add('Tea', pages.join('\n\n'));
+  const { blocks, context, matched } = await knowledgeService.groundedContextFor('tea3', 7, id);
+  expect([blocks, matched]).toEqual([5, 7]);
+  expect(context).toMatch(/^### Tea\ntea3/);
+  expect(context.length).toBeLessThan(6010);
 });

@@ -16,19 +16,17 @@ export function useKnowledge(): { readonly folder: string; server: ModelServer }
   beforeAll(async () => {
     given.server = await startModelServer();
   });
-  beforeEach(() => {
-    providerRepo.upsert({
-      id: MODEL.providerId,
-      providerName: 'OLLAMA',
-      baseUrl: given.server.baseUrls.OLLAMA_NATIVE,
-      model: 'llama3.1:8b',
-      models: ['llama3.1:8b', MODEL.model],
-    });
-  });
+  beforeEach(() => saveAgent(given.server.baseUrls.OLLAMA_NATIVE));
   afterEach(() => vectorIndexService.dropAll());
   afterAll(() => {
     vectorIndexService.stop();
     given.server.stop();
   });
   return given;
+}
+
+/** The agent of the tests, wherever its server is. */
+export function saveAgent(baseUrl: string, models = ['llama3.1:8b', MODEL.model]): void {
+  const [model] = models;
+  providerRepo.upsert({ id: MODEL.providerId, providerName: 'OLLAMA', baseUrl, model, models });
 }

@@ -1,7 +1,8 @@
+import { isUtf8 } from 'node:buffer';
 import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 
-import { decodeText, detectText } from '#node/text-encoding';
+import { decodeText, detectText, SNIFF_BYTES } from '#node/text-encoding';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { workerPool } from '../workers/worker-pool';
@@ -40,6 +41,9 @@ export async function readFileText(
 
 async function readPlainText(filePath: string): Promise<FileText> {
   const bytes = await readFile(filePath);
-  const found = detectText(bytes);
-  return { text: found ? decodeText(bytes, found.encoding) : '' };
+  const encoding = detectText(bytes.subarray(0, SNIFF_BYTES))?.encoding;
+  if (!encoding) return { text: '' };
+  // The first letter that tells the encoding may stand far down.
+  const isOlder = encoding === 'utf-8' && !isUtf8(bytes);
+  return { text: decodeText(bytes, isOlder ? 'latin1' : encoding) };
 }

@@ -12,6 +12,7 @@ import type {
 
 import { createLogger } from '../core/logger';
 import { profileService } from '../core/profiles';
+import { getRawDb } from '../database/client';
 import { WorkThread } from '../workers/work-thread';
 import { type EmbeddingOptions, getEmbeddings } from './embedding-provider';
 
@@ -127,8 +128,9 @@ export const vectorIndexService = {
     const text = question.trim();
     if (!text || scopes.length === 0) return { hits: [], mode: 'none' };
     const models = modelsOf(scopes);
+    const keys = [...models.keys()];
     const builds = scopes.map(({ documentId, indexVersion, embeddingSelection }) => {
-      const vector = embeddingSelection && [...models.keys()].indexOf(keyOf(embeddingSelection));
+      const vector = embeddingSelection && keys.indexOf(keyOf(embeddingSelection));
       return [documentId, indexVersion, vector ?? null] as const;
     });
     const search = { folder: folder(), builds, limit: Math.max(CANDIDATES, count) };
@@ -155,7 +157,7 @@ export const vectorIndexService = {
     limit: number,
   ): Promise<readonly FoundPassage[]> =>
     thread.call('rankStored', {
-      databaseFile: profileService.databaseFile(),
+      databaseFile: String(getRawDb().pragma('database_list')[0]?.['file']),
       documentIds: scopes.map(({ documentId }) => documentId),
       question,
       ranking,
