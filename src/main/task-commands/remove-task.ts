@@ -6,6 +6,7 @@ import { eventBus } from '../core/event-bus';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskQueue } from '../engine/task-queue';
 import { isActive } from '../engine/live-task';
+import { runService } from '../workspaces/run/run-service';
 
 /** Deletes a task with everything that was recorded of its runs. Its folder stays. */
 export function removeTask(id: string): void {
@@ -13,6 +14,7 @@ export function removeTask(id: string): void {
   if (!task) return;
   if (isActive(task)) taskQueue.cancel(id);
   cancelVibeSession(id);
+  void runService.stop(id);
   taskRepo.remove(id);
   eventBus.publish(IPC_EVENTS.taskDeleted, { id });
   recordAudit({ action: 'Task Deleted', newValue: { id, name: task.name } });

@@ -13,6 +13,8 @@ import { installDesktop } from '../../../desktop/desktop';
 import { createFakeDesktop } from '../../../desktop/fake-desktop';
 import { eventBus } from '../../core/event-bus';
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { taskRepo } from '../../database/repos/task-repo';
+import { removeTask } from '../../task-commands/remove-task';
 import { taskWorkspaceDir } from '../../tasks/task-workspace';
 import { runService } from './run-service';
 
@@ -47,10 +49,17 @@ const write = (files: Record<string, string>) => {
 };
 
 /** The status and the body, for a path that is sent as it is written. */
-function fetchRaw(url: string, path = '/', method = 'GET'): Promise<string> {
-  const { port } = new URL(url);
+function fetchRaw(
+  url: string,
+  path = '/',
+  method = 'GET',
+  headers: Record<string, string> = {},
+): Promise<string> {
+  const { port, search } = new URL(url);
+  const given = { host: `localhost:${port}`, ...headers };
+  const options = { host: '127.0.0.1', port, path: path + search, method, headers: given };
   return new Promise((resolve, reject) => {
-    const request = get({ host: '127.0.0.1', port, path, method }, (response) => {
+    const request = get(options, (response) => {
       let body = '';
       response.setEncoding('utf8').on('data', (text) => (body += text));
       response.on('end', () => resolve(`${response.statusCode} ${body}`));
@@ -151,6 +160,36 @@ test('pages are served from their folder alone', async () => {
     ...Array(2).fill('403 Forbidden'),
   ]);
   expect(await fetchRaw(url!, '/', 'POST')).toBe('405 Method not allowed');
+});
+
+test('a preview shows no secrets, and nothing to those who were not given its address', async () => {
+  write({ 'index.html': 'home', '.env': 'PASSWORD=1', 'a.js': 'script' });
+  mkdirSync(join(folder, '.git'));
+  write({ '.git/config': 'secret' });
+  symlinkSync('.env', join(folder, 'link'));
+  const url = (await runService.run(task)).url!;
+  for (const path of ['/.env', '/.git/config', '/%2egit/config', '/a/..%2f.env', '/link']) {
+    expect(await fetchRaw(url, path)).toBe('403 Forbidden');
+  }
+  const { origin, host } = new URL(url);
+  expect(await fetchRaw(origin)).toMatch(/^403 This preview/);
+  expect(await fetchRaw(url, '/', 'GET', { host: 'evil.example' })).toMatch(/^403 This preview/);
+  const page = await fetch(url);
+  const [cookie = ''] = page.headers.getSetCookie();
+  expect(cookie).toMatch(/; HttpOnly; SameSite=Strict$/);
+  const headers = { host, cookie: `other=1; ${cookie.split(';')[0]}` };
+  expect(await fetchRaw(origin, '/a.js', 'GET', headers)).toBe('200 script');
+
+  taskRepo.create({ id: task, name: 'Site', workflowId: 'any', status: 'COMPLETED' });
+  removeTask(task);
+  await expect
+    .poll(() =>
+      fetch(url).then(
+        () => true,
+        () => false,
+      ),
+    )
+    .toBe(false);
 });
 
 test('tells what is missing', async () => {

@@ -93,9 +93,8 @@ export class Run {
 
   /** Resolves once the pages can be seen, or the state says why they cannot. */
   async startStatic(serveDir: string, port: number): Promise<void> {
-    const url = `http://localhost:${port}`;
     try {
-      const server = await startStaticServer(serveDir, port);
+      const { server, url } = await startStaticServer(serveDir, port);
       if (this.#replaced) {
         closeServer(server);
         return;
@@ -115,7 +114,8 @@ export class Run {
   open(): void {
     const { url } = this.#state;
     if (!url) return;
-    const details = { taskId: this.#taskId, url };
+    // The rest of the address is a key to what it shows.
+    const details = { taskId: this.#taskId, origin: new URL(url).origin };
     desktop()
       .system.openAddress(url)
       .then(() => logger.info('Opened task preview in browser', details))

@@ -1,5 +1,5 @@
 import { realpath, stat } from 'node:fs/promises';
-import { join, normalize, resolve } from 'node:path';
+import { join, normalize, relative, resolve, sep } from 'node:path';
 
 import { isStaticallyWithin } from '../../security/path-guard';
 
@@ -14,7 +14,7 @@ export async function resolveStaticPreviewFile(
 ): Promise<StaticResolution> {
   const path = decode(requestUrl.split('?', 1)[0] ?? '');
   if (path === undefined) return { status: 400 };
-  if (path.split(/[\\/]/).includes('..')) return { status: 403 };
+  if (path.split(/[\\/]/).some(isHidden)) return { status: 403 };
 
   const root = await realpath(rootDir).catch(() => undefined);
   if (!root) return { status: 404 };
@@ -30,6 +30,9 @@ export async function resolveStaticPreviewFile(
   return { status: 404 };
 }
 
+/** Settings, passwords and the data of git have such names. ".." leads out of the folder. */
+const isHidden = (name: string): boolean => name.startsWith('.') && name !== '.';
+
 /** The real path of a file, or of a folder's start page. Links may lead outside of the root. */
 export async function existingFileWithin(
   root: string,
@@ -42,6 +45,7 @@ export async function existingFileWithin(
       path = await realpath(join(path, 'index.html'));
       if (!isStaticallyWithin(root, path)) return 'outside';
     }
+    if (relative(root, path).split(sep).some(isHidden)) return 'outside';
     return (await stat(path)).isFile() ? path : null;
   } catch {
     return null;

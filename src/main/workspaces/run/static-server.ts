@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { extname } from 'node:path';
@@ -27,14 +28,46 @@ const MIME: Readonly<Record<string, string>> = {
 
 const REFUSALS = { 400: 'Bad request', 403: 'Forbidden', 404: 'Not found' } as const;
 
-/** Serves the files of a folder to this machine. Resolves once it listens. */
-export function startStaticServer(rootDir: string, port: number): Promise<Server> {
-  const { promise, resolve, reject } = Promise.withResolvers<Server>();
-  const server = createServer((request, response) => void serveStatic(rootDir, request, response));
+const KEY = 'preview';
+const NOT_INVITED =
+  'This preview belongs to somebody who works with Orvane. Open it from there, with its whole address.';
+
+/**
+ * Serves the files of a folder to whoever has the address that it answers with: other users of this
+ * machine, and pages in a browser, can reach the port too. Resolves once it listens.
+ */
+export function startStaticServer(
+  rootDir: string,
+  port: number,
+): Promise<{ readonly server: Server; readonly url: string }> {
+  const { promise, resolve, reject } = Promise.withResolvers<{ server: Server; url: string }>();
+  const key = randomBytes(24).toString('base64url');
+  const server = createServer((request, response) => {
+    if (isInvited(request, response, port, key)) void serveStatic(rootDir, request, response);
+    else response.writeHead(403).end(NOT_INVITED);
+  });
   // Also later ones, which concern single connections.
   server.on('error', reject);
-  server.listen(port, '127.0.0.1', () => resolve(server));
+  server.listen(port, '127.0.0.1', () =>
+    resolve({ server, url: `http://localhost:${port}/?${KEY}=${key}` }),
+  );
   return promise;
+}
+
+/** The first page comes by the whole address. A cookie lets in what it loads and links to. */
+function isInvited(
+  { headers, url = '/' }: IncomingMessage,
+  response: ServerResponse,
+  port: number,
+  key: string,
+): boolean {
+  // A foreign name that leads to this machine would make the pages that of a stranger's site.
+  if (![`localhost:${port}`, `127.0.0.1:${port}`].includes(headers.host ?? '')) return false;
+  const cookie = `${KEY}-${port}=${key}`;
+  if (headers.cookie?.split(/; */).includes(cookie)) return true;
+  if (new URLSearchParams(url.split('?')[1]).get(KEY) !== key) return false;
+  response.setHeader('set-cookie', `${cookie}; Path=/; HttpOnly; SameSite=Strict`);
+  return true;
 }
 
 async function serveStatic(
