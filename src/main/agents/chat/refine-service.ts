@@ -29,6 +29,7 @@ import { runAgenticCoding } from '../session/agentic-coder';
 import { createProgressStream, type Emit, parseLogMessage } from './progress-stream';
 import { type AgentInstruction, requestContext, requestProviders } from './request';
 import { mergeByName } from './request-files';
+import { takeSnapshot } from './take-snapshot';
 
 const MAX_TURNS = 20;
 const SHOWN_ENTRIES = 80;
@@ -129,6 +130,7 @@ async function work(
         results: {},
       },
     });
+    await takeSnapshot(context, emit);
     const { id: providerId } = providers[0];
     const policy = agentPermissionPolicy({ providerId, approvalMode: request.approvalMode });
     const options = { intent: 'implementation' };

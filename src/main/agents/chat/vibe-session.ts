@@ -19,7 +19,6 @@ import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { failIfStopped } from '../../step-kit/run-turn';
 import { refuseMissingFolder } from '../../workspaces/files/missing-folder';
-import { taskSnapshots } from '../../workspaces/snapshots/task-snapshots';
 import { agentPermissionPolicy } from '../guard/run-policy';
 import { runAgenticCodingWithContinuation } from '../session/continuation';
 import { buildStandaloneGoal } from './goal';
@@ -38,6 +37,7 @@ import {
   resolveSkillInvocation,
   type SkillInvocation,
 } from './skill-invocation';
+import { takeSnapshot } from './take-snapshot';
 import { doneEnding, type Ending, failedEnding, VibeContinuationLimitError } from './vibe-ending';
 import type { VibeStream } from './vibe-stream';
 
@@ -197,22 +197,6 @@ function preferSkillModel(
   const title = `The skill prefers ${model}, which no configured agent offers; using the selected agent.`;
   emit('running', title, 'warning', null, { currentPhase: 'Starting' });
   return providers;
-}
-
-/** Keeps what the user has, as a way back from all that the agent will do, or says that it cannot. */
-async function takeSnapshot({ task, providers }: StepContext, emit: Emit): Promise<void> {
-  const providerId = providers[0]?.id;
-  const { commit, error = '' } = await taskSnapshots.take(task.id, { providerId });
-  if (!commit) {
-    const title = 'What the agent changes now cannot be undone as a whole.';
-    emit('running', title, 'warning', error, { currentPhase: 'Snapshot', progress: 17 });
-    return;
-  }
-  const detail = `Git commit ${commit} — revert to this point to undo all agent changes.`;
-  emit('running', 'Workspace snapshot created.', 'tool', detail, {
-    currentPhase: 'Snapshot',
-    progress: 17,
-  });
 }
 
 /** Answers what the agent says it has done. */

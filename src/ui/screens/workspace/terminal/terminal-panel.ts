@@ -16,7 +16,7 @@ import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
 import { TerminalScreenComponent } from './terminal-screen';
 import { TerminalScreens } from './terminal-screens';
 import { TerminalSessions } from './terminal-sessions';
-import type { TerminalCommand, TerminalTab } from './terminal-tab';
+import type { TerminalTab } from './terminal-tab';
 
 /** Lines stay pinned to their end while it is at most this far below the view, in pixels. */
 const NEAR_END = 24;
@@ -34,7 +34,6 @@ export class IdeTerminalPanelComponent implements OnInit {
   readonly disabled = input(false);
   /** Whoever shows the panel types into it next. */
   readonly shown = input(true);
-  readonly queuedCommand = input<TerminalCommand | null>(null);
 
   readonly closePanel = output();
   readonly resizeStart = output<PointerEvent>();
@@ -43,17 +42,12 @@ export class IdeTerminalPanelComponent implements OnInit {
   private readonly screens = inject(TerminalScreens);
   private readonly lines = viewChild<ElementRef<HTMLElement>>('lines');
   private isPinned = true;
-  private lastCommand: number | undefined;
 
   constructor() {
     effect(() => this.sessions.disabled.set(this.disabled()));
     afterRenderEffect(() => {
       const tab = untracked(this.sessions.active);
       if (this.shown() && tab) this.screens.of(tab.id)?.focus();
-    });
-    effect(() => {
-      const queued = this.queuedCommand();
-      if (queued && queued.id !== this.lastCommand) untracked(() => this.runPushed(queued));
     });
     afterRenderEffect(() => {
       const hasLines = this.sessions.active()?.entries.length;
@@ -97,13 +91,5 @@ export class IdeTerminalPanelComponent implements OnInit {
 
   protected textOf({ target }: Event): string {
     return target instanceof HTMLInputElement ? target.value : '';
-  }
-
-  private runPushed({ id, command }: TerminalCommand): void {
-    this.lastCommand = id;
-    const tab = this.sessions.active();
-    if (!tab || !command.trim()) return;
-    this.sessions.setCommand(tab.id, command.trim());
-    this.run();
   }
 }

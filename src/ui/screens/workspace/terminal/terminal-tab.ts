@@ -23,12 +23,6 @@ export interface TerminalTab {
   readonly entries: readonly TerminalEntry[];
 }
 
-/** A command that the workspace wants to be run, once for each id. */
-export interface TerminalCommand {
-  readonly id: number;
-  readonly command: string;
-}
-
 const MOST_ENTRIES = 2000;
 
 export function newTab(id: number): TerminalTab {
