@@ -1,6 +1,7 @@
+import { REDACTED, redactWith } from '#shared/redaction/known-secrets';
+
 import { secretsRepo } from '../database/repos/secrets-repo';
 
-const REDACTED = '[redacted]';
 const MAX_ATTRIBUTES = 50;
 const MAX_KEY_LENGTH = 80;
 const MAX_VALUE_LENGTH = 500;
@@ -10,9 +11,9 @@ const SENSITIVE_KEY =
 
 /** The text without the user's own secrets and without bearer tokens, cut to a length. */
 export function redactText(text: string, maxLength: number): string {
-  let redacted = text;
-  for (const [name, value] of globalSecrets()) {
-    if (value) redacted = redacted.replaceAll(value, REDACTED);
+  const secrets = globalSecrets();
+  let redacted = redactWith(secrets.map(([, value]) => value))(text);
+  for (const [name] of secrets) {
     const assignment = new RegExp(`${RegExp.escape(name)}\\s*[:=]\\s*[^\\s,;]+`, 'gi');
     redacted = redacted.replace(assignment, () => `${name}=${REDACTED}`);
   }

@@ -42,6 +42,12 @@ it('keeps one note for a request, and the pin that the user gave it', () => {
   expect(vibeMemoryService.listForTask('one')).toHaveLength(2);
 });
 
+it('keeps no credential that a request named', () => {
+  const goal = 'Push to https://ada:hunter2@a.test/b.git with DB_PASSWORD=hunter2';
+  const note = vibeMemoryService.recordRun({ id: 'one' }, goal, `[command] login ${goal}`, 'done');
+  expect(JSON.stringify(note)).not.toContain('hunter2');
+});
+
 it('tells a model the pinned notes first, within a limit', () => {
   const task = { id: 'one' };
   expect(vibeMemoryService.formatForPrompt(task)).toBe('No durable project memory yet.');

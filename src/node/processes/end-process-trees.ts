@@ -94,7 +94,7 @@ function signalTrees(
   }
 }
 
-function isAlive(pid: number): boolean {
+export function isAlive(pid: number): boolean {
   try {
     processSystem.signal(pid, 0);
     return true;

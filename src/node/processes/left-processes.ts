@@ -1,7 +1,7 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { uptime } from 'node:os';
 
-import { endProcessTrees } from './end-process-trees';
+import { endProcessTrees, isAlive, isRunning } from './end-process-trees';
 import { processSystem } from './process-system';
 import { trackedProcessTrees, watchProcessTrees } from './process-trees';
 
@@ -16,8 +16,7 @@ interface Written {
 
 /**
  * Ends what an earlier run of the application left running, because it crashed, and from now on
- * writes down in the same file what this one runs. Answers how many process trees were written down
- * that may still have had somebody.
+ * writes down in the same file what this one runs. Answers how many process trees were left.
  */
 export async function endLeftProcesses(file: string): Promise<number> {
   const written = read(file);
@@ -44,13 +43,15 @@ export async function endLeftProcesses(file: string): Promise<number> {
   );
   const left = candidates.filter(({ pid, startedAt }) => {
     const found = now.get(pid);
-    return found === undefined || Math.abs(found - startedAt) <= START_TOLERANCE_MS;
+    if (found === undefined) return !isAlive(pid);
+    return Math.abs(found - startedAt) <= START_TOLERANCE_MS;
   });
-  await endProcessTrees(
-    left.map(({ pid }) => ({ pid, group: true })),
-    GRACE_MS,
-  );
-  return left.length;
+  const areRunning = await Promise.all(left.map(({ pid }) => isRunning(pid)));
+  const trees = left
+    .filter((_, index) => areRunning[index])
+    .map(({ pid }) => ({ pid, group: true }));
+  if (trees.length > 0) await endProcessTrees(trees, GRACE_MS);
+  return trees.length;
 }
 
 function write(file: string): void {
