@@ -21,7 +21,8 @@ function handlerCode(type: StepType): string {
   let code = '';
   for (const file of files) {
     const text = readFileSync(file, 'utf8');
-    code += text;
+    // To show an input in the record of a step is not to use it.
+    code += text.replace(/\n {2}summary: [^]*?(?=\n {2}[a-z]|\n\})/, '');
     if (CONTROL.includes(type)) break;
     for (const [, path = ''] of text.matchAll(/from '(\.[^']+)'/g)) {
       const imported = `${resolve(dirname(file), path)}.ts`;

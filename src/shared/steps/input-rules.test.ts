@@ -23,9 +23,9 @@ test('every type but those that accept anything has its rules', () => {
     'TASK_GENERATION',
     'TASK_QUEUE_LOAD',
     'SECURITY_SCAN',
-    'CHANNEL_REPLY',
     'CONDITION',
     'SWITCH',
+    'CHANNEL_REPLY',
   ]);
 });
 

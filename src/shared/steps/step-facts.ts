@@ -1,6 +1,7 @@
+import type { StepType } from '#shared/step-types';
 import type { StepInputValidator } from '#shared/steps/input-rules';
 import type { ResultKeyRule } from '#shared/steps/result-key-rules';
-import type { StepType } from '#shared/step-types';
+import type { StepEditor } from '#shared/steps/step-editor';
 import type { TaskStatus } from '#shared/task-status';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
@@ -15,6 +16,7 @@ export interface StepFacts {
   readonly comesLater?: true;
   /** Whether its steps only turn data into other data. The debugger tries them without asking. */
   readonly safeToTry?: true;
+  readonly editor: StepEditor;
   /** Without, its steps publish nothing of their own. */
   readonly resultKeys?: ResultKeyRule;
   /** Without, its steps accept any inputs. */

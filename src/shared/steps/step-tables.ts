@@ -24,7 +24,7 @@ export const STEP_TIMEOUT_MINIMUM_BY_TYPE = tableOf((facts) => facts.minimumSeco
 /** Inputs that may name a result without braces. */
 export const directResultInputKeys = tableOf((facts) => facts.bareReferences);
 
-const contracts = Object.entries(STEPS).map(([type, { contract }]) => [type, contract]);
+const contracts = STEP_TYPES.map((type) => [type, STEPS[type].contract]);
 
 /** Every type of step, in the order in which models read about them. */
 export const STEP_CONTRACTS: Readonly<Record<StepType, StepContract>> =

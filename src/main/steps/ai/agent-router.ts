@@ -2,15 +2,15 @@ import { NonRetryableError } from '#shared/errors';
 import { lines, splitAtColon } from '#shared/steps/input-rules';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
-import { stripCodeFences } from '../support/code-fences';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { failIfStopped } from '../../step-kit/run-turn';
+import { providerFailure, stepGateway } from '../../step-kit/step-gateway';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { stripCodeFences } from '../support/code-fences';
 import { promptOf } from './ai-context';
 import { truncateForPrompt } from './prompt-text';
-import { providerFailure, stepGateway } from '../../step-kit/step-gateway';
 
 const MAX_SOURCE_LENGTH = 24_000;
 const MAX_SHOWN_REPLY = 120;

@@ -4,18 +4,18 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { agentPermissionPolicy, stepPolicyRestriction } from '../../agents/guard/run-policy';
 import { logAgent } from '../../agents/log-agent';
 import { runAgenticCodingWithContinuation } from '../../agents/session/continuation';
 import { AgentStalledError } from '../../agents/session/errors';
-import { vibeMemoryService } from '../../tasks/vibe-memory-service';
-import { stepResultKey } from '../../step-kit/result-keys';
-import { resolveWorkflowRepoDir } from '../support/run-repository';
-import { StepInputs } from '../../step-kit/step-inputs';
-import { resolveStepToolchainPaths } from '../support/toolchain-paths';
-import { withModel } from '../../step-kit/step-gateway';
 import { truncateInline } from '../../step-kit/configuration-preview';
+import { stepResultKey } from '../../step-kit/result-keys';
+import { withModel } from '../../step-kit/step-gateway';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { vibeMemoryService } from '../../tasks/vibe-memory-service';
+import { resolveWorkflowRepoDir } from '../support/run-repository';
+import { resolveStepToolchainPaths } from '../support/toolchain-paths';
 
 const MAX_SESSIONS = 8;
 const DEFAULT_TURNS = 20;

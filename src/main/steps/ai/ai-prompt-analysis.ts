@@ -1,8 +1,8 @@
-import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
+import { modelImages, stepGateway } from '../../step-kit/step-gateway';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { contextString, promptOf } from './ai-context';
-import { modelImages, stepGateway } from '../../step-kit/step-gateway';
 
 export const handler: StepHandler = {
   type: 'AI_PROMPT_ANALYSIS',

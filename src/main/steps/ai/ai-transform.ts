@@ -1,13 +1,13 @@
 import { messageOf, NonRetryableError } from '#shared/errors';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { stripCodeFences } from '../support/code-fences';
 import { stepOutputKey } from '../../step-kit/result-keys';
+import { modelImages, stepGateway } from '../../step-kit/step-gateway';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { stripCodeFences } from '../support/code-fences';
 import { collectVisionAttachments } from '../support/vision-attachments';
 import { writeToWorkspace } from '../support/workspace-output';
 import { contextString } from './ai-context';
-import { modelImages, stepGateway } from '../../step-kit/step-gateway';
 
 const DEFAULT_PAGES = 4;
 

@@ -1,16 +1,16 @@
 import { NonRetryableError } from '#shared/errors';
 import { STEPS } from '#shared/steps/steps';
-import { WorkflowCancelledError, WorkflowRejectedError } from '#shared/workflow/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { WorkflowCancelledError, WorkflowRejectedError } from '#shared/workflow/errors';
 import { parseJson } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
 import { requestWorkflowApproval } from '../../human-work/approval-gate';
-import { swarmApprovalTimeoutMs } from '../support/approval-timeout';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { nextTurn } from '../../step-kit/run-turn';
+import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { swarmApprovalTimeoutMs } from '../support/approval-timeout';
 import { contextString, promptOf } from './ai-context';
 import { truncateForPrompt } from './prompt-text';
 import { assignProviders, parseSwarmAgents } from './swarm-agents';

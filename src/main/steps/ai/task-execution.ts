@@ -2,16 +2,16 @@ import { messageOf } from '#shared/errors';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { applyEdits } from '../../workspaces/files/file-applier';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
-import { readCodeChange } from '../support/code-change';
 import { markSkippedOutputs, stepResultKey } from '../../step-kit/result-keys';
 import { failIfStopped, nextTurn } from '../../step-kit/run-turn';
+import { runGateway } from '../../step-kit/step-gateway';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { applyEdits } from '../../workspaces/files/file-applier';
+import { readCodeChange } from '../support/code-change';
 import { contextString } from './ai-context';
 import { type GeneratedTask, readGeneratedTasks } from './generated-tasks';
-import { runGateway } from '../../step-kit/step-gateway';
 
 const DEFAULT_LIMIT_MS = 300_000;
 const SHORTEST_LIMIT_MS = 30_000;

@@ -1,9 +1,9 @@
-import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
+import { stepGateway } from '../../step-kit/step-gateway';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { contextString } from './ai-context';
 import { readGeneratedTasks } from './generated-tasks';
-import { stepGateway } from '../../step-kit/step-gateway';
 
 export const handler: StepHandler = {
   type: 'TASK_GENERATION',

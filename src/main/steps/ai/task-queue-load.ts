@@ -1,5 +1,5 @@
-import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { readGeneratedTasks } from './generated-tasks';
 
 export const handler: StepHandler = {

@@ -2,9 +2,8 @@ import { renderPrerequisite } from '#shared/toolchains/prerequisites';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
 
 import type { StepHandler } from '../../step-kit/step-handler';
-import { readBuildStep } from './build-inputs';
+import { buildCommands, readBuildStep } from './build-inputs';
 import { verifyAndRepair } from './repair-loop';
-import { buildCommands } from './build-inputs';
 
 /** Mends the run's code when an earlier build of it has failed. */
 export const handler: StepHandler = {

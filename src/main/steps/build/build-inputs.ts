@@ -3,9 +3,9 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { resolveWorkflowRepoDir } from '../support/run-repository';
 import { StepInputs } from '../../step-kit/step-inputs';
 import type { StepSettings } from '../../step-kit/step-settings';
+import { resolveWorkflowRepoDir } from '../support/run-repository';
 import { resolveStepToolchainPaths } from '../support/toolchain-paths';
 import type { BuildRunOptions } from './run-build';
 

@@ -1,11 +1,10 @@
 import { renderPrerequisite } from '#shared/toolchains/prerequisites';
 import { WorkflowBlockedError } from '#shared/workflow/errors';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
-import { readBuildStep } from './build-inputs';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { buildCommands, readBuildStep } from './build-inputs';
 import { verifyAndRepair } from './repair-loop';
-import { buildCommands } from './build-inputs';
 
 const MAX_SHOWN_ERRORS = 3;
 

@@ -1,10 +1,10 @@
 import type { ScanCalls } from '#shared/scan-work';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { WorkThread } from '../../workers/work-thread';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfStopped } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { WorkThread } from '../../workers/work-thread';
 import { buildFolder } from './build-inputs';
 
 const MAX_SHOWN_FILES = 5;

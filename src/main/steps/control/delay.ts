@@ -1,9 +1,9 @@
 import { WorkflowCancelledError } from '#shared/workflow/errors';
-
-import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
-import { cancellableSleep } from '../../step-kit/cancellable-sleep';
-import { StepInputs } from '../../step-kit/step-inputs';
 import { plainText } from '#shared/workflow/json-value';
+
+import { cancellableSleep } from '../../step-kit/cancellable-sleep';
+import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
 
 const DEFAULT_SECONDS = 5;
 const MAX_SECONDS = 3600;

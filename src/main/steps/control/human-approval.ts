@@ -2,12 +2,12 @@ import { oneOf } from '#shared/one-of';
 import { HUMAN_WORK_PRIORITIES } from '#shared/records/human-work';
 import { WorkflowCancelledError, WorkflowRejectedError } from '#shared/workflow/errors';
 
-import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
 import { requestWorkflowApproval } from '../../human-work/approval-gate';
-import { approvalTimeoutMs } from '../support/approval-timeout';
-import { stepResultKey } from '../../step-kit/result-keys';
-import { StepInputs } from '../../step-kit/step-inputs';
 import { truncateInline } from '../../step-kit/configuration-preview';
+import { stepResultKey } from '../../step-kit/result-keys';
+import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { approvalTimeoutMs } from '../support/approval-timeout';
 
 const MINUTE_MS = 60_000;
 

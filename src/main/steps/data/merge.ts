@@ -1,10 +1,10 @@
 import { NonRetryableError } from '#shared/errors';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { lookupTemplateValue } from '../../step-kit/templates/render-template';
 import { stepOutputKey } from '../../step-kit/result-keys';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { lookupTemplateValue } from '../../step-kit/templates/render-template';
 
 interface Source {
   readonly name: string;

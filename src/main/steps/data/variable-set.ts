@@ -1,11 +1,11 @@
 import { NonRetryableError } from '#shared/errors';
 import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
+import { plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { coerceValue } from '../../step-kit/input-values';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
-import { plainText } from '#shared/workflow/json-value';
 
 export const handler: StepHandler = {
   type: 'VARIABLE_SET',

@@ -1,4 +1,4 @@
-import { databaseSummary } from './database-summary';
 import { standInStep } from '../stand-in-step';
+import { databaseSummary } from './database-summary';
 
 export const handler = standInStep('DATABASE_UPDATE', databaseSummary);

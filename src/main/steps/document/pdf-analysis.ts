@@ -1,11 +1,11 @@
 import { WORKER_OPS } from '#shared/worker-calls/operations';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { resolveInWorkspace } from '../../security/path-guard';
+import { markSkippedOutputs, stepResultKey } from '../../step-kit/result-keys';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
 import { workerPool } from '../../workers/worker-pool';
 import { firstAttachmentPdf } from '../support/attachments';
-import { markSkippedOutputs, stepResultKey } from '../../step-kit/result-keys';
-import { StepInputs } from '../../step-kit/step-inputs';
 
 const EXTRACT_TIMEOUT_MS = 120_000;
 const MOST_PAGES = 500;

@@ -9,8 +9,8 @@ import {
 import { isRecord, plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { appTemplateRepo } from '../../database/repos/app-template-repo';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { writeToWorkspace } from '../support/workspace-output';
 

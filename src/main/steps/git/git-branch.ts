@@ -3,10 +3,10 @@ import type { SimpleGit } from 'simple-git';
 import { asOperand, isShallow, succeeds } from '#node/git/repository';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { isSetTo, openWorkflowRepository } from './workflow-git';
 
 /** Creates a branch, or selects one that exists, and pushes it if it should. */

@@ -4,9 +4,9 @@ import { diffStatistics } from '#node/git/diff-statistics';
 import { PLAIN_DIFF, readRepository } from '#node/git/read-repository';
 import { readStart } from '#node/git/read-start';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { LOG_FORMAT, parseInspectionBlame, parseInspectionLog } from './inspection-output';
 import { openWorkflowRepository, pathInRepository, repoRelative } from './workflow-git';
 

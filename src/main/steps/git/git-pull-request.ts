@@ -2,9 +2,9 @@ import { remoteAddress } from '#node/git/reach-remote';
 import { currentBranch } from '#node/git/repository';
 import { withoutLogin } from '#shared/git/remote-address';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { createGithubPr, createGitlabMr, parseRemoteUrl, resolveToken } from './pull-request-host';
 import { isSetTo, openWorkflowRepository } from './workflow-git';
 

@@ -1,10 +1,10 @@
 import { diffStatistics, EMPTY_TREE } from '#node/git/diff-statistics';
 import { asOperand, currentBranch, headCommit, isShallow } from '#node/git/repository';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { applyGitAuthor, isSetTo, openWorkflowRepository } from './workflow-git';
 
 /** Brings the latest commits of a remote into the branch that is checked out. */

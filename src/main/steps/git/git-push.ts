@@ -2,10 +2,10 @@ import type { SimpleGit } from 'simple-git';
 
 import { asOperand, commitStaged, currentBranch, headCommit, succeeds } from '#node/git/repository';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import {
   applyGitAuthor,
   isSetTo,

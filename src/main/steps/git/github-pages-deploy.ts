@@ -13,10 +13,10 @@ import { messageOf } from '#shared/errors';
 import { splitLogin } from '#shared/git/remote-address';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { keptLogin } from '../../workspaces/git/kept-login';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { keptLogin } from '../../workspaces/git/kept-login';
 import {
   copyDir,
   emptyDeploymentDir,

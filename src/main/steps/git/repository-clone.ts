@@ -10,19 +10,19 @@ import { WORKER_OPS } from '#shared/worker-calls/operations';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 import type { RunTask, StepContext } from '#shared/workflow/step-context';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { isWithinWorkspaces } from '../../security/path-guard';
-import { workerPool } from '../../workers/worker-pool';
-import { keepLogin } from '../../workspaces/git/kept-login';
-import { markSkippedOutputs, stepOutputKey } from '../../step-kit/result-keys';
-import { failIfCancelled } from '../../step-kit/run-turn';
-import { StepInputs } from '../../step-kit/step-inputs';
 import {
   type ResolvedRepository,
   resolveRepositories,
 } from '../../engine/records/resolve-repositories';
-import { resolveGitCredentials } from './workflow-git';
+import { isWithinWorkspaces } from '../../security/path-guard';
 import { isYes } from '../../step-kit/input-values';
+import { markSkippedOutputs, stepOutputKey } from '../../step-kit/result-keys';
+import { failIfCancelled } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { workerPool } from '../../workers/worker-pool';
+import { keepLogin } from '../../workspaces/git/kept-login';
+import { resolveGitCredentials } from './workflow-git';
 
 const CLONE_SILENCE_MS = 600_000;
 

@@ -1,19 +1,19 @@
 import { NonRetryableError } from '#shared/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { collectPaginatedItems } from '../../http/pagination';
 import { redactUrlForLog } from '../../http/redact-url';
 import { notificationService } from '../../notifications/notification-service';
 import { runGateway } from '../../step-kit/step-gateway';
-import { secretsOf } from '../../step-kit/templates/render-template';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { secretsOf } from '../../step-kit/templates/render-template';
 import { BODILESS, buildHttpCall, type HttpCall } from './http-call';
 import { type HttpAnswer, HttpExchange } from './http-exchange';
 import { attemptSelfHeal, isHealableFailure } from './self-heal';
-import { plainText } from '#shared/workflow/json-value';
 
 const HTTP_PAGINATION_MAX_BYTES = 25 * 1024 * 1024;
 

@@ -1,14 +1,14 @@
 import { plainText } from '#shared/workflow/json-value';
 
-import type { StepHandler } from '../../step-kit/step-handler';
-import { renderTemplate } from '../../step-kit/templates/render-template';
+import { truncateInline } from '../../step-kit/configuration-preview';
 import { coerceValue } from '../../step-kit/input-values';
-import { createBreather } from '../support/main-loop';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { nextTurn } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { renderTemplate } from '../../step-kit/templates/render-template';
+import { createBreather } from '../support/main-loop';
 import { resolveIterableSource } from './iterable-source';
-import { truncateInline } from '../../step-kit/configuration-preview';
 
 /** Renders one template for each entry of a list or an object. */
 export const handler: StepHandler = {

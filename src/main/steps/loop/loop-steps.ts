@@ -2,9 +2,9 @@ import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { NonRetryableError } from '#shared/errors';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { nextTurn } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { resolveIterableSource } from './iterable-source';
 

@@ -1,8 +1,8 @@
 import { NonRetryableError } from '#shared/errors';
 import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
 
-import type { StepHandler } from '../../step-kit/step-handler';
 import { notificationService } from '../../notifications/notification-service';
+import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 
 const KNOWN_CHANNELS: ReadonlySet<string> = new Set(NOTIFICATION_CHANNELS);

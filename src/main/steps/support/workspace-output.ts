@@ -4,8 +4,8 @@ import { dirname } from 'node:path';
 import { replaceFile } from '#node/files/replace-file';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { isProtectedPlace } from '../../workspaces/files/protection';
 import { resolveInWorkspace } from '../../security/path-guard';
+import { isProtectedPlace } from '../../workspaces/files/protection';
 
 /** What git keeps there can make it run programs. Names of files may come from anywhere. */
 const OF_GIT = ['.git', '.git/**'];

@@ -1,3 +1,4 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import {
   faults,
   first,
@@ -45,7 +46,7 @@ function* routeFaults(step: WorkflowStep): Generator<string> {
   }
 }
 
-export const agentRouterStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'AGENT_ROUTER',
     title: 'Agent Router',
@@ -80,5 +81,43 @@ export const agentRouterStep: StepFacts = {
       source: '{{ input.message }}',
       outputKey: 'route',
     },
+  },
+  editor: {
+    group: 'ai',
+    description: 'Has an agent decide which way a request goes, for later steps to follow.',
+    icon: 'shuffle',
+    inputs: [
+      {
+        key: 'routes',
+        label: 'Routes',
+        kind: 'textarea',
+        required: true,
+        placeholder: 'support: something does not work\nbilling: questions about an invoice',
+        help: 'One a line: a short name, a colon, and when to choose it.',
+      },
+      {
+        key: 'source',
+        label: 'What to decide about',
+        kind: 'textarea',
+        placeholder: '{{ input.message }}',
+      },
+      {
+        key: 'onFailure',
+        label: 'When no route can be found',
+        kind: 'select',
+        options: ['fail', 'fallback'],
+        optionLabels: ['Fail the step', 'Take a certain route'],
+      },
+      {
+        key: 'fallbackRoute',
+        label: 'That route',
+        kind: 'identifier',
+        required: true,
+        placeholder: 'support',
+        showWhen: { key: 'onFailure', equals: ['fallback'] },
+      },
+      resultKeyField('route'),
+    ],
+    startInputs: { routes: '', source: '{{ input.message }}', fallbackRoute: '' },
   },
 };

@@ -1,7 +1,7 @@
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const aiPromptAnalysisStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'AI_PROMPT_ANALYSIS',
     title: 'AI Prompt Analysis',
@@ -27,4 +27,10 @@ export const aiPromptAnalysisStep: StepFacts = {
   minimumSeconds: 120,
   agent: 'required',
   forModels: { does: 'analyse the task prompt', inputs: {} },
+  editor: {
+    group: 'pipeline',
+    description: 'Works out what a request asks for, before anything is built.',
+    icon: 'compass',
+    reads: 'input.message, task.prompt',
+  },
 };

@@ -1,7 +1,7 @@
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const implementationPlanStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'IMPLEMENTATION_PLAN',
     title: 'Implementation Plan',
@@ -25,4 +25,10 @@ export const implementationPlanStep: StepFacts = {
   minimumSeconds: 180,
   agent: 'required',
   forModels: { does: 'create an engineering or execution plan', inputs: {} },
+  editor: {
+    group: 'pipeline',
+    description: 'Writes a plan of what has to be done, in which order.',
+    icon: 'list-ordered',
+    reads: 'results.analysis',
+  },
 };

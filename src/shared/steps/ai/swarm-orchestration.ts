@@ -1,4 +1,5 @@
 import { messageOf } from '#shared/errors';
+import { swarmTeams } from '#shared/steps/ai/swarm-teams';
 import {
   faults,
   hasDuplicates,
@@ -101,7 +102,7 @@ function* lineAgentFaults(text: string): Generator<string, string[]> {
   return names;
 }
 
-export const swarmOrchestrationStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'SWARM_ORCHESTRATION',
     title: 'Swarm Orchestration',
@@ -153,4 +154,12 @@ export const swarmOrchestrationStep: StepFacts = {
     plainText(approvalMode).toLowerCase() === 'between-agents'
       ? { approvalMode: 'before-final' }
       : {},
+  editor: {
+    group: 'ai',
+    description: 'Several agents look at one task, each from its own side, and agree on an answer.',
+    icon: 'users',
+    presets: swarmTeams,
+    ownForm: 'settings',
+    retryCount: 0,
+  },
 };

@@ -3,7 +3,7 @@ import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import { isTemplate, stringInput } from '#shared/workflow/step-inputs';
 
-export const taskExecutionStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'TASK_EXECUTION',
     title: 'Task Execution',
@@ -36,5 +36,19 @@ export const taskExecutionStep: StepFacts = {
     does: 'execute generated implementation tasks',
     inputs: { subTaskTimeoutMs: '300000' },
     briefInputs: {},
+  },
+  editor: {
+    group: 'pipeline',
+    description: 'Has an agent do the tasks, one after the other.',
+    icon: 'play',
+    inputs: [
+      {
+        key: 'subTaskTimeoutMs',
+        label: 'Time for each task (milliseconds)',
+        kind: 'text',
+        placeholder: '300000',
+        help: '300000 is five minutes.',
+      },
+    ],
   },
 };

@@ -1,7 +1,7 @@
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const taskGenerationStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'TASK_GENERATION',
     title: 'Task Generation',
@@ -21,4 +21,10 @@ export const taskGenerationStep: StepFacts = {
   minimumSeconds: 120,
   agent: 'required',
   forModels: { does: 'turn a plan into implementation tasks', inputs: {} },
+  editor: {
+    group: 'pipeline',
+    description: 'Splits the plan into single tasks.',
+    icon: 'tasks',
+    reads: 'results.implementationPlan',
+  },
 };

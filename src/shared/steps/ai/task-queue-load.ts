@@ -1,7 +1,7 @@
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const taskQueueLoadStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'TASK_QUEUE_LOAD',
     title: 'Task Queue Load',
@@ -19,4 +19,9 @@ export const taskQueueLoadStep: StepFacts = {
   namesItsResult: true,
   resultKeys: byResultKey('queuedTasks'),
   forModels: { does: 'load generated tasks into the queue', inputs: {} },
+  editor: {
+    group: 'pipeline',
+    description: 'Puts the tasks in line, so that they can be worked on.',
+    icon: 'layers',
+  },
 };

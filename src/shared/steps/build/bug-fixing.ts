@@ -1,8 +1,9 @@
+import { repairFields } from '#shared/steps/build/repair-fields';
 import type { StepFacts } from '#shared/steps/step-facts';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { executionEnvironmentIssues } from '#shared/workflow/step-inputs';
 
-export const bugFixingStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'BUG_FIXING',
     title: 'Bug Fixing Loop',
@@ -20,4 +21,10 @@ export const bugFixingStep: StepFacts = {
   agent: 'required',
   defaultInputs: { sandboxMode: 'auto', sandboxEngine: 'auto', maxRepairAttempts: '5', env: '' },
   forModels: { does: 'run an additional AI repair loop', inputs: {} },
+  editor: {
+    group: 'code-quality',
+    description: 'Has an agent look for the cause of a failing build or test, and mend it.',
+    icon: 'bug',
+    inputs: repairFields('How often the agent may try.'),
+  },
 };

@@ -1,9 +1,10 @@
+import { repairFields } from '#shared/steps/build/repair-fields';
 import { and, byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { executionEnvironmentIssues } from '#shared/workflow/step-inputs';
 
-export const buildVerificationStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'BUILD_VERIFICATION',
     title: 'Build Verification',
@@ -51,5 +52,11 @@ export const buildVerificationStep: StepFacts = {
       env: '',
     },
     briefInputs: {},
+  },
+  editor: {
+    group: 'code-quality',
+    description: 'Builds and tests the project, and repairs what fails.',
+    icon: 'check-circle',
+    inputs: repairFields('How often an agent may try to repair the project. 0 only reports.'),
   },
 };

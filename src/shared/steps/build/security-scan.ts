@@ -1,7 +1,8 @@
+import { yesNoField } from '#shared/steps/editor-fields';
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const securityScanStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'SECURITY_SCAN',
     title: 'Security Scan',
@@ -26,5 +27,17 @@ export const securityScanStep: StepFacts = {
   forModels: {
     does: 'scan the workspace for secrets',
     inputs: { failOnFindings: 'false' },
+  },
+  editor: {
+    group: 'code-quality',
+    description: 'Looks for passwords and keys that were left in the files.',
+    icon: 'shield',
+    inputs: [
+      yesNoField('failOnFindings', 'When something is found', [
+        'false',
+        'Fail the step',
+        'Report it and go on',
+      ]),
+    ],
   },
 };

@@ -2,8 +2,10 @@ import {
   DATABASE_SUFFIXES,
   isDatabaseConnectorStep,
 } from '#shared/steps/database/database-connector';
+import { resultKeyField, yesNoField } from '#shared/steps/editor-fields';
 import { fault, isUnset, required, rules, type StepRule } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
+import type { StepFieldDescriptor } from '#shared/steps/step-editor';
 import type { StepFacts } from '#shared/steps/step-facts';
 import { plainText } from '#shared/workflow/json-value';
 import { objectInput, templateReference } from '#shared/workflow/step-inputs';
@@ -19,7 +21,15 @@ const connectorObject = (key: string, wording: string): StepRule =>
 
 const AUTHENTICATION_TYPES = ['inherit', 'none', 'bearer', 'api-key', 'basic', 'header'];
 
-export const mcpToolStep: StepFacts = {
+const connectorDetail = (key: string, label: string, placeholder: string): StepFieldDescriptor => ({
+  key,
+  label,
+  kind: 'textarea',
+  placeholder,
+  section: 'Web API connectors',
+});
+
+export const facts: StepFacts = {
   contract: {
     type: 'MCP_TOOL',
     title: 'MCP Connector Tool',
@@ -56,4 +66,58 @@ export const mcpToolStep: StepFacts = {
         : undefined;
     }),
   ),
+  editor: {
+    group: 'integrations',
+    label: 'Connector Tool',
+    description: 'Uses a tool of a connected service, such as a chat, a tracker or your own API.',
+    icon: 'plug',
+    inputs: [
+      {
+        key: 'connectorId',
+        label: 'Connector',
+        kind: 'select',
+        required: true,
+        help: 'The service that does the work. Add more under Integrations.',
+      },
+      {
+        key: 'toolName',
+        label: 'Tool',
+        kind: 'select',
+        required: true,
+        help: 'What the service should do.',
+      },
+      {
+        key: 'arguments',
+        label: 'What the tool gets (JSON)',
+        kind: 'textarea',
+        placeholder: '{\n  "query": "{{ input.message }}"\n}',
+      },
+      yesNoField('confirmDestructive', 'Allow a tool that deletes data', [
+        'false',
+        'Yes — it may delete data',
+        'No — stop before anything is deleted',
+      ]),
+      resultKeyField('mcpResult'),
+      connectorDetail('pathParameters', 'Path parameters (JSON)', '{ "id": "42" }'),
+      connectorDetail('queryParameters', 'Query parameters (JSON)', '{ "page": 1 }'),
+      connectorDetail('headers', 'Headers (JSON)', '{ "Accept-Language": "en" }'),
+      {
+        ...connectorDetail(
+          'authentication',
+          'Sign-in for this step (JSON)',
+          '{ "type": "bearer", "token": "{{ secrets.API_TOKEN }}" }',
+        ),
+        help: 'Leave blank to sign in as the connector does.',
+      },
+      {
+        ...yesNoField('failOnHttpError', 'When the service answers with an error', [
+          'true',
+          'Fail the step',
+          'Go on with the answer',
+        ]),
+        section: 'Web API connectors',
+      },
+    ],
+    startInputs: { serverId: '', toolName: '', arguments: '{}' },
+  },
 };

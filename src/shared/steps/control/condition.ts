@@ -1,6 +1,6 @@
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const conditionStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'CONDITION',
     title: 'Condition (If/Else)',
@@ -14,4 +14,11 @@ export const conditionStep: StepFacts = {
   taskStatus: 'EXECUTING',
   draftName: 'Condition',
   forModels: { does: 'if/else', inputs: null },
+  editor: {
+    group: 'flow',
+    description: 'Goes one way when your rules are met, and another way when not.',
+    icon: 'git',
+    ownForm: 'settings',
+    furtherReads: { 'input, task, results': 'Rules evaluate workflow variables' },
+  },
 };

@@ -1,8 +1,9 @@
+import { yesNoField } from '#shared/steps/editor-fields';
 import { option, rules } from '#shared/steps/input-rules';
 import { keyed } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const errorHandlerStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'ERROR_HANDLER',
     title: 'Try / Catch Error Handler',
@@ -18,4 +19,23 @@ export const errorHandlerStep: StepFacts = {
   taskStatus: 'EXECUTING',
   resultKeys: keyed((step) => step.inputs.errorKey, 'workflowError'),
   validate: rules('Try / On Error', option('rethrow', 'true', 'false')),
+  editor: {
+    group: 'flow',
+    label: 'Try / On Error',
+    description: 'Tries some steps, and runs others when one of them fails.',
+    icon: 'warning',
+    inputs: [
+      {
+        key: 'errorKey',
+        label: 'Result key of the error',
+        kind: 'identifier',
+        placeholder: 'workflowError',
+      },
+      yesNoField('rethrow', 'After the steps for an error', [
+        'false',
+        'Fail the run all the same',
+        'Go on',
+      ]),
+    ],
+  },
 };

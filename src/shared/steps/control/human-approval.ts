@@ -22,7 +22,7 @@ function escalationFault(step: WorkflowStep): string | undefined {
   return escalation >= timeout ? 'must escalate before its timeout.' : undefined;
 }
 
-export const humanApprovalStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'HUMAN_APPROVAL',
     title: 'Human Approval',
@@ -73,5 +73,49 @@ export const humanApprovalStep: StepFacts = {
       timeoutMinutes: '5',
       onReject: 'fail|continue',
     },
+  },
+  editor: {
+    group: 'flow',
+    description: 'Pauses the run until somebody has said yes.',
+    icon: 'user',
+    inputs: [
+      {
+        key: 'message',
+        label: 'Question',
+        kind: 'textarea',
+        required: true,
+        placeholder: 'May this e-mail be sent?',
+      },
+      {
+        key: 'onReject',
+        label: 'When the answer is no',
+        kind: 'select',
+        options: ['fail', 'continue', 'skip-remaining'],
+        optionLabels: ['Fail the run', 'Go on all the same', 'Leave out the remaining steps'],
+      },
+      {
+        key: 'timeoutMinutes',
+        label: 'Wait at most (minutes)',
+        kind: 'text',
+        placeholder: '5',
+        help: 'Leave blank for 5 minutes, or longer while remote approvals are on. A day is 1440 minutes, the most that is possible.',
+      },
+      {
+        key: 'priority',
+        label: 'Priority',
+        kind: 'select',
+        options: ['normal', 'low', 'high', 'urgent'],
+        optionLabels: ['Normal', 'Low', 'High', 'Urgent'],
+        section: 'More',
+      },
+      { key: 'assignee', label: 'Who should answer', kind: 'text', section: 'More' },
+      {
+        key: 'escalationMinutes',
+        label: 'Remind after (minutes)',
+        kind: 'text',
+        help: 'Leave blank to send no reminder.',
+        section: 'More',
+      },
+    ],
   },
 };

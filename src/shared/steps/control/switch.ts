@@ -1,6 +1,6 @@
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const switchStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'SWITCH',
     title: 'Switch (Multi-Case)',
@@ -14,4 +14,11 @@ export const switchStep: StepFacts = {
   taskStatus: 'EXECUTING',
   draftName: 'Switch',
   forModels: { does: 'multiple cases', inputs: null },
+  editor: {
+    group: 'flow',
+    description: 'Chooses between several ways: the first case whose rules are met.',
+    icon: 'shuffle',
+    ownForm: 'settings',
+    furtherReads: { 'input, task, results': 'Rules evaluate workflow variables' },
+  },
 };

@@ -55,7 +55,7 @@ function* mappingFaults({ inputs: { mappings } }: WorkflowStep): Generator<strin
   if (mistyped) yield `has an invalid target type for "${plainText(mistyped.key)}".`;
 }
 
-export const dataMappingStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'DATA_MAPPING',
     title: 'Data Mapping',
@@ -80,5 +80,12 @@ export const dataMappingStep: StepFacts = {
   forModels: {
     does: 'publish named values',
     inputs: { mappings: [{ key: 'customer', value: '{{ input.params.customer }}' }] },
+  },
+  editor: {
+    group: 'data',
+    description: 'Picks values from earlier steps and gives them new names.',
+    icon: 'columns',
+    ownForm: 'settings',
+    furtherReads: { 'task, input, results, settings': 'Mapping values support {{ }} bindings' },
   },
 };

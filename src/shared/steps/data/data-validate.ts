@@ -1,8 +1,10 @@
+import { dataSourceField } from '#shared/steps/data/source-fields';
+import { resultKeyField, yesNoField } from '#shared/steps/editor-fields';
 import { isUnset, option, rules } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const dataValidateStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'DATA_VALIDATE',
     title: 'Data Validate',
@@ -47,5 +49,26 @@ export const dataValidateStep: StepFacts = {
       outputKey: 'validation',
     },
     briefInputs: { source: 'results.extractedData', requiredFields: 'title' },
+  },
+  editor: {
+    group: 'data',
+    description: 'Checks that nothing important is missing before the run goes on.',
+    icon: 'checklist',
+    inputs: [
+      dataSourceField,
+      {
+        key: 'requiredFields',
+        label: 'Fields that must be there',
+        kind: 'textarea',
+        placeholder: 'title\nauthor.name',
+        help: 'One a line.',
+      },
+      yesNoField('failOnInvalid', 'When something is missing', [
+        'true',
+        'Fail the step',
+        'Report it and go on',
+      ]),
+      resultKeyField('validation'),
+    ],
   },
 };

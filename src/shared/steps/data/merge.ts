@@ -1,9 +1,10 @@
+import { resultKeyField, yesNoField } from '#shared/steps/editor-fields';
 import { fault, option, rules } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import { stringInput } from '#shared/workflow/step-inputs';
 
-export const mergeStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'MERGE',
     title: 'Merge Branches',
@@ -32,4 +33,39 @@ export const mergeStep: StepFacts = {
     option('strategy', 'object', 'array', 'concat', 'merge', 'first'),
     option('requireAll', 'true', 'false'),
   ),
+  editor: {
+    group: 'flow',
+    label: 'Merge Results',
+    description: 'Puts the results of several steps together.',
+    icon: 'layers',
+    inputs: [
+      {
+        key: 'sources',
+        label: 'Results',
+        kind: 'textarea',
+        required: true,
+        placeholder: 'results.summary\nresults.table',
+        help: 'At least two, one a line.',
+      },
+      {
+        key: 'strategy',
+        label: 'Make',
+        kind: 'select',
+        options: ['object', 'array', 'concat', 'merge', 'first'],
+        optionLabels: [
+          'One record with each result under its name',
+          'A list of the results',
+          'One list from several lists',
+          'One record from several records',
+          'The first result that exists',
+        ],
+      },
+      yesNoField('requireAll', 'When a result is missing', [
+        'true',
+        'Fail the step',
+        'Go on without it',
+      ]),
+      resultKeyField('merged'),
+    ],
+  },
 };

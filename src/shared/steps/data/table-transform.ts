@@ -1,8 +1,10 @@
+import { dataSourceField } from '#shared/steps/data/source-fields';
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { isUnset, option, rules, whole } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const tableTransformStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'TABLE_TRANSFORM',
     title: 'Table Transform',
@@ -43,5 +45,37 @@ export const tableTransformStep: StepFacts = {
       outputKey: 'table',
     },
     briefInputs: { source: 'results.extractedData.items', limit: '50' },
+  },
+  editor: {
+    group: 'data',
+    description: 'Filters, sorts and shortens a list or a table.',
+    icon: 'table',
+    inputs: [
+      { ...dataSourceField, help: 'A list that an earlier step has found, or CSV text.' },
+      {
+        key: 'filterField',
+        label: 'Keep rows whose column',
+        kind: 'text',
+        placeholder: 'status',
+      },
+      { key: 'filterContains', label: 'Contains', kind: 'text', placeholder: 'open' },
+      { key: 'sortBy', label: 'Sort by column', kind: 'text', placeholder: 'date' },
+      {
+        key: 'sortDir',
+        label: 'Order',
+        kind: 'select',
+        options: ['asc', 'desc'],
+        optionLabels: ['Smallest first', 'Largest first'],
+      },
+      {
+        key: 'columns',
+        label: 'Columns to keep',
+        kind: 'text',
+        placeholder: 'name, date, total',
+        help: 'Leave blank to keep all.',
+      },
+      { key: 'limit', label: 'Most rows', kind: 'text', placeholder: '50' },
+      resultKeyField('table'),
+    ],
   },
 };

@@ -3,7 +3,7 @@ import { keyed } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import { stringInput } from '#shared/workflow/step-inputs';
 
-export const variableSetStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'VARIABLE_SET',
     title: 'Variable Set',
@@ -33,5 +33,26 @@ export const variableSetStep: StepFacts = {
   forModels: {
     does: 'set one named result variable',
     inputs: { key: 'status', value: 'ready' },
+  },
+  editor: {
+    group: 'data',
+    description: 'Keeps a value under a name, for later steps.',
+    icon: 'bookmark',
+    inputs: [
+      {
+        key: 'key',
+        label: 'Name',
+        kind: 'identifier',
+        required: true,
+        placeholder: 'customerName',
+      },
+      {
+        key: 'value',
+        label: 'Value',
+        kind: 'textarea',
+        placeholder: '{{ input.params.customer }}',
+      },
+    ],
+    startInputs: { value: '' },
   },
 };

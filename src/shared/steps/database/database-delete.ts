@@ -1,6 +1,7 @@
+import { databaseStepFields } from '#shared/steps/database/database-fields';
 import { databaseStep } from '#shared/steps/database/database-step';
 
-export const databaseDeleteStep = databaseStep({
+export const facts = databaseStep({
   type: 'DATABASE_DELETE',
   title: 'Delete Database Records',
   description: 'Deletes rows matching safe bound conditions.',
@@ -12,4 +13,11 @@ export const databaseDeleteStep = databaseStep({
   draftName: 'Delete Database Records',
   spellings: ['DATABASEDELETE', 'DELETEDATABASE'],
   namesItsResult: true,
+  editor: {
+    group: 'integrations',
+    description: 'Removes the rows of a table that match your filters.',
+    icon: 'trash',
+    inputs: databaseStepFields('delete'),
+    startInputs: { filters: '[]' },
+  },
 });

@@ -1,6 +1,7 @@
+import { databaseStepFields } from '#shared/steps/database/database-fields';
 import { databaseStep } from '#shared/steps/database/database-step';
 
-export const databaseFetchStep = databaseStep({
+export const facts = databaseStep({
   type: 'DATABASE_FETCH',
   title: 'Fetch Database Rows',
   description: 'Reads matching rows from a configured database.',
@@ -12,4 +13,11 @@ export const databaseFetchStep = databaseStep({
   draftName: 'Fetch Database Rows',
   spellings: ['DATABASEFETCH', 'FETCHDATABASE'],
   namesItsResult: true,
+  editor: {
+    group: 'integrations',
+    description: 'Reads the rows of a table that match your filters.',
+    icon: 'database',
+    inputs: databaseStepFields('fetch'),
+    startInputs: { filters: '[]', limit: '500' },
+  },
 });

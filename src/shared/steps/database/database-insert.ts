@@ -1,6 +1,7 @@
+import { databaseStepFields } from '#shared/steps/database/database-fields';
 import { databaseStep } from '#shared/steps/database/database-step';
 
-export const databaseInsertStep = databaseStep({
+export const facts = databaseStep({
   type: 'DATABASE_INSERT',
   title: 'Insert Database Records',
   description: 'Inserts bound record values into a configured database.',
@@ -12,4 +13,11 @@ export const databaseInsertStep = databaseStep({
   draftName: 'Insert Database Records',
   spellings: ['DATABASEINSERT', 'INSERTDATABASE'],
   namesItsResult: true,
+  editor: {
+    group: 'integrations',
+    description: 'Adds one or more rows to a table.',
+    icon: 'plus',
+    inputs: databaseStepFields('insert'),
+    startInputs: { values: '{}' },
+  },
 });

@@ -1,6 +1,7 @@
+import { databaseStepFields } from '#shared/steps/database/database-fields';
 import { databaseStep } from '#shared/steps/database/database-step';
 
-export const databaseSqlStep = databaseStep({
+export const facts = databaseStep({
   type: 'DATABASE_SQL',
   title: 'Custom Database SQL',
   description: 'Runs one advanced statement with named bound parameters.',
@@ -18,4 +19,11 @@ export const databaseSqlStep = databaseStep({
   draftName: 'Custom Database SQL',
   spellings: ['DATABASESQL', 'CUSTOMSQL', 'CREATETABLE'],
   namesItsResult: true,
+  editor: {
+    group: 'integrations',
+    description: 'Runs an SQL statement of your own, or creates a table.',
+    icon: 'terminal',
+    inputs: databaseStepFields('custom'),
+    startInputs: { schemaAction: 'sql', sql: '', parameters: '{}', schemaColumns: '[]' },
+  },
 });

@@ -1,6 +1,7 @@
+import { databaseStepFields } from '#shared/steps/database/database-fields';
 import { databaseStep } from '#shared/steps/database/database-step';
 
-export const databaseUpdateStep = databaseStep({
+export const facts = databaseStep({
   type: 'DATABASE_UPDATE',
   title: 'Update Database Records',
   description: 'Updates rows matching safe bound conditions.',
@@ -17,4 +18,11 @@ export const databaseUpdateStep = databaseStep({
   draftName: 'Update Database Records',
   spellings: ['DATABASEUPDATE', 'UPDATEDATABASE'],
   namesItsResult: true,
+  editor: {
+    group: 'integrations',
+    description: 'Changes the rows of a table that match your filters.',
+    icon: 'pencil',
+    inputs: databaseStepFields('update'),
+    startInputs: { values: '{}', filters: '[]' },
+  },
 });

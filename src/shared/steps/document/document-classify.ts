@@ -1,9 +1,11 @@
+import { textSourceField } from '#shared/steps/data/source-fields';
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { fault, hasDuplicates, lines, rules } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import { stringInput } from '#shared/workflow/step-inputs';
 
-export const documentClassifyStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'DOCUMENT_CLASSIFY',
     title: 'Document Classify',
@@ -55,5 +57,44 @@ export const documentClassifyStep: StepFacts = {
       outputKey: 'documentClass',
     },
     briefInputs: { source: '{{ input.message }}', categories: 'invoice: a bill to pay' },
+  },
+  editor: {
+    group: 'data',
+    description: 'Has an agent say what kind of document or message it is.',
+    icon: 'folder',
+    presets: [
+      {
+        id: 'office-documents',
+        label: 'Office documents',
+        description: 'Tells invoices, contracts, applications and letters apart.',
+        descriptionTemplate: 'Sorts documents by kind.',
+        inputs: {
+          categories:
+            'invoice: a bill to pay\ncontract: an agreement between parties\napplication: somebody applies for a job\nletter: any other message',
+        },
+      },
+      {
+        id: 'customer-messages',
+        label: 'Customer messages',
+        description: 'Tells questions, complaints and orders apart.',
+        descriptionTemplate: 'Sorts messages of customers.',
+        inputs: {
+          categories:
+            'question: asks for information\ncomplaint: something went wrong\norder: wants to buy something\nother: none of these',
+        },
+      },
+    ],
+    inputs: [
+      {
+        key: 'categories',
+        label: 'Kinds',
+        kind: 'textarea',
+        required: true,
+        placeholder: 'invoice: a bill to pay\ncontract: a signed agreement',
+        help: 'At least two, one a line: a short name, a colon, and what belongs there.',
+      },
+      textSourceField,
+      resultKeyField('documentClass'),
+    ],
   },
 };

@@ -1,8 +1,9 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { required, rules } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const documentCompareStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'DOCUMENT_COMPARE',
     title: 'Document Compare',
@@ -48,5 +49,27 @@ export const documentCompareStep: StepFacts = {
       after: '{{ input.message }}',
       outputKey: 'documentDiff',
     },
+  },
+  editor: {
+    group: 'data',
+    description: 'Shows what changed between two versions of a text.',
+    icon: 'copy',
+    inputs: [
+      {
+        key: 'before',
+        label: 'Earlier version',
+        kind: 'textarea',
+        required: true,
+        placeholder: '{{ input.params.previousText }}',
+      },
+      {
+        key: 'after',
+        label: 'New version',
+        kind: 'textarea',
+        required: true,
+        placeholder: '{{ input.message }}',
+      },
+      resultKeyField('documentDiff'),
+    ],
   },
 };

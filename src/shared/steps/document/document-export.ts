@@ -2,7 +2,7 @@ import { option, rules } from '#shared/steps/input-rules';
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const documentExportStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'DOCUMENT_EXPORT',
     title: 'Document Export',
@@ -49,5 +49,41 @@ export const documentExportStep: StepFacts = {
       title: 'Report',
       outputPath: 'reports/output.pdf',
     },
+  },
+  editor: {
+    group: 'data',
+    description: 'Turns a text into a PDF, Word, Excel or PowerPoint file.',
+    icon: 'file-text',
+    inputs: [
+      {
+        key: 'source',
+        label: 'Content',
+        kind: 'textarea',
+        placeholder: '{{ results.renderedTemplate }}',
+        help: 'Leave blank to use the text of the last "Render Template" step.',
+      },
+      {
+        key: 'exportAs',
+        label: 'File type',
+        kind: 'select',
+        options: ['pdf', 'docx', 'xlsx', 'pptx'],
+        optionLabels: ['PDF', 'Word', 'Excel', 'PowerPoint'],
+      },
+      {
+        key: 'sourceFormat',
+        label: 'Content is written as',
+        kind: 'select',
+        options: ['markdown', 'html', 'text', 'json'],
+        optionLabels: ['Markdown', 'HTML', 'Plain text', 'JSON'],
+      },
+      { key: 'title', label: 'Title', kind: 'text', placeholder: 'Weekly report' },
+      {
+        key: 'outputPath',
+        label: 'Save as',
+        kind: 'text',
+        placeholder: 'reports/weekly.pdf',
+        help: 'Leave blank to name the file after its title.',
+      },
+    ],
   },
 };

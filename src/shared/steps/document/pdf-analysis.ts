@@ -2,7 +2,7 @@ import { rules, whole } from '#shared/steps/input-rules';
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const pdfAnalysisStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'PDF_ANALYSIS',
     title: 'PDF Analysis',
@@ -25,5 +25,21 @@ export const pdfAnalysisStep: StepFacts = {
   forModels: {
     does: 'extract PDF text',
     inputs: { pdfPath: 'docs/file.pdf', maxChars: '2000' },
+  },
+  editor: {
+    group: 'data',
+    description: 'Reads the text of a PDF file.',
+    icon: 'file',
+    inputs: [
+      {
+        key: 'pdfPath',
+        label: 'PDF file',
+        kind: 'text',
+        placeholder: 'docs/contract.pdf',
+        help: 'Leave blank to read the first PDF that was attached to the run.',
+      },
+      { key: 'maxPages', label: 'Most pages', kind: 'text', placeholder: '20' },
+      { key: 'maxChars', label: 'Most characters', kind: 'text' },
+    ],
   },
 };

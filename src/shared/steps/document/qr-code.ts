@@ -1,3 +1,4 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { fault, option, required, rules, type StepRule, whole } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
@@ -11,7 +12,7 @@ const hexColor = (key: string): StepRule =>
       : `has invalid ${key} "${color}". Use a 3- or 6-digit hex color.`;
   });
 
-export const qrCodeStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'QR_CODE',
     title: 'QR Code Generator',
@@ -53,5 +54,49 @@ export const qrCodeStep: StepFacts = {
       outputKey: 'qrCode',
       outputPath: 'qr.png',
     },
+  },
+  editor: {
+    group: 'data',
+    description: 'Makes a QR code from an address or any other text.',
+    icon: 'grid',
+    inputs: [
+      {
+        key: 'data',
+        label: 'Address or text',
+        kind: 'textarea',
+        required: true,
+        placeholder: 'https://example.com',
+      },
+      {
+        key: 'format',
+        label: 'File type',
+        kind: 'select',
+        options: ['png', 'svg'],
+        optionLabels: ['PNG', 'SVG'],
+      },
+      {
+        key: 'outputPath',
+        label: 'Also save as a file',
+        kind: 'text',
+        placeholder: 'codes/website.png',
+      },
+      resultKeyField('qrCode'),
+      { key: 'size', label: 'Width in pixels', kind: 'text', placeholder: '600', section: 'Look' },
+      { key: 'margin', label: 'Margin', kind: 'text', placeholder: '2', section: 'Look' },
+      {
+        key: 'darkColor',
+        label: 'Colour of the code',
+        kind: 'text',
+        placeholder: '#0d1117',
+        section: 'Look',
+      },
+      {
+        key: 'lightColor',
+        label: 'Background',
+        kind: 'text',
+        placeholder: '#ffffff',
+        section: 'Look',
+      },
+    ],
   },
 };

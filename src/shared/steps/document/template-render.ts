@@ -5,6 +5,7 @@ import {
   renderTemplateOutputKeys,
 } from '#shared/steps/document/template-render-config';
 import { faults, rules } from '#shared/steps/input-rules';
+import type { StepPreset } from '#shared/steps/step-editor';
 import type { StepFacts } from '#shared/steps/step-facts';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { cleanResultKey } from '#shared/workflow/result-key';
@@ -34,7 +35,20 @@ function* templateFaults(step: WorkflowStep): Generator<string> {
   }
 }
 
-export const templateRenderStep: StepFacts = {
+const documentFile = (
+  id: string,
+  label: string,
+  description: string,
+  template: string,
+): StepPreset => ({
+  id,
+  label,
+  description,
+  descriptionTemplate: description,
+  inputs: { template, format: 'markdown', outputKey: 'renderedTemplate' },
+});
+
+export const facts: StepFacts = {
   contract: {
     type: 'TEMPLATE_RENDER',
     title: 'Template Render',
@@ -66,5 +80,25 @@ export const templateRenderStep: StepFacts = {
       outputPath: 'reports/output.md',
       template: '# Report\n{{ results.aiResult }}',
     },
+  },
+  editor: {
+    group: 'data',
+    description: 'Fills the results of the run into a text, a page or a table.',
+    icon: 'layout',
+    presets: [
+      documentFile(
+        'report',
+        'Report',
+        'A page with a title and the request that it answers.',
+        '# {{ task.name }}\n\n{{ input.message }}\n',
+      ),
+      documentFile(
+        'letter',
+        'Letter or e-mail',
+        'A greeting, the text and a closing line.',
+        'Hello,\n\n{{ input.message }}\n\nKind regards\n',
+      ),
+    ],
+    ownForm: 'settings and result key',
   },
 };

@@ -1,8 +1,10 @@
+import { gitAuthFields, yesNoField } from '#shared/steps/editor-fields';
+import { remoteField } from '#shared/steps/git/remote-field';
 import { option, required, rules } from '#shared/steps/input-rules';
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const gitBranchStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'GIT_BRANCH',
     title: 'Git Branch',
@@ -21,4 +23,30 @@ export const gitBranchStep: StepFacts = {
     option('checkout', 'true', 'false'),
     option('push', 'true', 'false'),
   ),
+  editor: {
+    group: 'git',
+    label: 'Create Branch',
+    description: 'Starts a branch for new work, or changes to one that exists.',
+    icon: 'git',
+    inputs: [
+      {
+        key: 'branch',
+        label: 'Branch',
+        kind: 'text',
+        required: true,
+        placeholder: 'feature/{{ task.id }}',
+      },
+      {
+        key: 'baseBranch',
+        label: 'Start from',
+        kind: 'text',
+        placeholder: 'main',
+        help: 'Leave blank to start from the current branch.',
+      },
+      yesNoField('checkout', 'Work on it from now on', ['true', 'Yes', 'No — only create it']),
+      yesNoField('push', 'Publish it at once', ['false', 'Yes', 'No']),
+      remoteField,
+      ...gitAuthFields(),
+    ],
+  },
 };

@@ -1,3 +1,4 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { fault, rules, type StepRule } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
@@ -13,7 +14,7 @@ const positiveWhole = (key: string): StepRule =>
       : `requires ${key} to be a positive whole number.`;
   });
 
-export const gitInspectStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'GIT_INSPECT',
     title: 'Git Inspect',
@@ -62,5 +63,61 @@ export const gitInspectStep: StepFacts = {
       maxCharacters: '20000',
       outputKey: 'repositoryInspection',
     },
+  },
+  editor: {
+    group: 'git',
+    description: 'Reads what has changed in a repository, without touching it.',
+    icon: 'search',
+    inputs: [
+      {
+        key: 'operation',
+        label: 'What to read',
+        kind: 'select',
+        options: ['status', 'log', 'diff', 'blame'],
+        optionLabels: [
+          'Files with open changes',
+          'Latest commits',
+          'Differences line by line',
+          'Who wrote each line of a file',
+        ],
+      },
+      {
+        key: 'path',
+        label: 'File or folder',
+        kind: 'text',
+        placeholder: 'src/app.ts',
+        help: 'Leave blank for the whole repository. To see who wrote each line, name a file.',
+      },
+      {
+        key: 'revision',
+        label: 'Commit or branch',
+        kind: 'text',
+        placeholder: 'HEAD',
+        showWhen: { key: 'operation', equals: ['log', 'diff', 'blame'] },
+      },
+      {
+        key: 'compareTo',
+        label: 'Compare with',
+        kind: 'text',
+        placeholder: 'main',
+        help: 'Counts only together with a commit or branch above.',
+        showWhen: { key: 'operation', equals: ['diff'] },
+      },
+      {
+        key: 'maxEntries',
+        label: 'Most entries',
+        kind: 'text',
+        placeholder: '50',
+        showWhen: { key: 'operation', equals: ['log', 'blame'] },
+      },
+      {
+        key: 'maxCharacters',
+        label: 'Most characters',
+        kind: 'text',
+        placeholder: '20000',
+        showWhen: { key: 'operation', equals: ['diff'] },
+      },
+      resultKeyField('repositoryInspection'),
+    ],
   },
 };

@@ -1,8 +1,10 @@
+import { gitAuthFields, yesNoField } from '#shared/steps/editor-fields';
+import { remoteField } from '#shared/steps/git/remote-field';
 import { option, required, rules } from '#shared/steps/input-rules';
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const gitPullRequestStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'GIT_PULL_REQUEST',
     title: 'Git Pull Request',
@@ -20,4 +22,30 @@ export const gitPullRequestStep: StepFacts = {
     required('title', 'requires a title.'),
     option('draft', 'true', 'false'),
   ),
+  editor: {
+    group: 'git',
+    label: 'Create Pull Request',
+    description: 'Asks others to review the changes of a branch and take them over.',
+    icon: 'external',
+    inputs: [
+      {
+        key: 'title',
+        label: 'Title',
+        kind: 'text',
+        required: true,
+        placeholder: 'Update the price list',
+      },
+      { key: 'body', label: 'Description', kind: 'textarea' },
+      {
+        key: 'sourceBranch',
+        label: 'Branch with the changes',
+        kind: 'text',
+        help: 'Leave blank for the current branch.',
+      },
+      { key: 'targetBranch', label: 'Branch that takes them', kind: 'text', placeholder: 'main' },
+      yesNoField('draft', 'Ready for review', ['false', 'No — open it as a draft', 'Yes']),
+      remoteField,
+      ...gitAuthFields(),
+    ],
+  },
 };

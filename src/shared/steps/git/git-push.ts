@@ -1,11 +1,13 @@
+import { commitIdentityFields, gitAuthFields, yesNoField } from '#shared/steps/editor-fields';
 import { remote } from '#shared/steps/git/remote';
+import { remoteField } from '#shared/steps/git/remote-field';
 import { fault, rules } from '#shared/steps/input-rules';
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
 import { gitIdentityIssues, stringInput } from '#shared/workflow/step-inputs';
 
-export const gitPushStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'GIT_PUSH',
     title: 'Git Push',
@@ -51,5 +53,38 @@ export const gitPushStep: StepFacts = {
       commitMessage: 'chore: apply Orvane task {{ task.id }}',
       stageAll: 'true',
     },
+  },
+  editor: {
+    group: 'git',
+    description: 'Saves the changes of the run as a commit, and publishes it.',
+    icon: 'git-commit',
+    inputs: [
+      {
+        key: 'commitMessage',
+        label: 'Commit message',
+        kind: 'text',
+        placeholder: 'Update the price list',
+      },
+      {
+        key: 'branch',
+        label: 'Branch',
+        kind: 'text',
+        placeholder: 'main',
+        help: 'Leave blank for the current branch.',
+      },
+      yesNoField('stageAll', 'What to commit', ['true', 'All changes', 'Only some files']),
+      {
+        key: 'paths',
+        label: 'Files and folders',
+        kind: 'textarea',
+        required: true,
+        placeholder: 'docs\nREADME.md',
+        help: 'One a line.',
+        showWhen: { key: 'stageAll', equals: ['false'] },
+      },
+      ...commitIdentityFields(),
+      remoteField,
+      ...gitAuthFields(),
+    ],
   },
 };

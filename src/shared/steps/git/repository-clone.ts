@@ -7,7 +7,7 @@ import { stringInput } from '#shared/workflow/step-inputs';
 /** The one repository of older steps. */
 const addressOf = ({ repositoryUrl }: JsonRecord) => plainText(repositoryUrl).trim();
 
-export const repositoryCloneStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'REPOSITORY_CLONE',
     title: 'Git Clone Repository',
@@ -80,5 +80,19 @@ export const repositoryCloneStep: StepFacts = {
       cloneIntoWorkspaceRoot: 'false',
     },
     briefInputs: { repositoryUrl: 'https://example.com/owner/project.git' },
+  },
+  editor: {
+    group: 'git',
+    label: 'Prepare Repositories',
+    description: 'Brings the code that the next steps work on into the workspace.',
+    icon: 'download',
+    ownForm: 'settings and result key',
+    startInputs: {
+      sourceMode: 'trigger',
+      repositories: [],
+      indexAll: false,
+      cloneIntoWorkspaceRoot: 'false',
+    },
+    completesInputs: true,
   },
 };

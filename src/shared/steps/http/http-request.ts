@@ -7,7 +7,7 @@ import { stringInput } from '#shared/workflow/step-inputs';
 /** Compared with its letter case, as the step compares it when it runs. */
 const usesIntegration = (step: WorkflowStep) => stringInput(step, 'sourceMode') === 'integration';
 
-export const httpRequestStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'HTTP_REQUEST',
     title: 'HTTP Request',
@@ -76,5 +76,27 @@ export const httpRequestStep: StepFacts = {
       retryOn429: '1',
     },
     briefInputs: { method: 'GET', url: 'https://api.example.com/items' },
+  },
+  editor: {
+    group: 'integrations',
+    description: 'Asks a web service for data, or sends some to it.',
+    icon: 'globe',
+    ownForm: 'settings and result key',
+    // A request that only reads is sent again, and any other is not.
+    retryCount: null,
+    startInputs: {
+      sourceMode: 'manual',
+      method: 'GET',
+      url: '',
+      pathParams: [],
+      params: [],
+      headers: [],
+      body: '',
+    },
+    completesInputs: true,
+    furtherReads: {
+      'input.params': 'Use request values from the trigger or app form',
+      results: 'Use outputs from earlier workflow steps',
+    },
   },
 };

@@ -1,9 +1,11 @@
+import { resultKeyField, yesNoField } from '#shared/steps/editor-fields';
 import { option, rules, whole } from '#shared/steps/input-rules';
+import { documentSourceField, tagsField } from '#shared/steps/knowledge/knowledge-fields';
 import { validateCleanKnowledgeStep } from '#shared/steps/knowledge/rag-step-config';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const knowledgeCleanupStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'KNOWLEDGE_CLEANUP',
     title: 'Knowledge Cleanup',
@@ -45,5 +47,23 @@ export const knowledgeCleanupStep: StepFacts = {
       outputKey: 'knowledgeCleanup',
     },
     briefInputs: { olderThanDays: '365', dryRun: 'true' },
+  },
+  editor: {
+    group: 'ai',
+    description: 'Shows which documents are out of date, and removes them if you say so.',
+    icon: 'trash',
+    inputs: [
+      yesNoField('dryRun', 'What to do', ['true', 'Only show what would go', 'Remove for good']),
+      { key: 'knowledgeIds', label: 'These documents', kind: 'knowledge' },
+      { ...tagsField, label: 'Documents with these tags' },
+      documentSourceField,
+      {
+        key: 'olderThanDays',
+        label: 'Older than (days)',
+        kind: 'text',
+        placeholder: '365',
+      },
+      resultKeyField('knowledgeCleanup'),
+    ],
   },
 };

@@ -1,8 +1,10 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { required, rules, whole } from '#shared/steps/input-rules';
+import { tagsField } from '#shared/steps/knowledge/knowledge-fields';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const knowledgeIngestStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'KNOWLEDGE_INGEST',
     title: 'Knowledge Ingest',
@@ -50,5 +52,37 @@ export const knowledgeIngestStep: StepFacts = {
       outputKey: 'knowledgeIngest',
     },
     briefInputs: { paths: 'docs', outputKey: 'knowledgeIngest' },
+  },
+  editor: {
+    group: 'ai',
+    description: 'Adds files of the workspace to your knowledge.',
+    icon: 'file-plus',
+    inputs: [
+      {
+        key: 'paths',
+        label: 'Files and folders',
+        kind: 'textarea',
+        required: true,
+        placeholder: 'docs/handbook.pdf\ndocs/policies',
+        help: 'One a line.',
+      },
+      {
+        key: 'title',
+        label: 'Title',
+        kind: 'text',
+        help: 'Leave blank to use the name of each file.',
+      },
+      tagsField,
+      {
+        key: 'source',
+        label: 'Kind of document',
+        kind: 'select',
+        options: ['file', 'manual', 'lesson', 'url'],
+        optionLabels: ['File', 'Written by hand', 'Lesson of an agent', 'Web page'],
+      },
+      { key: 'maxFiles', label: 'Most files', kind: 'text', placeholder: '30' },
+      { key: 'maxDepth', label: 'Most folders deep', kind: 'text', placeholder: '4' },
+      resultKeyField('knowledgeIngest'),
+    ],
   },
 };

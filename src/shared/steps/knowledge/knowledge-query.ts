@@ -1,9 +1,15 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { required, rules, whole } from '#shared/steps/input-rules';
+import {
+  tagsField,
+  documentSourceField,
+  topKField,
+} from '#shared/steps/knowledge/knowledge-fields';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import { stringInput } from '#shared/workflow/step-inputs';
 
-export const knowledgeQueryStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'KNOWLEDGE_QUERY',
     title: 'Knowledge Query',
@@ -41,5 +47,23 @@ export const knowledgeQueryStep: StepFacts = {
       outputKey: 'knowledge',
     },
     briefInputs: { query: '{{ input.message }}', topK: '5' },
+  },
+  editor: {
+    group: 'ai',
+    description: 'Finds the passages of your knowledge that fit a question.',
+    icon: 'search',
+    inputs: [
+      {
+        key: 'query',
+        label: 'Search for',
+        kind: 'textarea',
+        required: true,
+        placeholder: '{{ input.message }}',
+      },
+      topKField,
+      tagsField,
+      documentSourceField,
+      resultKeyField('knowledge'),
+    ],
   },
 };

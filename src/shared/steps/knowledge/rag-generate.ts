@@ -1,10 +1,18 @@
+import { resultKeyField, yesNoField } from '#shared/steps/editor-fields';
 import { rules } from '#shared/steps/input-rules';
+import {
+  documentSourceField,
+  tagsField,
+  topKField,
+} from '#shared/steps/knowledge/knowledge-fields';
 import { validateRagAnswerStep } from '#shared/steps/knowledge/rag-step-config';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 import { stringInput } from '#shared/workflow/step-inputs';
 
-export const ragGenerateStep: StepFacts = {
+const isSearched = { key: 'retrievalMode', equals: ['library', 'selected'] };
+
+export const facts: StepFacts = {
   contract: {
     type: 'RAG_GENERATE',
     title: 'RAG Answer Generation',
@@ -60,5 +68,71 @@ export const ragGenerateStep: StepFacts = {
       outputKey: 'ragAnswer',
     },
     briefInputs: { query: '{{ input.message }}', outputKey: 'ragAnswer' },
+  },
+  editor: {
+    group: 'ai',
+    description: 'Answers a question from your knowledge, and says where the answer stands.',
+    icon: 'book-open',
+    presets: [
+      {
+        id: 'answer-from-library',
+        label: 'Answer from all knowledge',
+        description: 'Searches everything that has been indexed.',
+        descriptionTemplate: 'Answers the message from the knowledge base.',
+        inputs: { query: '{{ input.message }}', retrievalMode: 'library', topK: '5' },
+      },
+      {
+        id: 'answer-from-documents',
+        label: 'Answer from certain documents',
+        description: 'Searches only the documents that you choose.',
+        descriptionTemplate: 'Answers the message from chosen documents.',
+        inputs: {
+          query: '{{ input.message }}',
+          retrievalMode: 'selected',
+          knowledgeIds: [],
+          topK: '5',
+        },
+      },
+    ],
+    inputs: [
+      {
+        key: 'query',
+        label: 'Question',
+        kind: 'textarea',
+        required: true,
+        placeholder: '{{ input.message }}',
+      },
+      {
+        key: 'retrievalMode',
+        label: 'Where the answer comes from',
+        kind: 'select',
+        options: ['library', 'selected', 'provided'],
+        optionLabels: ['All knowledge', 'Certain documents', 'A text of an earlier step'],
+      },
+      {
+        key: 'knowledgeIds',
+        label: 'Documents',
+        kind: 'knowledge',
+        required: true,
+        showWhen: { key: 'retrievalMode', equals: ['selected'] },
+      },
+      {
+        key: 'context',
+        label: 'Text',
+        kind: 'textarea',
+        required: true,
+        placeholder: '{{ results.knowledgeContext }}',
+        showWhen: { key: 'retrievalMode', equals: ['provided'] },
+      },
+      { ...topKField, showWhen: isSearched },
+      { ...tagsField, showWhen: isSearched },
+      { ...documentSourceField, showWhen: isSearched },
+      yesNoField('allowOutsideContext', 'What the knowledge does not say', [
+        'false',
+        'The agent may add what it knows',
+        'Is left out',
+      ]),
+      resultKeyField('ragAnswer'),
+    ],
   },
 };

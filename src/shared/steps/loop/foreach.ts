@@ -1,8 +1,10 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { required, rules } from '#shared/steps/input-rules';
+import { listSourceField } from '#shared/steps/loop/list-source-field';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const foreachStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'FOREACH',
     title: 'For-Each Loop',
@@ -39,5 +41,22 @@ export const foreachStep: StepFacts = {
       template: '{{ results.__each_index }} - {{ results.__each_item }}',
       outputKey: 'foreachResults',
     },
+  },
+  editor: {
+    group: 'flow',
+    description: 'Writes one text for each item of a list.',
+    icon: 'list',
+    inputs: [
+      listSourceField,
+      {
+        key: 'template',
+        label: 'Text for each item',
+        kind: 'textarea',
+        required: true,
+        placeholder: '{{ loop.index }}. {{ loop.item }}',
+        help: 'To take the items as they are, write {{ loop.item }}.',
+      },
+      resultKeyField('foreachResults'),
+    ],
   },
 };

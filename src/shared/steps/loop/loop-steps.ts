@@ -1,8 +1,10 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { fault, required, rules } from '#shared/steps/input-rules';
+import { listSourceField } from '#shared/steps/loop/list-source-field';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const loopStepsStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'LOOP_STEPS',
     title: 'Loop',
@@ -35,4 +37,11 @@ export const loopStepsStep: StepFacts = {
     ),
   ),
   bareReferences: ['source'],
+  editor: {
+    group: 'flow',
+    label: 'Loop',
+    description: 'Runs the steps inside it once for every item of a list.',
+    icon: 'refresh',
+    inputs: [listSourceField, resultKeyField('loopResults')],
+  },
 };

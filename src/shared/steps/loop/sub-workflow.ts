@@ -1,3 +1,4 @@
+import { resultKeyField } from '#shared/steps/editor-fields';
 import { fault, isUnset, required, rules } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
@@ -5,7 +6,7 @@ import { SEMANTIC_VERSION } from '#shared/workflow/definition';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import { objectInput, stepIssue, stringInput } from '#shared/workflow/step-inputs';
 
-export const subWorkflowStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'SUB_WORKFLOW',
     title: 'Sub-Workflow',
@@ -41,4 +42,27 @@ export const subWorkflowStep: StepFacts = {
         .filter((key) => cleanResultKey(key) !== key)
         .map((key) => stepIssue(step, label, `has invalid parent output key "${key}".`)),
   ),
+  editor: {
+    group: 'flow',
+    label: 'Run a Workflow',
+    description: 'Runs another workflow, and takes over what it found.',
+    icon: 'workflow',
+    inputs: [
+      { key: 'workflowId', label: 'Workflow', kind: 'workflow', required: true },
+      {
+        key: 'inputMapping',
+        label: 'What it gets (JSON)',
+        kind: 'textarea',
+        placeholder: '{\n  "customer": "{{ input.params.customer }}"\n}',
+      },
+      {
+        key: 'outputMapping',
+        label: 'What to take over (JSON)',
+        kind: 'textarea',
+        placeholder: '{\n  "invoice": "results.invoice"\n}',
+        help: 'New names on the left, results of that workflow on the right.',
+      },
+      resultKeyField('subWorkflow'),
+    ],
+  },
 };

@@ -1,7 +1,8 @@
+import { attachmentsField } from '#shared/steps/message/attachments-field';
 import { byResultKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const channelReplyStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'CHANNEL_REPLY',
     title: 'Channel Reply',
@@ -26,5 +27,39 @@ export const channelReplyStep: StepFacts = {
       chatId: '',
       provider: 'telegram',
     },
+  },
+  editor: {
+    group: 'communication',
+    description: 'Answers in the chat whose message started the run.',
+    icon: 'message',
+    inputs: [
+      {
+        key: 'message',
+        label: 'Answer',
+        kind: 'textarea',
+        placeholder: 'Thank you, we are looking into it.',
+      },
+      attachmentsField,
+      {
+        key: 'chatId',
+        label: 'Another chat',
+        kind: 'text',
+        help: 'The id of a chat. Leave blank to answer where the message came from.',
+        section: 'Without a chat trigger',
+      },
+      {
+        key: 'provider',
+        label: 'Chat service',
+        kind: 'text',
+        placeholder: 'telegram',
+        section: 'Without a chat trigger',
+      },
+      {
+        key: 'triggerId',
+        label: 'Id of the chat trigger whose bot answers',
+        kind: 'text',
+        section: 'Without a chat trigger',
+      },
+    ],
   },
 };

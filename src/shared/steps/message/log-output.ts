@@ -1,7 +1,7 @@
 import { option, rules } from '#shared/steps/input-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const logOutputStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'LOG_OUTPUT',
     title: 'Log Output',
@@ -20,5 +20,28 @@ export const logOutputStep: StepFacts = {
   forModels: {
     does: 'write selected outputs to the application logs',
     inputs: { label: 'Checkpoint', keys: 'aiResult,httpResponse', level: 'info|warn|error' },
+  },
+  editor: {
+    group: 'flow',
+    description: 'Writes results into the log, so that you can see what a step found.',
+    icon: 'logs',
+    inputs: [
+      { key: 'label', label: 'Heading', kind: 'text', placeholder: 'Checkpoint' },
+      {
+        key: 'keys',
+        label: 'Results',
+        kind: 'text',
+        placeholder: 'summary, table',
+        help: 'Leave blank to write all.',
+      },
+      {
+        key: 'level',
+        label: 'Mark as',
+        kind: 'select',
+        options: ['info', 'warn', 'error'],
+        optionLabels: ['Information', 'Warning', 'Error'],
+      },
+    ],
+    furtherReads: { results: 'Reads workflow results to log as a checkpoint' },
   },
 };

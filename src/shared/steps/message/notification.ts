@@ -1,7 +1,7 @@
 import { option, rules } from '#shared/steps/input-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const notificationStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'NOTIFICATION',
     title: 'Notification',
@@ -26,5 +26,35 @@ export const notificationStep: StepFacts = {
       message: '{{ results.aiResult }}',
     },
     briefInputs: { channels: ['desktop', 'email', 'slack'], message: 'Done' },
+  },
+  editor: {
+    group: 'communication',
+    description: 'Tells you or your team something, in Orvane, on the desktop, by e-mail or Slack.',
+    icon: 'bell',
+    inputs: [
+      { key: 'channels', label: 'Send to', kind: 'channels', required: true },
+      {
+        key: 'title',
+        label: 'Title',
+        kind: 'text',
+        placeholder: 'Report is ready',
+        help: 'Leave blank to use the name of the workflow.',
+      },
+      {
+        key: 'message',
+        label: 'Message',
+        kind: 'textarea',
+        placeholder: '{{ task.name }} is done.',
+      },
+      {
+        key: 'level',
+        label: 'Kind of message',
+        kind: 'select',
+        options: ['info', 'success', 'warning', 'error'],
+        optionLabels: ['Information', 'Success', 'Warning', 'Error'],
+      },
+    ],
+    startInputs: { channels: ['desktop'] },
+    furtherReads: { 'input, task, results': 'Notification message supports {{ }} bindings' },
   },
 };

@@ -1,7 +1,7 @@
 import { fault, rules } from '#shared/steps/input-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
 
-export const desktopActionStep: StepFacts = {
+export const facts: StepFacts = {
   contract: {
     type: 'DESKTOP_ACTION',
     title: 'Legacy Desktop Action',
@@ -20,4 +20,11 @@ export const desktopActionStep: StepFacts = {
         'is no longer supported. Delete it and use a Connector, HTTP, MCP, Email Send, or another supported step.',
     ),
   ),
+  editor: {
+    group: 'flow',
+    label: 'Desktop Action',
+    description: 'No longer runs. Use a connector tool or an HTTP request instead.',
+    icon: 'monitor',
+    supersededBy: 'MCP_TOOL',
+  },
 };

@@ -1,24 +1,24 @@
-import { STEPS } from '#shared/steps/steps';
 import type { StepType } from '#shared/step-types';
 import { resolveRetrievalMode } from '#shared/steps/knowledge/rag-step-config';
+import type { StepPreset } from '#shared/steps/step-editor';
+import { STEPS } from '#shared/steps/steps';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 
 import { stepMeta } from '../step-catalog/step-catalog';
-import type { StepPreset } from '../step-catalog/step-entry';
 
 /** What the inputs of a step hold before anybody has filled them in. */
 
 export function blankStep(type: StepType): WorkflowStep {
+  const { label, retryCount = 3 } = stepMeta(type);
   return {
     id: crypto.randomUUID(),
-    name: stepMeta(type).label,
+    name: label,
     description: '',
     order: 1,
     enabled: true,
     type,
-    // Without a number, a request that only reads is sent again, and any other is not.
-    ...(type !== 'HTTP_REQUEST' && { retryCount: type === 'SWARM_ORCHESTRATION' ? 0 : 3 }),
+    ...(retryCount !== null && { retryCount }),
     timeoutSeconds: 300,
     continueOnFailure: false,
     inputs: {},
@@ -26,37 +26,6 @@ export function blankStep(type: StepType): WorkflowStep {
     metadata: {},
   };
 }
-
-/** What a new step of a type holds besides the first option of each choice. */
-const OWN_INPUTS: Readonly<Partial<Record<StepType, JsonRecord>>> = {
-  NOTIFICATION: { channels: ['desktop'] },
-  HTTP_REQUEST: {
-    sourceMode: 'manual',
-    method: 'GET',
-    url: '',
-    pathParams: [],
-    params: [],
-    headers: [],
-    body: '',
-  },
-  MCP_TOOL: { serverId: '', toolName: '', arguments: '{}' },
-  REPOSITORY_CLONE: {
-    sourceMode: 'trigger',
-    repositories: [],
-    indexAll: false,
-    cloneIntoWorkspaceRoot: 'false',
-  },
-  DATABASE_FETCH: { filters: '[]', limit: '500' },
-  DATABASE_INSERT: { values: '{}' },
-  DATABASE_UPDATE: { values: '{}', filters: '[]' },
-  DATABASE_DELETE: { filters: '[]' },
-  DATABASE_SQL: { schemaAction: 'sql', sql: '', parameters: '{}', schemaColumns: '[]' },
-  AGENT_ROUTER: { routes: '', source: '{{ input.message }}', fallbackRoute: '' },
-  VARIABLE_SET: { value: '' },
-  AGENTIC_CODING: defaultsOf('AGENTIC_CODING'),
-  GITHUB_PAGES_DEPLOY: defaultsOf('GITHUB_PAGES_DEPLOY'),
-  DELAY: { duration: '5' },
-};
 
 const ONE_TEMPLATE = {
   id: 'template-1',
@@ -69,7 +38,7 @@ const ONE_TEMPLATE = {
 
 /** The inputs of a new step. Its results are still to be named. */
 export function initialInputsForType(type: StepType, preset?: StepPreset): JsonRecord {
-  const own = structuredClone(preset?.inputs ?? OWN_INPUTS[type] ?? {});
+  const own = structuredClone(preset?.inputs ?? stepMeta(type).startInputs ?? {});
   return { ...firstOptions(type), ...(type === 'TEMPLATE_RENDER' ? inTabs(own) : own) };
 }
 
@@ -101,19 +70,12 @@ export function completeInputs(step: WorkflowStep): void {
       step.inputs[key] = first;
     }
   }
-  if (!COMPLETED.has(step.type)) return;
-  for (const [key, value] of Object.entries(OWN_INPUTS[step.type] ?? {})) {
+  const { completesInputs, startInputs = {} } = stepMeta(step.type);
+  if (!completesInputs) return;
+  for (const [key, value] of Object.entries(startInputs)) {
     if (step.inputs[key] === undefined) step.inputs[key] = structuredClone(value);
   }
 }
-
-/** Their editors and handlers expect every input to be there. */
-const COMPLETED: ReadonlySet<StepType> = new Set([
-  'AGENTIC_CODING',
-  'HTTP_REQUEST',
-  'GITHUB_PAGES_DEPLOY',
-  'REPOSITORY_CLONE',
-]);
 
 /** Older steps hold a single address. */
 function upgradeRepositories(step: WorkflowStep): void {
@@ -124,9 +86,4 @@ function upgradeRepositories(step: WorkflowStep): void {
     repositoryListPath: 'input.params.repositories',
   };
   for (const [key, value] of Object.entries(upgraded)) step.inputs[key] ??= value;
-}
-
-function defaultsOf(type: StepType): JsonRecord {
-  const { defaultInputs = {} } = STEPS[type];
-  return typeof defaultInputs === 'function' ? defaultInputs({}) : defaultInputs;
 }

@@ -1,10 +1,10 @@
-import type { StepType } from '#shared/step-types';
+import { STEP_TYPES, type StepType } from '#shared/step-types';
+import type { StepPreset } from '#shared/steps/step-editor';
 import type { WorkflowBranch, WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import { allSteps } from '#shared/workflow/step-tree';
 
 import { agentIdOf, modelOf } from '../agents/agent-choice';
-import { AI_AGENT_STEP_TYPES, STEP_CATALOG, stepMeta } from '../step-catalog/step-catalog';
-import type { StepPreset } from '../step-catalog/step-entry';
+import { AI_AGENT_STEP_TYPES, stepMeta } from '../step-catalog/step-catalog';
 import { freeName } from './free-name';
 import { ensureUniqueOutputContracts, nameResults } from './result-keys';
 import { blankStep, initialInputsForType } from './step-inputs';
@@ -229,7 +229,7 @@ function describe(
 }
 
 function isCatalogLabel(name: string): boolean {
-  return Object.values(STEP_CATALOG).some((entry) => entry.label === name);
+  return STEP_TYPES.some((type) => stepMeta(type).label === name);
 }
 
 /** The index that a step gets that is first taken out of the same list. */

@@ -5,34 +5,20 @@ import { stringInput } from '#shared/workflow/step-inputs';
 import { resultKeyPlace } from '../editing/result-keys';
 import { stepMeta } from '../step-catalog/step-catalog';
 
-/** Types that have an editor of their own in place of fields. */
-const OWN_EDITORS: ReadonlySet<StepType> = new Set([
-  'HTTP_REQUEST',
-  'DATA_MAPPING',
-  'SWARM_ORCHESTRATION',
-  'REPOSITORY_CLONE',
-  'TEMPLATE_RENDER',
-  'CONDITION',
-  'SWITCH',
-]);
-
-export const isConfigless = (type: StepType): boolean =>
-  !OWN_EDITORS.has(type) && !stepMeta(type).inputs?.length;
+export function isConfigless(type: StepType): boolean {
+  const { inputs = [], ownForm } = stepMeta(type);
+  return inputs.length === 0 && !ownForm;
+}
 
 export const isDatabaseType = (type: StepType): boolean => type.startsWith('DATABASE_');
-
-/** Types whose own editor names their result. */
-const NAMED_IN_EDITOR: ReadonlySet<StepType> = new Set([
-  'HTTP_REQUEST',
-  'REPOSITORY_CLONE',
-  'TEMPLATE_RENDER',
-]);
 
 /** Where the "Output key" is stored, for types that name their result nowhere else. */
 export function outputKeyPlace(type: StepType): ReturnType<typeof resultKeyPlace> {
   const place = resultKeyPlace(type);
-  const hasField = stepMeta(type).inputs?.some(({ key }) => key === place?.key);
-  return hasField || NAMED_IN_EDITOR.has(type) ? undefined : place;
+  const { inputs = [], ownForm } = stepMeta(type);
+  const isNamed =
+    ownForm === 'settings and result key' || inputs.some(({ key }) => key === place?.key);
+  return isNamed ? undefined : place;
 }
 
 /** Older steps name their connector as a server. */

@@ -2,7 +2,8 @@ import { Dialog } from '@angular/cdk/dialog';
 import { TestBed } from '@angular/core/testing';
 import { afterEach, expect, it, vi } from 'vitest';
 
-import { STEP_TYPES } from '#shared/step-types';
+import { STEP_TYPES, type StepType } from '#shared/step-types';
+import { STEPS } from '#shared/steps/steps';
 
 import { ADDABLE_STEP_TYPES, stepMeta } from './step-catalog';
 import { StepPickerDialogComponent } from './step-picker-dialog';
@@ -37,6 +38,11 @@ it('every type has an entry of its own, and only retired ones cannot be added', 
   expect(labels.size).toBe(STEP_TYPES.length);
   const addable = new Set(ADDABLE_STEP_TYPES.map(({ type }) => type));
   expect(STEP_TYPES.filter((type) => !addable.has(type))).toEqual(['DESKTOP_ACTION']);
+});
+
+it('every type has an icon that the kit knows', () => {
+  const named = (type: StepType) => STEPS[type].editor.icon;
+  expect(STEP_TYPES.filter((type) => stepMeta(type).icon !== named(type))).toEqual([]);
 });
 
 it('takes the first match with Enter, and nothing without a match', async () => {

@@ -1,5 +1,7 @@
+import type { StepGroupId } from '#shared/steps/step-editor';
+
 import { ADDABLE_STEP_TYPES } from './step-catalog';
-import { STEP_GROUPS, type StepCatalogEntry, type StepGroupId } from './step-entry';
+import { STEP_GROUPS, type StepCatalogEntry } from './step-entry';
 
 export type StepFilter = StepGroupId | 'all';
 

@@ -12,19 +12,6 @@ export interface StepDataContract {
   readonly produces: readonly VariableItem[];
 }
 
-/** What steps of a type read beside what the catalogue says, separated by commas, and why. */
-const FURTHER_READS: Readonly<Partial<Record<StepType, Readonly<Record<string, string>>>>> = {
-  HTTP_REQUEST: {
-    'input.params': 'Use request values from the trigger or app form',
-    results: 'Use outputs from earlier workflow steps',
-  },
-  DATA_MAPPING: { 'task, input, results, settings': 'Mapping values support {{ }} bindings' },
-  NOTIFICATION: { 'input, task, results': 'Notification message supports {{ }} bindings' },
-  CONDITION: { 'input, task, results': 'Rules evaluate workflow variables' },
-  SWITCH: { 'input, task, results': 'Rules evaluate workflow variables' },
-  LOG_OUTPUT: { results: 'Reads workflow results to log as a checkpoint' },
-};
-
 /** Every card asks. A step that changes is a new object, so that an answer holds for good. */
 const contracts = new WeakMap<WorkflowStep, StepDataContract>();
 
@@ -37,11 +24,11 @@ export function contractFor(step: WorkflowStep): StepDataContract {
 }
 
 function readsOf(type: StepType): VariableItem[] {
-  const { reads = '' } = stepMeta(type);
+  const { reads = '', furtherReads = {} } = stepMeta(type);
   const hints = new Map<string, string>();
   for (const [tokens, hint] of [
     [reads, 'Consumed by this step'] as const,
-    ...Object.entries(FURTHER_READS[type] ?? {}),
+    ...Object.entries(furtherReads),
   ]) {
     for (const token of tokens.split(',').map((part) => part.trim())) {
       if (token && !hints.has(token)) hints.set(token, hint);

@@ -1,10 +1,10 @@
 import type { ConnectorTool } from '#shared/records/connector';
 import type { DatabaseTable } from '#shared/records/data-source';
+import type { StepFieldDescriptor } from '#shared/steps/step-editor';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { stringInput } from '#shared/workflow/step-inputs';
 
 import type { SelectOption } from '../../../../kit/select/select-option';
-import type { StepFieldDescriptor } from '../../step-catalog/step-entry';
 import { connectorIdOf, isDatabaseType } from '../step-kinds';
 import type { StepResources } from '../step-resources';
 

@@ -1,15 +1,15 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 
 import { parseKnowledgeIds } from '#shared/steps/knowledge/rag-step-config';
+import type { StepFieldDescriptor } from '#shared/steps/step-editor';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { stringInput } from '#shared/workflow/step-inputs';
 
-import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import { SelectComponent } from '../../../../kit/select/select';
 import type { SelectOption } from '../../../../kit/select/select-option';
+import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import { DOMAIN_STORES } from '../../../../services/domain-stores';
 import type { Change } from '../../editing/workflow-editing';
-import type { StepFieldDescriptor } from '../../step-catalog/step-entry';
 import { KeptTextDirective } from '../../step-editors/kept-text';
 import { LOOP_CONTEXT } from '../../variables/run-variables';
 import type { VariableGroup } from '../../variables/variable-group';

@@ -1,12 +1,12 @@
 import { Component, computed, input, output } from '@angular/core';
 
+import type { StepFieldDescriptor } from '#shared/steps/step-editor';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import type { Change } from '../../editing/workflow-editing';
 import { stepMeta } from '../../step-catalog/step-catalog';
-import type { StepFieldDescriptor } from '../../step-catalog/step-entry';
 import type { VariableGroup } from '../../variables/variable-group';
 import { StepFieldComponent } from './step-field';
 

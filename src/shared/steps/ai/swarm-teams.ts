@@ -1,4 +1,4 @@
-import type { StepPreset } from './step-entry';
+import type { StepPreset } from '#shared/steps/step-editor';
 
 type Role = readonly [name: string, instructions: string];
 

@@ -1,4 +1,4 @@
-import type { StepFieldDescriptor } from './step-entry';
+import type { StepFieldDescriptor } from '#shared/steps/step-editor';
 
 /** Fields that several types of step have in common. */
 

@@ -1,5 +1,5 @@
-import type { StepFieldDescriptor } from './step-entry';
-import { resultKeyField } from './shared-fields';
+import { resultKeyField } from '#shared/steps/editor-fields';
+import type { StepFieldDescriptor } from '#shared/steps/step-editor';
 
 export type DatabaseOperation = 'fetch' | 'insert' | 'update' | 'delete' | 'custom';
 
