@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { NonRetryableError } from '#shared/errors';
 import { STEP_TYPES } from '#shared/step-types';
 import { COMING_STEP_NOTE, isComing } from '#shared/steps/coming-steps';
+import { STEPS } from '#shared/steps/steps';
 import { sampleStep } from '#shared/workflow/samples';
 
 import { getStepHandler } from './handlers';
@@ -19,7 +20,7 @@ test('every type that the engine does not run itself has its own handler', async
       expect(handler.type).toBe(type);
     }
   }
-  expect(unhandled).toEqual(['CONDITION', 'SWITCH', 'ERROR_HANDLER']);
+  expect(unhandled).toEqual(STEP_TYPES.filter((type) => STEPS[type].hasLanes));
 });
 
 test('what the editor calls still to come is what has no work yet', async () => {

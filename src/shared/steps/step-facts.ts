@@ -33,6 +33,8 @@ export interface StepFacts {
   readonly draftName?: string;
   /** Whether generated steps say under which key they publish, although it is the usual one. */
   readonly namesItsResult?: true;
+  /** Whether its steps carry lanes of other steps. The engine runs them itself. */
+  readonly hasLanes?: true;
   /** What a generated step gets for the inputs that it left out. */
   readonly defaultInputs?: JsonRecord | ((given: JsonRecord) => JsonRecord);
   /** What takes the place of generated inputs that cannot stay as they are. */

@@ -1,3 +1,4 @@
+import { STEPS } from '#shared/steps/steps';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { dependencyGraph } from '#shared/workflow/dependency-graph';
 import { allSteps } from '#shared/workflow/step-tree';
@@ -41,7 +42,7 @@ export function* uniqueStepIds({ steps }: WorkflowDefinition): Generator<string>
 
 export function* controlLanes({ steps }: WorkflowDefinition): Generator<string> {
   for (const { name, type, branches = [] } of allSteps(steps)) {
-    if (type !== 'CONDITION' && type !== 'SWITCH' && type !== 'ERROR_HANDLER') continue;
+    if (!STEPS[type].hasLanes) continue;
     const elseLanes = branches.filter((lane) => lane.kind === 'else').length;
     if (elseLanes > 1) {
       yield `Control step "${name}" has ${elseLanes} else branches; only one is allowed.`;

@@ -1,3 +1,4 @@
+import { STEPS } from '#shared/steps/steps';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import {
   WorkflowBlockedError,
@@ -21,8 +22,7 @@ export class StepExecutionError extends Error {
   }
 }
 
-export const isControlStep = ({ type }: WorkflowStep): boolean =>
-  type === 'CONDITION' || type === 'SWITCH' || type === 'ERROR_HANDLER';
+export const isControlStep = ({ type }: WorkflowStep): boolean => STEPS[type].hasLanes === true;
 
 /** Whether the error ends the run, whatever may continue on failure. */
 export const endsEveryRun = (error: unknown): boolean =>

@@ -17,6 +17,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  hasLanes: true,
   resultKeys: keyed((step) => step.inputs.errorKey, 'workflowError'),
   validate: rules('Try / On Error', option('rethrow', 'true', 'false')),
   editor: {

@@ -1,9 +1,9 @@
-import type { StepType } from '#shared/step-types';
+import { STEP_TYPES, type StepType } from '#shared/step-types';
 import type { ModelText } from '#shared/steps/step-facts';
 import { STEPS } from '#shared/steps/steps';
 
-/** The steps that a model may build workflows from, in the order in which it reads them. */
-const CATALOGUE: readonly StepType[] = [
+/** The order in which a model reads about the steps. Types that are not named come after them. */
+const FIRST: readonly StepType[] = [
   'AI_PROMPT_ANALYSIS',
   'IMPLEMENTATION_PLAN',
   'TASK_GENERATION',
@@ -46,7 +46,7 @@ const CATALOGUE: readonly StepType[] = [
   'SWITCH',
 ];
 
-/** The steps that are shown once more in short. */
+/** Examples that are shown once more in short. New types need none. */
 const COMPACT: readonly StepType[] = [
   'AI_PROMPT_ANALYSIS',
   'DATA_MAPPING',
@@ -80,11 +80,13 @@ const LAST_RESORT: ModelText = {
   inputs: { note: 'what the step should do' },
 };
 
-export const catalogueLines = [...textsOf(CATALOGUE), ['CUSTOM', LAST_RESORT] as const].map(
-  ([type, { does, inputs }]) =>
-    inputs
-      ? `${type} - ${does}. inputs: ${JSON.stringify(inputs)}`
-      : `${type} - ${does}. Uses branches only; inputs must be {}.`,
+export const catalogueLines = [
+  ...textsOf([...new Set([...FIRST, ...STEP_TYPES])]),
+  ['CUSTOM', LAST_RESORT] as const,
+].map(([type, { does, inputs }]) =>
+  inputs
+    ? `${type} - ${does}. inputs: ${JSON.stringify(inputs)}`
+    : `${type} - ${does}. Uses branches only; inputs must be {}.`,
 );
 
 export const compactLines = textsOf(COMPACT).map(

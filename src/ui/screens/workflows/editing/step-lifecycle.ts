@@ -1,4 +1,5 @@
 import { STEP_TYPES, type StepType } from '#shared/step-types';
+import { STEPS } from '#shared/steps/steps';
 import type { StepPreset } from '#shared/steps/step-editor';
 import type { WorkflowBranch, WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import { allSteps } from '#shared/workflow/step-tree';
@@ -16,10 +17,8 @@ import { findList, findStep } from './workflow-editing';
  * `editing.edit((workflow) => addStep(workflow, …))`. What is refused changes nothing.
  */
 
-const CONTROL_TYPES: ReadonlySet<StepType> = new Set(['CONDITION', 'SWITCH', 'ERROR_HANDLER']);
-
 /** Whether the steps of a type carry lanes. */
-export const isControlType = (type: StepType): boolean => CONTROL_TYPES.has(type);
+export const isControlType = (type: StepType): boolean => STEPS[type].hasLanes === true;
 
 /** Answers the id of the new step, or nothing when the list is gone. */
 export function addStep(
