@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { STEP_TYPES, type StepType } from '#shared/step-types';
+import type { StepType } from '#shared/step-types';
 import { STEP_INPUT_VALIDATORS } from '#shared/steps/step-tables';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { JsonRecord } from '#shared/workflow/json-value';
@@ -15,19 +15,6 @@ function faults(type: StepType, inputs: JsonRecord, more?: Partial<WorkflowStep>
     return message.replace(' step "S"', '');
   });
 }
-
-test('every type but those that accept anything has its rules', () => {
-  expect(STEP_TYPES.filter((type) => !STEP_INPUT_VALIDATORS[type])).toEqual([
-    'AI_PROMPT_ANALYSIS',
-    'IMPLEMENTATION_PLAN',
-    'TASK_GENERATION',
-    'TASK_QUEUE_LOAD',
-    'SECURITY_SCAN',
-    'CONDITION',
-    'SWITCH',
-    'CHANNEL_REPLY',
-  ]);
-});
 
 const lines = (count: number, line: (index: number) => string) =>
   Array.from({ length: count }, (_, index) => line(index)).join('\n');

@@ -19,8 +19,8 @@ export interface StepFacts {
   readonly editor: StepEditor;
   /** Without, its steps publish nothing of their own. */
   readonly resultKeys?: ResultKeyRule;
-  /** Without, its steps accept any inputs. */
-  readonly validate?: StepInputValidator;
+  /** What it asks of its inputs. Null accepts any. */
+  readonly validate: StepInputValidator | null;
   /** Inputs that may name a result without braces. */
   readonly bareReferences?: readonly string[];
   /** Seconds that a step gets at least, however short its own time-out is set. */

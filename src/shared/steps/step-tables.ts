@@ -16,7 +16,7 @@ function tableOf<Fact>(
 }
 
 /** What each type of step asks of its inputs. A type that accepts anything is not listed. */
-export const STEP_INPUT_VALIDATORS = tableOf((facts) => facts.validate);
+export const STEP_INPUT_VALIDATORS = tableOf((facts) => facts.validate ?? undefined);
 
 /** Seconds that a step of a type gets at least, however short its own time-out is set. */
 export const STEP_TIMEOUT_MINIMUM_BY_TYPE = tableOf((facts) => facts.minimumSeconds);

@@ -20,6 +20,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
+  validate: null,
   draftName: 'Analyse Requirement',
   spellings: ['AIPROMPTANALYSIS', 'ANALYSEREQUIREMENT', 'ANALYZEREQUIREMENT'],
   namesItsResult: true,

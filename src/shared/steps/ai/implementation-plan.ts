@@ -19,6 +19,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'PLANNING',
+  validate: null,
   draftName: 'Create Plan',
   namesItsResult: true,
   resultKeys: byResultKey('implementationPlan'),

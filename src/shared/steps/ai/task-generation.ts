@@ -15,6 +15,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'GENERATING_TASKS',
+  validate: null,
   draftName: 'Generate Tasks',
   namesItsResult: true,
   resultKeys: byResultKey('generatedTaskCount'),

@@ -15,6 +15,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'GENERATING_TASKS',
+  validate: null,
   draftName: 'Load Task Queue',
   namesItsResult: true,
   resultKeys: byResultKey('queuedTasks'),

@@ -20,6 +20,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
+  validate: null,
   draftName: 'Security Scan',
   namesItsResult: true,
   resultKeys: byResultKey('securityFindings'),

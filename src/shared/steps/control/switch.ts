@@ -12,6 +12,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  validate: null,
   hasLanes: true,
   draftName: 'Switch',
   forModels: { does: 'multiple cases', inputs: null },

@@ -14,6 +14,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  validate: null,
   comesLater: true,
   draftName: 'Reply to Chat',
   spellings: ['CHANNELREPLY', 'REPLY', 'CHATREPLY'],
