@@ -18,6 +18,7 @@ import * as costQuality from '#shared/channels/cost-quality';
 import * as dashboards from '#shared/channels/dashboards';
 import * as dataSources from '#shared/channels/data-sources';
 import * as emailTrigger from '#shared/channels/email-trigger';
+import * as exports from '#shared/channels/exports';
 import * as git from '#shared/channels/git';
 import * as humanWork from '#shared/channels/human-work';
 import * as integrations from '#shared/channels/integrations';
@@ -145,6 +146,7 @@ export const COMMANDS = {
   window: window.commands,
   quit: quit.commands,
   clipboard: clipboard.commands,
+  exports: exports.commands,
   canvas: canvas.commands,
   shell: shell.commands,
   agent: agent.commands,
@@ -225,6 +227,7 @@ const EVENTS = {
   ...window.events,
   ...quit.events,
   ...clipboard.events,
+  ...exports.events,
   ...canvas.events,
   ...shell.events,
   ...agent.events,
@@ -262,6 +265,7 @@ export type ChannelFile =
   | typeof dashboards
   | typeof dataSources
   | typeof emailTrigger
+  | typeof exports
   | typeof git
   | typeof humanWork
   | typeof integrations

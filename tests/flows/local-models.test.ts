@@ -31,7 +31,7 @@ it.runIf(canInstall)('installs a runtime and a model, which outlive Orvane', asy
 
   await page.evaluate("location.hash = '#/agents'");
   try {
-    await press('Edit OLLAMA');
+    await page.getByRole('group', { name: /ollama/i }).press('Enter');
     await press('Auto-install local Ollama');
     await press('Install Gemma 2 (2B)');
     await page.getByText('pulling layers').waitFor();

@@ -19,6 +19,7 @@ import { costQualityRoutes } from './routes/cost-quality';
 import { dashboardsRoutes } from './routes/dashboards';
 import { dataSourcesRoutes } from './routes/data-sources';
 import { emailTriggerRoutes } from './routes/email-trigger';
+import { exportsRoutes } from './routes/exports';
 import { gitRoutes } from './routes/git';
 import { humanWorkRoutes } from './routes/human-work';
 import { integrationsRoutes } from './routes/integrations';
@@ -96,6 +97,7 @@ const ROUTES: readonly (() => void)[] = [
   dashboardsRoutes,
   dataSourcesRoutes,
   emailTriggerRoutes,
+  exportsRoutes,
   gitRoutes,
   humanWorkRoutes,
   integrationsRoutes,

@@ -12,8 +12,10 @@ export function hideLinkAddresses(): void {
     if (!link) return;
     link.dataset['address'] = link.getAttribute('href') ?? '';
     link.role = 'link';
-    link.tabIndex = 0;
+    // Without an address it would be no stop of Tab any more. A list may have taken it out on purpose.
+    const { tabIndex } = link;
     link.removeAttribute('href');
+    link.tabIndex = tabIndex;
   };
   document.addEventListener('pointerover', quiet, { capture: true });
   document.addEventListener('focusin', quiet, { capture: true });

@@ -2,6 +2,7 @@ import { NgComponentOutlet } from '@angular/common';
 import { Component, type Type, afterNextRender, inject, signal } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
 
+import { showTooltips } from '../kit/tooltip/tooltips';
 import { TourStore } from '../kit/tour/tour';
 import { IpcClient } from '../services/ipc-client';
 import { CurrentRoute } from './current-route';
@@ -41,6 +42,7 @@ export class RootShellComponent {
     inject(QuitPromptService).start();
     openRequestedDialogs();
     hideLinkAddresses();
+    showTooltips();
     if (!this.isStandaloneWindow) installShortcuts();
     loadWindow({ isMainWindow: !this.isStandaloneWindow });
     afterNextRender(async () => {

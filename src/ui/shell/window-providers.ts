@@ -9,6 +9,7 @@ import {
   withRouterConfig,
 } from '@angular/router';
 
+import { escapeClosesDialogs } from '../kit/dialog/escape-closes';
 import { loseSecondClicks } from '../kit/dialog/second-clicks';
 import { KeptScreens } from './kept-screens';
 import { routes } from './routes';
@@ -40,4 +41,5 @@ export const windowProviders: (Provider | EnvironmentProviders)[] = [
   { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } },
   { provide: DEFAULT_DIALOG_CONFIG, useValue: dialogDefaults },
   loseSecondClicks,
+  escapeClosesDialogs,
 ];

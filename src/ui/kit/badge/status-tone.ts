@@ -1,8 +1,9 @@
 /** Statuses of runs, steps and services by the colour that says how it went. */
 const statuses = {
-  success: ['COMPLETED', 'SUCCEEDED', 'UP', 'APPROVED'],
+  success: ['COMPLETED', 'SUCCEEDED', 'UP', 'APPROVED', 'ENABLED', 'ACTIVE'],
   danger: ['FAILED', 'DOWN', 'ERROR', 'REJECTED'],
   warning: ['BLOCKED', 'PAUSED', 'PAUSED_SCHEDULE', 'WARN', 'DEGRADED', 'EXPIRED'],
+  off: ['DISABLED', 'INACTIVE'],
   muted: ['QUEUED', 'CREATED', 'PENDING', 'CANCELLED', 'SKIPPED'],
 };
 

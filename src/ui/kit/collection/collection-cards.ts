@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { IconButtonComponent } from '../icon/icon-button';
 import { CardsDirective } from '../list/cards';
 import { ContextMenuComponent, type MenuPoint } from '../menu/context-menu';
 import type { Collection } from './collection';
@@ -19,22 +20,33 @@ import type { CardDirective } from './templates';
 /** One page of records as cards. The arrow keys walk through them, Enter opens one. */
 @Component({
   selector: 'qx-collection-cards',
-  imports: [CardsDirective, ContextMenuComponent, NgTemplateOutlet],
+  imports: [CardsDirective, ContextMenuComponent, IconButtonComponent, NgTemplateOutlet],
   template: `
     <ul qxCards [attr.aria-label]="label()" (menu)="openMenu($event.card, $event.at)">
       @for (record of list().pages.shown(); track list().options.identify(record)) {
         <li>
           <div
+            #group
             role="group"
             tabindex="0"
             [attr.aria-label]="list().options.nameOf(record)"
             (keydown)="onKey($event, record)"
+            (focusin)="list().place.set(list().options.identify(record))"
             (pointerenter)="actions().preload?.()"
           >
             <ng-container
               [ngTemplateOutlet]="card().template"
               [ngTemplateOutletContext]="{ $implicit: record }"
             />
+            <button
+              #more
+              qxIconButton="more-vertical"
+              tabindex="-1"
+              aria-haspopup="menu"
+              [size]="16"
+              [label]="'Actions for ' + list().options.nameOf(record)"
+              (click)="openMenu(group, more.element)"
+            ></button>
           </div>
         </li>
       }
@@ -53,8 +65,16 @@ import type { CardDirective } from './templates';
       gap: var(--qx-space-3);
     }
 
+    /* In the lower corner, which cards leave free for it. */
+    [qxIconButton] {
+      position: absolute;
+      right: var(--qx-space-2);
+      bottom: var(--qx-space-2);
+    }
+
     li,
     [role='group'] {
+      position: relative;
       display: grid;
       grid-template-columns: minmax(0, 1fr);
       min-width: 0;
@@ -103,7 +123,7 @@ export class CollectionCardsComponent<Item> {
     event.preventDefault();
   }
 
-  protected openMenu(card: HTMLElement, at: MenuPoint): void {
+  protected openMenu(card: HTMLElement, at: MenuPoint | HTMLElement): void {
     this.owner.set(card);
     this.menuRecord.set(this.list().pages.shown()[this.cards().cards().indexOf(card)]);
     this.menu().openAt(at);

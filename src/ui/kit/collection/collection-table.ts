@@ -92,12 +92,16 @@ export class CollectionTableComponent<Item> {
 
   /** Goes to a record of this page, which Enter then opens. */
   show(id: string): void {
+    this.rows().show(id);
+  }
+
+  protected goTo(id: string | undefined): void {
     this.active.set(id);
-    this.focus();
+    this.list().place.set(id);
   }
 
   protected openMenu(record: Item, button: HTMLElement): void {
-    this.active.set(this.list().options.identify(record));
+    this.goTo(this.list().options.identify(record));
     this.menu().openAt(button);
   }
 

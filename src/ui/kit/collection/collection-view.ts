@@ -11,6 +11,7 @@ import {
   inject,
   input,
   output,
+  untracked,
   viewChild,
 } from '@angular/core';
 
@@ -79,6 +80,11 @@ export class CollectionComponent<Item> {
   constructor() {
     useScreenKeys({ 'mod+f': () => this.filters()?.focus() });
     this.keepFocus();
+    afterRenderEffect(() => {
+      if (this.list().state() !== 'content') return;
+      const id = untracked(() => this.list().takeReturn());
+      if (id) (this.cards() ?? this.table())?.show(id);
+    });
   }
 
   focus(): void {

@@ -102,6 +102,10 @@ export class Collection<Item, Name extends string = string> {
 
   readonly viewMode;
 
+  /** The record where the user is. */
+  readonly place = signal<string | undefined>(undefined);
+  private cameFrom: string | undefined;
+
   constructor(readonly options: CollectionOptions<Item, Name>) {
     this.nouns = `${options.noun}s`;
     this.records = options.records;
@@ -110,13 +114,15 @@ export class Collection<Item, Name extends string = string> {
     const pageSize = before?.pageSize ?? options.pageSize ?? Number.MAX_SAFE_INTEGER;
     this.pages = new ListPages(this.filtered, pageSize);
     if (before) this.pages.goTo(before.page);
+    this.cameFrom = before?.record;
     const mode = options.viewModeKey && readStored(options.viewModeKey);
     this.viewMode = signal<'grid' | 'list'>(mode === 'list' ? 'list' : 'grid');
     inject(DestroyRef).onDestroy(() => {
       // A page that was left wants no answers any more.
       this.request.begin();
       const { current, size } = this.pages;
-      leave({ filters: this.filters(), page: current(), pageSize: size() });
+      const record = this.place();
+      leave({ filters: this.filters(), page: current(), pageSize: size(), record });
     });
   }
 
@@ -138,6 +144,15 @@ export class Collection<Item, Name extends string = string> {
         this.refreshing.set(false);
       }
     }
+  }
+
+  /** Once: the record that the user comes back from, if this page shows it. */
+  takeReturn(): string | undefined {
+    const id = this.cameFrom;
+    this.cameFrom = undefined;
+    return this.pages.shown().some((record) => this.options.identify(record) === id)
+      ? id
+      : undefined;
   }
 
   setFilters(changes: Partial<FilterValues<Name>>): void {

@@ -6,6 +6,8 @@ interface LeftList {
   readonly filters: Readonly<Record<string, string>>;
   readonly page: number;
   readonly pageSize: number;
+  /** The one that the user left for. */
+  readonly record: string | undefined;
 }
 
 const addressOf = (url: Navigation['finalUrl']): string => url?.toString().split('?')[0] ?? '';

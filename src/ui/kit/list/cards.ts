@@ -5,6 +5,8 @@ import type { MenuPoint } from '../menu/context-menu';
 /**
  * A list of cards: `<ul qxCards><li><my-card tabindex="0" />`. The arrow keys walk through them as they
  * lie. When the card with the focus goes, the next one has it.
+ *
+ * Tab stops once: at the card where the user was last, and at what only that card has.
  */
 @Directive({
   selector: 'ul[qxCards]',
@@ -21,10 +23,15 @@ export class CardsDirective {
   private readonly list = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   /** Where the user was at last. */
   private last = -1;
+  /** Controls that Tab passes over until the user is at their card. */
+  private readonly passed = new WeakSet<HTMLElement>();
 
   constructor() {
-    const observer = new MutationObserver(() => this.keepFocus());
-    observer.observe(this.list, { childList: true });
+    const observer = new MutationObserver((changes) => {
+      this.placeTabStop();
+      if (changes.some(({ target }) => target === this.list)) this.keepFocus();
+    });
+    observer.observe(this.list, { childList: true, subtree: true });
     inject(DestroyRef).onDestroy(() => observer.disconnect());
   }
 
@@ -37,7 +44,10 @@ export class CardsDirective {
   }
 
   protected onFocus(): void {
-    this.last = this.cards().findIndex((card) => card.contains(document.activeElement));
+    const at = this.cards().findIndex((card) => card.contains(document.activeElement));
+    if (at === this.last) return;
+    this.last = at;
+    this.placeTabStop();
   }
 
   protected onKey(event: KeyboardEvent): void {
@@ -70,6 +80,20 @@ export class CardsDirective {
     // The menu key has no point of its own.
     const at = event.button === 2 ? { x: event.clientX, y: event.clientY } : cornerOf(left, top);
     this.menu.emit({ card, at });
+  }
+
+  private placeTabStop(): void {
+    const cards = this.cards();
+    const stop = cards[this.last] ?? cards[0];
+    for (const card of cards) {
+      card.tabIndex = card === stop ? 0 : -1;
+      for (const control of card.querySelectorAll<HTMLElement>('a, button, input, [tabindex]')) {
+        if (card === stop && this.passed.delete(control)) control.tabIndex = 0;
+        if (card === stop || control.tabIndex !== 0) continue;
+        control.tabIndex = -1;
+        this.passed.add(control);
+      }
+    }
   }
 
   private keepFocus(): void {

@@ -116,6 +116,13 @@ export class VirtualListComponent<Item> {
     this.frame().nativeElement.focus({ preventScroll: true });
   }
 
+  /** Goes to an item, and brings it into view. */
+  show(id: string): void {
+    this.height.set(this.element.clientHeight);
+    this.goTo(this.items().findIndex((item) => this.identify()(item) === id));
+    this.focus();
+  }
+
   /** The element that has the focus: the owner of menus. */
   get element(): HTMLElement {
     return this.frame().nativeElement;
@@ -132,11 +139,11 @@ export class VirtualListComponent<Item> {
   }
 
   protected onClick(event: Event, item: Item): void {
+    if (!getSelection()?.isCollapsed) return;
+    this.active.set(this.identify()(item));
     // Whoever marks text, or uses a button in the row, opens nothing.
     const isControl = event.target instanceof Element && event.target.closest('button, a');
-    if (isControl || !getSelection()?.isCollapsed) return;
-    this.active.set(this.identify()(item));
-    this.open.emit(item);
+    if (!isControl) this.open.emit(item);
   }
 
   protected onKey(event: KeyboardEvent): void {

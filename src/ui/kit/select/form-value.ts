@@ -1,7 +1,9 @@
 import {
   Directive,
+  ElementRef,
   booleanAttribute,
   computed,
+  inject,
   input,
   linkedSignal,
   output,
@@ -20,6 +22,7 @@ export abstract class FormValueDirective<Value> implements ControlValueAccessor 
 
   /** What the control holds when there is no value. */
   protected abstract readonly none: Value;
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   protected readonly current = linkedSignal(() => this.value() ?? this.none);
   private readonly disabledByForm = signal(false);
   protected readonly isDisabled = computed(() => this.disabled() || this.disabledByForm());
@@ -30,6 +33,8 @@ export abstract class FormValueDirective<Value> implements ControlValueAccessor 
     this.current.set(value);
     this.reportChange(value);
     this.valueChange.emit(value);
+    // As a native field does, so that whoever is around it knows that something was entered.
+    this.host.dispatchEvent(new Event('change', { bubbles: true }));
   }
 
   writeValue(value: Value | null | undefined): void {

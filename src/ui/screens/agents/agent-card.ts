@@ -1,19 +1,14 @@
 import { Component, computed, inject, input } from '@angular/core';
 
-import { defaultProviderModel } from '#shared/ai/model-capabilities';
-
 import { runningDuration } from '../../kit/activity/durations';
 import { activeOrFirstProvider } from '../../kit/agent/agent-providers';
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
 import { IconComponent } from '../../kit/icon/icon';
-import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { AgentActions } from './agent-actions';
 import { type Agent, agentLabel, authText, counted, protocolOf } from './agent-texts';
 import { AgentUsageComponent } from './agent-usage';
 import { AgentView } from './agent-view';
-import { AgentEditor } from './editor/agent-editor';
 import { AgentModelsComponent } from './models/agent-models';
-import { StoredClassification } from './models/stored-classification';
 import { TestResultComponent } from './test-result';
 
 /** One agent: its connection, models and work, and what can be done with it. */
@@ -22,7 +17,6 @@ import { TestResultComponent } from './test-result';
   imports: [
     AgentModelsComponent,
     AgentUsageComponent,
-    IconButtonComponent,
     IconComponent,
     StatusBadgeComponent,
     TestResultComponent,
@@ -34,8 +28,6 @@ import { TestResultComponent } from './test-result';
 export class AgentCardComponent {
   protected readonly view = inject(AgentView);
   protected readonly actions = inject(AgentActions);
-  protected readonly editor = inject(AgentEditor);
-  protected readonly classification = inject(StoredClassification);
 
   readonly agent = input.required<Agent>();
 
@@ -44,7 +36,6 @@ export class AgentCardComponent {
   protected readonly connection = computed(
     () => `Protocol: ${protocolOf(this.agent())} · Auth: ${authText(this.agent())}`,
   );
-  protected readonly hasModel = computed(() => defaultProviderModel(this.agent()) !== null);
   protected readonly result = computed(() => this.view.testResults()[this.agent().id]);
   protected readonly errors = computed(() => this.view.statsFor(this.agent().id)?.errors ?? 0);
   /** Until the user chooses one, work goes to the first agent. */

@@ -167,21 +167,23 @@ describe('qx-agents', () => {
       suggestions: ['Check the API key.'],
     }));
     const { page, click, find, toasts } = await open();
-    find('Remove OPENAI')?.focus();
+    find('Actions for OpenAI')?.focus();
     await click('Select OPENAI');
     find('Test')?.closest('ul')?.querySelector<HTMLElement>('.test')?.click();
     await vi.waitFor(() => expect(page.textContent).toContain('Check the API key.'));
     expect(toasts()).toEqual([]);
     expect(find('Remove 1 agent')).toBeDefined();
     bridge.answer('provider:remove', () => agents.slice(1));
-    await click('Remove OPENAI');
+    await click('Actions for OpenAI');
+    await click(/^Remove\s*Delete$/);
     await click('Remove');
     expect(page.textContent).not.toContain('Check the API key.');
     expect(document.activeElement?.ariaLabel).toBe('Groq');
     expect(find('Remove 1 agent')).toBeUndefined();
 
     bridge.answer('provider:remove', () => []);
-    await click('Remove GROQ');
+    await click('Actions for Groq');
+    await click(/^Remove\s*Delete$/);
     await click('Remove');
     expect(document.activeElement?.closest('qx-page-state')).not.toBeNull();
   });

@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 
 import { localIsoDate } from '../../kit/date/calendar';
@@ -6,14 +5,15 @@ import { DatePickerComponent } from '../../kit/date/date-picker';
 import { IconComponent } from '../../kit/icon/icon';
 import type { IconName } from '../../kit/icon/icons';
 import { PageHeaderComponent } from '../../kit/page/page-header';
+import { MomentPipe } from '../../kit/time/moment';
 import { TaskStore } from '../../services/task-store';
-import { ToastService } from '../../services/toast';
+import { FileExports } from '../../services/file-exports';
 import { AnalyticsView } from './analytics-view';
 import { ChartTooltip, ChartTooltipComponent } from './charts/chart-tooltip';
 import { DailyActivityComponent } from './charts/daily-activity';
 import { StatusRingComponent } from './charts/status-ring';
 import { SuccessRateComponent } from './charts/success-rate';
-import { download, print } from './deliver';
+import { print } from './deliver';
 import { type AnalyticsExport, toCsv, toJson, toReport } from './exports';
 import { CostQualityGovernanceComponent } from './governance/cost-quality-governance';
 import { ranges } from './period';
@@ -35,7 +35,7 @@ interface Card {
     CostQualityGovernanceComponent,
     DailyActivityComponent,
     DatePickerComponent,
-    DatePipe,
+    MomentPipe,
     IconComponent,
     PageHeaderComponent,
     StatusRingComponent,
@@ -48,7 +48,7 @@ interface Card {
 })
 export default class AnalyticsComponent {
   protected readonly view = inject(AnalyticsView);
-  private readonly toasts = inject(ToastService);
+  private readonly files = inject(FileExports);
   protected readonly ranges = ranges;
 
   protected readonly cards = computed((): readonly Card[] => {
@@ -76,11 +76,11 @@ export default class AnalyticsComponent {
   }
 
   protected exportCsv(): void {
-    this.save('csv', 'text/csv', toCsv(this.exported()));
+    this.save('csv', toCsv(this.exported()));
   }
 
   protected exportJson(): void {
-    this.save('json', 'application/json', toJson(this.exported(), new Date()));
+    this.save('json', toJson(this.exported(), new Date()));
   }
 
   protected exportPdf(): void {
@@ -91,9 +91,7 @@ export default class AnalyticsComponent {
     return { period: this.view.period(), stats: this.view.stats(), tasks: this.view.filtered() };
   }
 
-  private save(extension: string, type: string, content: string): void {
-    const fileName = `analytics-${localIsoDate(new Date())}.${extension}`;
-    download(fileName, type, content);
-    this.toasts.info('Exported', `${fileName} goes to your downloads folder.`);
+  private save(extension: string, text: string): void {
+    void this.files.save(`analytics-${localIsoDate(new Date())}.${extension}`, text);
   }
 }

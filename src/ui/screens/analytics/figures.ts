@@ -1,11 +1,10 @@
-import { formatDate } from '@angular/common';
-
 import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
 import { ACTIVE_TASK_STATUSES, type TaskStatus } from '#shared/task-status';
 
 import { runDuration } from '../../kit/activity/durations';
 import { statusColor } from '../../kit/badge/status-tone';
 import { localIsoDate } from '../../kit/date/calendar';
+import { momentText } from '../../kit/time/moment-text';
 import { type Period, daysOf } from './period';
 
 const MOST_DAYS = 60;
@@ -78,7 +77,7 @@ export function buildDailyBuckets(filtered: readonly Task[], period: Period): Da
     const date = localIsoDate(day);
     const tasks = byDay.get(date) ?? [];
     return {
-      label: formatDate(day, 'MMM d', 'en-US'),
+      label: momentText(day, 'day'),
       date,
       total: tasks.length,
       completed: tasks.filter(({ status }) => status === 'COMPLETED').length,

@@ -1,10 +1,10 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import type { Task } from '#shared/records/task';
 
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
+import { MomentPipe } from '../../kit/time/moment';
 import { duration } from './figures';
 
 const MOST_ROWS = 50;
@@ -12,7 +12,7 @@ const MOST_ROWS = 50;
 /** The tasks of the period, each with the way to it. */
 @Component({
   selector: 'qx-task-log',
-  imports: [DatePipe, RouterLink, StatusBadgeComponent],
+  imports: [MomentPipe, RouterLink, StatusBadgeComponent],
   host: { class: 'qx-card' },
   template: `
     <header>
@@ -40,7 +40,7 @@ const MOST_ROWS = 50;
               <td>
                 <qx-status-badge plain [status]="task.status" [reason]="task.errorMessage ?? ''" />
               </td>
-              <td>{{ task.createdAt | date: 'MMM d, HH:mm' }}</td>
+              <td>{{ task.createdAt | moment }}</td>
               <td>{{ duration(task) }}</td>
             </tr>
           }

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
+import { timeAgo } from '../../kit/time/moment-text';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import HomeComponent from './home';
-import { relativeTime } from './relative-time';
 
 const at = (minute: number) => new Date(Date.UTC(2027, 0, 1, 0, minute)).toISOString();
 const tasks = (statuses: readonly string[]) =>
@@ -101,5 +101,5 @@ it.each([
   [3 * 86_400, '3 days ago'],
 ])('tells %i seconds as "%s"', (seconds, text) => {
   const now = Date.UTC(2027, 5, 20);
-  expect(relativeTime(new Date(now - seconds * 1000).toISOString(), now)).toBe(text);
+  expect(timeAgo(new Date(now - seconds * 1000).toISOString(), now)).toBe(text);
 });

@@ -6,13 +6,13 @@ import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
 import { tickingClock } from '../../kit/small/ticking-clock';
+import { timeAgo } from '../../kit/time/moment-text';
 import { prefetchScreen } from '../../shell/sidebar/prefetch';
 import { MetricsStore } from '../../shell/status/metrics-store';
 import { GettingStartedProgressComponent } from './getting-started-progress';
 import { HomeView } from './home-view';
 import { primaryIntents } from './intents';
 import { RecentActivityComponent } from './recent-activity';
-import { relativeTime } from './relative-time';
 import { StatCardComponent } from './stat-card';
 import { statsOf, workspaceLinksOf } from './stats';
 import { HomeHealthComponent } from './system-health';
@@ -42,7 +42,7 @@ export default class HomeComponent {
 
   protected readonly primaryIntents = primaryIntents;
   protected readonly skeletonCards = Array.from({ length: 8 });
-  protected readonly relativeFrom = relativeTime;
+  protected readonly relativeFrom = timeAgo;
 
   protected readonly stats = computed(() => {
     const counts = this.metrics.dashboard();

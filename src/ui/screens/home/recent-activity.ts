@@ -9,9 +9,10 @@ import { IconComponent } from '../../kit/icon/icon';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
 import { tickingClock } from '../../kit/small/ticking-clock';
+import { timeAgo } from '../../kit/time/moment-text';
 import { TaskStore } from '../../services/task-store';
 import { HomeView } from './home-view';
-import { relativeTime, taskDuration } from './relative-time';
+import { taskDuration } from './task-duration';
 
 const RECENT_LIMIT = 6;
 
@@ -35,6 +36,6 @@ export class RecentActivityComponent {
   protected readonly hasMoreTasks = computed(() => this.runs().length > RECENT_LIMIT);
   protected readonly placeholders = Array.from({ length: RECENT_LIMIT });
   protected readonly toneOf = statusTone;
-  protected readonly relativeTime = relativeTime;
+  protected readonly relativeTime = timeAgo;
   protected readonly taskDuration = taskDuration;
 }

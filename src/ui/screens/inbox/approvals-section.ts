@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
@@ -8,6 +7,7 @@ import { runningDuration } from '../../kit/activity/durations';
 import { TaskSteering } from '../../kit/activity/task-steering';
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
 import { tickingClock } from '../../kit/small/ticking-clock';
+import { MomentPipe } from '../../kit/time/moment';
 import { TaskStore } from '../../services/task-store';
 import { SECTIONS } from './categories';
 import { InboxEntryComponent } from './inbox-entry';
@@ -20,7 +20,7 @@ import { WorkItemPanelComponent } from './work-item-panel';
 @Component({
   selector: 'qx-approvals-section',
   imports: [
-    DatePipe,
+    MomentPipe,
     InboxEntryComponent,
     InboxSectionComponent,
     RouterLink,

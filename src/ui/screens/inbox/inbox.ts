@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
@@ -9,6 +8,7 @@ import { IconComponent } from '../../kit/icon/icon';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
+import { MomentPipe } from '../../kit/time/moment';
 import { AgentRequestService } from '../../services/agent-requests';
 import { failureText } from '../../services/failure-text';
 import { type InboxCategory, InboxLifecycleService } from '../../services/inbox-lifecycle';
@@ -27,7 +27,7 @@ import { WorkDraft } from './work-draft';
   selector: 'qx-inbox',
   imports: [
     ApprovalsSectionComponent,
-    DatePipe,
+    MomentPipe,
     IconComponent,
     InboxEntryComponent,
     InboxSectionComponent,

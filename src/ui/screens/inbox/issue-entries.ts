@@ -1,4 +1,3 @@
-import { formatDate } from '@angular/common';
 import type { Params } from '@angular/router';
 
 import type { ProviderStats } from '#shared/records/provider';
@@ -7,6 +6,7 @@ import type { Task } from '#shared/records/task';
 import { providerLabel } from '../../kit/agent/provider-label';
 import { statusText } from '../../kit/badge/status-text';
 import type { IconName } from '../../kit/icon/icons';
+import { momentText } from '../../kit/time/moment-text';
 import type { CredentialIssue } from '../../services/credential-issues';
 
 /** Something that went wrong, and where the user can see to it. */
@@ -21,7 +21,6 @@ export interface IssueEntry {
   readonly queryParams?: Params;
 }
 
-const moment = (time: string): string => formatDate(time, 'medium', 'en-US');
 const counted = (count: number, what: string): string =>
   `${count} ${what}${count === 1 ? '' : 's'}`;
 
@@ -36,7 +35,7 @@ export function failureEntry({ id, name, status, errorMessage, updatedAt }: Task
     tone: isBlocked ? 'warning' : 'danger',
     title: name,
     text: errorMessage || unknown,
-    note: `${statusText(status)} - ${moment(updatedAt)}`,
+    note: `${statusText(status)} - ${momentText(updatedAt)}`,
     link: ['/tasks', id],
   };
 }
@@ -63,7 +62,7 @@ export function credentialEntry(issue: CredentialIssue): IssueEntry {
     title,
     text: message,
     note: expiresAt
-      ? `Token expiry: ${moment(expiresAt)}`
+      ? `Token expiry: ${momentText(expiresAt)}`
       : 'Open integration authentication settings.',
     link: ['/integrations'],
     queryParams: { edit: integrationId, tab: 'auth' },

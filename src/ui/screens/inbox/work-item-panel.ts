@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, type OnInit, inject, input, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
@@ -10,6 +9,7 @@ import {
 } from '#shared/records/human-work';
 
 import { SelectComponent } from '../../kit/select/select';
+import { MomentPipe } from '../../kit/time/moment';
 import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ToastService } from '../../services/toast';
@@ -24,7 +24,7 @@ const label = (priority: HumanWorkPriority): string =>
 /** Who decides until when, and what reviewers have said. */
 @Component({
   selector: 'qx-work-item-panel',
-  imports: [DatePipe, MomentFieldComponent, SelectComponent],
+  imports: [MomentPipe, MomentFieldComponent, SelectComponent],
   host: { role: 'region', 'aria-label': 'Manage approval' },
   templateUrl: './work-item-panel.html',
   styleUrl: './work-item-panel.css',

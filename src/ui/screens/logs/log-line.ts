@@ -1,9 +1,9 @@
-import { formatDate } from '@angular/common';
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 
 import type { LogEntry } from '#shared/log-entry';
 
 import { MarkedTextComponent } from '../../kit/small/marked-text';
+import { momentText } from '../../kit/time/moment-text';
 
 /** One entry of a log in its columns: when, how severe, from where, what. */
 @Component({
@@ -52,8 +52,7 @@ export class LogLineComponent {
 }
 
 export function formatLogTime({ timestamp }: LogEntry): string {
-  const time = new Date(timestamp);
-  return Number.isNaN(time.getTime()) ? timestamp : formatDate(time, 'MMM d, HH:mm:ss', 'en-US');
+  return momentText(timestamp, 'exact') || timestamp;
 }
 
 /** Whether a step of a workflow wrote it. */

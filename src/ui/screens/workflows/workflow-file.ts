@@ -1,7 +1,5 @@
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
-import { download } from '../analytics/deliver';
-
 /** No workflow is larger. Reading such a file would only hold up the window. */
 const LARGEST_FILE = 20_000_000;
 /** Steps within steps take three each. What lies deeper could not even be written down again. */
@@ -27,9 +25,9 @@ export function parseWorkflowFile(text: string): unknown {
   return value;
 }
 
-/** Gives the user a definition as a file, named after its id, that can be imported again. */
-export function saveWorkflowFile(definition: unknown): void {
+/** What a file with a definition is called and holds. It can be imported again. */
+export function workflowFile(definition: unknown): [name: string, text: string] {
   const id = isRecord(definition) ? plainText(definition['id']) : '';
   const name = id.replaceAll(/[^\w.-]/g, '-') || 'workflow';
-  download(`${name}.json`, 'application/json', JSON.stringify(definition, null, 2));
+  return [`${name}.json`, JSON.stringify(definition, null, 2)];
 }

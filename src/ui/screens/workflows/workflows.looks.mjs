@@ -68,7 +68,8 @@ export const looks = {
       'workflow:exportEncrypted': () => ({ payload: `{"v":1,"data":"${'a8Fk2'.repeat(200)}"}` }),
     },
     act: async (page) => {
-      await page.getByLabel('Share Securely').first().click();
+      await page.getByLabel('Actions for').first().click();
+      await page.getByRole('menuitem', { name: 'Share securely' }).click();
       await page.getByLabel("Recipient's public key").fill('MCowBQYDK2VuAyEA');
       await page.getByRole('button', { name: 'Encrypt' }).click();
     },

@@ -4,6 +4,7 @@ import { RouterLink } from '@angular/router';
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 
 import { AiAvailabilityDirective } from '../../kit/ai/ai-availability';
+import { StatusBadgeComponent } from '../../kit/badge/status-badge';
 import { CollectionComponent } from '../../kit/collection/collection-view';
 import { RefreshButtonComponent } from '../../kit/collection/refresh-button';
 import { CardDirective, ColumnDirective } from '../../kit/collection/templates';
@@ -11,10 +12,9 @@ import { IconComponent } from '../../kit/icon/icon';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
 import { PageHeaderComponent } from '../../kit/page/page-header';
+import { MomentPipe } from '../../kit/time/moment';
 import { SyncRefreshService } from '../../services/sync-refresh';
-import { formatDay } from './format-date';
 import { NewWorkflows } from './list/new-workflows';
-import { WorkflowButtonsComponent } from './list/workflow-buttons';
 import { WorkflowCardComponent } from './list/workflow-card';
 import { categoryOf } from './list/workflow-filters';
 import { WorkflowListView } from './list/workflow-list-view';
@@ -30,10 +30,11 @@ import { WorkflowRunsButtonComponent } from './list/workflow-runs-button';
     CollectionComponent,
     ColumnDirective,
     IconComponent,
+    MomentPipe,
     PageHeaderComponent,
     RefreshButtonComponent,
     RouterLink,
-    WorkflowButtonsComponent,
+    StatusBadgeComponent,
     WorkflowCardComponent,
     WorkflowRunsButtonComponent,
   ],
@@ -49,7 +50,6 @@ export default class WorkflowsComponent {
   protected readonly newKeys = formatShortcutLabel('mod+N');
   protected readonly defaultId = DEFAULT_WORKFLOW_ID;
   protected readonly categoryOf = categoryOf;
-  protected readonly formatDay = formatDay;
 
   constructor() {
     useScreenKeys({ 'mod+n': () => void this.additions.create() });

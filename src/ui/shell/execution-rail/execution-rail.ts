@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import {
   Component,
   DestroyRef,
@@ -19,6 +18,7 @@ import { statusText } from '../../kit/badge/status-text';
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { LoaderComponent } from '../../kit/small/loader';
+import { MomentPipe } from '../../kit/time/moment';
 import { readStored, writeStored } from '../../services/stored-value';
 import { isSettled } from '../../services/task-list';
 import { TaskStore } from '../../services/task-store';
@@ -33,7 +33,7 @@ const HIDE_AFTER_MS = 200;
 /** The run that matters most at the moment, step by step. */
 @Component({
   selector: 'qx-execution-rail',
-  imports: [DatePipe, IconButtonComponent, IconComponent, LoaderComponent, RouterLink],
+  imports: [MomentPipe, IconButtonComponent, IconComponent, LoaderComponent, RouterLink],
   templateUrl: './execution-rail.html',
   styleUrl: './execution-rail.css',
 })

@@ -3,14 +3,9 @@ import { Component, computed, input, output } from '@angular/core';
 import type { ActivityItem } from '../../../services/live-agent-run';
 import { IconComponent } from '../../icon/icon';
 import { LoaderComponent } from '../../small/loader';
+import { momentText } from '../../time/moment-text';
 import { CommandOutputComponent } from './command-output';
 import { itemBadge, itemIcon, itemState } from './item-presentation';
-
-const timeOfDay = new Intl.DateTimeFormat(undefined, {
-  hour: '2-digit',
-  minute: '2-digit',
-  second: '2-digit',
-});
 
 /** One thing that an agent did: a line, and on request why it did it and what came of it. */
 @Component({
@@ -58,5 +53,5 @@ export class ActivityRowComponent {
   protected readonly state = computed(() => itemState(this.item(), this.live()));
   protected readonly icon = computed(() => itemIcon(this.item()));
   protected readonly badge = computed(() => itemBadge(this.item(), this.now));
-  protected readonly time = computed(() => timeOfDay.format(this.item().at));
+  protected readonly time = computed(() => momentText(this.item().at, 'seconds'));
 }

@@ -1,6 +1,8 @@
 import type { Task } from '#shared/records/task';
 
 import { isSettled } from '../../../services/task-list';
+import { statusText } from '../../badge/status-text';
+import { momentText } from '../../time/moment-text';
 import { runDuration } from '../durations';
 
 /** A run as one row. */
@@ -21,22 +23,14 @@ export function runPresentation(run: Task): RunRow {
     id: run.id,
     isActive,
     status: run.status.toLowerCase(),
-    statusLabel: run.status
-      .toLowerCase()
-      .replaceAll('_', ' ')
-      .replace(/\b\w/g, (letter) => letter.toUpperCase()),
-    when: momentText(run.createdAt),
+    statusLabel: statusText(run.status),
+    when: momentText(run.createdAt) || '—',
     text: run.errorMessage || run.name,
     duration: durationText(
       Date.parse(run.createdAt),
       isActive ? Date.now() : Date.parse(run.updatedAt),
     ),
   };
-}
-
-function momentText(time: string): string {
-  const moment = new Date(time);
-  return Number.isNaN(moment.getTime()) ? '—' : moment.toLocaleString();
 }
 
 function durationText(start: number, end: number): string {

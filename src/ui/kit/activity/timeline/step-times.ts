@@ -1,10 +1,9 @@
 import type { TaskStepRecord } from '#shared/records/task';
 
+import { momentText } from '../../time/moment-text';
 import { stepDuration } from '../durations';
 
 type Times = Pick<TaskStepRecord, 'startedAt' | 'completedAt'>;
-
-const timeOfDay = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
 
 /** In milliseconds. A step that runs counts up to now. */
 export function stepDurationMs({ startedAt, completedAt }: Times): number {
@@ -24,6 +23,5 @@ export function percentOf(step: Times, totalMs: number): number {
 }
 
 export function stepTime({ startedAt, completedAt }: Times): string {
-  const time = Date.parse(startedAt || completedAt || '');
-  return Number.isNaN(time) ? '' : timeOfDay.format(time);
+  return momentText(startedAt || completedAt, 'clock');
 }

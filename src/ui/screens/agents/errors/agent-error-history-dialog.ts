@@ -11,6 +11,7 @@ import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { copyToClipboard } from '../../../kit/small/clipboard';
+import { momentText } from '../../../kit/time/moment-text';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
@@ -28,15 +29,6 @@ type ErrorEntry = ProviderStats['recentErrors'][number];
 const PAGE_SIZE = 5;
 /** How long an entry shows that it was copied, in milliseconds. */
 const CONFIRMATION = 2000;
-
-const moment = new Intl.DateTimeFormat(undefined, {
-  month: 'short',
-  day: 'numeric',
-  year: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-  second: '2-digit',
-});
 
 /** The failed calls of one agent. It closes with true once the history was cleared. */
 @Component({
@@ -83,8 +75,7 @@ export class AgentErrorHistoryDialogComponent {
   }
 
   protected formatTime(at: string): string {
-    const time = Date.parse(at);
-    return Number.isNaN(time) ? at : moment.format(time);
+    return momentText(at, 'exact') || at;
   }
 
   protected readonly adviceFor = adviceFor;

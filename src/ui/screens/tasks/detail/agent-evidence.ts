@@ -1,9 +1,9 @@
-import { DatePipe } from '@angular/common';
 import { Component, effect, inject, input, signal, untracked } from '@angular/core';
 
 import type { AgentFailureCategory, AgentRunDetail } from '#shared/records/agent-run';
 
 import { LoaderComponent } from '../../../kit/small/loader';
+import { MomentPipe } from '../../../kit/time/moment';
 import { TaskStore } from '../../../services/task-store';
 
 const CATEGORIES: Record<AgentFailureCategory, string> = {
@@ -21,7 +21,7 @@ const CATEGORIES: Record<AgentFailureCategory, string> = {
 /** What the latest agent of a task did, without what it read or wrote. */
 @Component({
   selector: 'qx-agent-evidence',
-  imports: [DatePipe, LoaderComponent],
+  imports: [MomentPipe, LoaderComponent],
   host: { role: 'region', 'aria-label': 'Agent evidence' },
   template: `
     @if (loading()) {
@@ -30,7 +30,7 @@ const CATEGORIES: Record<AgentFailureCategory, string> = {
       @if (evidence(); as run) {
         <p class="head">
           <strong>{{ labelOf(run) }}</strong>
-          <span>{{ run.startedAt | date: 'medium' }}</span>
+          <span>{{ run.startedAt | moment }}</span>
           <span>{{ run.inputTokens }} in / {{ run.outputTokens }} out</span>
         </p>
         @if (run.failureMessage) {

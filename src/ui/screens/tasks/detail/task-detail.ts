@@ -1,5 +1,6 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 
+import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { failureText } from '../../../services/failure-text';
@@ -70,6 +71,7 @@ export default class TaskDetailComponent {
   });
 
   constructor() {
+    escapeLeadsTo(() => '/tasks');
     effect(() => {
       const id = this.id();
       untracked(() => this.load(id));

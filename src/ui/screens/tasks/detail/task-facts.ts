@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
@@ -6,12 +5,13 @@ import { withoutLogin } from '#shared/git/remote-address';
 import type { Task } from '#shared/records/task';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
+import { MomentPipe } from '../../../kit/time/moment';
 import { WorkflowStore } from '../../../services/workflow-store';
 
 /** What is known of a task beside its steps. */
 @Component({
   selector: 'qx-task-facts',
-  imports: [DatePipe, RouterLink, StatusBadgeComponent],
+  imports: [MomentPipe, RouterLink, StatusBadgeComponent],
   template: `
     <h2>Metadata</h2>
     <dl>
@@ -34,7 +34,7 @@ import { WorkflowStore } from '../../../services/workflow-store';
       @for (time of times; track time.label) {
         <div>
           <dt>{{ time.label }}</dt>
-          <dd>{{ (task()[time.field] | date: 'medium') ?? '—' }}</dd>
+          <dd>{{ (task()[time.field] | moment) || '—' }}</dd>
         </div>
       }
       @if (repository(); as url) {

@@ -1,15 +1,15 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, input } from '@angular/core';
 
+import { FileIconComponent } from '../../../kit/icon/file-icon';
 import { IconComponent } from '../../../kit/icon/icon';
+import { MomentPipe } from '../../../kit/time/moment';
 import { TaskStore } from '../../../services/task-store';
-import { fileLook } from './file-presentation';
 import { TaskCommands } from './task-commands';
 
 /** The files that a run has made or changed. */
 @Component({
   selector: 'qx-task-files',
-  imports: [DatePipe, IconComponent],
+  imports: [FileIconComponent, IconComponent, MomentPipe],
   template: `
     <header>
       <h2>Output</h2>
@@ -31,13 +31,9 @@ import { TaskCommands } from './task-commands';
           @for (file of output.files; track file.file) {
             <li>
               <button type="button" (click)="commands.openFile(taskId(), file.file)">
-                <qx-icon
-                  [name]="look(file.file).icon"
-                  [size]="15"
-                  [style.color]="'var(--qx-' + look(file.file).color + ')'"
-                />
+                <qx-file-icon [path]="file.file" />
                 <span class="path">{{ file.file }}</span>
-                <time>{{ file.timestamp | date: 'short' }}</time>
+                <time>{{ file.timestamp | moment }}</time>
               </button>
             </li>
           }
@@ -62,6 +58,5 @@ export class TaskFilesComponent {
 
   protected readonly commands = inject(TaskCommands);
   private readonly store = inject(TaskStore);
-  protected readonly look = fileLook;
   protected readonly output = computed(() => this.store.selectedFiles());
 }

@@ -1,13 +1,13 @@
-import { DatePipe } from '@angular/common';
 import { Component, input } from '@angular/core';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
+import { MomentPipe } from '../../../kit/time/moment';
 import { type RunAttempt, lastLog } from './run-attempts';
 
 /** How one run went, step by step. */
 @Component({
   selector: 'qx-attempt-card',
-  imports: [DatePipe, StatusBadgeComponent],
+  imports: [MomentPipe, StatusBadgeComponent],
   template: `
     @let run = attempt();
     <header>
@@ -17,9 +17,9 @@ import { type RunAttempt, lastLog } from './run-attempts';
           <small>Run {{ run.number }}</small>
         </h3>
         <p>
-          {{ run.startedAt ? (run.startedAt | date: 'medium') : 'Not started' }}
+          {{ run.startedAt ? (run.startedAt | moment) : 'Not started' }}
           @if (run.completedAt) {
-            to {{ run.completedAt | date: 'shortTime' }}
+            to {{ run.completedAt | moment: 'clock' }}
           }
         </p>
       </div>

@@ -3,6 +3,7 @@ import { RouterLink } from '@angular/router';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { IconComponent } from '../../../kit/icon/icon';
+import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { TaskStore } from '../../../services/task-store';
@@ -39,6 +40,7 @@ export default class TaskHistoryPageComponent {
   protected readonly attempts = computed(() => runAttempts(this.steps()));
 
   constructor() {
+    escapeLeadsTo(() => `/tasks/${this.id()}`);
     effect(() => {
       const id = this.id();
       if (untracked(this.task)) return;

@@ -1,4 +1,4 @@
-import { DatePipe, JsonPipe } from '@angular/common';
+import { JsonPipe } from '@angular/common';
 import { Component, computed, input, signal } from '@angular/core';
 
 import type { TaskStepRecord } from '#shared/records/task';
@@ -6,12 +6,13 @@ import type { TaskStepRecord } from '#shared/records/task';
 import { attemptOf } from '../../../kit/activity/latest-attempt';
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { statusText } from '../../../kit/badge/status-text';
+import { MomentPipe } from '../../../kit/time/moment';
 import { checkpoints, readObject, readSnapshot } from './run-attempts';
 
 /** The variables of a run after each of its steps. */
 @Component({
   selector: 'qx-time-travel',
-  imports: [DatePipe, JsonPipe, StatusBadgeComponent],
+  imports: [MomentPipe, JsonPipe, StatusBadgeComponent],
   templateUrl: './time-travel.html',
   styleUrl: './time-travel.css',
 })

@@ -1,7 +1,7 @@
-import { formatDate } from '@angular/common';
 import { Injectable, computed, inject } from '@angular/core';
 
 import { Collection } from '../../../kit/collection/collection';
+import { momentText } from '../../../kit/time/moment-text';
 import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
@@ -23,9 +23,7 @@ export class TaskListView extends Collection<TaskRow, keyof typeof TASK_FILTERS>
       records: computed(() => rowsOf(tasks.tasks(), schedules.schedules())),
       leftOut: computed(() => {
         const since = tasks.completeSince();
-        return since
-          ? `Finished tasks from before ${formatDate(since, 'MMM d, h:mm a', 'en-US')} are not listed.`
-          : '';
+        return since ? `Finished tasks from before ${momentText(since)} are not listed.` : '';
       }),
       identify: ({ key }) => key,
       nameOf: ({ name }) => name,

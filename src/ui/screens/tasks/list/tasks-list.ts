@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, booleanAttribute, inject, input, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
@@ -9,6 +8,7 @@ import { ColumnDirective } from '../../../kit/collection/templates';
 import { IconComponent } from '../../../kit/icon/icon';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
+import { MomentPipe } from '../../../kit/time/moment';
 import { failureText } from '../../../services/failure-text';
 import { ProviderStore } from '../../../services/provider-store';
 import { TaskStore } from '../../../services/task-store';
@@ -30,7 +30,7 @@ import { ROW_TYPES, type TaskRow } from './task-row';
   imports: [
     CollectionComponent,
     ColumnDirective,
-    DatePipe,
+    MomentPipe,
     IconComponent,
     PageHeaderComponent,
     RouterLink,

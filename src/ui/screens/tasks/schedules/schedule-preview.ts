@@ -1,7 +1,7 @@
-import { formatDate } from '@angular/common';
 import { Component, computed, input, resource } from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { momentText } from '../../../kit/time/moment-text';
 import { type ScheduleTimes, buildCron, describe } from './schedule-rules';
 
 /** Says in words when a schedule runs, and when it does next. */
@@ -36,6 +36,6 @@ export class SchedulePreviewComponent {
     const answer = this.nextRun.value();
     if (!answer) return '';
     if (!answer.time) return 'It names no time yet.';
-    return `Next run: ${formatDate(answer.time, 'EEE, MMM d, h:mm a', 'en-US')}, your time.`;
+    return `Next run: ${momentText(answer.time, 'coming')}, your time.`;
   });
 }

@@ -1,11 +1,11 @@
 import { DialogRef } from '@angular/cdk/dialog';
-import { DatePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { PageStateComponent } from '../../../kit/page/page-state';
+import { MomentPipe } from '../../../kit/time/moment';
 import { stepMeta } from '../step-catalog/step-catalog';
 import { DebugPreviewComponent } from './debug-preview';
 import { FIXTURE_PARTS } from './fixture-texts';
@@ -15,7 +15,7 @@ import { StepDebugging } from './step-debugging';
 @Component({
   selector: 'qx-workflow-debugger',
   imports: [
-    DatePipe,
+    MomentPipe,
     DebugPreviewComponent,
     IconButtonComponent,
     IconComponent,

@@ -1,8 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 
 import { failureText } from '../../../services/failure-text';
+import { FileExports } from '../../../services/file-exports';
 import { ToastService } from '../../../services/toast';
-import { parseWorkflowFile, saveWorkflowFile, takeFileText } from '../workflow-file';
+import { parseWorkflowFile, takeFileText, workflowFile } from '../workflow-file';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowOpening } from './workflow-opening';
 
@@ -12,6 +13,7 @@ export class DefinitionFiles {
   private readonly open = inject(OpenWorkflow);
   private readonly opening = inject(WorkflowOpening);
   private readonly toasts = inject(ToastService);
+  private readonly files = inject(FileExports);
 
   async importFile(chooser: HTMLInputElement): Promise<void> {
     const { visit } = this.open;
@@ -34,6 +36,6 @@ export class DefinitionFiles {
 
   exportFile(): void {
     const definition = this.open.currentObject();
-    if (definition !== undefined) saveWorkflowFile(definition);
+    if (definition !== undefined) void this.files.save(...workflowFile(definition));
   }
 }

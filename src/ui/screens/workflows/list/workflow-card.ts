@@ -4,16 +4,16 @@ import { RouterLink } from '@angular/router';
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
+import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { IconComponent } from '../../../kit/icon/icon';
-import { formatDay } from '../format-date';
-import { WorkflowButtonsComponent } from './workflow-buttons';
+import { momentText } from '../../../kit/time/moment-text';
 import { categoryOf } from './workflow-filters';
 import { WorkflowRunsButtonComponent } from './workflow-runs-button';
 
 /** A workflow of the grid. All of it leads to the editor, except for its buttons. */
 @Component({
   selector: 'qx-workflow-card',
-  imports: [IconComponent, RouterLink, WorkflowButtonsComponent, WorkflowRunsButtonComponent],
+  imports: [IconComponent, RouterLink, StatusBadgeComponent, WorkflowRunsButtonComponent],
   template: `
     @let item = workflow();
     <header>
@@ -36,9 +36,7 @@ import { WorkflowRunsButtonComponent } from './workflow-runs-button';
           }
         </p>
       </div>
-      <span class="qx-badge" [class.qx-tone-success]="item.enabled">
-        {{ item.enabled ? 'Enabled' : 'Disabled' }}
-      </span>
+      <qx-status-badge plain [status]="item.enabled ? 'ENABLED' : 'DISABLED'" />
     </header>
     <footer>
       <dl>
@@ -55,7 +53,6 @@ import { WorkflowRunsButtonComponent } from './workflow-runs-button';
           <dd>{{ updated() }}</dd>
         </div>
       </dl>
-      <qx-workflow-buttons sharing [workflow]="item" />
     </footer>
   `,
   styleUrl: './workflow-card.css',
@@ -65,5 +62,5 @@ export class WorkflowCardComponent {
 
   protected readonly category = computed(() => categoryOf(this.workflow()));
   protected readonly isDefault = computed(() => this.workflow().id === DEFAULT_WORKFLOW_ID);
-  protected readonly updated = computed(() => formatDay(this.workflow().updatedAt));
+  protected readonly updated = computed(() => momentText(this.workflow().updatedAt, 'day'));
 }

@@ -10,11 +10,12 @@ import type { RecordAction, RecordActions } from '../../../kit/collection/record
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { openDialog } from '../../../kit/dialog/open-dialog';
 import { failureText } from '../../../services/failure-text';
+import { FileExports } from '../../../services/file-exports';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { deleteQuestion } from '../delete-question';
 import { openWorkflowShareDialog } from '../dialogs/share/open-workflow-share-dialog';
-import { saveWorkflowFile } from '../workflow-file';
+import { workflowFile } from '../workflow-file';
 import { WorkflowListView } from './workflow-list-view';
 
 /** What the user can do with the workflows of the list. */
@@ -24,6 +25,7 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
   private readonly view = inject(WorkflowListView);
   private readonly confirmations = inject(ConfirmService);
   private readonly toasts = inject(ToastService);
+  private readonly files = inject(FileExports);
   private readonly router = inject(Router);
   private readonly dialog = inject(Dialog);
 
@@ -52,6 +54,12 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
         label: 'Export as a file',
         icon: 'download',
         run: () => this.exportFile(workflow),
+      },
+      {
+        id: 'share',
+        label: 'Share securely',
+        icon: 'shield',
+        run: () => this.openP2pExport(workflow),
       },
       {
         id: 'delete',
@@ -116,7 +124,7 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
     try {
       const definition = await this.store.get(id);
       if (!definition) throw new Error(failure);
-      saveWorkflowFile(definition);
+      await this.files.save(...workflowFile(definition));
     } catch (error) {
       this.toasts.error('Export Failed', failureText(error, failure));
       this.showWhatIsLeft();

@@ -1,5 +1,4 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { DatePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
@@ -8,6 +7,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
 import type { SelectOption } from '../../../kit/select/select-option';
+import { MomentPipe } from '../../../kit/time/moment';
 import { injectRowFocus } from '../step-editors/row-focus';
 import { MappingDraft } from './mapping-draft';
 import { MappingPreviewComponent } from './mapping-preview';
@@ -25,7 +25,7 @@ const POLICIES: readonly SelectOption<SchemaMode>[] = [
 @Component({
   selector: 'qx-data-mapping-studio',
   imports: [
-    DatePipe,
+    MomentPipe,
     IconButtonComponent,
     IconComponent,
     MappingPreviewComponent,

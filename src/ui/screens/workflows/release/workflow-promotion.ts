@@ -1,5 +1,4 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { DatePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 
 import { RELEASE_STAGES } from '#shared/workflow/promotion/release';
@@ -7,6 +6,7 @@ import { RELEASE_STAGES } from '#shared/workflow/promotion/release';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { PageStateComponent } from '../../../kit/page/page-state';
+import { MomentPipe } from '../../../kit/time/moment';
 import type { PromotionDialogData } from './open-promotion-dialog';
 import { Promotion, stageTitle } from './promotion';
 import { PromotionReportComponent } from './promotion-report';
@@ -18,7 +18,7 @@ import { shortHash } from './short-hash';
   selector: 'qx-workflow-promotion',
   imports: [
     ConfigurationReviewComponent,
-    DatePipe,
+    MomentPipe,
     IconButtonComponent,
     IconComponent,
     PageStateComponent,

@@ -5,9 +5,9 @@ import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { IconComponent } from '../../../../kit/icon/icon';
+import { momentText } from '../../../../kit/time/moment-text';
 import { failureText } from '../../../../services/failure-text';
 import { ToastService } from '../../../../services/toast';
-import { formatDate } from '../../format-date';
 import { OpenWorkflow, settled } from '../open-workflow';
 import { PanelHeadingComponent } from '../panel-heading';
 import { compareWorkflows, describeWorkflowChanges } from '../workflow-changes';
@@ -29,7 +29,7 @@ export class VersionHistoryComponent {
   protected readonly records = inject(WorkflowRecords);
 
   protected readonly isSaving = this.saving.saving;
-  protected readonly formatDate = formatDate;
+  protected readonly momentText = momentText;
   /** The version whose changes are shown. */
   private readonly compared = linkedSignal<
     string | null,
@@ -69,7 +69,7 @@ export class VersionHistoryComponent {
   protected async restoreVersion(version: WorkflowVersion): Promise<void> {
     const snapshot = await this.snapshotOf(version);
     if (!snapshot) return;
-    const question = `Restore "${version.name}" from ${formatDate(version.createdAt)}?`;
+    const question = `Restore "${version.name}" from ${momentText(version.createdAt)}?`;
     const agreed = await this.confirmService.confirm({
       title: 'Restore workflow version?',
       message: [

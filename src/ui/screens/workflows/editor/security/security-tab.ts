@@ -5,7 +5,7 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import type { IconName } from '../../../../kit/icon/icons';
 import { PageStateComponent } from '../../../../kit/page/page-state';
 import { CopyButtonComponent } from '../../../../kit/small/copy-button';
-import { formatDate } from '../../format-date';
+import { momentText } from '../../../../kit/time/moment-text';
 import { referenceTo } from '../../variables/variable-group';
 import { OpenWorkflow } from '../open-workflow';
 import { TabHeadingComponent } from '../tab-heading';
@@ -34,7 +34,7 @@ export class SecurityTabComponent {
   protected readonly open = inject(OpenWorkflow);
   protected readonly secrets = inject(WorkflowSecrets);
   protected readonly promises = PROMISES;
-  protected readonly formatDate = formatDate;
+  protected readonly momentText = momentText;
   protected readonly tokenOf = (key: string) => referenceTo(`secrets.${key}`);
   protected readonly newSecretKey = signal('');
   protected readonly newSecretValue = signal('');

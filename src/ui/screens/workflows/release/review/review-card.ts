@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, input, model, output } from '@angular/core';
 
 import type {
@@ -6,6 +5,7 @@ import type {
   ReviewDecision,
 } from '#shared/records/configuration-review';
 
+import { MomentPipe } from '../../../../kit/time/moment';
 import { shortHash } from '../short-hash';
 
 const TONES = {
@@ -19,7 +19,7 @@ const TONES = {
 /** One review: what was committed, what was decided, and on the current one, a say in it. */
 @Component({
   selector: 'qx-review-card',
-  imports: [DatePipe],
+  imports: [MomentPipe],
   host: {
     role: 'article',
     '[attr.aria-label]': 'request().title',

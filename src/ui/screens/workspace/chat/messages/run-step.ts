@@ -3,11 +3,10 @@ import { Component, computed, input, output } from '@angular/core';
 import type { TaskRefineEvent } from '#shared/records/chat-coding';
 
 import { IconComponent } from '../../../../kit/icon/icon';
+import { momentText } from '../../../../kit/time/moment-text';
 import { baseName } from '../../base-name';
 import { type FileChange, fileChangeOf } from './file-change';
 import { hasFailed, iconOf, titleOf } from './run-steps';
-
-const timeOfDay = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' });
 
 /** One thing that the agent did, with what it did it to. */
 @Component({
@@ -54,8 +53,5 @@ export class RunStepComponent {
     return kind === 'thought' ? null : detail;
   });
   /** Runs of earlier days have lost theirs. */
-  protected readonly time = computed(() => {
-    const at = Date.parse(this.event().at);
-    return Number.isNaN(at) ? '' : timeOfDay.format(at);
-  });
+  protected readonly time = computed(() => momentText(this.event().at, 'seconds'));
 }

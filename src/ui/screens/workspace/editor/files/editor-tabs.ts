@@ -1,18 +1,17 @@
 import { Component, ElementRef, effect, inject, input, output, signal } from '@angular/core';
 
-import { IconComponent } from '../../../../kit/icon/icon';
+import { FileIconComponent } from '../../../../kit/icon/file-icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { LoaderComponent } from '../../../../kit/small/loader';
 import { TabsDirective } from '../../../../kit/tabs/tabs';
 import { baseName } from '../../base-name';
-import { iconColor, iconFor } from './file-look';
 import { isModified } from './open-file';
 import type { OpenFiles } from './open-files';
 
 /** One tab for each open file. They are put in another order by dragging. */
 @Component({
   selector: 'qx-editor-tabs',
-  imports: [IconButtonComponent, IconComponent, LoaderComponent, TabsDirective],
+  imports: [FileIconComponent, IconButtonComponent, LoaderComponent, TabsDirective],
   templateUrl: './editor-tabs.html',
   styleUrl: './editor-tabs.css',
 })
@@ -27,8 +26,6 @@ export class EditorTabsComponent {
   protected readonly dropIndex = signal<number | null>(null);
 
   protected readonly baseName = baseName;
-  protected readonly iconFor = iconFor;
-  protected readonly iconColor = iconColor;
   protected readonly isModified = isModified;
 
   constructor() {

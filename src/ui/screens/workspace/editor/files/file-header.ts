@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 
+import { FileIconComponent } from '../../../../kit/icon/file-icon';
 import { IconComponent } from '../../../../kit/icon/icon';
-import { iconColor, iconFor } from './file-look';
 import {
   type OpenFileRecord,
   type ViewMode,
@@ -14,7 +14,7 @@ import type { OpenFiles } from './open-files';
 /** Where the active file is, and what can be done with it. */
 @Component({
   selector: 'qx-file-header',
-  imports: [IconComponent],
+  imports: [FileIconComponent, IconComponent],
   templateUrl: './file-header.html',
   styleUrl: './file-header.css',
 })
@@ -28,8 +28,6 @@ export class FileHeaderComponent {
     { id: 'preview', label: 'Preview' },
   ];
   protected readonly parts = computed(() => this.file().path.split('/'));
-  protected readonly icon = computed(() => iconFor(this.file().path));
-  protected readonly color = computed(() => iconColor(this.file().path));
   protected readonly isText = computed(() => isTextLike(this.file()));
   protected readonly hasModes = computed(() => hasPreviewModes(this.file()));
   protected readonly isModified = computed(() => isModified(this.file()));

@@ -16,12 +16,12 @@ import {
 import type { GitFileStatus } from '#shared/records/git';
 import type { WorkspaceTreeNode } from '#shared/records/workspace';
 
+import { FileIconComponent } from '../../../../kit/icon/file-icon';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { detectPlatform } from '../../../../kit/keyboard/platform';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { ContextMenuComponent } from '../../../../kit/menu/context-menu';
-import { FileIconComponent } from '../file-icon';
 import { injectRowHeight } from '../rows/row-height';
 import { RowWindowComponent } from '../rows/row-window';
 import { changeMarks } from './change-marks';
@@ -31,7 +31,6 @@ import { type EntryAction, ROOT, entryMenu } from './entry-menu';
 import { ExplorerClipboardService } from './explorer-clipboard';
 import { type ExplorerRow, absolutePath, parentOf } from './explorer-rows';
 import { ExplorerTree } from './explorer-tree';
-import { lookOf } from './file-look';
 
 /** The tree of a workspace's files, with all that can be done with them. */
 @Component({
@@ -72,7 +71,6 @@ export class IdeFileTreeComponent {
   protected readonly identify = ({ node }: ExplorerRow) => node.path;
   protected readonly entryId = (node?: WorkspaceTreeNode) =>
     node ? `entry-${encodeURIComponent(node.path)}` : null;
-  protected readonly lookOf = lookOf;
   protected readonly typedName = signal('');
   protected readonly marks = computed(() => changeMarks(this.gitChanges(), this.gitStaged()));
 

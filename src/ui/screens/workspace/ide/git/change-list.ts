@@ -2,10 +2,9 @@ import { Component, booleanAttribute, input, output, signal } from '@angular/cor
 
 import type { GitFileStatus } from '#shared/records/git';
 
+import { FileIconComponent } from '../../../../kit/icon/file-icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
-import { lookOf } from '../explorer/file-look';
-import { FileIconComponent } from '../file-icon';
 import { baseName } from '../../base-name';
 import { injectRowHeight } from '../rows/row-height';
 import { RowWindowComponent } from '../rows/row-window';
@@ -37,7 +36,6 @@ import { SectionHeadComponent } from './section-head';
     @if (expanded()) {
       <qx-row-window [rowHeight]="rowHeight()" [identify]="identify">
         <ng-template [qxRows]="files()" let-file>
-          @let look = lookOf(file.path);
           <div
             class="row"
             role="button"
@@ -52,7 +50,7 @@ import { SectionHeadComponent } from './section-head';
             (keydown.enter)="onKey($event, file)"
             (keydown.space)="onKey($event, file)"
           >
-            <qx-file-icon [icon]="look.icon" [color]="look.color" />
+            <qx-file-icon [path]="file.path" />
             <span class="name">{{ baseName(file.path) }}</span>
             <span class="folder">{{ folderOf(file.path) }}</span>
             <span class="tools" (click)="$event.stopPropagation()">
@@ -102,7 +100,6 @@ export class ChangeListComponent {
   protected readonly expanded = signal(true);
   protected readonly rowHeight = injectRowHeight(1.625);
   protected readonly identify = ({ path }: GitFileStatus) => path;
-  protected readonly lookOf = lookOf;
   protected readonly baseName = baseName;
   protected readonly folderOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')));
 

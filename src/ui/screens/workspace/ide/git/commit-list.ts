@@ -5,15 +5,13 @@ import type { GitHistory } from '#shared/records/git';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { LoaderComponent } from '../../../../kit/small/loader';
+import { momentText } from '../../../../kit/time/moment-text';
 import { injectRowHeight } from '../rows/row-height';
 import { RowWindowComponent } from '../rows/row-window';
 import { RepositoryView } from './repository-view';
 import { SectionHeadComponent } from './section-head';
 
 type Commit = GitHistory['commits'][number];
-
-const DAY = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' });
-const MOMENT = new Intl.DateTimeFormat(undefined, { dateStyle: 'full', timeStyle: 'short' });
 
 /** The commits of the repository, the newest first. */
 @Component({
@@ -50,7 +48,7 @@ const MOMENT = new Intl.DateTimeFormat(undefined, { dateStyle: 'full', timeStyle
             <span class="facts">
               <code>{{ commit.hash.slice(0, 7) }}</code>
               <span class="author">{{ commit.author_name }}</span>
-              <span>{{ formatDate(commit.date) }}</span>
+              <span>{{ dayOf(commit.date) }}</span>
             </span>
           </div>
         </ng-template>
@@ -140,10 +138,7 @@ export class CommitListComponent {
   protected readonly subjectOf = ({ message }: Commit) => message.split('\n', 1)[0];
 
   protected readonly detailsOf = ({ message, author_name, date }: Commit) =>
-    `${message}\n\n${author_name}, ${this.formatDate(date, MOMENT)}`;
+    `${message}\n\n${author_name}, ${momentText(date, 'full') || date}`;
 
-  protected formatDate(date: string, format = DAY): string {
-    const time = new Date(date);
-    return Number.isNaN(time.getTime()) ? date : format.format(time);
-  }
+  protected readonly dayOf = (date: string): string => momentText(date, 'day') || date;
 }

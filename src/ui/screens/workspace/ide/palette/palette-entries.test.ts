@@ -25,5 +25,5 @@ it('offers commands behind a ">", and recent files before anything is typed', ()
   ]);
   const recent = paletteEntries('  ', files, ['docs/Read.md']).at(-1);
   expect(recent).toMatchObject({ label: 'Read.md', shortcut: 'recently opened' });
-  expect(recent && paletteIcon(recent)).toBe('book');
+  expect(recent && paletteIcon(recent)).toBe('file-text');
 });

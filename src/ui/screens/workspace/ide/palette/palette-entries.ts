@@ -1,9 +1,9 @@
+import { fileLook } from '../../../../kit/icon/file-look';
 import type { IconName } from '../../../../kit/icon/icons';
 import { globToRegExp } from '#shared/text/globs';
 
 import type { WorkspaceTab } from '../activity-bar';
 import { baseName } from '../../base-name';
-import { pathIcon } from '../path-icon';
 
 export type PaletteAction =
   'reload' | 'openFolder' | 'toggleTerminal' | 'formatDocument' | 'clearVibe' | 'insertFile';
@@ -166,7 +166,7 @@ const COMMAND_ICONS: readonly (readonly [word: RegExp, icon: IconName])[] = [
 ];
 
 export function paletteIcon({ label, desc, shortcut }: PaletteEntry): IconName {
-  if (shortcut === RECENT || /[/.]/.test(desc)) return pathIcon(desc);
+  if (shortcut === RECENT || /[/.]/.test(desc)) return fileLook(desc).icon;
   const name = label.toLowerCase();
   return COMMAND_ICONS.find(([word]) => word.test(name))?.[1] ?? 'file';
 }

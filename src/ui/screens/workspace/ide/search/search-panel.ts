@@ -10,14 +10,12 @@ import {
 } from '@angular/core';
 
 import type { FilePlace } from '../../../../kit/code-editor/file-place';
+import { FileIconComponent } from '../../../../kit/icon/file-icon';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { ListRowsDirective } from '../../../../kit/list/list-rows';
 import { VirtualListComponent } from '../../../../kit/list/virtual-list';
-import { lookOf } from '../explorer/file-look';
-import { FileIconComponent } from '../file-icon';
 import { baseName } from '../../base-name';
-import { pathIcon } from '../path-icon';
 import { injectRowHeight } from '../rows/row-height';
 import { ReplaceAll } from './replace-all';
 import { type SearchRow, lineParts, resultSummary, searchRows } from './search-rows';
@@ -64,8 +62,6 @@ export class IdeSearchPanelComponent {
 
   protected readonly identify = ({ id }: SearchRow) => id;
   protected readonly lineParts = lineParts;
-  protected readonly pathIcon = pathIcon;
-  protected readonly lookOf = lookOf;
   protected readonly baseName = baseName;
 
   focusInput(): void {

@@ -1,0 +1,23 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { DOCUMENT, DestroyRef, inject } from '@angular/core';
+import { Router } from '@angular/router';
+
+/**
+ * Escape leaves the page of a record for what it is part of, such as its list, as long as nothing in
+ * the page wants the key. Nobody loses what they type: fields keep it.
+ */
+export function escapeLeadsTo(address: () => string): void {
+  const document = inject(DOCUMENT);
+  const dialogs = inject(Dialog);
+  const router = inject(Router);
+
+  const listener = ({ key, target, defaultPrevented }: KeyboardEvent) => {
+    if (key !== 'Escape' || defaultPrevented || dialogs.openDialogs.length > 0) return;
+    const isField =
+      target instanceof HTMLElement &&
+      (target.isContentEditable || target.matches('input:not([type=checkbox]), textarea'));
+    if (!isField) void router.navigateByUrl(address());
+  };
+  document.addEventListener('keydown', listener);
+  inject(DestroyRef).onDestroy(() => document.removeEventListener('keydown', listener));
+}
