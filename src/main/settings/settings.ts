@@ -40,16 +40,23 @@ function readFields(): FieldValues {
 
 /** Stores what the update holds, all of it or nothing, and returns the settings as they are then. */
 export function updateSettings(update: SettingsUpdate): AppSettings {
-  const modelBefore = embeddingModel();
-  withTransaction(() => {
+  changeSettings(() => {
     for (const name of fieldNames) writeField(name, update[name]);
     updateSingleAccounts(update);
     updateProviderLists(update);
+  });
+  return getSettings();
+}
+
+/** Runs what writes stored settings, all of it or nothing, and tells those who follow them. */
+export function changeSettings(write: () => void): void {
+  const modelBefore = embeddingModel();
+  withTransaction(() => {
+    write();
     if (embeddingModel() !== modelBefore) markRetrievalEpoch();
   });
   const model = embeddingModel();
   if (model !== modelBefore) modelListeners.forEach((listener) => listener(model));
-  return getSettings();
 }
 
 function writeField<Name extends FieldName>(name: Name, input: FieldInputs[Name] | undefined) {

@@ -5,6 +5,7 @@ import { endLeftProcesses } from '#node/processes/left-processes';
 import { desktop } from '../../desktop/desktop';
 import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
 import { backupService } from '../backup/backup-service';
+import { settleRestoredWork } from '../backup/settle-restored-work';
 import { seedDefaults } from '../bootstrap/seed-defaults';
 import { accountIdentity } from '../core/account';
 import { createLogger, initLogger } from '../core/logger';
@@ -102,6 +103,7 @@ export function bootstrap(): void {
   applyPendingRestore(filePath);
   createPrivateFile(filePath);
   initDatabase({ filePath });
+  settleRestoredWork();
   logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
   accountIdentity.whenChanged(() => {
     switchProfile();

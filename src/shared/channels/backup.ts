@@ -1,8 +1,12 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
-import type {
-  BackupExportResult,
-  BackupImportResult,
-  BackupManifest,
+import { MINUTE, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import {
+  BACKUP_TARGETS,
+  type BackupExportResult,
+  type BackupImportResult,
+  type BackupManifest,
+  IMPORT_STRATEGIES,
+  RESTORE_TYPES,
 } from '#shared/records/backup';
 
 export const events = eventGroup({});
@@ -18,10 +22,19 @@ export const commands = commandGroup('backup', {
 });
 
 export const contracts = () => ({
-  create: notYet<BackupManifest>('Backing up'),
-  restore: notYet<{ readonly ok: true }>('Backing up'),
-  list: notYet<readonly BackupManifest[]>('Backing up'),
-  exportSelected: notYet<BackupExportResult>('Backing up'),
-  selectArchive: notYet<{ readonly filePath: string | null }>('Backing up'),
-  importArchive: notYet<BackupImportResult>('Backing up'),
+  create: answers<BackupManifest>(),
+  /** What the database holds comes back with the next start. */
+  restore: takes(() => z.object({ backupId: z.string(), type: z.enum(RESTORE_TYPES) })).answers<{
+    readonly ok: true;
+  }>(),
+  /** Newest first. */
+  list: answers<readonly BackupManifest[]>(),
+  exportSelected: takes(() =>
+    z.object({ target: z.enum(BACKUP_TARGETS), destinationDir: z.string().optional() }),
+  ).answers<BackupExportResult>(),
+  /** Null when the user cancelled. */
+  selectArchive: answers<{ readonly filePath: string | null }>(),
+  importArchive: takes(() =>
+    z.object({ filePath: z.string(), strategy: z.enum(IMPORT_STRATEGIES).optional() }),
+  ).answers<BackupImportResult>(),
 });

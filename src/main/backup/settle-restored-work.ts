@@ -1,0 +1,54 @@
+import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
+
+import { createLogger } from '../core/logger';
+import { now } from '../database/client';
+import { settingsRepo } from '../database/repos/settings-repo';
+import { taskRepo } from '../database/repos/task-repo';
+import { taskStepRepo } from '../database/repos/task-step-repo';
+import { interruptedState } from '../engine/run/run-checkpoint';
+
+const log = createLogger('backup');
+
+/** The setting that a database has from its restore until its work is settled. */
+export const RESTORED_MARK = 'backup.restored';
+
+/**
+ * What a restored database would do a second time: it stands where it stood when the backup was made,
+ * and the world has gone on. Whatever takes up work at a start has its line here.
+ */
+const UNFINISHED: readonly (readonly [what: string, settle: () => void])[] = [
+  ['tasks', endTasks],
+  // Compared with the copies of then, everything that changed since would seem to be deleted.
+  ['sync', () => settingsRepo.remove('sync.collectionState.v1')],
+];
+
+/** Called when the database is open, before anything in it goes on. */
+export function settleRestoredWork(): void {
+  if (settingsRepo.get(RESTORED_MARK) === undefined) return;
+  log.info('A backup took the place of the database');
+  let settled = true;
+  for (const [what, settle] of UNFINISHED) {
+    try {
+      settle();
+    } catch (error) {
+      settled = false;
+      log.error('Work of a restored database may be repeated', { what, error });
+    }
+  }
+  if (settled) settingsRepo.remove(RESTORED_MARK);
+}
+
+/** The user can go on with them after the last step that was done. */
+function endTasks(): void {
+  for (const { id } of taskRepo.listByStatuses(['QUEUED', ...ACTIVE_TASK_STATUSES])) {
+    taskStepRepo.cancelRunning(id);
+    taskRepo.update(id, {
+      status: 'FAILED',
+      completedAt: now(),
+      isHeld: false,
+      executionState: interruptedState(id),
+      errorMessage:
+        'Interrupted: this task was at work when the backup was made that you restored. It may have ended since, so look at what it did before you run it again.',
+    });
+  }
+}
