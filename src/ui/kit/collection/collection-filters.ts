@@ -95,7 +95,7 @@ import { ALL, type CollectionFilter } from './filters';
     p {
       flex: 1 0 100%;
       min-height: 1.125rem;
-      margin-block: calc(-1 * var(--qx-space-2)) 0;
+      margin-block: -0.25rem 0.125rem;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
       line-height: 1.125rem;

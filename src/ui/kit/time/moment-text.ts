@@ -6,11 +6,13 @@ const day = { month: 'short', day: 'numeric' } as const;
  *
  *   clock      7:03 PM
  *   seconds    7:03:21 PM
- *   day        Dec 21, or Dec 21, 2026 in another year
+ *   day        Dec 21
  *   moment     Dec 21, 7:03 PM
  *   coming     Mon, Dec 21, 7:03 PM
  *   exact      Dec 21, 7:03:21 PM
  *   full       Monday, December 21, 2026, 7:03:21 PM, for tooltips and what is kept
+ *
+ * What is far away has its year: "Dec 21, 2024". A moment then goes without the clock.
  */
 const PARTS = {
   clock,
@@ -34,6 +36,9 @@ export type TimeForm = keyof typeof PARTS;
 /** The words are ours, the clock is the user's: 12 or 24 hours, as the system has it. */
 const { hourCycle } = new Intl.DateTimeFormat(undefined, clock).resolvedOptions();
 
+/** So long before or after today, a month could be that of another year. */
+const FAR = 300 * 24 * 3_600_000;
+
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 function formatOf(form: TimeForm, withYear: boolean): Intl.DateTimeFormat {
@@ -55,8 +60,10 @@ export function momentText(
   if (time === null || time === undefined || time === '') return '';
   const at = new Date(time);
   if (Number.isNaN(at.getTime())) return '';
+  const isFar = Math.abs(now.getTime() - at.getTime()) > FAR;
   const hasDay = !['clock', 'seconds', 'full'].includes(form);
-  const text = formatOf(form, hasDay && at.getFullYear() !== now.getFullYear()).format(at);
+  const shown = isFar && form === 'moment' ? 'day' : form;
+  const text = formatOf(shown, isFar && hasDay).format(at);
   // Some systems put a narrow space before AM and PM, which fonts and searches don't know.
   return text.replaceAll('\u202f', ' ').replace(' at ', ', ');
 }

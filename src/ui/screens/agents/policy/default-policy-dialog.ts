@@ -3,7 +3,6 @@ import { Component, inject, linkedSignal, signal, untracked } from '@angular/cor
 
 import { type AgentPolicy, DEFAULT_AGENT_POLICY, normalizeAgentPolicy } from '#shared/agent/policy';
 
-import { closeUntouched } from '../../../kit/dialog/close-untouched';
 import { IconComponent } from '../../../kit/icon/icon';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { failureText } from '../../../services/failure-text';
@@ -79,7 +78,6 @@ export class DefaultAgentPolicyDialogComponent {
   });
 
   constructor() {
-    closeUntouched(this.policy);
     if (!this.settings.settings()) void this.load();
   }
 

@@ -34,7 +34,7 @@ import { WorkflowStore } from '../../../services/workflow-store';
       @for (time of times; track time.label) {
         <div>
           <dt>{{ time.label }}</dt>
-          <dd>{{ (task()[time.field] | moment) || '—' }}</dd>
+          <dd>{{ (task()[time.field] | moment: 'exact') || '—' }}</dd>
         </div>
       }
       @if (repository(); as url) {

@@ -4,7 +4,6 @@ import { Component, inject, signal, viewChild } from '@angular/core';
 import type { Attachment } from '#shared/records/attachment';
 import type { Task } from '#shared/records/task';
 
-import { closeUntouched } from '../../../kit/dialog/close-untouched';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { failureText } from '../../../services/failure-text';
@@ -86,10 +85,6 @@ export class TaskContinueDialogComponent {
   protected readonly busy = signal(false);
   protected readonly error = signal('');
   protected readonly fieldErrors = signal<ContinueErrors>({});
-
-  constructor() {
-    closeUntouched(this.form);
-  }
 
   protected set(changes: Partial<ReturnType<typeof this.form>>): void {
     this.form.update((form) => ({ ...form, ...changes }));

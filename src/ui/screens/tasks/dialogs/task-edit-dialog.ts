@@ -3,7 +3,6 @@ import { Component, computed, inject, signal, viewChild } from '@angular/core';
 
 import type { Task } from '#shared/records/task';
 
-import { closeUntouched } from '../../../kit/dialog/close-untouched';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
@@ -109,7 +108,6 @@ export class TaskEditDialogComponent {
   );
 
   constructor() {
-    closeUntouched(this.form);
     if (this.workflows.workflows().length === 0) this.workflows.load().catch(() => undefined);
   }
 

@@ -3,7 +3,6 @@ import { Component, computed, inject, signal, viewChild } from '@angular/core';
 
 import type { Schedule } from '#shared/records/schedule';
 
-import { closeUntouched } from '../../../kit/dialog/close-untouched';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
@@ -59,10 +58,6 @@ export class ScheduleDialogComponent {
   protected readonly error = signal('');
   protected readonly submitting = signal(false);
   protected readonly options = computed(() => workflowOptions(this.workflows.workflows()));
-
-  constructor() {
-    closeUntouched(this.form);
-  }
 
   protected set(changes: Partial<ScheduleForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
