@@ -1,11 +1,25 @@
 import { oneOf } from '#shared/one-of';
 import { resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
 import type { TemplateRun } from '#shared/templates/template-root';
+import {
+  inAddress,
+  inCommand,
+  inJson,
+  inWindowsCommand,
+  jsonTemplate,
+  looksLikeJson,
+  type ValuePlace,
+} from '#shared/templates/value-places';
 import { isRecord, type JsonRecord, parseJson, plainText } from '#shared/workflow/json-value';
 import { templateReference } from '#shared/workflow/step-inputs';
 
 import { renderTemplateBlock, templateRoot } from './templates/render-template';
 import { coerceValue, entriesFromPairs, isYes } from './input-values';
+
+export interface CommandLine {
+  readonly command: string;
+  readonly variables: Readonly<Record<string, string>>;
+}
 
 /**
  * The inputs of a step, as its handler reads them while it runs. Each text is rendered once, and what
@@ -64,6 +78,31 @@ export class StepInputs {
     return this.rendered(name).trim();
   }
 
+  /** The text as something that a machine reads: no value can change more than its own place. */
+  placed(name: string, place: ValuePlace): string {
+    return this.render(plainText(this.#inputs[name]), place).trim();
+  }
+
+  /** A text of JSON. Who sends it checks that it is valid. */
+  jsonText(name: string): string {
+    return this.render(jsonTemplate(plainText(this.#inputs[name])), inJson()).trim();
+  }
+
+  address(name: string): string {
+    return this.placed(name, inAddress());
+  }
+
+  /** A command line, and the variables from which the shell reads its values. */
+  command(name: string): CommandLine {
+    // One that is nothing but a value is a command that somebody else has written out.
+    if (templateReference(this.written(name))) return { command: this.text(name), variables: {} };
+    if (process.platform === 'win32') {
+      return { command: this.placed(name, inWindowsCommand()), variables: {} };
+    }
+    const place = inCommand(name);
+    return { command: this.placed(name, place), variables: place.variables };
+  }
+
   /** Undefined when the text is empty or no number. */
   number(name: string): number | undefined {
     const text = this.text(name);
@@ -88,7 +127,8 @@ export class StepInputs {
     const value = this.#inputs[name];
     if (typeof value !== 'string') return this.withRenderedTexts(value);
     const found = this.#referenced(value);
-    return found === undefined ? coerceValue(this.text(name)) : found;
+    if (found !== undefined) return found;
+    return filledValue(this.text(name), value, (template, place) => this.render(template, place));
   }
 
   /** The same as a text to read: data is laid out as JSON. */
@@ -102,7 +142,11 @@ export class StepInputs {
   json(name: string): unknown {
     const value = this.#inputs[name];
     if (typeof value !== 'string') return this.withRenderedTexts(value);
-    if (!templateReference(value)) return this.withRenderedTexts(parseJson(value));
+    if (!templateReference(value)) {
+      const data = parseJson(value);
+      // With templates outside its texts it is JSON only when they are filled in.
+      return data === undefined ? parseJson(this.jsonText(name)) : this.withRenderedTexts(data);
+    }
     const found = this.withRenderedTexts(value);
     return typeof found === 'string' ? parseJson(found) : found;
   }
@@ -127,9 +171,24 @@ export class StepInputs {
   }
 
   /** Renders a text that stands inside an input. */
-  render(template: string): string {
-    return renderTemplateBlock(template, this.#frame);
+  render(template: string, place?: ValuePlace): string {
+    return renderTemplateBlock(template, this.#frame, place);
   }
+}
+
+/**
+ * What a rendered text means. In a template that is written as JSON, no value can add a field or an
+ * item of its own.
+ */
+export function filledValue(
+  rendered: string,
+  template: string,
+  render: (template: string, place: ValuePlace) => string,
+): unknown {
+  const data = looksLikeJson(template)
+    ? parseJson(render(jsonTemplate(template), inJson()))
+    : undefined;
+  return data === undefined ? coerceValue(rendered) : data;
 }
 
 const partsOf = (text: string): string[] =>

@@ -8,6 +8,7 @@ import { SECRETS_TEXT } from '#shared/templates/secrets-view';
 import { findSections, findTopLevelElse, type Section } from '#shared/templates/sections';
 import { TOOL_HELPERS } from '#shared/templates/tool-helpers';
 import { TYPED_HELPERS, type TypedHelper, writtenOut } from '#shared/templates/typed-helpers';
+import type { ValuePlace } from '#shared/templates/value-places';
 import { VALUE_HELPERS } from '#shared/templates/value-helpers';
 import { isDiagramObject, isTruthy } from '#shared/templates/values';
 import { isRecord } from '#shared/workflow/json-value';
@@ -19,12 +20,21 @@ import { isRecord } from '#shared/workflow/json-value';
 
 const MAX_NESTING = 20;
 
-/** Writes a part of a template out. */
-type Part = (frame: TemplateFrame, limits: RenderLimits) => string;
+class Rendering extends RenderLimits {
+  constructor(readonly place: ValuePlace | undefined) {
+    super();
+  }
+}
 
-/** Renders a template in a frame. One that `usesPatterns` must run where it can be stopped. */
-export function renderBlock(template: string, frame: TemplateFrame): string {
-  return compiled(template)(frame, new RenderLimits());
+/** Writes a part of a template out. */
+type Part = (frame: TemplateFrame, rendering: Rendering) => string;
+
+/**
+ * Renders a template in a frame. One that `usesPatterns` must run where it can be stopped. What a
+ * machine reads afterwards has a `place`, so that no value can change the text around it.
+ */
+export function renderBlock(template: string, frame: TemplateFrame, place?: ValuePlace): string {
+  return compiled(template)(frame, new Rendering(place));
 }
 
 /** Tables render the same short templates for each of their rows. */
@@ -57,10 +67,14 @@ function compileBlock(template: string, depth: number): Part {
     cursor = section.end;
   }
   parts.push(...compileText(template.slice(cursor)));
-  return (frame, limits) => {
+  return (frame, rendering) => {
+    const { place } = rendering;
     let output = '';
-    for (const part of parts) output += typeof part === 'string' ? part : part(frame, limits);
-    limits.checkLength(output);
+    for (const part of parts) {
+      if (typeof part !== 'string') output += part(frame, rendering);
+      else output += place ? place.text(part) : part;
+    }
+    rendering.checkLength(output);
     return output;
   };
 }
@@ -68,7 +82,7 @@ function compileBlock(template: string, depth: number): Part {
 /** Only what is rendered is read: deep sections that are never reached do no harm. */
 function blockOnDemand(template: string, depth: number): Part {
   let block: Part | undefined;
-  return (frame, limits) => (block ??= compileBlock(template, depth))(frame, limits);
+  return (frame, rendering) => (block ??= compileBlock(template, depth))(frame, rendering);
 }
 
 const nothing: Part = () => '';
@@ -77,7 +91,7 @@ function compileSection({ kind, condition }: Section, body: string, depth: numbe
   const valueOf = compileExpression(condition);
   if (kind === 'unless') {
     const block = blockOnDemand(body, depth);
-    return (frame, limits) => (isTruthy(valueOf(frame)) ? '' : block(frame, limits));
+    return (frame, rendering) => (isTruthy(valueOf(frame)) ? '' : block(frame, rendering));
   }
 
   const elseTag = findTopLevelElse(body);
@@ -89,16 +103,16 @@ function compileSection({ kind, condition }: Section, body: string, depth: numbe
     otherwise = blockOnDemand(next ? `{{#if ${next}}}${rest}{{/if}}` : rest, depth);
   }
   if (kind === 'if') {
-    return (frame, limits) => (isTruthy(valueOf(frame)) ? main : otherwise)(frame, limits);
+    return (frame, rendering) => (isTruthy(valueOf(frame)) ? main : otherwise)(frame, rendering);
   }
-  return (frame, limits) => {
+  return (frame, rendering) => {
     const items = itemsOf(valueOf(frame));
-    if (items.length === 0) return otherwise(frame, limits);
+    if (items.length === 0) return otherwise(frame, rendering);
     let output = '';
     for (let index = 0; index < items.length; index++) {
-      limits.countTurn();
-      output += main(itemFrame(items[index], index, items.length, frame), limits);
-      limits.checkLength(output);
+      rendering.countTurn();
+      output += main(itemFrame(items[index], index, items.length, frame), rendering);
+      rendering.checkLength(output);
     }
     return output;
   };
@@ -151,16 +165,17 @@ const helpers = new Map(
 
 function compileOutput(text: string): Part {
   const expression = text.trim();
-  if (expression === 'secrets') return () => SECRETS_TEXT;
   const [name = '', ...words] = splitArguments(expression);
   const helper = helpers.get(name);
   if (!helper) {
-    const valueOf = compileExpression(expression);
-    return (frame) => renderedText(valueOf(frame));
+    const valueOf = expression === 'secrets' ? () => SECRETS_TEXT : compileExpression(expression);
+    return (frame, { place }) =>
+      place ? place.value(valueOf(frame)) : renderedText(valueOf(frame));
   }
   const prepared = new HelperWords(words);
-  return (frame, limits) => {
-    limits.countHelper();
-    return helper(new HelperArguments(prepared, frame));
+  return (frame, rendering) => {
+    rendering.countHelper();
+    const text = helper(new HelperArguments(prepared, frame));
+    return rendering.place ? rendering.place.value(text, name) : text;
   };
 }

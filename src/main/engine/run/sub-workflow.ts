@@ -7,7 +7,7 @@ import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
 import { workflowRepo } from '../../database/repos/workflow-repo';
 import { parseWorkflow, resolveWorkflowVersion } from '../../records/stored-workflow';
 import { executeWorkflowSteps } from '../executor/step-list';
-import { coerceValue } from '../../step-kit/input-values';
+import { filledValue } from '../../step-kit/step-inputs';
 import { lookupTemplateValue, renderTemplate } from '../../step-kit/templates/render-template';
 import { parseSubWorkflowMapping, validateContractValues } from './contract';
 import { checkpointSlots } from './execution-checkpoint';
@@ -132,7 +132,9 @@ function mappedInputs(
   const mapped = Object.entries(parseSubWorkflowMapping(mapping)).map(([key, value]) => {
     if (typeof value !== 'string') return [key, value];
     const text = renderTemplate(value, context);
-    const coerced = coerceValue(text);
+    const coerced = filledValue(text, value, (template, place) =>
+      renderTemplate(template, context, place),
+    );
     // What is to be a text stays as it is written: a postal code is no number.
     const isText = contract.inputs.some((field) => field.key === key && field.type === 'string');
     return [key, isText && coerced !== null ? text : coerced];

@@ -3,6 +3,7 @@ import { renderBlock } from '#shared/templates/render';
 import { RENDER_TIME_LIMIT_MS } from '#shared/templates/render-limits';
 import { templateRootOf, type TemplateRun } from '#shared/templates/template-root';
 import { PATTERN_TIMEOUT_MESSAGE, usesPatterns } from '#shared/templates/text-tools/patterns';
+import type { ValuePlace } from '#shared/templates/value-places';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
 import { readSecrets } from './read-secrets';
@@ -22,10 +23,10 @@ function countToRow(startedAt: number): void {
   rowMs += performance.now() - startedAt;
 }
 
-export function renderTemplate(template: string, run: TemplateRun): string {
+export function renderTemplate(template: string, run: TemplateRun, place?: ValuePlace): string {
   if (!template.includes('{{')) return template;
   const root = templateRoot(run);
-  return renderTemplateBlock(template, { value: root, root });
+  return renderTemplateBlock(template, { value: root, root }, place);
 }
 
 /** The value at a path, with its type, or undefined. A comparison gives true or false. */
@@ -35,7 +36,11 @@ export function lookupTemplateValue(path: string, run: TemplateRun): unknown {
 }
 
 /** Renders in a scope of the caller's own, such as a row of a table. */
-export function renderTemplateBlock(template: string, frame: TemplateFrame): string {
+export function renderTemplateBlock(
+  template: string,
+  frame: TemplateFrame,
+  place?: ValuePlace,
+): string {
   if (rowMs > LONGEST_ROW_MS) {
     throw new Error(
       'The templates of this step take too long together. Let them go through fewer items, or divide them among several steps.',
@@ -43,8 +48,8 @@ export function renderTemplateBlock(template: string, frame: TemplateFrame): str
   }
   const startedAt = performance.now();
   try {
-    if (!usesPatterns(template)) return renderBlock(template, frame);
-    return withinTimeLimit(PATTERN_TIME_LIMIT_MS, () => renderBlock(template, frame));
+    if (!usesPatterns(template)) return renderBlock(template, frame, place);
+    return withinTimeLimit(PATTERN_TIME_LIMIT_MS, () => renderBlock(template, frame, place));
   } catch (error) {
     throw error instanceof TimeLimitError ? new Error(PATTERN_TIMEOUT_MESSAGE) : error;
   } finally {

@@ -2,6 +2,7 @@ import { SANDBOX_ENGINES, SANDBOX_MODES } from '#shared/toolchains/sandbox';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
+import { templateReference } from '#shared/workflow/step-inputs';
 
 import { StepInputs } from '../../step-kit/step-inputs';
 import type { StepSettings } from '../../step-kit/step-settings';
@@ -20,14 +21,17 @@ export function readBuildStep(
 ): { readonly options: BuildRunOptions; readonly run: StepContext } {
   const inputs = new StepInputs(step.inputs, context);
   const given = (name: string) => inputs.text(name) || undefined;
+  const build = inputs.command('buildCommand');
+  const test = inputs.command('testCommand');
+  const env = { ...readVariables(inputs), ...build.variables, ...test.variables };
   const { nodePath, pythonPath, javaPath } = resolveStepToolchainPaths(step.inputs, context);
   const attempts = Math.trunc(inputs.number('maxRepairAttempts') ?? DEFAULT_REPAIR_ATTEMPTS);
   const maxRepairAttempts = Math.min(Math.max(attempts, 0), MAX_REPAIR_ATTEMPTS);
   return {
     options: {
-      buildCommand: given('buildCommand'),
-      testCommand: given('testCommand'),
-      env: readVariables(inputs.text('env')),
+      buildCommand: build.command || undefined,
+      testCommand: test.command || undefined,
+      env: Object.keys(env).length > 0 ? env : undefined,
       sandboxMode: SANDBOX_MODES.find((mode) => mode === inputs.written('sandboxMode')),
       sandboxEngine: SANDBOX_ENGINES.find((engine) => engine === inputs.written('sandboxEngine')),
       sandboxImage: given('sandboxImage'),
@@ -52,12 +56,15 @@ export function buildFolder(context: StepContext, activity: string): string {
   return folder;
 }
 
-/** One variable a line, as NAME=VALUE. */
-function readVariables(text: string): Record<string, string> | undefined {
-  if (!text) return undefined;
-  const pairs = text.split('\n').flatMap((line) => {
+/** One variable a line, as NAME=VALUE. A value that is filled in never begins another one. */
+function readVariables(inputs: StepInputs): Record<string, string> {
+  const written = inputs.written('env');
+  const isMade = written.includes('{{#') || templateReference(written) !== undefined;
+  const lines = (isMade ? inputs.text('env') : written).split('\n');
+  const pairs = lines.flatMap((line) => {
     const [, name, value] = /^([^=]+)=(.*)$/.exec(line.trim()) ?? [];
-    return name?.trim() && value !== undefined ? [[name.trim(), value.trim()]] : [];
+    if (!name?.trim() || value === undefined) return [];
+    return [[name.trim(), (isMade ? value : inputs.render(value)).trim()]];
   });
   return Object.fromEntries(pairs);
 }

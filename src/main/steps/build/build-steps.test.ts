@@ -247,3 +247,25 @@ it('tells in which files there seem to be secrets', async () => {
   expect(found.failure).toMatch(/^Security scan failed: 7 file\(s\).* \(\+2 more\)$/);
   expect((await run('SECURITY_SCAN', files)).failure).toBeUndefined();
 });
+
+it.runIf(process.platform !== 'win32')(
+  'hands values to commands, and runs none of them',
+  async () => {
+    const params = { title: 'a"; touch pwned; echo "' };
+    const { input } = sampleContext().bag;
+    const { workspaceDir, failure } = await run(
+      'BUILD_VERIFICATION',
+      {},
+      {
+        buildCommand: 'printf %s {{ title }} "$LINE" > title',
+        env: 'LINE=1{{ more }}',
+      },
+      { input: { ...input, params: { ...params, more: '2\nPATH=/nowhere' } } },
+    );
+    expect(failure).toBeUndefined();
+    expect(existsSync(join(workspaceDir, 'pwned'))).toBe(false);
+    expect(readFileSync(join(workspaceDir, 'title'), 'utf8')).toBe(
+      `${params.title}12\nPATH=/nowhere`,
+    );
+  },
+);

@@ -9,7 +9,7 @@ import {
   renderTemplateBlock,
   templateRoot,
 } from '../../step-kit/templates/render-template';
-import { coerceValue } from '../../step-kit/input-values';
+import { filledValue } from '../../step-kit/step-inputs';
 
 /** The data does not fit the rule. The message is about the value alone. */
 export class UnfitValueError extends Error {
@@ -41,7 +41,9 @@ export async function evaluateMapping(
 function mappedValue(rule: MappingRule, key: string, run: TemplateRun): unknown {
   const { type, required } = rule;
   const text = renderTemplate(rule.value, run);
-  const coerced = coerceValue(text);
+  const coerced = filledValue(text, rule.value, (template, place) =>
+    renderTemplate(template, run, place),
+  );
   // What is to be a text stays as it is written: a postal code keeps its first 0.
   let value = type === 'string' ? text : coerced;
   if (text === '' || coerced === null) {

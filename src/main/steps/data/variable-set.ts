@@ -3,9 +3,8 @@ import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 
-import { coerceValue } from '../../step-kit/input-values';
 import type { StepHandler } from '../../step-kit/step-handler';
-import { StepInputs } from '../../step-kit/step-inputs';
+import { filledValue, StepInputs } from '../../step-kit/step-inputs';
 
 export const handler: StepHandler = {
   type: 'VARIABLE_SET',
@@ -17,7 +16,11 @@ export const handler: StepHandler = {
         'Variable Set requires a non-empty "key" — the configured key rendered to an empty string.',
       );
     }
-    const value = coerceValue(inputs.rendered('value'));
+    const value = filledValue(
+      inputs.rendered('value'),
+      plainText(step.inputs.value),
+      (template, place) => inputs.render(template, place),
+    );
     context.bag.results[key] = value;
     const shown = SENSITIVE_NAME.test(key) ? REDACTED : JSON.stringify(value);
     context.log.info(`Set results.${key} = ${shown}`);

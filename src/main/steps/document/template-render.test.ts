@@ -8,6 +8,7 @@ import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleStep } from '#shared/workflow/samples';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { appRepo } from '../../database/repos/app-repo';
 import { appTemplateRepo } from '../../database/repos/app-template-repo';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { handler } from './template-render';
@@ -29,9 +30,11 @@ beforeEach(() => {
 
 afterEach(() => rmSync(workspaceDir, { recursive: true }));
 
-async function render(inputs: JsonRecord, params: JsonRecord = {}) {
-  const context = sampleContext({ name: 'Ada' }, {}, { workspaceDir });
-  context.bag.input.params = params;
+async function render(inputs: JsonRecord, input: JsonRecord = {}) {
+  const sample = sampleContext();
+  const task = { ...sample.task, input };
+  const context = sampleContext({ name: 'Ada' }, {}, { workspaceDir, task });
+  context.bag.input.params = input;
   await handler.execute(sampleStep('step', 'TEMPLATE_RENDER', inputs), context);
   return context.bag.results;
 }
@@ -50,11 +53,14 @@ it('renders each tab into its own result, and into a file where it names one', a
   expect(readFileSync(join(workspaceDir, 'out/Ada.md'), 'utf8')).toBe('Hello Ada');
 });
 
-it('takes the template that an app hands over, where the step has none', async () => {
-  const template = { content: 'For {{ results.name }}' };
-  expect(await render({ template: ' ' }, { template })).toMatchObject({
+it('renders the saved template of an app, and none that comes with the input', async () => {
+  const template = { format: 'text', content: 'For {{ results.name }}' } as const;
+  appRepo.upsert({ id: 'AP1', name: 'App', workflowId: 'sample', template });
+  const outside = { template: { content: '{{ secrets.KEY }}' } };
+  expect(await render({ template: ' ' }, { ...outside, appId: 'AP1' })).toMatchObject({
     renderedTemplate: 'For Ada',
   });
+  expect(await render({ template: ' ' }, outside)).toMatchObject({ renderedTemplate: '' });
 });
 
 it.each<[failure: string, inputs: JsonRecord]>([

@@ -6,9 +6,12 @@ import {
   type RenderTemplateItem,
   renderTemplateOutputKeys,
 } from '#shared/steps/document/template-render-config';
-import { isRecord, plainText } from '#shared/workflow/json-value';
+import { inJson, jsonTemplate } from '#shared/templates/value-places';
+import { recordOf } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
+import type { StepContext } from '#shared/workflow/step-context';
 
+import { appRepo } from '../../database/repos/app-repo';
 import { appTemplateRepo } from '../../database/repos/app-template-repo';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -39,8 +42,7 @@ export const handler: StepHandler = {
     for (const [index, item] of items.entries()) {
       const number = index + 1;
       const { content, format: savedFormat } = templateOf(item, number);
-      const source =
-        content || (index === 0 && !item.templateId ? handedOver(bag.input.params) : '');
+      const source = content || (index === 0 && !item.templateId ? templateOfApp(context) : '');
       if (hasTabs && !source.trim()) {
         throw new NonRetryableError(`Template ${number} has no saved template or inline content.`);
       }
@@ -51,7 +53,8 @@ export const handler: StepHandler = {
       const key = cleanResultKey(keys[index] ?? '');
       if (!key) throw new NonRetryableError(`Template ${number} requires a valid result key.`);
 
-      const text = inputs.render(source);
+      const text =
+        format === 'json' ? inputs.render(jsonTemplate(source), inJson()) : inputs.render(source);
       bag.results[key] = text;
       const path = inputs.render(item.outputPath).trim();
       if (!path) {
@@ -92,6 +95,11 @@ function templateOf({ templateId, template }: RenderTemplateItem, number: number
   return saved.template;
 }
 
-/** The text of the template that an app gives to its run. */
-const handedOver = ({ template }: Readonly<Record<string, unknown>>): string =>
-  isRecord(template) ? plainText(template.content) : '';
+/**
+ * The template of the app whose run this is, as it is saved. One among the parameters could come from
+ * anybody, and read the secrets.
+ */
+function templateOfApp({ task }: StepContext): string {
+  const { appId } = recordOf(task.input);
+  return (typeof appId === 'string' && appRepo.get(appId)?.template.content) || '';
+}

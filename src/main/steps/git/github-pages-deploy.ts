@@ -43,12 +43,12 @@ export const handler: StepHandler = {
     const customDomain = inputs.text('customDomain');
     const isOn = (name: string) => step.inputs[name] == null || inputs.isOn(name);
 
-    const written = step.inputs.buildCommand == null ? 'auto' : inputs.text('buildCommand');
-    const detects = written.toLowerCase() === 'auto';
-    const command = detects ? await packageBuildCommand(repoDir) : written;
+    const written = inputs.command('buildCommand');
+    const detects = step.inputs.buildCommand == null || written.command.toLowerCase() === 'auto';
+    const command = detects ? await packageBuildCommand(repoDir) : written.command;
     if (command) {
       log.info(`Building site for GitHub Pages: ${command}`);
-      await runCommand(command, repoDir, signal);
+      await runCommand(command, repoDir, written.variables, signal);
     } else {
       log.info('No build command configured or detected; publishing existing static files.');
     }
@@ -122,14 +122,19 @@ async function checkOutPages(
   return fetched;
 }
 
-async function runCommand(command: string, cwd: string, signal: AbortSignal): Promise<void> {
+async function runCommand(
+  command: string,
+  cwd: string,
+  variables: Readonly<Record<string, string>>,
+  signal: AbortSignal,
+): Promise<void> {
   const output = {
     stdout: boundedCapture(0, SHOWN_OUTPUT),
     stderr: boundedCapture(0, SHOWN_OUTPUT),
   };
   const { exitCode, stopped, error } = await startProcess(command, {
     cwd,
-    env: nativeEnvironment(),
+    env: nativeEnvironment(variables),
     label: 'site build',
     timeoutMs: BUILD_TIMEOUT_MS,
     maxOutput: MAX_BUILD_OUTPUT,

@@ -1,7 +1,8 @@
-import { NonRetryableError } from '#shared/errors';
+import { messageOf, NonRetryableError } from '#shared/errors';
 import { oneOf } from '#shared/one-of';
 import type { ApiPagination } from '#shared/records/api-endpoint';
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { inFormFields, looksLikeJson } from '#shared/templates/value-places';
 import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -47,7 +48,7 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
   const { inputs: described, connector } = await resolveHttpInputs(step, context);
   const inputs = new StepInputs(described, context);
   const method = normaliseMethod(described.method);
-  const url = readUrl(inputs.text('url'));
+  const url = readUrl(inputs.address('url'));
   if (connector) assertSameOriginAsBase(connector.baseUrl, url, "This step's URL");
   if (!BODILESS.includes(method)) {
     const { id: taskId, workflowId } = context.task;
@@ -83,8 +84,10 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
     ['json', 'form', 'text'] as const,
     'json',
   );
-  const written = bodyFormat === 'text' ? inputs.rendered('body') : filledBody(inputs);
-  const hasBody = written.trim() !== '' && !BODILESS.includes(method);
+  const body = BODILESS.includes(method)
+    ? ''
+    : filledBody(inputs, bodyFormat, headers.get('content-type') ?? CONTENT_TYPES.json);
+  const hasBody = body.trim() !== '';
   const contentType = CONTENT_TYPES[bodyFormat];
   const secrets = [...credential.headers, ...credential.query];
   if (hasBody && contentType) setDefault('content-type', contentType);
@@ -92,7 +95,7 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
     method,
     url,
     headers: sendableHeaders([...headers]),
-    body: hasBody ? (bodyFormat === 'form' ? formBody(written) : written) : undefined,
+    body: hasBody ? body : undefined,
     bodyFormat,
     pagination,
     allowInsecureTls: described.allowInsecureTls === true,
@@ -140,14 +143,30 @@ function mergedCredential(...credentials: readonly (RequestCredential | undefine
   };
 }
 
-/** What was written as JSON stays that when a value brings quotes or line breaks into its texts. */
-function filledBody(inputs: StepInputs): string {
-  const body = inputs.rendered('body');
+/** The body as its format needs it, so that no value can add a field to it. */
+function filledBody(inputs: StepInputs, format: HttpCall['bodyFormat'], contentType: string) {
   const written = inputs.written('body');
-  if (parseJson(written) === undefined || parseJson(body) !== undefined) return body;
-  return written.replace(/"[^"\\]*(?:\\.[^"\\]*)*"/g, (text) =>
-    JSON.stringify(inputs.render(plainText(parseJson(text)))),
-  );
+  if (format === 'form') {
+    return looksLikeJson(written)
+      ? formBody(validJson(inputs.jsonText('body')))
+      : formBody(inputs.placed('body', inFormFields()));
+  }
+  // "json" is also the format of steps that never chose one, and say with a header what they send.
+  if (format === 'text' || !JSON_TYPE.test(contentType)) return inputs.rendered('body');
+  return written && validJson(inputs.jsonText('body'));
+}
+
+const JSON_TYPE = /^\s*application\/(?:[\w.+-]+\+)?json\b/i;
+
+function validJson(text: string): string {
+  try {
+    JSON.parse(text);
+    return text;
+  } catch (error) {
+    throw new NonRetryableError(
+      `The body of this request is no valid JSON, so nothing was sent: ${messageOf(error)}. Correct it, or choose the format "text".`,
+    );
+  }
 }
 
 /** The fields of a JSON object as a form; any other text stays as it is. */

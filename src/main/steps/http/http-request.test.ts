@@ -203,3 +203,23 @@ it.each([
   expect(neverRepeat.mock.calls.length > 0 || error instanceof NonRetryableError).toBe(isFinal);
   expect(received).toHaveLength(1);
 });
+
+it('sends no field, path or broken JSON that a value brings along', async () => {
+  const { url, received } = await serve();
+  const context = sampleContext({ name: 'x","role":"admin', id: '../../admin', n: 3 });
+  const body = '{ "name": "{{ results.name }}", "n": {{ results.n }} }';
+  await send({ url: `${url}/users/{{ results.id }}`, method: 'POST', body }, context);
+  await send(
+    { url, method: 'POST', bodyFormat: 'form', body: 'a={{ results.name }}&b=1' },
+    context,
+  );
+  expect(received.map(({ request }) => request)).toEqual(['POST /users/..%2F..%2Fadmin', 'POST /']);
+  expect(JSON.parse(received[0]?.body ?? '')).toEqual({ name: 'x","role":"admin', n: 3 });
+  expect(new URLSearchParams(received[1]?.body).get('role')).toBeNull();
+  await expect(send({ url, method: 'POST', body: '{ "a": 1, }' })).rejects.toThrow(
+    'The body of this request is no valid JSON, so nothing was sent',
+  );
+  const xml = { method: 'POST', body: '<a/>', headers: { 'Content-Type': 'text/xml' } };
+  await send({ url, ...xml });
+  expect(received.map(({ body }) => body).at(-1)).toBe('<a/>');
+});
