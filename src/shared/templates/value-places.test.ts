@@ -1,5 +1,3 @@
-import { execFileSync } from 'node:child_process';
-
 import { expect, it } from 'vitest';
 
 import { renderBlock } from '#shared/templates/render';
@@ -69,11 +67,12 @@ it('refuses a value that leaves the path, and encodes the fields of a form', () 
   expect(render('{{ query }}', inFormFields())).toBe(root.query);
 });
 
-it.runIf(process.platform !== 'win32')('hands values to a command, and runs none of them', () => {
-  const value = `a'"; echo hacked; $(echo hacked) \`echo hacked\``;
-  const command = inCommand('test');
-  const template = `printf '%s|' {{ x }} "b {{ x }}" 'c {{ x }}' --d={{ x }} {{ none }}`;
-  const line = fillValues(template, command, (name) => (name === 'x' ? value : undefined));
-  const output = execFileSync('/bin/sh', ['-c', line], { env: command.variables });
-  expect(output.toString()).toBe(`${value}|b ${value}|c ${value}|--d=${value}|`);
+it('names a variable in a command where its value would stand', () => {
+  const command = inCommand('x');
+  const template = `a {{ v }} "b {{ v }}" 'c {{ v }}' \\'{{ v }}{{ none }}`;
+  const value = '"; touch hacked';
+  expect(fillValues(template, command, (name) => (name === 'v' ? value : undefined))).toBe(
+    `a "\${ORVANE_x_1}" "b \${ORVANE_x_2}" 'c '"\${ORVANE_x_3}"'' \\'"\${ORVANE_x_4}"`,
+  );
+  expect(new Set(Object.values(command.variables))).toEqual(new Set([value]));
 });

@@ -171,6 +171,39 @@ it('leaves alone what it did not have to touch', async () => {
   ]);
 });
 
+it('never loses what a step waits for, such as the approval of a person', async () => {
+  const [approve, deploy] = [
+    sampleStep('2-approve', 'HUMAN_APPROVAL', { title: 'Deploy?' }),
+    sampleStep('3.deploy', 'LOG_OUTPUT', { message: 'Live' }),
+  ];
+  const steps = [
+    { ...sampleStep('1', 'LOG_OUTPUT', { message: 'Built' }), order: 1 },
+    { ...approve, order: 2, dependsOn: ['1'] },
+    { ...deploy, order: 3, dependsOn: ['2-approve'] },
+  ];
+  const workflow = sampleWorkflow(steps, { executionMode: 'DAG' });
+  const improve = async (...answers: readonly object[]) => {
+    server.script.push(...answers.map((answer) => json({ steps: answer })));
+    const refined = await refineWorkflow({ current: workflow, prompt: 'Improve it' });
+    return refined.steps.map(({ id, dependsOn }) => [id, dependsOn]);
+  };
+  const same = steps.map(({ id, dependsOn }) => [id, dependsOn]);
+  // A type that only the completed reading knows, and another id for the approval.
+  const loose = steps.map((step) => ({ ...step, type: step.type.toLowerCase() }));
+  expect(await improve(loose)).toEqual(same);
+  const renamed = JSON.parse(json(loose).replaceAll('"2-approve"', '"ok"'));
+  renamed[1].name = approve?.name;
+  expect(await improve(renamed)).toEqual(same);
+  // Whoever waited for a step that is gone waits for what it waited for.
+  const { dependsOn: _, ...unsaid } = steps[2] ?? {};
+  expect(await improve([steps[0], { ...unsaid, order: 2 }])).toEqual([
+    same[0],
+    ['3.deploy', ['1']],
+  ]);
+  const lost = [steps[0], { ...steps[2], dependsOn: ['approval'] }];
+  await expect(improve(lost, lost, lost)).rejects.toThrow('depends on unknown');
+});
+
 it('says why a change could not be made', async () => {
   server.script.push('I would rather not.');
   await expect(refine()).rejects.toThrow(

@@ -78,7 +78,7 @@ export async function healWorkflow(
           ...describe(errors, firstDraft),
         ].join('\n'),
       });
-      const mended = settle(readingsOf(workflow, readAnswer(text), prompt), previous);
+      const mended = settle(readingsOf(workflow, readAnswer(text), prompt, previous), previous);
       if (mended.workflow.steps.length === 0) throw new Error('The AI did not return any steps.');
       ({ workflow, result } = mended);
       const { repairsApplied } = mended;

@@ -24,9 +24,18 @@ export type NestedSteps = 'of conditions' | 'of all';
 
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-/** Makes complete steps of what a model wrote, in its order. All ids of the tree are different. */
-export function normalizeSteps(raw: unknown, nested: NestedSteps): WorkflowStep[] {
+/**
+ * Makes complete steps of what a model wrote, in its order. All ids of the tree are different, and
+ * those that are known stay as they are.
+ */
+export function normalizeSteps(
+  raw: unknown,
+  nested: NestedSteps,
+  knownIds: ReadonlySet<string> = new Set(),
+): WorkflowStep[] {
   const usedIds = new Set<string>();
+  const cleanId = (id: unknown): string =>
+    typeof id === 'string' && knownIds.has(id) ? id : cleanStepId(id);
 
   const normalizeList = (steps: unknown): WorkflowStep[] =>
     listOf(steps).map((step, index) => normalizeStep(recordOf(step), index + 1));
@@ -36,7 +45,7 @@ export function normalizeSteps(raw: unknown, nested: NestedSteps): WorkflowStep[
     const retryCount = wholeNumberOf(given.retryCount, 0, 20);
     const isCondition = type === 'CONDITION' || type === 'SWITCH';
     const step: WorkflowStep = {
-      id: claimId(given.id, usedIds),
+      id: claimId(cleanId(given.id), usedIds),
       name: textOf(given.name).trim() || (STEPS[type].draftName ?? 'Step'),
       description: textOf(given.description),
       order,
@@ -80,10 +89,10 @@ export function normalizeSteps(raw: unknown, nested: NestedSteps): WorkflowStep[
 }
 
 /** Ids are made of what a result key may hold, but for its dots. */
-const cleanId = (raw: unknown): string => cleanResultKey(textOf(raw)).replaceAll('.', '-');
+const cleanStepId = (raw: unknown): string => cleanResultKey(textOf(raw)).replaceAll('.', '-');
 
-function claimId(raw: unknown, used: Set<string>): string {
-  let id = cleanId(raw) || Id.workflowStep();
+function claimId(wanted: string, used: Set<string>): string {
+  let id = wanted || Id.workflowStep();
   while (used.has(id)) id += `-${String(Math.floor(Math.random() * 10_000)).padStart(4, '0')}`;
   used.add(id);
   return id;

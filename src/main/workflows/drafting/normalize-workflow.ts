@@ -1,9 +1,14 @@
 import { WORKFLOW_SCHEMA_VERSION } from '#shared/engine-defaults';
 import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
-import { type NotificationConfig, workflowContractSchema } from '#shared/workflow/definition';
+import {
+  type NotificationConfig,
+  workflowContractSchema,
+  type WorkflowStep,
+} from '#shared/workflow/definition';
 import { flagOf, isOneOf, textOf, wholeNumberOf } from '#shared/workflow/drafting/loose-values';
 import type { WorkflowDraft } from '#shared/workflow/drafting/workflow-draft';
 import { isRecord, recordOf } from '#shared/workflow/json-value';
+import { allSteps } from '#shared/workflow/step-tree';
 import { workflowVariablesSchema } from '#shared/workflow/variables';
 
 import { Id } from '../../core/ids';
@@ -13,15 +18,19 @@ import { pruneUnknownDependencies, uniquifyResultKeys } from './untangle-steps';
 /**
  * Makes a complete definition of whatever a model answered when it was asked for a workflow. Every
  * field gets a value in range; whether the steps make sense together is for the validation to say.
+ * `previous` are the steps of the workflow that the model was to change.
  */
 export function normalizeGeneratedWorkflow(
   raw: unknown,
   prompt: string,
   nested: NestedSteps = 'of conditions',
+  previous?: readonly WorkflowStep[],
 ): WorkflowDraft {
   const given = recordOf(unwrapWorkflow(raw));
-  const steps = normalizeSteps(given.steps, nested);
-  pruneUnknownDependencies(steps);
+  const knownIds = new Set(allSteps(previous ?? []).map(({ id }) => id));
+  const steps = normalizeSteps(given.steps, nested, knownIds);
+  // In a workflow that was changed, one that leads nowhere any more is a fault to be mended.
+  if (!previous) pruneUnknownDependencies(steps);
   uniquifyResultKeys(steps);
   const time = new Date().toISOString();
   const mode = textOf(given.executionMode).toUpperCase();

@@ -70,7 +70,7 @@ export async function refineWorkflow(
     workflowVersion: nextVersion(previous),
     updatedAt: new Date().toISOString(),
   };
-  const readings = readingsOf(next, rewritten, prompt);
+  const readings = readingsOf(next, rewritten, prompt, previous);
   const preserved = readings.map((draft) =>
     preserveUnmentionedSettings(draft, previous, rewritten.steps),
   );

@@ -18,10 +18,7 @@ const PRESERVED_WHEN_UNMENTIONED = [
 ] as const satisfies readonly (keyof WorkflowStep)[];
 
 /** Models that are held to the rough shape of a workflow cannot write these at all. */
-const OFTEN_UNWRITABLE = [
-  'dependsOn',
-  'loopBody',
-] as const satisfies readonly (keyof WorkflowStep)[];
+const OFTEN_UNWRITABLE = ['loopBody'] as const satisfies readonly (keyof WorkflowStep)[];
 
 /**
  * Puts back, in the candidate itself, the settings of steps that a model left out when it wrote the

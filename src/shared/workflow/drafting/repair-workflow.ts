@@ -31,7 +31,7 @@ export function repairWorkflowDeterministically(
   const repairsApplied = [
     ...repairSettings(repaired),
     ...repairNumbering(repaired),
-    ...repairDependencies(repaired),
+    ...repairDependencies(repaired, previous),
     ...repairReferences(repaired, buildOutputAliases(repaired, previous)),
   ];
   return { repaired, repairsApplied };
@@ -66,11 +66,12 @@ function* repairNumbering({ steps }: Steps): Generator<string> {
   }
 }
 
-function* repairDependencies({ steps }: Steps): Generator<string> {
+/** In a workflow that was changed, a lost dependency may be the wait for a person: that is a fault. */
+function* repairDependencies({ steps }: Steps, previous?: Steps): Generator<string> {
   const ids = new Set(steps.map((step) => step.id));
   for (const step of steps) {
     if (!Array.isArray(step.dependsOn)) continue;
-    const valid = step.dependsOn.filter((id) => id !== step.id && ids.has(id));
+    const valid = step.dependsOn.filter((id) => id !== step.id && (previous || ids.has(id)));
     if (valid.length === step.dependsOn.length) continue;
     step.dependsOn = valid;
     yield `Removed invalid dependsOn references from step "${step.name}"`;
