@@ -1,16 +1,41 @@
+import { readFile } from 'node:fs/promises';
+
 import type { WorkerHandlers } from '../runtime/run-worker';
-import { refuse } from './refuse';
+import { extractDocx } from './office/extract-docx';
+import { extractPptx } from './office/extract-pptx';
+import { extractXlsx } from './office/extract-xlsx';
+import { extractPdf } from './reading/extract-pdf';
+import { renderPdfToImages } from './reading/render-pages';
+import { generateDocx } from './writing/generate-docx';
+import { generatePptx } from './writing/generate-pptx';
+import { generateXlsx } from './writing/generate-xlsx';
+
+const decode = (dataBase64: string) => Buffer.from(dataBase64, 'base64');
+const encode = (bytes: Buffer) => ({ dataBase64: bytes.toString('base64') });
 
 export const pdfOperations: WorkerHandlers<'pdf'> = {
-  'pdf:extract': refuse,
-  'pdf:extractFromBase64': refuse,
-  'pdf:render': refuse,
-  'document:extractDocx': refuse,
-  'document:extractDocxFromBase64': refuse,
-  'document:extractXlsx': refuse,
-  'document:extractXlsxFromBase64': refuse,
-  'document:extractPptx': refuse,
-  'document:generateDocx': refuse,
-  'document:generateXlsx': refuse,
-  'document:generatePptx': refuse,
+  'pdf:extract': async ({ filePath, maxPages }, context) =>
+    extractPdf(await readFile(filePath), maxPages, context),
+  'pdf:extractFromBase64': ({ dataBase64, maxPages }, context) =>
+    extractPdf(decode(dataBase64), maxPages, context),
+  'pdf:render': ({ dataBase64, ...options }, { signal }) =>
+    renderPdfToImages(dataBase64, options, signal),
+  'document:extractDocx': async ({ filePath }) => ({
+    text: await extractDocx(await readFile(filePath)),
+  }),
+  'document:extractDocxFromBase64': async ({ dataBase64 }) => ({
+    text: await extractDocx(decode(dataBase64)),
+  }),
+  'document:extractXlsx': async ({ filePath, maxSheets }) => ({
+    text: await extractXlsx(await readFile(filePath), maxSheets),
+  }),
+  'document:extractXlsxFromBase64': async ({ dataBase64, maxSheets }) => ({
+    text: await extractXlsx(decode(dataBase64), maxSheets),
+  }),
+  'document:extractPptx': async ({ filePath, maxSlides }) => ({
+    text: await extractPptx(await readFile(filePath), maxSlides),
+  }),
+  'document:generateDocx': async ({ input }) => encode(await generateDocx(input)),
+  'document:generateXlsx': async ({ input }) => encode(await generateXlsx(input)),
+  'document:generatePptx': async ({ input }) => encode(await generatePptx(input)),
 };

@@ -1,0 +1,80 @@
+import { createCanvas, loadImage } from '@napi-rs/canvas';
+import excel from 'exceljs';
+import { expect, test } from 'vitest';
+
+import { pdfOperations as operations } from './operations';
+import { pdfOf } from './pdf.fixture';
+
+const context = { progress() {}, signal: AbortSignal.any([]) };
+const encode = (bytes: Uint8Array) => ({ dataBase64: Buffer.from(bytes).toString('base64') });
+
+test('reads the text of a PDF, up to a page', async () => {
+  const pdf = encode(pdfOf(['Invoices of the year', 'Total 42'], ['The second page of it']));
+  const all = await operations['pdf:extractFromBase64'](pdf, context);
+  expect(all).toMatchObject({
+    text: 'Invoices of the year\nTotal 42\n\nThe second page of it',
+    pages: 2,
+    info: { PDFFormatVersion: '1.4' },
+  });
+  expect(all).not.toHaveProperty('ocrApplied');
+  const first = await operations['pdf:extractFromBase64']({ ...pdf, maxPages: 1 }, context);
+  expect(first).toMatchObject({ text: 'Invoices of the year\nTotal 42', pages: 2 });
+});
+
+test('draws pages within its limits', async () => {
+  const pdf = encode(pdfOf(...Array.from({ length: 5 }, () => ['x'])));
+  const draw = async (options: { maxPages?: number; scale?: number }) => {
+    const { images, pageCount } = await operations['pdf:render']({ ...pdf, ...options }, context);
+    const { width, height } = await loadImage(Buffer.from(images[0] ?? '', 'base64'));
+    return { pageCount, drawn: images.length, width, height };
+  };
+  expect(await draw({})).toEqual({ pageCount: 5, drawn: 4, width: 1224, height: 1584 });
+  expect(await draw({ maxPages: 0, scale: 0.5 })).toMatchObject({ drawn: 1, width: 612 });
+});
+
+test('reads scans, page by page, one file at a time', { timeout: 60_000 }, async () => {
+  const page = await operations['pdf:render'](encode(pdfOf(['Invoices of the year'])), context);
+  const drawn = await loadImage(Buffer.from(page.images[0] ?? '', 'base64'));
+  const { width, height } = drawn;
+  const canvas = createCanvas(width, height);
+  canvas.getContext('2d').drawImage(drawn, 0, 0);
+  const scan = { jpeg: await canvas.encode('jpeg'), width, height };
+
+  const pages: string[] = [];
+  const progress = (message: string) => void pages.push(message);
+  const extract = (pdf: Buffer) =>
+    operations['pdf:extractFromBase64'](encode(pdf), { ...context, progress });
+  const [read, blank] = await Promise.all([extract(pdfOf([], scan)), extract(pdfOf([]))]);
+  expect(read).toMatchObject({ text: '[Page 2]\nInvoices of the year', ocrApplied: true });
+  expect(blank).toMatchObject({ text: '', ocrApplied: false });
+  expect(pages).toHaveLength(3);
+  expect(pages.join()).toContain('page 1 of 2,Reading the scanned page 2 of 2');
+});
+
+test('reads workbooks as tables, whatever their cells hold', async () => {
+  const workbook = new excel.Workbook();
+  const sheet = workbook.addWorksheet('Bills & more');
+  sheet.addRow(['Date', 'Note', 'Paid', 'Sum']);
+  const row = sheet.addRow([
+    new Date('2024-03-01T12:00:00Z'),
+    { richText: [{ text: 'so ' }, { text: 'called, "bold" <b>', font: { bold: true } }] },
+    false,
+    { formula: 'A1+0.1', result: 0.5 },
+  ]);
+  row.getCell(1).numFmt = 'dd.mm.yyyy';
+  sheet.addRow([' ', null]);
+  sheet.addRow([undefined, { text: 'a link', hyperlink: 'https://example.com' }, 1e21]);
+  workbook.addWorksheet('Empty');
+  workbook.addWorksheet('Beyond the limit');
+  const payload = { ...encode(new Uint8Array(await workbook.xlsx.writeBuffer())), maxSheets: 2 };
+  const { text } = await operations['document:extractXlsxFromBase64'](payload, context);
+  expect(text.split('\n')).toEqual([
+    '# Sheet: Bills & more',
+    'Date,Note,Paid,Sum',
+    '2024-03-01T12:00:00.000Z,"so called, ""bold"" <b>",false,0.5',
+    ',a link,1e+21',
+    '',
+    '# Sheet: Empty',
+    '',
+  ]);
+});

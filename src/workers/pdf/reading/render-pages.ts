@@ -1,0 +1,52 @@
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+
+import { withPdf } from './open-pdf';
+
+/** Pages of drawings can be metres wide. They are drawn as large as memory easily holds. */
+const MOST_PIXELS = 50_000_000;
+
+type Surface = Parameters<PDFPageProxy['render']>[0]['canvas'];
+
+interface RenderOptions {
+  readonly maxPages?: number;
+  /** Pixels for each point, which is 1/72 inch. */
+  readonly scale?: number;
+}
+
+/** The first pages of a PDF as PNG images in Base64. */
+export function renderPdfToImages(
+  dataBase64: string,
+  { maxPages = 4, scale = 2 }: RenderOptions,
+  signal?: AbortSignal,
+): Promise<{ pageCount: number; images: string[] }> {
+  return withPdf(Buffer.from(dataBase64, 'base64'), async (document) => {
+    const images: string[] = [];
+    const count = Math.min(Math.max(maxPages, 1), 20);
+    for await (const image of renderPages(document, count, Math.min(Math.max(scale, 1), 4))) {
+      signal?.throwIfAborted();
+      images.push(image.toString('base64'));
+    }
+    return { pageCount: document.numPages, images };
+  });
+}
+
+/** Draws one page after the other, each when it is asked for. */
+export async function* renderPages(
+  document: PDFDocumentProxy,
+  maxPages: number,
+  scale: number,
+): AsyncGenerator<Buffer> {
+  const { createCanvas } = await import('@napi-rs/canvas');
+  for (let number = 1; number <= Math.min(document.numPages, maxPages); number++) {
+    const page = await document.getPage(number);
+    const { width, height } = page.getViewport({ scale });
+    const fitting = scale * Math.min(1, Math.sqrt(MOST_PIXELS / (width * height)));
+    const viewport = page.getViewport({ scale: fitting });
+    const canvas = createCanvas(Math.ceil(viewport.width), Math.ceil(viewport.height));
+    // The two kinds of canvas have the same members as far as drawing goes.
+    const surface = canvas as unknown as Surface;
+    await page.render({ canvas: surface, viewport }).promise;
+    yield await canvas.encode('png');
+    page.cleanup();
+  }
+}

@@ -1,0 +1,82 @@
+import { printableText } from '#node/printable-text';
+import type { DocumentSource } from '#shared/worker-calls/document';
+
+import { textOf } from './source-text';
+
+type Cell = string | number | boolean;
+type Row = readonly Cell[];
+
+/** What one cell can hold. */
+const LONGEST_CELL = 32_767;
+
+export async function generateXlsx(source: DocumentSource): Promise<Buffer> {
+  const { default: excel } = await import('exceljs');
+  const workbook = new excel.Workbook();
+  const sheet = workbook.addWorksheet(sheetName(source.title));
+  const rows = source.sourceFormat === 'json' ? jsonRows(source) : textRows(textOf(source));
+  for (const row of rows) sheet.addRows(cutLongCells(row));
+  return Buffer.from(await workbook.xlsx.writeBuffer());
+}
+
+/** An office refuses some characters and names. */
+function sheetName(title = ''): string {
+  const name = printableText(title)
+    .replace(/[\\/?*:[\]]/g, ' ')
+    .replace(/^[\s']+/, '')
+    .slice(0, 31)
+    .replace(/[\s'\ud800-\udbff]+$/, '');
+  return !name || name.toLowerCase() === 'history' ? 'Sheet1' : name;
+}
+
+/** The rest of a text that is too long for its cell goes on in the row below. */
+function cutLongCells(row: Row): Row[] {
+  const columns = row.map((cell) => (typeof cell === 'string' ? piecesOf(cell) : [cell]));
+  const height = Math.max(1, ...columns.map(({ length }) => length));
+  return Array.from({ length: height }, (_, part) => columns.map((pieces) => pieces[part] ?? ''));
+}
+
+/** No piece ends in the middle of a character. */
+const piecesOf = (text: string) =>
+  printableText(text).match(new RegExp(`[^]{1,${LONGEST_CELL}}(?![\\udc00-\\udfff])`, 'g')) ?? [''];
+
+/** A table of Markdown loses its outer bars and the line below its head. */
+function textRows(text: string): Row[] {
+  const rows = text
+    .split(/\r?\n/)
+    .filter((line) => !/^[\s|:-]+$/.test(line))
+    .map((line) => {
+      if (!line.includes('|')) return [line];
+      const cells = line.split('|').map((cell) => cell.trim());
+      return cells.slice(cells[0] ? 0 : 1, cells.at(-1) ? undefined : -1);
+    });
+  return rows.length > 0 ? rows : [['']];
+}
+
+/** A list of records becomes a table with a column for each of their fields. */
+function jsonRows({ content }: DocumentSource): Row[] {
+  const value = parseJson(content);
+  if (typeof value !== 'object' || value === null) {
+    return [[value === null ? '' : String(value)]];
+  }
+  if (!Array.isArray(value) || !value.every((item) => typeof item === 'object' && item !== null)) {
+    const members = Object.entries(value).map(([key, member]) => [key, cellValue(member)]);
+    return [['Key', 'Value'], ...members];
+  }
+  const records = value.map((item: object) => new Map<string, unknown>(Object.entries(item)));
+  const fields = [...new Set(records.flatMap((record) => [...record.keys()]))];
+  return [fields, ...records.map((record) => fields.map((field) => cellValue(record.get(field))))];
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
+
+function cellValue(value: unknown): Cell {
+  if (typeof value === 'boolean' || Number.isFinite(value)) return value as boolean | number;
+  if (value === undefined || value === null) return '';
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
