@@ -43,7 +43,8 @@ interface Changes<Field extends ActionFieldName, Icon extends string> {
   readonly approval: {
     readonly icon: Icon;
     readonly title: string;
-    similar(action: Pick<ActionFields, Field>): ApprovalKind;
+    /** Without a kind, the user is asked each time. */
+    similar(action: Pick<ActionFields, Field>): ApprovalKind | undefined;
   };
 }
 

@@ -4,12 +4,9 @@ import {
   MUTATING_AGENT_TOOLS,
   UNRESTRICTED_AGENT_ACTIONS,
 } from './actions';
-import {
-  classifyCommand,
-  SAFE_COMMANDS_SUMMARY,
-  SHELL_METACHARACTER_RE,
-} from './commands/command-safety';
-import { isDependencyRestoreCommand } from './commands/dependency-restore';
+import { commandFamily } from './commands/command-family';
+import { classifyCommand, SAFE_COMMANDS_SUMMARY } from './commands/command-safety';
+import { hasShellSigns } from './commands/plain-words';
 import {
   type AgentPolicy,
   type ApprovalMode,
@@ -77,15 +74,10 @@ export function isCommandAllowed(
   const command = line.trim();
   if (!command || commandPolicy === 'none') return false;
   if (commandPolicy === 'any') return true;
-  if (SHELL_METACHARACTER_RE.test(command)) return false;
-  const isListed = commandAllowlist.some(
-    (entry) => command === entry || command.startsWith(`${entry} `),
-  );
-  return isListed || (commandPolicy === 'safe' && isSafeCommand(command));
+  if (commandPolicy === 'safe' && classifyCommand(command).verdict === 'safe') return true;
+  if (hasShellSigns(command)) return false;
+  return commandAllowlist.some((entry) => command === entry || command.startsWith(`${entry} `));
 }
-
-const isSafeCommand = (command: string): boolean =>
-  isDependencyRestoreCommand(command) || classifyCommand(command).verdict === 'safe';
 
 /** Tells the model which commands it can use. */
 export function describeCommandPolicy({
@@ -102,7 +94,7 @@ export function describeCommandPolicy({
         ? `Only these commands are permitted: ${commandAllowlist.join(', ')}. Use one of them exactly, or continue with file actions.`
         : 'The allowlist for this project is empty, so no command can run. Complete the work with file actions and call finish.';
     case 'safe':
-      return `${SAFE_COMMANDS_SUMMARY} Restore with the manifest's own command, with no package named (npm install|ci, pnpm/yarn/bun install, pip install -r <file>, go mod download, cargo fetch, dotnet restore, composer install, bundle install). To add a dependency, write it into the manifest with a file action, then restore. Send one command per action (no && or |), and make source changes with file actions (write_file, patch_file).`;
+      return `${SAFE_COMMANDS_SUMMARY} Restore with the manifest's own command, with no package named (npm install|ci, pnpm/yarn/bun install, pip install -r <file>, go mod download, cargo fetch, dotnet restore, composer install, bundle install). To add a dependency, write it into the manifest with a file action, then restore. Send one command per action (no && or |), in plain words: the user is asked about quotes, wildcards and unusual options. Make source changes with file actions (write_file, patch_file).`;
   }
 }
 
@@ -119,9 +111,12 @@ export function checkCommandAgainstPolicy(
   if (isCommandAllowed(policy, command)) return ALLOWED[approvalMode];
   const { verdict, reason } = classifyCommand(command);
   if (commandPolicy === 'safe' && verdict === 'unknown' && approvalMode !== 'readOnly') {
+    const choices = commandFamily(command)
+      ? 'you can allow it once, for the run, or always'
+      : 'each time anew';
     return {
       allowed: false,
-      reason: `Not covered by Safe: ${reason} The agent will ask you before running it — you can allow it once, for the run, or always.`,
+      reason: `Not covered by Safe: ${reason} The agent will ask you before running it — ${choices}.`,
     };
   }
   const why = commandPolicy === 'safe' ? reason : describeCommandPolicy(policy);

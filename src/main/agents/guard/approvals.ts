@@ -1,5 +1,4 @@
 import { type AgentAction, describeAgentAction, factsOf } from '#shared/agent/actions';
-import type { ApprovalKind } from '#shared/agent/agent-tool';
 import { commandFamily } from '#shared/agent/commands/command-family';
 import { type AgentPermissionPolicy, describeCommandPolicy } from '#shared/agent/permissions';
 import { splitPolicyList } from '#shared/agent/policy';
@@ -17,7 +16,7 @@ const COMMAND_ESCALATION_TIMEOUT_MS = 5 * 60_000;
 export async function reviewAction(action: AgentAction, context: StepContext): Promise<void> {
   const kind = approvalKind(action);
   const approved = approvedKinds(context);
-  if (approved.has(kind.key)) return;
+  if (kind && approved.has(kind.key)) return;
 
   const described = describeAgentAction(action);
   logAgent(context, 'status', 'Waiting for approval', described);
@@ -27,11 +26,11 @@ export async function reviewAction(action: AgentAction, context: StepContext): P
     description: described,
     path: action.path,
     command: action.command,
-    similarLabel: kind.label,
+    similarLabel: kind?.label,
     timeoutMs: context.agentRequests?.approvalTimeoutMs,
   });
   if (outcome === 'approve') return;
-  if (outcome !== 'approve_similar') {
+  if (outcome !== 'approve_similar' || !kind) {
     throw new WorkflowBlockedError(
       `${whyNot(outcome, NOT_APPROVED)}: ${described}. Choose a different approach, or ask_user what they would prefer.`,
     );
@@ -50,7 +49,7 @@ export async function escalateCommand(
   const command = (action.command ?? '').trim();
   const kind = approvalKind(action);
   const approved = approvedKinds(context);
-  if (approved.has(kind.key)) return;
+  if (kind && approved.has(kind.key)) return;
 
   logAgent(context, 'status', 'Asking to run a command the policy does not cover', command);
   const entry = commandFamily(command);
@@ -59,14 +58,14 @@ export async function escalateCommand(
     action: action.action,
     description: `The agent wants to run a command the Safe command policy does not cover: ${reason}`,
     command,
-    similarLabel: kind.label,
-    alwaysLabel: policy.allowCommandForAgent && `\`${entry}\``,
+    similarLabel: kind?.label,
+    alwaysLabel: entry && policy.allowCommandForAgent && `\`${entry}\``,
     timeoutMs: COMMAND_ESCALATION_TIMEOUT_MS,
   });
   if (outcome === 'approve') return;
-  if (outcome === 'approve_similar') {
+  if (outcome === 'approve_similar' && kind) {
     approved.add(kind.key);
-  } else if (outcome === 'approve_always' && policy.allowCommandForAgent) {
+  } else if (outcome === 'approve_always' && entry && policy.allowCommandForAgent) {
     policy.allowCommandForAgent(entry);
     policy.commandAllowlist = splitPolicyList([...policy.commandAllowlist, entry]);
     logAgent(context, 'status', 'Command allowed for this agent from now on', entry);
@@ -77,8 +76,8 @@ export async function escalateCommand(
   }
 }
 
-const approvalKind = (action: AgentAction): ApprovalKind =>
-  factsOf(action).approval?.similar(action) ?? { key: action.action, label: action.action };
+/** What one approval can cover; undefined for what is asked each time. */
+const approvalKind = (action: AgentAction) => factsOf(action).approval?.similar(action);
 
 const approvedKinds = ({ bag }: StepContext): Set<string> => (bag.agentApprovedKinds ??= new Set());
 

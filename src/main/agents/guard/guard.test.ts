@@ -141,6 +141,21 @@ test('reviews changes once for the whole run when the user says so', async () =>
   ]);
 });
 
+test('asks each time about a line that may run something else as well', async () => {
+  const asked = answerWith('approve_similar', 'approve', 'approve_similar');
+  const policy = policyWith({ approvalMode: 'review', commandPolicy: 'any' });
+  const task = context();
+  expect(await refusalOf(policy, run('npm test'), task)).toBeUndefined();
+  expect(await refusalOf(policy, run('npm test -- a'), task)).toBeUndefined();
+  expect(await refusalOf(policy, run('npm test && rm -r src'), task)).toBeUndefined();
+  expect(await refusalOf(policy, run('npm test && rm -r src'), task)).toContain('rejected');
+  expect(asked.map(({ similarLabel }) => similarLabel)).toEqual([
+    '`npm test` commands',
+    undefined,
+    undefined,
+  ]);
+});
+
 test('follows the stored mode of the agent, never looser than the step', async () => {
   setAgenticPolicyForProvider('P2', { approvalMode: 'readOnly' });
   const free = agentPermissionPolicy({ providerId: 'P2' });

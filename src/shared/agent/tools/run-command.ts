@@ -19,7 +19,9 @@ export const runCommand = agentTool({
     title: 'Run this command?',
     similar({ command = '' }) {
       const family = commandFamily(command);
-      return { key: `command:${family.toLowerCase()}`, label: `\`${family}\` commands` };
+      return family
+        ? { key: `command:${family.toLowerCase()}`, label: `\`${family}\` commands` }
+        : undefined;
     },
   },
 });

@@ -4,7 +4,7 @@ import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';
 import type { AgentTool } from '../../tool';
 import { observe } from '../outcome';
-import { applyChange } from './changes';
+import { applyChange, assertChangeable } from './changes';
 import { applyStrReplace } from './str-replace';
 import { readTextFile } from './text-file';
 
@@ -16,7 +16,10 @@ export const patchFile: AgentTool = async (run) => {
   if (!path) return observe('patch_file requires "path".');
   if (old === undefined) return observe('patch_file requires "old_str".');
   if (replacement === undefined) return observe('patch_file requires "new_str".');
-  const file = await readTextFile(safeResolve(root, path));
+  // A patch that fails shows the model what stands in the file.
+  const place = safeResolve(root, path);
+  await assertChangeable(run, path);
+  const file = await readTextFile(place);
   if (!file) return observe(`File not found: ${path}. Use write_file to create it.`);
   const fail = (why: string) => observe(`patch_file failed: ${why}`);
   if (file.isCut) return fail(`${path} is too large. Change it with run_command.`);
