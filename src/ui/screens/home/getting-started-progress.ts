@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
@@ -6,10 +6,14 @@ import { IconButtonComponent } from '../../kit/icon/icon-button';
 import type { Milestone } from '../../kit/tour/milestones';
 import { TourStore } from '../../kit/tour/tour';
 import { TourStepDriver } from '../../kit/tour/tour-step-driver';
+import { TaskStore } from '../../services/task-store';
 import { ShellDialogs } from '../../shell/dialogs';
 
 const DISMISSED = 'dashboard-getting-started:dismissed';
 const COLLAPSED = 'dashboard-getting-started:collapsed';
+/** Something was finished, so the list has done its work. */
+const HELPED = 'dashboard-getting-started:helped';
+const REOPENED = 'dashboard-getting-started:reopened';
 
 /** The first steps with Orvane, how far the user is, and the way to each. */
 @Component({
@@ -20,19 +24,38 @@ const COLLAPSED = 'dashboard-getting-started:collapsed';
 })
 export class GettingStartedProgressComponent {
   protected readonly tours = inject(TourStore);
+  private readonly tasks = inject(TaskStore).tasks;
   private readonly driver = inject(TourStepDriver);
   private readonly router = inject(Router);
   protected readonly hasTourHub = inject(ShellDialogs).has('tourHub');
 
-  protected readonly isCollapsed = computed(() => this.tours.isCoachMarkDismissed(COLLAPSED));
+  private readonly hasFinishedWork = computed(() =>
+    this.tasks().some(({ status }) => status === 'COMPLETED'),
+  );
+  /** As it was when the page opened: the list never folds under the pointer. */
+  private readonly hasHelped =
+    this.tours.isCoachMarkDismissed(HELPED) || untracked(this.hasFinishedWork);
+  protected readonly isCollapsed = computed(
+    () =>
+      this.tours.isCoachMarkDismissed(COLLAPSED) ||
+      (this.hasHelped && !this.tours.isCoachMarkDismissed(REOPENED)),
+  );
   /** The one to go on with. Nothing works without an agent, so that comes first. */
   protected readonly next = computed(() => {
     const open = this.tours.milestones().filter(({ completed }) => !completed);
     return open.find(({ id }) => id === 'milestone-agent') ?? open[0];
   });
 
+  constructor() {
+    effect(() => {
+      if (this.hasFinishedWork()) untracked(() => this.tours.setCoachMarkDismissed(HELPED, true));
+    });
+  }
+
   protected toggleCollapse(): void {
-    this.tours.setCoachMarkDismissed(COLLAPSED, !this.isCollapsed());
+    const collapses = !this.isCollapsed();
+    this.tours.setCoachMarkDismissed(COLLAPSED, collapses);
+    this.tours.setCoachMarkDismissed(REOPENED, !collapses);
   }
 
   protected dismiss(): void {

@@ -111,6 +111,7 @@ export const looks = {
   'full-end': {
     answers: full,
     act: async (page) => {
+      await page.getByLabel('Dismiss getting started panel').click();
       await page.getByText('Check Connectivity').click();
       await scrollDown(page);
     },

@@ -73,10 +73,23 @@ describe('HomeComponent', () => {
     await shows('2 runs waiting for approval · 3 failed runs');
     await shows('View all 7 tasks');
     await shows('v3 · Draft');
-    const items = [...element.querySelectorAll('.item strong')].map(
+    const items = [...element.querySelectorAll('qx-continue-working strong')].map(
       ({ textContent }) => textContent,
     );
     expect(items).toEqual([7, 6, 5, 4, 3, 2].map((index) => `Flow ${index}.`));
+  });
+
+  it('folds the first steps once something was finished, until the user opens them', async () => {
+    bridge.answer('task:list', () => tasks(['COMPLETED']));
+    const first = await open();
+    await first.shows('Task 0');
+    expect(first.element.textContent).toContain('Custom Applications');
+    const again = await open();
+    await again.shows('Getting Started');
+    expect(again.element.textContent).not.toContain('Custom Applications');
+    again.element.querySelector<HTMLElement>('[aria-label="Expand checklist"]')?.click();
+    await again.shows('Custom Applications');
+    await (await open()).shows('Custom Applications');
   });
 
   it('does not call everything reachable when the agent does not answer', async () => {

@@ -5,10 +5,9 @@ import { IconComponent } from '../../kit/icon/icon';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
-import { tickingClock } from '../../kit/small/ticking-clock';
-import { timeAgo } from '../../kit/time/moment-text';
 import { prefetchScreen } from '../../shell/sidebar/prefetch';
 import { MetricsStore } from '../../shell/status/metrics-store';
+import { ContinueWorkingComponent } from './continue-working-panel';
 import { GettingStartedProgressComponent } from './getting-started-progress';
 import { HomeView } from './home-view';
 import { primaryIntents } from './intents';
@@ -21,6 +20,7 @@ import { HomeHealthComponent } from './system-health';
 @Component({
   selector: 'qx-home',
   imports: [
+    ContinueWorkingComponent,
     GettingStartedProgressComponent,
     HomeHealthComponent,
     IconComponent,
@@ -38,11 +38,9 @@ import { HomeHealthComponent } from './system-health';
 export default class HomeComponent {
   protected readonly view = inject(HomeView);
   private readonly metrics = inject(MetricsStore);
-  protected readonly now = tickingClock();
 
   protected readonly primaryIntents = primaryIntents;
   protected readonly skeletonCards = Array.from({ length: 8 });
-  protected readonly relativeFrom = timeAgo;
 
   protected readonly stats = computed(() => {
     const counts = this.metrics.dashboard();

@@ -4,7 +4,7 @@ import { RouterLink } from '@angular/router';
 import { OPENED_FOLDER_WORKFLOW_ID } from '#shared/records/task';
 
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
-import { statusTone } from '../../kit/badge/status-tone';
+import { statusColor } from '../../kit/badge/status-tone';
 import { IconComponent } from '../../kit/icon/icon';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
@@ -22,7 +22,7 @@ const RECENT_LIMIT = 6;
   imports: [IconComponent, PageStateComponent, RouterLink, SkeletonComponent, StatusBadgeComponent],
   host: { class: 'qx-card' },
   templateUrl: './recent-activity.html',
-  styleUrls: ['./section.css', './recent-activity.css'],
+  styleUrls: ['./section.css', './rows.css', './recent-activity.css'],
 })
 export class RecentActivityComponent {
   protected readonly view = inject(HomeView);
@@ -35,7 +35,7 @@ export class RecentActivityComponent {
   protected readonly recentTasks = computed(() => this.runs().slice(0, RECENT_LIMIT));
   protected readonly hasMoreTasks = computed(() => this.runs().length > RECENT_LIMIT);
   protected readonly placeholders = Array.from({ length: RECENT_LIMIT });
-  protected readonly toneOf = statusTone;
+  protected readonly colorOf = statusColor;
   protected readonly relativeTime = timeAgo;
   protected readonly taskDuration = taskDuration;
 }

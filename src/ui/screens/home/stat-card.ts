@@ -11,15 +11,14 @@ import type { IconName } from '../../kit/icon/icons';
   imports: [IconComponent, NgTemplateOutlet, RouterLink],
   template: `
     <ng-template #content>
-      <span class="symbol"><qx-icon [name]="icon()" [size]="16" /></span>
+      <span class="symbol"><qx-icon [name]="icon()" [size]="15" /></span>
       <span class="text">
-        <strong>{{ shown() }}</strong>
+        <strong [class.none]="shown() === '0'">{{ shown() }}</strong>
         <span>{{ label() }}</span>
       </span>
     </ng-template>
     @if (route(); as route) {
       <a
-        class="qx-card"
         [routerLink]="route"
         [queryParams]="queryParams()"
         [style.--accent]="accent()"
@@ -28,9 +27,7 @@ import type { IconName } from '../../kit/icon/icons';
         <ng-container [ngTemplateOutlet]="content" />
       </a>
     } @else {
-      <div class="qx-card" [style.--accent]="accent()">
-        <ng-container [ngTemplateOutlet]="content" />
-      </div>
+      <div [style.--accent]="accent()"><ng-container [ngTemplateOutlet]="content" /></div>
     }
   `,
   styles: `
@@ -40,18 +37,30 @@ import type { IconName } from '../../kit/icon/icons';
       container-type: inline-size;
     }
 
-    .qx-card {
+    a,
+    div {
       display: flex;
       align-items: center;
-      gap: var(--qx-space-3);
-      padding: var(--qx-space-3);
+      gap: var(--qx-space-2);
+      padding: var(--qx-space-2) var(--qx-space-3);
+      color: inherit;
+      text-decoration: none;
+      transition: background-color var(--qx-fast);
+    }
+
+    a:hover {
+      background: var(--qx-hover);
+    }
+
+    a:focus-visible {
+      outline-offset: -2px;
     }
 
     .symbol {
       display: grid;
       flex: none;
-      width: 2rem;
-      height: 2rem;
+      width: 1.75rem;
+      height: 1.75rem;
       place-items: center;
       border-radius: var(--qx-radius);
       background: color-mix(in oklch, var(--accent) 16%, transparent);
@@ -70,11 +79,20 @@ import type { IconName } from '../../kit/icon/icons';
     }
 
     strong {
-      font-size: var(--qx-type-heading);
+      font-size: var(--qx-type-title);
       font-weight: 600;
       font-variant-numeric: tabular-nums;
-      line-height: 1.2;
-      letter-spacing: -0.02em;
+      line-height: 1.3;
+    }
+
+    .none {
+      color: var(--qx-text-muted);
+      font-weight: 500;
+    }
+
+    .text > span {
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-small);
     }
 
     /* The name matters more than its picture. */
@@ -82,11 +100,6 @@ import type { IconName } from '../../kit/icon/icons';
       .symbol {
         display: none;
       }
-    }
-
-    .text > span {
-      color: var(--qx-text-muted);
-      font-size: var(--qx-type-small);
     }
   `,
 })
