@@ -1,9 +1,126 @@
-import type { ClearingReport } from '#shared/channels/user-data';
+import { IPC_EVENTS } from '#shared/channels';
+import { SYNC_COLLECTION_IDS } from '#shared/channels/sync';
+import {
+  CLEAR_CATEGORY_IDS,
+  type ClearCategoryId,
+  type ClearingReport,
+} from '#shared/channels/user-data';
+import { messageOf } from '#shared/errors';
+import { CLEAR_CATEGORIES } from '#shared/records/clear-category';
 
-import { standIn } from '../standin';
+import { recordAudit } from '../audit/audit';
+import { tellListsChanged } from '../backup/tell-lists-changed';
+import { describeDiskProblem } from '../core/disk-problem';
+import { eventBus } from '../core/event-bus';
+import { createLogger } from '../core/logger';
+import { profileService } from '../core/profiles';
+import { getRawDb, withTransaction } from '../database/client';
+import { vectorIndexService } from '../knowledge/vector-index-service';
+import { managedWorkspaces, removeWorkspaces } from './managed-workspaces';
+import { stopWork } from './stop-work';
 
-export const dataClearingService = standIn('Clearing data', (missing) => ({
+const log = createLogger('data-clearing');
+
+/** Wipes kinds of data from the open profile. Folders that the user chose are never touched. */
+export const dataClearingService = {
   /** The number of rows in each category. */
-  summary: (): Record<string, number> => missing(),
-  clear: async (_categories: readonly string[]): Promise<ClearingReport> => missing(),
-}));
+  summary: (): Record<ClearCategoryId, number> => {
+    const counts = CLEAR_CATEGORY_IDS.map((id) => {
+      const rows = CLEAR_CATEGORIES[id].tables.map(countRows);
+      return [id, rows.reduce((sum, count) => sum + count, 0)] as const;
+    });
+    return Object.fromEntries(counts) as Record<ClearCategoryId, number>;
+  },
+
+  /** Ends what still works on the data, then removes the rows, and last what lies in files. */
+  async clear(categories: readonly ClearCategoryId[]): Promise<ClearingReport> {
+    const cleared = CLEAR_CATEGORY_IDS.filter((id) => categories.includes(id));
+    const removes = (files: 'vector-index' | 'task-workspaces') =>
+      cleared.some((id) => CLEAR_CATEGORIES[id].removesFiles === files);
+    if (cleared.length === 0) {
+      return {
+        cleared,
+        removedRows: {},
+        removedWorkspaces: 0,
+        clearedVectorIndex: false,
+        failures: [],
+      };
+    }
+    await stopWork(cleared);
+
+    const taskIds = cleared.includes('tasks') ? listTaskIds() : [];
+    const workspaces = removes('task-workspaces') ? managedWorkspaces() : [];
+    const { removedRows, failures } = removeRows(cleared);
+    for (const id of taskIds) eventBus.publish(IPC_EVENTS.taskDeleted, { id });
+
+    const removal = await removeWorkspaces(workspaces);
+    failures.push(...removal.failures);
+    const indexFailure = removes('vector-index') ? await removeIndex() : undefined;
+    if (indexFailure) failures.push(indexFailure);
+
+    const report: ClearingReport = {
+      cleared,
+      removedRows,
+      removedWorkspaces: removal.removed,
+      clearedVectorIndex: removes('vector-index') && !indexFailure,
+      failures,
+    };
+    log.info('Cleared Orvane data for the active profile.', {
+      profile: profileService.active().id,
+      ...report,
+    });
+    const { cleared: _, ...outcome } = report;
+    recordAudit({ action: 'Orvane Data Cleared', newValue: { categories: cleared, ...outcome } });
+    const collections = SYNC_COLLECTION_IDS.filter((id) => cleared.includes(id));
+    tellListsChanged(Object.fromEntries(collections.map((id) => [id, removedRows[id]])));
+    return report;
+  },
+};
+
+function countRows(table: string): number {
+  try {
+    return Number(getRawDb().prepare(`SELECT count(*) AS rows FROM ${table}`).get()?.['rows']);
+  } catch (error) {
+    log.warn('Could not count a table while summarising clearable data.', { table, error });
+    return 0;
+  }
+}
+
+const listTaskIds = (): string[] =>
+  getRawDb()
+    .prepare('SELECT id FROM tasks')
+    .all()
+    .map((row) => String(row['id']));
+
+/** All in one transaction. A table that cannot be emptied does not keep the others. */
+function removeRows(cleared: readonly ClearCategoryId[]) {
+  const failures: string[] = [];
+  const removedRows: Record<string, number> = {};
+  withTransaction(() => {
+    for (const id of cleared) {
+      const { label, tables } = CLEAR_CATEGORIES[id];
+      let rows = 0;
+      for (const table of tables) {
+        try {
+          rows += getRawDb().prepare(`DELETE FROM ${table}`).run().changes;
+        } catch (error) {
+          // No table of a failing disk can be emptied, and SQLite may have ended the transaction.
+          if (describeDiskProblem(error)) throw error;
+          log.warn('Could not clear a table.', { table, error });
+          failures.push(`${label} was not fully cleared (${table}).`);
+        }
+      }
+      removedRows[id] = rows;
+    }
+  });
+  return { removedRows, failures };
+}
+
+async function removeIndex(): Promise<string | undefined> {
+  try {
+    await vectorIndexService.dropAll();
+    return undefined;
+  } catch (error) {
+    return `The knowledge search index could not be removed: ${messageOf(error)}`;
+  }
+}

@@ -109,14 +109,10 @@ export const vectorIndexService = {
     return missing.map(([documentId]) => documentId);
   },
 
-  /** Removes the whole index of the open profile. Never fails. */
+  /** Removes the whole index of the open profile. */
   async dropAll(): Promise<void> {
-    try {
-      await thread.call('close', undefined);
-      await rm(join(folder(), 'knowledge_chunks_v3'), { recursive: true, force: true });
-    } catch (error) {
-      logger.warn('Could not remove the search index', { error });
-    }
+    await thread.call('close', undefined);
+    await rm(join(folder(), 'knowledge_chunks_v3'), { recursive: true, force: true });
   },
 
   /** The passages that fit a question by its words and by its meaning. */

@@ -1,0 +1,98 @@
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { afterAll, afterEach, expect, it } from 'vitest';
+
+import { IPC_EVENTS } from '#shared/channels';
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+
+import { listAudit } from '../audit/audit';
+import { eventBus } from '../core/event-bus';
+import { logBuffer } from '../core/log-buffer';
+import { profileService } from '../core/profiles';
+import { getRawDb } from '../database/client';
+import { useTemporaryDatabase } from '../database/database.fixture';
+import { projectRepo } from '../database/repos/project-repo';
+import { settingsRepo } from '../database/repos/settings-repo';
+import { taskRepo } from '../database/repos/task-repo';
+import { provideStepHandlers } from '../engine/step-handlers';
+import { taskQueue } from '../engine/task-queue';
+import { sampleTask, taskReaches } from '../engine/task-run.fixture';
+import { vectorIndexService } from '../knowledge/vector-index-service';
+import { getStepHandler } from '../steps/handlers';
+import { taskWorkspaceDir } from '../tasks/task-workspace';
+import { useWorkerPrograms } from '../workers/worker-programs.fixture';
+import { workflowService } from '../workflows/workflow-service';
+import { dataClearingService } from './data-clearing-service';
+
+const folder = useTemporaryDatabase();
+useWorkerPrograms(folder, { knowledge: './knowledge/entry.ts' });
+afterAll(() => vectorIndexService.stop());
+
+afterEach(() => rmSync(profileService.workspacesDir(), { recursive: true, force: true }));
+
+function makeFolder(path: string): string {
+  mkdirSync(path, { recursive: true });
+  writeFileSync(join(path, 'work.txt'), 'work');
+  return path;
+}
+
+it('stops running tasks, clears them with their own folders, and leaves those of the user', async () => {
+  provideStepHandlers(getStepHandler);
+  const running = sampleTask([sampleStep('wait', 'DELAY', { seconds: 60 })]);
+  const own = makeFolder(taskWorkspaceDir(running));
+  const chosen = makeFolder(join(folder, 'my project'));
+  sampleTask([], {}, { workspaceRoot: chosen });
+  const shared = makeFolder(taskWorkspaceDir(sampleTask([])));
+  projectRepo.create({ name: 'Shop', workspaceRoot: shared });
+  workflowService.create(sampleWorkflow([sampleStep('wait', 'DELAY', { seconds: 1 })]));
+  settingsRepo.set('seed.sampleKnowledge', '1');
+  taskQueue.enqueue(running);
+  await taskReaches(running, 'EXECUTING');
+
+  const told: string[] = [];
+  const stop = [
+    eventBus.on(IPC_EVENTS.syncApplied, ({ payload }) => told.push(payload.collection)),
+    eventBus.on(IPC_EVENTS.taskDeleted, ({ payload }) => told.push(payload.id)),
+  ];
+  expect(dataClearingService.summary()).toMatchObject({ workflows: 2, projects: 1, secrets: 0 });
+  const report = await dataClearingService.clear(['tasks', 'workflows', 'tasks']);
+  stop.forEach((end) => end());
+
+  expect(report).toEqual({
+    cleared: ['workflows', 'tasks'],
+    removedRows: { workflows: 2, tasks: expect.any(Number) },
+    removedWorkspaces: 1,
+    clearedVectorIndex: false,
+    failures: ['1 task workspace folder stayed, because a project or a schedule uses them.'],
+  });
+  expect([own, chosen, shared].map((path) => existsSync(path))).toEqual([false, true, true]);
+  expect(told).toEqual(expect.arrayContaining([running, 'workflows']));
+  expect(taskQueue.isRunning(running)).toBe(false);
+  expect(dataClearingService.summary()).toMatchObject({ workflows: 0, tasks: 0, projects: 1 });
+  expect(settingsRepo.get('seed.sampleKnowledge')).toBe('1');
+});
+
+it('clears every category, and begins a new trail with that', async () => {
+  const everything = Object.keys(dataClearingService.summary()) as never[];
+  expect(everything).toHaveLength(13);
+  const report = await dataClearingService.clear(everything);
+  expect(report).toMatchObject({ cleared: everything, clearedVectorIndex: true, failures: [] });
+  expect(listAudit().map(({ action }) => action)).toEqual(['Orvane Data Cleared']);
+  expect(logBuffer.all().filter(({ message }) => /Could not c/.test(message))).toEqual([]);
+});
+
+it('empties the other tables when one cannot be, but none when the disk fails', async () => {
+  const id = sampleTask([]);
+  getRawDb().exec(`ALTER TABLE assistant_messages RENAME TO elsewhere`);
+  expect(await dataClearingService.clear(['tasks', 'assistant'])).toMatchObject({
+    failures: ['Assistant conversations was not fully cleared (assistant_messages).'],
+  });
+  expect(taskRepo.get(id)).toBeNull();
+
+  const kept = sampleTask([]);
+  getRawDb().pragma('query_only = 1');
+  await expect(dataClearingService.clear(['tasks'])).rejects.toThrow('readonly');
+  getRawDb().pragma('query_only = 0');
+  expect(taskRepo.get(kept)).not.toBeNull();
+});
