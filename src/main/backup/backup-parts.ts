@@ -1,9 +1,19 @@
 import { constants, existsSync } from 'node:fs';
-import { chmod, copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import {
+  chmod,
+  copyFile,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  writeFile,
+} from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
-import { messageOf } from '#shared/errors';
+import { messageOf, toError } from '#shared/errors';
 import type { BackupManifest, RestoreType } from '#shared/records/backup';
 import { isRecord } from '#shared/workflow/json-value';
 
@@ -66,7 +76,12 @@ const writePrivate = (path: string, contents: string | AsyncIterable<string>): P
 async function saveDatabase(path: string): Promise<void> {
   // SQLite would make a file that others can read, and keeps the rights of one that is there.
   await writePrivate(path, '');
-  await getRawDb().backup(path);
+  try {
+    await getRawDb().backup(path);
+  } catch (error) {
+    // SQLite names no file, and the disk that is full may not be that of the database.
+    throw Object.assign(toError(error), { path: dirname(dirname(path)) });
+  }
 }
 
 /** The next start puts the copy in place of the database, which goes on as it is until then. */
@@ -76,6 +91,7 @@ async function stageDatabase(path: string): Promise<void> {
   try {
     await copyFile(path, draft, constants.COPYFILE_FICLONE);
     await chmod(draft, PRIVATE.mode);
+    await flush(draft);
     markAsRestored(draft);
     await rename(draft, staged);
   } catch (error) {
@@ -87,6 +103,12 @@ async function stageDatabase(path: string): Promise<void> {
       cause: error,
     });
   }
+}
+
+/** Whatever writes to the file next would wait for all of it to reach the disk, and the windows too. */
+async function flush(path: string): Promise<void> {
+  const file = await open(path, 'r+');
+  await file.sync().finally(() => file.close());
 }
 
 /** The start that opens the copy has to know that what runs in it ran long ago. */

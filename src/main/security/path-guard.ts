@@ -73,7 +73,7 @@ const MAX_LINKS = 100;
  * Where a write to the path would end. Unlike the system's own answer this covers what does not
  * exist yet: the end of the path, and a link to a file that the write would create.
  */
-function followLinks(path: string): string {
+export function followLinks(path: string): string {
   let { place, names } = split(path);
   let links = 0;
   while (names.length > 0 && links <= MAX_LINKS) {

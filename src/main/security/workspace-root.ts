@@ -1,8 +1,9 @@
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, posix, resolve, win32 } from 'node:path';
 
 import { desktop } from '../../desktop/desktop';
 import { getAppPaths } from '../core/paths';
+import { followLinks } from './path-guard';
 
 interface WorkspaceRootContext {
   readonly platform: string;
@@ -43,11 +44,15 @@ const PROTECTED_PREFIXES: Readonly<Record<string, readonly string[]>> = {
  */
 export async function checkWorkspaceRoot(candidate: string): Promise<string | null> {
   const folder = candidate.trim();
-  const refusal = validateWorkspaceRoot(folder, {
+  const context = {
     platform: process.platform,
     appDir: desktop().app.folder,
     userDataDir: getAppPaths().root,
-  });
+  };
+  const refusal =
+    validateWorkspaceRoot(folder, context) ??
+    // Where links lead counts as much as what the path says.
+    validateWorkspaceRoot(followLinks(resolve(folder)), context);
   if (refusal !== null) return refusal;
   if (await isFile(folder)) return 'That path is a file, not a folder.';
   try {
@@ -77,8 +82,8 @@ export function validateWorkspaceRoot(
   candidate: string,
   { platform, appDir, userDataDir }: WorkspaceRootContext,
 ): string | null {
-  const path = candidate.trim();
   const windows = platform === 'win32';
+  const path = withoutDots(candidate.trim(), windows ? win32 : posix);
   const isInside = (child: string, parent: string) =>
     `${comparable(child, platform)}/`.startsWith(`${comparable(parent, platform)}/`);
 
@@ -102,6 +107,10 @@ export function validateWorkspaceRoot(
   }
   return null;
 }
+
+/** "/home/../usr" is "/usr". Nothing else about the path changes. */
+const withoutDots = (path: string, { normalize }: typeof posix): string =>
+  /(^|[\\/])\.\.?([\\/]|$)/.test(path) ? normalize(path) : path;
 
 function comparable(path: string, platform: string): string {
   const plain = path.replaceAll('\\', '/').replace(/\/+$/, '');
