@@ -15,7 +15,7 @@ import { requireBrowser } from './browser.mjs';
 import { buildStale } from './build.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
-const HEIGHTS = { 900: 700, 1280: 800, 1920: 1080 };
+const HEIGHTS = { 900: 700, 1024: 640, 1280: 800, 1920: 1080 };
 /** Both modes, all widths, and the largest font. */
 const SHOTS = [
   { width: 900, mode: 'dark', size: 'default' },

@@ -74,6 +74,7 @@ it('runs a workflow that was built by hand as its trials said', async () => {
   const { form, press, add, save, tryOut } = editor(page);
 
   await page.evaluate("location.hash = '#/workflows/new'");
+  await page.getByRole('tab', { name: 'Details' }).press('Enter');
   await page.getByLabel('Workflow name').fill('Open orders');
   await page.getByRole('tab', { name: /^Steps/ }).press('Enter');
   await press('Analyse Requirement', 'Delete');
@@ -98,7 +99,6 @@ it('runs a workflow that was built by hand as its trials said', async () => {
   await page.getByRole('link', { name: 'Back to Workflows' }).press('Enter');
   await page.getByRole('heading', { name: 'Workflows', exact: true }).waitFor();
   await page.getByText('Open orders').click();
-  await page.getByRole('tab', { name: /^Steps/ }).press('Enter');
 
   const httpResponse = { body: orders };
   expect(await tryOut('Fetch', {})).toContain('{}');

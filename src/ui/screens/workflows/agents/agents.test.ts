@@ -8,6 +8,7 @@ import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 import { agent } from '../../../kit/agent/agent.fixture';
 import { ProviderStore } from '../../../services/provider-store';
 import { WorkflowEditing } from '../editing/workflow-editing';
+import { editedWorkflow } from '../editing/workflow-editing.fixture';
 import { checkAgentReadiness } from './agent-readiness';
 import { WorkflowAgents } from './workflow-agents';
 
@@ -72,7 +73,7 @@ describe('the agents of an edited workflow', () => {
         { provide: ProviderStore, useValue: { providers: signal(list) } },
       ],
     });
-    TestBed.inject(WorkflowEditing).connect(signal(sampleWorkflow([step])));
+    TestBed.inject(WorkflowEditing).connect(editedWorkflow([step]));
     return TestBed.inject(WorkflowAgents);
   }
 

@@ -20,6 +20,7 @@ export class CanvasDrawing {
 
   private readonly layoutView = computed(() => ({
     viewportWidth: this.view.viewportWidth(),
+    viewportHeight: this.view.viewportHeight(),
     expandedId: this.view.expandedId(),
     activeDryRunId: this.view.activeDryRunId(),
   }));

@@ -47,6 +47,7 @@ export class CanvasGesturesDirective {
 
   private onPointerDown(event: PointerEvent): void {
     if (event.button !== 0 || isEditableTarget(event.target)) return;
+    this.view.sparesOpen = false;
     this.viewport.focus({ preventScroll: true });
     if (cardOf(event.target)) return;
     this.view.isDragging.set(true);

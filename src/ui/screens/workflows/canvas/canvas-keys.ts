@@ -30,6 +30,7 @@ export class CanvasKeys {
     const { view, actions } = this;
     // The card that was reached by keyboard, or else the open one.
     const chosen = cardAt(event) ?? view.expandedId();
+    const sparesOpen = view.sparesOpen && !cardAt(event);
     const isCommand = event.ctrlKey || event.metaKey;
 
     const history = undoRedoFromKeydown(event);
@@ -37,6 +38,11 @@ export class CanvasKeys {
     if (isCommand && keyOf(event) === 'd') {
       return chosen !== null && done(() => actions.duplicateStep(chosen));
     }
+    if (event.key === 'Delete' || event.key === 'Backspace') {
+      if (chosen === null) return false;
+      return event.repeat || sparesOpen || done(() => actions.deleteStep(chosen));
+    }
+    view.sparesOpen = false;
     const pan = PANS[event.key];
     if (pan) {
       if (this.walk(event)) return true;
@@ -44,9 +50,6 @@ export class CanvasKeys {
       return done(() => view.panDir(pan[0] * distance, pan[1] * distance));
     }
     switch (event.key) {
-      case 'Delete':
-      case 'Backspace':
-        return chosen !== null && done(() => actions.deleteStep(chosen));
       case 'Escape':
         return view.closeOpen();
       case '+':

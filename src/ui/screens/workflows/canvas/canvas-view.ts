@@ -36,6 +36,8 @@ export class CanvasView {
 
   /** The card that has the focus, or something in it. */
   readonly focusedId = signal<string | null>(null);
+  /** Another card was just deleted: who presses Delete twice does not mean the open one. */
+  sparesOpen = false;
 
   /** The part of the drawing in which cards are drawn. */
   readonly drawn = computed(() => this.drawnPart(), { equal: isSameBox });
@@ -91,9 +93,10 @@ export class CanvasView {
     );
   }
 
-  /** Brings a card up that opened: large enough to read and type in. */
+  /** Brings a card up that opened: large enough to read and type in, and in sight to its end. */
   bringUp(box: Box): void {
-    if (this.zoom() < READABLE) {
+    const isTooHigh = (box.bottom - box.top + 2 * TOOLBAR) * this.zoom() > this.viewportHeight();
+    if (this.zoom() < READABLE || isTooHigh) {
       this.zoom.set(1);
       this.center(box);
     }

@@ -1,10 +1,11 @@
-import { Component, signal } from '@angular/core';
+import { Component, effect, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach } from 'vitest';
 
-import type { WorkflowStep } from '#shared/workflow/definition';
+import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import { sampleWorkflow } from '#shared/workflow/samples';
 
+import { RecordEditing } from '../../../services/editing/record-editing';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { windowProviders } from '../../../shell/window-providers';
 import { WorkflowCanvasComponent } from './workflow-canvas';
@@ -12,21 +13,25 @@ import { WorkflowCanvasComponent } from './workflow-canvas';
 @Component({
   imports: [WorkflowCanvasComponent],
   template: `<qx-workflow-canvas
-    [(workflow)]="workflow"
+    [record]="record"
     [focusedStepId]="focused()"
     [invalidStepNames]="['b']"
-    (changed)="heard.push(names())"
   />`,
 })
 class HostComponent {
-  readonly workflow = signal(sampleWorkflow([]));
+  readonly record = new RecordEditing<WorkflowDefinition>();
+  readonly workflow = this.record.value;
   readonly focused = signal<string | null>(null);
-  /** The names of the steps that the host holds when it hears of a change. */
+  /** The names of the steps after each change. */
   readonly heard: string[] = [];
   readonly names = () =>
     this.workflow()
-      .steps.map(({ name }) => name)
-      .join();
+      ?.steps.map(({ name }) => name)
+      .join() ?? '';
+
+  constructor() {
+    effect(() => void this.heard.push(this.names()));
+  }
 }
 
 /** For a `describe` whose tests open a canvas. */
@@ -44,7 +49,7 @@ export async function openCanvas(steps: readonly WorkflowStep[], opened: string 
   TestBed.configureTestingModule({ providers: windowProviders });
   const fixture = TestBed.createComponent(HostComponent);
   const host = fixture.componentInstance;
-  host.workflow.set(sampleWorkflow(steps));
+  host.record.open(sampleWorkflow(steps));
   host.focused.set(opened);
   const page: HTMLElement = fixture.nativeElement;
   document.body.append(page);

@@ -34,6 +34,7 @@ describe('drawEdges', () => {
   const layOut = (...steps: WorkflowStep[]) =>
     calculateLayout(sampleWorkflow(steps), {
       viewportWidth: 960,
+      viewportHeight: 800,
       expandedId: null,
       activeDryRunId: null,
     });
@@ -90,7 +91,12 @@ describe('drawEdges', () => {
   it('has room for the controls of two empty lanes in a narrow view', () => {
     const fork = sampleStep('if', 'CONDITION', {}, { branches: [lane('a'), lane('b')] });
     const workflow = sampleWorkflow([fork, ...lane('', ['next']).steps]);
-    const narrow = { viewportWidth: 600, expandedId: null, activeDryRunId: null };
+    const narrow = {
+      viewportWidth: 600,
+      viewportHeight: 800,
+      expandedId: null,
+      activeDryRunId: null,
+    };
     const places = drawEdges(calculateLayout(workflow, narrow))
       .filter(({ edge }) => edge.sourceId === 'if')
       .map(({ controls }) => controls);

@@ -5,7 +5,12 @@ import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
 import { type LayoutView, calculateLayout, layoutKey } from './layout';
 
-const wide: LayoutView = { viewportWidth: 960, expandedId: null, activeDryRunId: null };
+const wide: LayoutView = {
+  viewportWidth: 960,
+  viewportHeight: 800,
+  expandedId: null,
+  activeDryRunId: null,
+};
 
 const log = (id: string, more: Partial<WorkflowStep> = {}) =>
   sampleStep(id, 'LOG_OUTPUT', {}, more);

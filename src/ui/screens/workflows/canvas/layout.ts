@@ -35,6 +35,7 @@ export interface Layout {
 /** What the layout depends on besides the steps. */
 export interface LayoutView {
   readonly viewportWidth: number;
+  readonly viewportHeight: number;
   readonly expandedId: string | null;
   readonly activeDryRunId: string | null;
 }
@@ -47,6 +48,8 @@ export const GAP = 60;
 const TOP = 120;
 const COMPACT_BELOW = 860;
 const HEIGHTS = { collapsed: 112, inspector: 580, dryRun: 440 };
+/** An open card is no higher than the view, with what can be done with it above: its end is in sight. */
+const OPEN = { least: 280, beside: 48 };
 const TRIGGER_SIZE = { width: 280, height: 140 };
 const COMPLETE_HEIGHT = 108;
 const SPACE_ABOVE_COMPLETE = 40;
@@ -106,7 +109,7 @@ export function calculateLayout(workflow: WorkflowDefinition | null, view: Layou
 
 /** Tells layouts apart: while it stays the same, so does the layout. */
 export function layoutKey(workflow: WorkflowDefinition | null, view: LayoutView): string {
-  const parts: (string | number)[] = [view.viewportWidth];
+  const parts: (string | number)[] = [view.viewportWidth, view.viewportHeight];
   const walk = (steps: readonly WorkflowStep[]) => {
     for (const { id, order, dependsOn, branches, loopBody } of steps) {
       const isOpen = id === view.expandedId;
@@ -131,9 +134,10 @@ function measuresFor(viewportWidth: number) {
   return { columns: [56, 56 + pitch, 56 + 2 * pitch], collapsed: 300, open };
 }
 
-function heightOf(id: string, { expandedId, activeDryRunId }: LayoutView): number {
-  if (id === expandedId) return HEIGHTS.inspector;
-  return id === activeDryRunId ? HEIGHTS.dryRun : HEIGHTS.collapsed;
+function heightOf(id: string, { expandedId, activeDryRunId, viewportHeight }: LayoutView): number {
+  if (id !== expandedId && id !== activeDryRunId) return HEIGHTS.collapsed;
+  const wanted = id === expandedId ? HEIGHTS.inspector : HEIGHTS.dryRun;
+  return Math.max(Math.min(wanted, viewportHeight - OPEN.beside), OPEN.least);
 }
 
 /** The lanes of a control step and the body of a loop, with the columns that they stand in. */

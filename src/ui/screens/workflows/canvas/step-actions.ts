@@ -62,6 +62,7 @@ export class StepActions {
     this.editing.edit((workflow) => deleteStep(workflow, id));
     if (this.view.expandedId() === id) this.view.expandedId.set(null);
     if (this.view.activeDryRunId() === id) this.view.activeDryRunId.set(null);
+    this.view.sparesOpen = true;
   }
 
   toggleEnabled({ id }: WorkflowStep): void {

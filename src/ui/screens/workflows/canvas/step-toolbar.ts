@@ -64,7 +64,7 @@ import { StepActions } from './step-actions';
       small
       class="delete"
       label="Delete"
-      (click)="actions.deleteStep(item.id)"
+      (click)="$event.detail > 1 || actions.deleteStep(item.id)"
     ></button>
   `,
   styles: `

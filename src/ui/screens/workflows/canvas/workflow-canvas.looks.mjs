@@ -46,11 +46,9 @@ const long = invoices(
 
 export const address = '/workflows/look/edit';
 
-/** On the tab of the steps. */
 const onCanvas = (definition, act) => ({
   answers: answersFor(definition),
   act: async (page) => {
-    await page.getByRole('tab', { name: /Steps/ }).click();
     await page.waitForTimeout(300);
     await act?.(page);
   },

@@ -55,6 +55,8 @@ describe('qx-workflow-canvas', () => {
     await click('[data-step-id=a] header');
     await press('Delete', '[data-step-id=b]');
     expect(host.names()).toBe('a,c');
+    await press('Delete');
+    expect(host.names()).toBe('a,c');
     await press('d', '[data-step-id=c]', { ctrlKey: true });
     expect(host.names()).toBe('a,c,c copy');
   });
@@ -73,14 +75,14 @@ describe('qx-workflow-canvas', () => {
     await click('[data-step-id=a] header');
     await press('Delete');
     // As after a save.
-    host.workflow.update((workflow) => ({ ...workflow, workflowVersion: '1.0.1' }));
+    host.record.noteStored({ ...sampleWorkflow([log('b')]), workflowVersion: '1.0.1' });
     await settle();
     await press('z', '.viewport', { ctrlKey: true });
     expect(host.names()).toBe('a,b');
-    expect(host.workflow().workflowVersion).toBe('1.0.1');
+    expect(host.workflow()?.workflowVersion).toBe('1.0.1');
     await press('Delete');
     await click('[data-step-id=b] header');
-    host.workflow.set(sampleWorkflow([log('b'), log('c')], { id: 'other' }));
+    host.record.open(sampleWorkflow([log('b'), log('c')], { id: 'other' }));
     await settle();
     await press('z', '.viewport', { ctrlKey: true });
     expect(host.names()).toBe('b,c');
@@ -94,7 +96,7 @@ describe('qx-workflow-canvas', () => {
     await settle();
     expect(opened()).toBe('b');
     await click('[data-step-id=b] header');
-    host.workflow.update((workflow) => ({ ...workflow, name: 'Other' }));
+    host.record.edit((workflow) => (workflow.name = 'Other'));
     await settle();
     expect(opened()).toBeUndefined();
     for (const id of [null, 'b']) {
@@ -127,7 +129,7 @@ describe('qx-workflow-canvas', () => {
     find('qx-step-picker-dialog button.qx-card').click();
     await settle();
     await settle();
-    expect(host.workflow().steps[0]?.loopBody).toHaveLength(1);
+    expect(host.workflow()?.steps[0]?.loopBody).toHaveLength(1);
   });
 
   it('draws the cards in sight and the open one, and marks what is wrong', async () => {

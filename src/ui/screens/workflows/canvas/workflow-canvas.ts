@@ -3,13 +3,10 @@ import {
   DestroyRef,
   ElementRef,
   type OnInit,
-  afterNextRender,
   computed,
   effect,
   inject,
   input,
-  model,
-  output,
   signal,
   untracked,
   viewChild,
@@ -19,9 +16,9 @@ import type { WorkflowSummary } from '#shared/records/workflow';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { KeyboardScopeService } from '../../../kit/keyboard/keyboard-scope';
+import type { RecordEditing } from '../../../services/editing/record-editing';
 import { WorkflowAgents } from '../agents/workflow-agents';
 import { DryRuns } from '../dry-run/dry-runs';
-import { ensureUniqueOutputContracts } from '../editing/result-keys';
 import { WorkflowEditing } from '../editing/workflow-editing';
 import { OpenParts } from '../inspector/open-parts';
 import { StepResources } from '../inspector/step-resources';
@@ -84,7 +81,7 @@ export class WorkflowCanvasComponent implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly viewport = viewChild.required<ElementRef<HTMLElement>>('viewport');
 
-  readonly workflow = model.required<WorkflowDefinition>();
+  readonly record = input.required<RecordEditing<WorkflowDefinition>>();
   /** What a step can call as its sub-workflow. */
   readonly workflowOptions = input<readonly WorkflowSummary[]>([]);
   /** Whether the fields of the workflow itself stand above the surface. */
@@ -93,25 +90,25 @@ export class WorkflowCanvasComponent implements OnInit {
   readonly invalidStepNames = input<readonly string[]>([]);
   /** A step that the host wants opened and brought forward. */
   readonly focusedStepId = input<string | null>(null);
-  /** After every edit, when `workflow` holds it. */
-  readonly changed = output();
 
   protected readonly placeOf = ({ x, y, width, height }: LayoutNode) =>
     `left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;
   private readonly invalid = computed(() => new Set(this.invalidStepNames()));
-  private readonly id = computed(() => this.workflow().id);
+  private readonly id = computed(() => this.editing.workflow()?.id);
   /** No workflow can run itself. */
   private readonly callable = computed(() =>
     this.workflowOptions().filter(({ id }) => id !== this.id()),
   );
 
-  /** What this canvas made of the workflow. Anything else in the model came from the host. */
-  private own: WorkflowDefinition | undefined;
   private readonly lastFocused = signal<string | null>(null);
 
   constructor() {
     inject(DestroyRef).onDestroy(inject(KeyboardScopeService).claim(CANVAS_CHORDS));
-    effect(() => this.noticeOther(this.workflow()));
+    // An import or a save keeps the id, and where the user is.
+    effect(() => {
+      this.id();
+      untracked(() => this.beginAnew());
+    });
     effect(() => {
       const opened = this.view.expandedId() ?? this.view.activeDryRunId();
       if (opened) this.afterLayout(opened, (node) => this.view.bringUp(boxOf(node)));
@@ -139,19 +136,10 @@ export class WorkflowCanvasComponent implements OnInit {
     const resources = inject(StepResources);
     effect(() => resources.workflows.set(this.callable()));
     void resources.load();
-    afterNextRender(() => {
-      if (this.editing.edit(ensureUniqueOutputContracts)) this.editing.forgetHistory();
-    });
   }
 
-  /** Here and not earlier: the host hears of the new workflow first, and then of the change. */
   ngOnInit(): void {
-    this.own = this.workflow();
-    this.editing.connect(this.workflow);
-    this.workflow.subscribe((workflow) => {
-      this.own = workflow;
-      this.changed.emit();
-    });
+    this.editing.connect(this.record());
   }
 
   protected onKeydown(event: KeyboardEvent): void {
@@ -182,16 +170,10 @@ export class WorkflowCanvasComponent implements OnInit {
     });
   }
 
-  /** After a save the host brings the same steps again, and what was done to them can be undone. */
-  private noticeOther(workflow: WorkflowDefinition): void {
-    const { own } = this;
-    this.own = workflow;
-    const isSame = workflow.id === own?.id;
-    if (!isSame || workflow.steps !== own.steps) this.editing.forgetHistory();
-    if (isSame) return;
+  private beginAnew(): void {
     this.view.expandedId.set(null);
     this.view.activeDryRunId.set(null);
-    untracked(() => this.resetView(false));
+    this.resetView(false);
   }
 
   private bringForward(id: string | null): void {

@@ -1,4 +1,3 @@
-import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
@@ -7,6 +6,7 @@ import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { WorkflowAgents } from '../agents/workflow-agents';
 import { WorkflowEditing } from '../editing/workflow-editing';
+import { editedWorkflow } from '../editing/workflow-editing.fixture';
 import { DryRuns } from './dry-runs';
 
 describe('DryRuns', () => {
@@ -22,7 +22,7 @@ describe('DryRuns', () => {
     bridge.answer('workflow:debugList', () => ({ s: stored }));
     bridge.answer('workflow:debugSave', (payload) => Object(payload).fixture);
     TestBed.configureTestingModule({ providers: [DryRuns, WorkflowAgents, WorkflowEditing] });
-    const workflow = signal(sampleWorkflow([step]));
+    const workflow = editedWorkflow([step]);
     TestBed.inject(WorkflowEditing).connect(workflow);
     const dryRuns = TestBed.inject(DryRuns);
     TestBed.tick();
@@ -60,7 +60,11 @@ describe('DryRuns', () => {
     const { dryRuns, workflow } = await open();
     await dryRuns.runPartialPreview(set);
     expect(bridge.payloadsOf('workflow:debugPreview')).toEqual([
-      { workflow: workflow(), stepId: 's', context: { input: { message: 'May' }, results: {} } },
+      {
+        workflow: workflow.value(),
+        stepId: 's',
+        context: { input: { message: 'May' }, results: {} },
+      },
     ]);
     const outputs = dryRuns.previewFor(set)?.outputs;
     await dryRuns.saveDebugFixture(set, outputs);
@@ -86,7 +90,7 @@ describe('DryRuns', () => {
     const { dryRuns, workflow } = await open();
     const running = dryRuns.runPartialPreview(set);
     bridge.answer('workflow:debugList', () => ({}));
-    workflow.set(sampleWorkflow([set], { id: 'other' }));
+    workflow.open(sampleWorkflow([set], { id: 'other' }));
     TestBed.tick();
     reply.resolve(answer);
     await running;

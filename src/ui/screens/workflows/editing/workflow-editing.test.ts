@@ -1,25 +1,21 @@
 import { TestBed } from '@angular/core/testing';
-import { signal } from '@angular/core';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
-import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+import { sampleStep } from '#shared/workflow/samples';
 
 import { WorkflowEditing } from './workflow-editing';
+import { editedWorkflow } from './workflow-editing.fixture';
 
 const log = (id: string) => sampleStep(id, 'LOG_OUTPUT', { message: 'Hello' });
-const workflow = sampleWorkflow([
-  log('first'),
-  sampleStep('each', 'LOOP_STEPS', {}, { loopBody: [log('inner')] }),
-]);
+const steps = [log('first'), sampleStep('each', 'LOOP_STEPS', {}, { loopBody: [log('inner')] })];
 
 describe('WorkflowEditing', () => {
   const start = () => {
-    const source = signal(workflow);
     const editing = TestBed.configureTestingModule({ providers: [WorkflowEditing] }).inject(
       WorkflowEditing,
     );
-    editing.connect(source);
-    return { source, editing };
+    editing.connect(editedWorkflow(steps));
+    return { editing };
   };
   const message = (editing: WorkflowEditing, id: string) =>
     editing.places().get(id)?.step.inputs['message'];
@@ -28,11 +24,11 @@ describe('WorkflowEditing', () => {
   afterEach(() => vi.useRealTimers());
 
   it('changes a step at any depth and shares the others', () => {
-    const { source, editing } = start();
-    const before = source();
+    const { editing } = start();
+    const before = editing.workflow();
     expect(editing.editStep('inner', (inner) => (inner.inputs['message'] = 'Bye'))).toBe(true);
     expect(message(editing, 'inner')).toBe('Bye');
-    expect(source().steps[0]).toBe(before.steps[0]);
+    expect(editing.workflow()?.steps[0]).toBe(before?.steps[0]);
     expect(
       editing
         .places()

@@ -1,17 +1,10 @@
-import { Injectable, computed, signal, type WritableSignal } from '@angular/core';
-import { enablePatches, produceWithPatches } from 'immer';
+import { Injectable, computed, signal } from '@angular/core';
 
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 
-import { EditHistory } from './edit-history';
+import type { Change, RecordEditing } from '../../../services/editing/record-editing';
 
-enablePatches();
-
-/**
- * What an editor wants changed: it writes into the copy that it is given. Editors hand these on
- * (`changed = output<Change<WorkflowStep>>()`); nothing ever writes into what a signal holds.
- */
-export type Change<T> = (draft: T) => void;
+export type { Change };
 
 /** The list that holds a step, and its position there. */
 export interface StepPlace {
@@ -22,42 +15,25 @@ export interface StepPlace {
   readonly containers: readonly WorkflowStep[];
 }
 
-/**
- * The workflow that a canvas edits. Every edit makes a new definition that shares all unchanged
- * steps with the old one: only what changed is drawn again, and an undo is one assignment.
- */
+/** The workflow that a canvas edits, step by step. */
 @Injectable()
 export class WorkflowEditing {
-  private readonly source = signal<WritableSignal<WorkflowDefinition> | null>(null);
-  private readonly history = new EditHistory();
+  private readonly record = signal<RecordEditing<WorkflowDefinition> | null>(null);
 
-  readonly workflow = computed(() => this.source()?.() ?? null);
+  readonly workflow = computed(() => this.record()?.value() ?? null);
   /** Every step at any depth, in document order. */
   readonly places = computed(() => placesOf(this.workflow()?.steps ?? []));
-  readonly canUndo = this.history.canUndo;
-  readonly canRedo = this.history.canRedo;
+  readonly canUndo = computed(() => this.record()?.canUndo() ?? false);
+  readonly canRedo = computed(() => this.record()?.canRedo() ?? false);
 
-  /** Edits what the signal holds. The signal stays the one place where the definition lives. */
-  connect(workflow: WritableSignal<WorkflowDefinition>): void {
-    this.source.set(workflow);
-    this.history.clear();
-  }
-
-  /** Another workflow arrived in the same signal. */
-  forgetHistory(): void {
-    this.history.clear();
+  /** Edits what the screen edits: there is one workflow, and one way back. */
+  connect(record: RecordEditing<WorkflowDefinition>): void {
+    this.record.set(record);
   }
 
   /** Answers whether anything changed. A change that refuses to change records nothing. */
   edit(change: Change<WorkflowDefinition>): boolean {
-    const source = this.source();
-    if (!source) return false;
-    const before = source();
-    const [after, patches] = produceWithPatches(before, (draft) => void change(draft));
-    if (after === before) return false;
-    this.history.record(before, patches);
-    source.set(after);
-    return true;
+    return this.record()?.edit(change) ?? false;
   }
 
   /** Changes nothing when the step is gone. */
@@ -69,17 +45,11 @@ export class WorkflowEditing {
   }
 
   undo(): boolean {
-    return this.show(this.history.undo(this.workflow()));
+    return this.record()?.undo() ?? false;
   }
 
   redo(): boolean {
-    return this.show(this.history.redo(this.workflow()));
-  }
-
-  private show(workflow: WorkflowDefinition | undefined): boolean {
-    if (!workflow) return false;
-    this.source()?.set(workflow);
-    return true;
+    return this.record()?.redo() ?? false;
   }
 }
 

@@ -8,128 +8,134 @@ import {
   workflowSchema,
 } from '#shared/workflow/workflow-schema';
 
+import { type Change, RecordEditing } from '../../../services/editing/record-editing';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { ensureUniqueOutputContracts } from '../editing/result-keys';
-import type { Change } from '../editing/workflow-editing';
 
 export const EDITOR_TABS = ['details', 'variables', 'contract', 'steps', 'secrets'] as const;
 export type EditorTab = (typeof EDITOR_TABS)[number];
 
+/** Where the fields of a workflow are edited, if not among its details. */
+const TAB_OF: Readonly<Record<string, EditorTab>> = {
+  steps: 'steps',
+  variables: 'variables',
+  contract: 'contract',
+};
+
 /**
- * The definition that the page edits, as a value that nothing ever writes into, and how it is shown.
- * In JSON mode the text is what counts. The forms of the other tabs work on it whenever it is valid.
+ * The definition that the page edits, and how it is shown. In JSON mode the text is what counts: it
+ * becomes an edit of the definition as soon as anything else needs that.
  */
 @Injectable()
 export class OpenWorkflow implements OnDestroy {
   private readonly toasts = inject(ToastService);
 
+  readonly editing = new RecordEditing<WorkflowDefinition>((fields) => this.showFields(fields));
+  readonly model = this.editing.value;
+
   /** The stored workflow that is edited. None while a new one was never saved. */
   readonly selectedId = signal<string | null>(null);
   readonly isNew = signal(false);
-  readonly model = signal<WorkflowDefinition | null>(null);
   readonly json = signal('');
   readonly mode = signal<'visual' | 'json'>('visual');
   readonly validation = signal<WorkflowValidation | null>(null);
-  readonly tab = signal<EditorTab>('details');
+  readonly tab = signal<EditorTab>('steps');
   /** The step that the canvas opens and brings forward. */
   readonly focusedValidationStepId = signal<string | null>(null);
   /** Counts the definitions that were put in place of another one. */
   readonly loads = signal(0);
 
-  /** Another number for each workflow that is opened: an answer that comes later belongs elsewhere. */
-  visit = 0;
-
-  private readonly edits = signal(0);
-  private readonly storedEdits = signal(0);
-  /** What is stored, as the value that it was loaded as: an undo leads back to its fields. */
-  private readonly storedModel = signal<WorkflowDefinition | null>(null);
-  /** There are changes that are not stored. */
-  readonly dirty = computed(
-    () =>
-      this.edits() !== this.storedEdits() &&
-      (this.mode() === 'json' || !hasSameFields(this.model(), this.storedModel())),
-  );
-
   /** The text as it was last written from the definition, or read into it. */
-  private knownText = '';
+  private readonly knownText = signal('');
   private readonly textIsFaulty = signal(false);
   /** What the forms edit: nothing while the JSON text has faults that they could not keep. */
   readonly formModel = computed(() => (this.textIsFaulty() ? null : this.model()));
 
-  load(definition: WorkflowDefinition): void {
-    this.adopt(definition);
-    this.mode.set('visual');
-    this.storedEdits.set(this.edits());
-    this.storedModel.set(this.model());
-  }
+  private readonly isDeleted = signal(false);
+  /** There are changes that are not stored. */
+  readonly dirty = computed(() => !this.isDeleted() && (this.hasOwnText() || this.editing.dirty()));
+  /** What the text was before a file with errors took its place. */
+  private readonly textBeforeFile = signal<string | null>(null);
+  readonly canUndoFile = computed(() => this.textBeforeFile() !== null);
 
-  /** Shows what is no valid workflow as text, where it can be mended. */
-  loadText(value: unknown, validation: WorkflowValidation): void {
-    this.writeJson(value);
-    this.textIsFaulty.set(true);
-    this.mode.set('json');
-    this.validation.set(validation);
-    this.markUnsaved();
+  /** Another number for each workflow that is opened: an answer that comes later belongs elsewhere. */
+  get visit(): number {
+    return this.editing.visit;
   }
 
   ngOnDestroy(): void {
-    this.visit++;
+    this.editing.close();
+  }
+
+  load(definition: WorkflowDefinition, isStored = true): void {
+    this.editing.open(settled(definition), isStored);
+    this.showModel();
   }
 
   /** Leaves nothing of the workflow that was here before. */
   clear(): void {
-    this.visit++;
+    this.editing.close();
     this.selectedId.set(null);
     this.isNew.set(false);
-    this.mode.set('visual');
-    this.model.set(null);
-    this.json.set('');
-    this.validation.set(null);
-    this.textIsFaulty.set(false);
-    this.storedEdits.set(this.edits());
-    this.storedModel.set(null);
-    this.loads.update((count) => count + 1);
+    this.isDeleted.set(false);
+    this.showModel();
+  }
+
+  /** One edit, whatever it brings. The forms and the canvas show all of it anew. */
+  take(definition: WorkflowDefinition): void {
+    this.readJson();
+    if (this.model()) this.editing.replace(settled(definition));
+    else this.editing.open(settled(definition), false);
+    this.showModel();
+  }
+
+  /** Shows what is no valid workflow as text, where it can be mended. */
+  loadText(value: unknown, validation: WorkflowValidation): void {
+    if (this.model() && !this.canUndoFile()) {
+      this.textBeforeFile.set(this.mode() === 'json' ? this.json() : textOf(this.model()));
+    }
+    this.writeJson(value);
+    this.textIsFaulty.set(true);
+    this.mode.set('json');
+    this.validation.set(validation);
+  }
+
+  undoFile(): void {
+    const text = this.textBeforeFile();
+    if (text === null) return;
+    this.showModel();
+    if (text === this.json()) return;
+    this.json.set(text);
+    this.mode.set('json');
   }
 
   edit(change: Change<WorkflowDefinition>): void {
-    const before = this.model();
-    if (before) this.replace(produce(before, (draft) => void change(draft)));
+    if (this.editing.edit(change)) this.writeModel();
   }
 
-  replace(definition: WorkflowDefinition): void {
-    if (definition === this.model()) return;
-    this.model.set(definition);
-    if (this.mode() === 'json') this.writeJson(definition);
-    this.markChanged();
+  undo(): void {
+    this.go('undo');
+  }
+
+  redo(): void {
+    this.go('redo');
   }
 
   editJson(text: string): void {
-    if (text === this.json()) return;
     this.json.set(text);
-    this.markChanged();
   }
 
-  markChanged(): void {
-    this.edits.update((count) => count + 1);
+  /** What stood here at that moment is stored now. A text that was typed since stays. */
+  noteStored(stored: WorkflowDefinition, moment?: number): void {
+    const isTyped = this.hasOwnText();
+    this.editing.noteStored(stored, moment);
+    if (!isTyped) this.writeModel();
   }
 
-  /** What was just loaded came from elsewhere: it has never been stored like this. */
-  markUnsaved(): void {
-    this.storedModel.set(null);
-    this.markChanged();
-  }
-
-  /** A mark for `storedAt`. */
-  moment(): number {
-    return this.edits();
-  }
-
-  /** What stood there at that moment is stored now. Answers whether nothing was edited since. */
-  storedAt(moment: number): boolean {
-    this.storedEdits.set(moment);
-    this.storedModel.set(null);
-    return !this.dirty();
+  /** There is nothing left to lose. */
+  noteDeleted(): void {
+    this.isDeleted.set(true);
   }
 
   /** The definition as it stands, whether valid or not. Nothing, and a notice, for a broken text. */
@@ -145,7 +151,7 @@ export class OpenWorkflow implements OnDestroy {
   }
 
   setTab(tab: EditorTab): void {
-    if (this.mode() === 'json' && this.tab() === 'steps' && tab !== 'steps') this.readJson();
+    if (this.tab() === 'steps' && tab !== 'steps') this.readJson();
     this.tab.set(tab);
     this.focusedValidationStepId.set(null);
   }
@@ -157,7 +163,7 @@ export class OpenWorkflow implements OnDestroy {
       this.mode.set('json');
       return;
     }
-    if (this.json() === this.knownText && !this.textIsFaulty()) {
+    if (!this.hasOwnText()) {
       // Nobody wrote anything: the canvas goes on with what it has, finished or not.
       this.validation.set(null);
       this.mode.set('visual');
@@ -167,20 +173,21 @@ export class OpenWorkflow implements OnDestroy {
     if (parsed === undefined) return;
     const validation = validateWorkflow(parsed);
     if (validation.valid) {
-      this.adopt(workflowSchema.parse(parsed));
-      this.mode.set('visual');
+      this.take(workflowSchema.parse(parsed));
     } else {
       this.validation.set(validation);
       this.toasts.error('Fix the JSON errors before switching to Visual mode.');
     }
   }
 
-  /** Gives the forms what the text says. */
+  /** Gives the forms what the text says, as one edit. */
   readJson(): void {
-    if (this.json() === this.knownText) return;
-    this.knownText = this.json();
+    if (this.mode() === 'visual' || this.json() === this.knownText()) return;
+    this.knownText.set(this.json());
     try {
-      this.model.set(settled(workflowSchema.parse(JSON.parse(this.knownText))));
+      const definition = settled(workflowSchema.parse(JSON.parse(this.json())));
+      if (this.model()) this.editing.replace(definition);
+      else this.editing.open(definition, false);
       this.textIsFaulty.set(false);
       this.loads.update((count) => count + 1);
     } catch {
@@ -188,28 +195,47 @@ export class OpenWorkflow implements OnDestroy {
     }
   }
 
-  private adopt(definition: WorkflowDefinition): void {
-    const model = settled(definition);
-    this.model.set(model);
-    this.writeJson(model);
+  private hasOwnText(): boolean {
+    return this.textIsFaulty() || this.json() !== this.knownText();
+  }
+
+  /** A text is one edit more. One with errors is not taken back unseen. */
+  private go(step: 'undo' | 'redo'): void {
+    this.readJson();
+    if (!this.textIsFaulty()) this.editing[step]();
+  }
+
+  /** Goes where the user can see what was undone. */
+  private showFields(fields: readonly string[]): void {
+    const tabs = new Set(fields.map((field) => TAB_OF[field] ?? 'details'));
+    if (tabs.has('variables') || tabs.has('contract')) this.loads.update((count) => count + 1);
+    this.writeModel();
+    const [first = 'steps'] = tabs;
+    if (!tabs.has(this.tab())) this.setTab(tabs.has('steps') ? 'steps' : first);
+  }
+
+  private showModel(): void {
+    this.writeJson(this.model());
     this.textIsFaulty.set(false);
+    this.textBeforeFile.set(null);
+    this.mode.set('visual');
     this.validation.set(null);
     this.loads.update((count) => count + 1);
   }
 
+  private writeModel(): void {
+    if (this.mode() === 'json') this.writeJson(this.model());
+  }
+
   private writeJson(value: unknown): void {
-    this.knownText = JSON.stringify(value, null, 2);
-    this.json.set(this.knownText);
+    const text = value === null ? '' : textOf(value);
+    this.knownText.set(text);
+    this.json.set(text);
   }
 }
 
-/** Whether each field is the same value, and not merely an equal one. */
-function hasSameFields(one: WorkflowDefinition | null, other: WorkflowDefinition | null): boolean {
-  if (!one || !other) return false;
-  const values = new Map(Object.entries(other));
-  return Object.entries(one).every(([field, value]) => values.get(field) === value);
-}
+const textOf = (value: unknown) => JSON.stringify(value, null, 2);
 
-/** As the canvas wants it, which then has nothing to change when it is opened. */
+/** As the canvas wants it, which then has nothing to change. */
 export const settled = (definition: WorkflowDefinition) =>
   produce(definition, (draft) => ensureUniqueOutputContracts(draft));

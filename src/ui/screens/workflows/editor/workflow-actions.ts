@@ -63,8 +63,7 @@ export class WorkflowActions {
       });
       if (!after || visit !== this.open.visit) return;
       const changes = describeWorkflowChanges(compareWorkflows(settled(before), settled(after)));
-      await this.opening.loadModel(after);
-      this.open.markUnsaved();
+      if (!(await this.opening.take(after))) return;
       this.open.setTab('steps');
       this.toasts.success(
         `AI update applied — ${changes.join(' · ')}. Review and save when ready.`,

@@ -91,10 +91,13 @@ const tab = (name) => (page) => page.getByRole('tab', { name }).click();
 export const address = '/workflows/look/edit';
 
 export const looks = {
-  details: { answers: answers() },
+  details: { answers: answers(), act: tab('Details') },
   compared: {
     answers: answers(),
-    act: (page) => page.getByRole('button', { name: 'Compare' }).first().click(),
+    act: async (page) => {
+      await tab('Details')(page);
+      await page.getByRole('button', { name: 'Compare' }).first().click();
+    },
   },
   locked: {
     answers: answers(workflow, {
@@ -105,11 +108,10 @@ export const looks = {
   'no-variables': { answers: bare, act: tab('Variables') },
   contract: { answers: answers(), act: tab('Contract') },
   'no-contract': { answers: bare, act: tab('Contract') },
-  steps: { answers: answers(), act: tab('Steps') },
+  steps: { answers: answers() },
   text: {
     answers: answers(),
     act: async (page) => {
-      await tab('Steps')(page);
       await page.getByRole('button', { name: 'JSON', exact: true }).click();
       await page.waitForTimeout(500);
     },
@@ -117,7 +119,6 @@ export const looks = {
   invalid: {
     answers: answers(invoices([sampleStep('Call it', 'HTTP_REQUEST')])),
     act: async (page) => {
-      await tab('Steps')(page);
       await page.getByRole('button', { name: 'Validate' }).click();
     },
   },
@@ -134,8 +135,8 @@ export const looks = {
       ],
     }),
     act: async (page) => {
-      await tab('Steps')(page);
-      await page.getByRole('button', { name: 'Review components' }).click();
+      await page.getByRole('button', { name: 'More for the steps' }).click();
+      await page.getByRole('menuitem', { name: 'Review components' }).click();
     },
   },
   improved: {

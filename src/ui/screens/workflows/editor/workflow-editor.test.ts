@@ -126,19 +126,24 @@ describe('qx-workflow-editor', () => {
     bridge.payloadsOf(channel).length;
 
   it('opens a stored workflow once, and leaves it unchanged until it is edited', async () => {
-    await open('/workflows/W1/edit?tab=steps');
+    await open('/workflows/W1/edit');
     expect(page.textContent).toContain('Workflow steps');
     expect(calls('workflow:get')).toBe(1);
     expect(isDirty()).toBe(false);
   });
 
-  it('undoes an edit of the steps after a look elsewhere, and only that', async () => {
+  it('undoes all edits of the page, and shows each', async () => {
     // What it repeats for is missing. That keeps nobody from looking.
     const steps = waiting.steps.map((step) => ({ ...step, type: 'LOOP_STEPS' as const }));
     stored.set('W1', { ...waiting, steps });
     await open('/workflows/W1/edit?tab=steps');
     const press = async (key: string, selector: string) => {
-      const event = new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true });
+      const event = new KeyboardEvent('keydown', {
+        key,
+        ctrlKey: true,
+        bubbles: true,
+        cancelable: true,
+      });
       page.querySelector(selector)?.dispatchEvent(event);
       await settle();
     };
@@ -149,14 +154,16 @@ describe('qx-workflow-editor', () => {
     for (const place of ['JSON', 'Visual', 'Details']) await click(place);
     await type('Workflow name', 'Renamed');
     await click('Steps');
+    // The last edit first, and where it can be seen.
     await press('z', '.viewport');
+    expect(field('Workflow name').value).toBe('First');
+    await press('z', 'h1');
     expect(cards()).toBe(1);
-    await click('Details');
-    expect(field('Workflow name').value).toBe('Renamed');
+    expect(isDirty()).toBe(false);
   });
 
   it('stores a new workflow and goes on with it in place', async () => {
-    await open('/workflows/new', { ...waiting, name: 'From a file' });
+    await open('/workflows/new?tab=details', { ...waiting, name: 'From a file' });
     const editor = page.querySelector('qx-workflow-editor');
     expect(notices()).toEqual(['Imported. Review and Save to persist.']);
     expect(isDirty()).toBe(true);
@@ -175,14 +182,14 @@ describe('qx-workflow-editor', () => {
 
   it('gives a file no secrets that a deleted workflow of its id left behind', async () => {
     bridge.answer('secrets:list', (input) => (Object(input).workflowId === 'gone' ? [{}] : []));
-    await open('/workflows/new', { ...waiting, id: 'gone', name: 'From a file' });
+    await open('/workflows/new?tab=details', { ...waiting, id: 'gone', name: 'From a file' });
     await click('Save details');
     await vi.waitFor(() => expect([...stored.values()].at(-1)?.name).toBe('From a file'));
     expect(stored.has('gone')).toBe(false);
   });
 
   it('keeps what is edited while a save runs, and never goes back to an older version', async () => {
-    await open('/workflows/W1/edit');
+    await open('/workflows/W1/edit?tab=details');
     await type('Description', 'one');
     find('Save details').click();
     await type('Description', 'one and two');
@@ -206,7 +213,7 @@ describe('qx-workflow-editor', () => {
     bridge.answer('workflow:history', () => [{ ...version, workflowId: 'W1', name, createdAt }]);
     bridge.answer('workflow:versionSnapshot', () => waiting);
     bridge.answer('workflow:restoreVersion', () => stored.set('W1', waiting).get('W1'));
-    await open('/workflows/W1/edit');
+    await open('/workflows/W1/edit?tab=details');
     for (const text of ['one', 'two']) {
       await type('Description', text);
       await click('Save details');
@@ -222,7 +229,7 @@ describe('qx-workflow-editor', () => {
   });
 
   it('asks before a save replaces what was stored elsewhere meanwhile', async () => {
-    await open('/workflows/W1/edit');
+    await open('/workflows/W1/edit?tab=details');
     await type('Description', 'mine');
     const theirs = { workflowVersion: '1.0.1', description: 'theirs', updatedAt: 'later' };
     stored.set('W1', { ...waiting, ...theirs });
@@ -237,7 +244,7 @@ describe('qx-workflow-editor', () => {
   });
 
   it('keeps edits of a workflow that was deleted elsewhere', async () => {
-    await open('/workflows/W1/edit');
+    await open('/workflows/W1/edit?tab=details');
     await type('Description', 'mine');
     stored.delete('W1');
     await click('Save details');
@@ -247,12 +254,12 @@ describe('qx-workflow-editor', () => {
   });
 
   it('asks before the edits of a stored workflow are lost to another one', async () => {
-    await open('/workflows/W1/edit');
+    await open('/workflows/W1/edit?tab=details');
     await type('Description', 'edited');
     void harness.navigateByUrl('/workflows/W2/edit');
     await vi.waitFor(() => expect(document.body.textContent).toContain('Discard unsaved changes?'));
     await click('Cancel');
-    expect(TestBed.inject(Router).url).toBe('/workflows/W1/edit');
+    expect(TestBed.inject(Router).url).toBe('/workflows/W1/edit?tab=details');
     expect(field('Description').value).toBe('edited');
 
     void harness.navigateByUrl('/workflows/W2/edit');
@@ -263,11 +270,11 @@ describe('qx-workflow-editor', () => {
   });
 
   it('asks before edits are lost to another screen or a quit, also those of a new workflow', async () => {
-    await open('/workflows/new');
+    await open('/workflows/new?tab=details');
     await harness.navigateByUrl('/workflows');
     expect(TestBed.inject(Router).url).toBe('/workflows');
 
-    await harness.navigateByUrl('/workflows/new');
+    await harness.navigateByUrl('/workflows/new?tab=details');
     await settle();
     await type('Workflow name', 'Invoices');
     expect(bridge.payloadsOf('quit:holdEdits').at(-1)).toEqual({ what: '“Invoices”' });
@@ -310,7 +317,7 @@ describe('qx-workflow-editor', () => {
   });
 
   it('refuses to enable AI steps without an agent', async () => {
-    await open('/workflows/new');
+    await open('/workflows/new?tab=details');
     expect(isDirty()).toBe(false);
     await click('Save details');
     await vi.waitFor(() =>

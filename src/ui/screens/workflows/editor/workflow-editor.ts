@@ -1,4 +1,14 @@
-import { Component, computed, effect, inject, input, linkedSignal, untracked } from '@angular/core';
+import { Dialog } from '@angular/cdk/dialog';
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+} from '@angular/core';
 
 import { oneOf } from '#shared/one-of';
 
@@ -6,6 +16,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
+import { useUndoKeys } from '../../../services/editing/undo-keys';
 import { ProviderStore } from '../../../services/provider-store';
 import { holdEdits } from '../../../services/unsaved-edits';
 import { WorkflowStore } from '../../../services/workflow-store';
@@ -21,6 +32,7 @@ import { SecurityTabComponent } from './security/security-tab';
 import { WorkflowSecrets } from './security/workflow-secrets';
 import { ComponentReview } from './steps/component-review';
 import { StepsTabComponent } from './steps/steps-tab';
+import { StepsToolsComponent } from './steps/steps-tools';
 import { ValidationPanelComponent } from './validation-panel';
 import { VariablesDraft } from './variables/variables-draft';
 import { VariablesTabComponent } from './variables/variables-tab';
@@ -45,6 +57,7 @@ const OTHER_OPENS = {
     PageStateComponent,
     SecurityTabComponent,
     StepsTabComponent,
+    StepsToolsComponent,
     TabDirective,
     TabsDirective,
     ValidationPanelComponent,
@@ -63,6 +76,10 @@ const OTHER_OPENS = {
     WorkflowSaving,
     WorkflowSecrets,
   ],
+  host: {
+    '[class.is-maximized]': 'isMaximized()',
+    '(document:keydown.escape)': 'leaveFullscreen($event)',
+  },
   templateUrl: './workflow-editor.html',
   styleUrl: './workflow-editor.css',
 })
@@ -72,6 +89,7 @@ export default class WorkflowEditorComponent {
   /** The tab that the address asks for. */
   readonly tab = input<string>();
 
+  private readonly dialogs = inject(Dialog);
   protected readonly open = inject(OpenWorkflow);
   protected readonly opening = inject(WorkflowOpening);
   protected readonly saving = inject(WorkflowSaving);
@@ -91,7 +109,8 @@ export default class WorkflowEditorComponent {
     { id: 'secrets' as const, label: 'Security', count: this.secrets.workflowSecrets().length },
   ]);
 
-  /** From then on they stay: where the user was among them, and what can be undone. */
+  protected readonly isMaximized = signal(false);
+  /** From then on they stay, and where the user was among them. */
   protected readonly hasShownSteps = linkedSignal<boolean, boolean>({
     source: () => this.open.tab() === 'steps',
     computation: (areShown, before) => areShown || before?.value === true,
@@ -120,7 +139,15 @@ export default class WorkflowEditorComponent {
       const id = this.id();
       untracked(() => void this.opening.followRouteChange(id));
     });
+    useUndoKeys({ undo: () => this.open.undo(), redo: () => this.open.redo() });
     useScreenKeys({ 'mod+s': () => this.saveByKey() });
+  }
+
+  protected leaveFullscreen(event: Event): void {
+    if (!this.isMaximized() || event.defaultPrevented || this.dialogs.openDialogs.length > 0)
+      return;
+    event.preventDefault();
+    this.isMaximized.set(false);
   }
 
   /** Also once a new workflow got its address: the user may have gone on during the save. */

@@ -49,28 +49,26 @@ export class WorkflowOpening {
   async followRouteChange(id: string | undefined): Promise<void> {
     if (id ? id === this.open.selectedId() : this.open.isNew()) return;
     this.open.clear();
+    this.stored = undefined;
     this.sourceLock.set(null);
     this.failure.set('');
     if (id) await this.openStored(id);
     else await this.startNew();
   }
 
-  /** Puts a definition into the editor. Steps that have a successor become that. */
-  async loadModel(definition: WorkflowDefinition): Promise<void> {
-    const count = countDatabaseSteps(definition.steps);
-    if (count === 0) return this.open.load(definition);
+  /**
+   * Puts a definition in the place of the open one, as one edit. Answers false when another workflow
+   * was opened meanwhile.
+   */
+  async take(definition: WorkflowDefinition): Promise<boolean> {
     const { visit } = this.open;
-    const connections = await this.connections;
-    if (visit !== this.open.visit) return;
-    const steps = convertDatabaseSteps(definition.steps, connections);
-    this.open.load({ ...definition, steps });
-    this.open.markUnsaved();
-    this.toasts.success(
-      `${count} database step${count === 1 ? '' : 's'} converted to the Connector step. Save to keep the change.`,
-    );
+    const own = await this.withSuccessors(definition);
+    if (visit !== this.open.visit) return false;
+    this.open.take(own);
+    return true;
   }
 
-  /** Loads a definition that came from elsewhere, for the user to look at before it is stored. */
+  /** Takes a definition that came from elsewhere, for the user to look at before it is stored. */
   async applyDraft(draft: unknown): Promise<void> {
     const { visit } = this.open;
     const validation = validateWorkflow(draft);
@@ -78,9 +76,7 @@ export class WorkflowOpening {
       const definition = workflowSchema.parse(draft);
       const id = this.open.selectedId();
       const own = id ? { ...definition, id } : await this.ids.withFreeId(definition);
-      if (visit !== this.open.visit) return;
-      await this.loadModel(own);
-      this.open.markUnsaved();
+      if (visit !== this.open.visit || !(await this.take(own))) return;
       this.toasts.success('Imported. Review and Save to persist.');
     } else {
       this.open.loadText(draft, validation);
@@ -110,7 +106,8 @@ export class WorkflowOpening {
       this.open.selectedId.set(definition.id);
       this.noteStored(definition);
       void this.loadSourceLock(definition.id);
-      await this.loadModel(definition);
+      const shown = await this.withSuccessors(definition);
+      if (visit === this.open.visit) this.open.load(shown, shown === definition);
     } catch (error) {
       if (visit === this.open.visit) this.failure.set(failureText(error, NOT_FOUND));
     }
@@ -121,6 +118,20 @@ export class WorkflowOpening {
     const draft = this.store.takeDraft();
     if (draft) await this.applyDraft(draft);
     else this.open.load(newWorkflow());
+  }
+
+  /** Steps that have a successor become that. */
+  private async withSuccessors(definition: WorkflowDefinition): Promise<WorkflowDefinition> {
+    const count = countDatabaseSteps(definition.steps);
+    if (count === 0) return definition;
+    const { visit } = this.open;
+    const steps = convertDatabaseSteps(definition.steps, await this.connections);
+    if (visit === this.open.visit) {
+      this.toasts.success(
+        `${count} database step${count === 1 ? '' : 's'} converted to the Connector step. Save to keep the change.`,
+      );
+    }
+    return { ...definition, steps };
   }
 
   /** Without an answer, the workflow can be edited. The main process refuses what it must. */

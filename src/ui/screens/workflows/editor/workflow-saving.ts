@@ -4,10 +4,10 @@ import { Router } from '@angular/router';
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
-import { stableJson } from '#shared/workflow/stable-json';
 import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
+import { storeEdits } from '../../../services/editing/store-edits';
 import { failureText } from '../../../services/failure-text';
 import { ProviderStore } from '../../../services/provider-store';
 import { ToastService } from '../../../services/toast';
@@ -44,8 +44,8 @@ export class WorkflowSaving {
   /** A save or the restoring of a version is running. */
   readonly saving = signal(false);
   readonly duplicatingLocked = signal(false);
-  /** The versions that the open workflow had before its saves, and the one that it has now. */
-  private versions = { visit: -1, past: new Set<string>(), latest: '' };
+  /** The versions that the open workflow had before its saves. */
+  private versions = { visit: -1, past: new Set<string>() };
 
   validate(): void {
     const definition = this.open.currentObject();
@@ -81,11 +81,11 @@ export class WorkflowSaving {
     if (this.saving() || !this.mayBeStored()) return;
     const definition = this.checkedDefinition();
     if (!definition) return;
+    this.open.readJson();
+    const moment = this.open.editing.moment();
     await this.run(async () => {
       const { visit } = this.open;
-      const moment = this.open.moment();
       await this.agents.load();
-      this.open.readJson();
       if (definition.enabled && this.readiness.blockingAgentReadinessIssues().length > 0) {
         this.open.setTab('details');
         this.toasts.error(
@@ -94,15 +94,19 @@ export class WorkflowSaving {
         return;
       }
       const id = this.open.selectedId();
-      // One that was deleted elsewhere is stored anew.
-      const current = id === null ? null : await this.store.get(id);
-      const next = current
-        ? await this.withOthersChanges(current, this.withNextVersion(definition))
-        : await this.ids.withFreeId(definition);
-      if (!next) return;
-      const stored = current
-        ? await this.store.update(current.id, next)
-        : await this.store.create(next);
+      const known = this.opening.stored;
+      const stored = await storeEdits<WorkflowDefinition>(this.open, this.confirmService, {
+        moment,
+        known,
+        // One that was deleted elsewhere is stored anew.
+        read: async () => (id === null ? null : this.store.get(id)),
+        write: async (current) =>
+          current
+            ? this.store.update(current.id, this.withNextVersion(definition, current))
+            : this.store.create(await this.ids.withFreeId(definition)),
+        replacedStay: 'they stay in the version history',
+      });
+      if (!stored) return;
       const needsReview = stored.enabled && this.readiness.agentReadinessIssues().length > 0;
       this.toasts.success(
         needsReview
@@ -113,10 +117,9 @@ export class WorkflowSaving {
 
       this.open.selectedId.set(stored.id);
       this.open.isNew.set(false);
-      this.noteVersions(definition, stored);
-      if (this.open.storedAt(moment)) await this.opening.loadModel(this.withKnownSteps(stored));
+      this.noteVersions(stored, definition, known);
       this.opening.noteStored(stored);
-      if (!current) {
+      if (stored.id !== id) {
         await this.router.navigate(['/workflows', stored.id, 'edit'], { replaceUrl: true });
       }
     });
@@ -131,7 +134,7 @@ export class WorkflowSaving {
     if (!agreed) return;
     try {
       await this.store.remove(id);
-      this.open.storedAt(this.open.moment()); // There is nothing left to lose.
+      this.open.noteDeleted();
       await this.router.navigateByUrl('/workflows');
     } catch (error) {
       this.toasts.error(failureText(error, 'The workflow could not be deleted.'));
@@ -200,51 +203,27 @@ export class WorkflowSaving {
   }
 
   /**
-   * An agent or another window may have stored the workflow since it was opened here. Nothing when the
-   * user wants to keep that; otherwise the version goes on from there.
+   * Goes on from the version that is stored, unless the user chose another. What is edited during a
+   * save, or comes back by an undo, has one from before.
    */
-  private async withOthersChanges(
-    current: WorkflowDefinition,
+  private withNextVersion(
     definition: WorkflowDefinition,
-  ): Promise<WorkflowDefinition | undefined> {
-    const known = this.opening.stored;
-    if (!known || current.updatedAt === known.updatedAt) return definition;
-    const agreed = await this.confirmService.confirm({
-      title: 'Replace newer changes?',
-      message: `“${current.name}” was changed elsewhere while it was open here. Saving replaces those changes; they stay in the version history.`,
-      confirmText: 'Save anyway',
-      danger: true,
-      icon: 'alert',
-    });
-    if (!agreed) return undefined;
-    const isVersionChosen = definition.workflowVersion !== known.workflowVersion;
-    return isVersionChosen
-      ? definition
-      : { ...definition, workflowVersion: current.workflowVersion };
+    current: WorkflowDefinition,
+  ): WorkflowDefinition {
+    const { visit, past } = this.versions;
+    const known = this.opening.stored?.workflowVersion;
+    const isOld = visit === this.open.visit && past.has(definition.workflowVersion);
+    return isOld || definition.workflowVersion === known
+      ? { ...definition, workflowVersion: current.workflowVersion }
+      : definition;
   }
 
-  /**
-   * What is edited during a save has the version from before. The workflow must not
-   * go back to that.
-   */
-  private withNextVersion(definition: WorkflowDefinition): WorkflowDefinition {
-    const { visit, past, latest } = this.versions;
-    const isPast = visit === this.open.visit && past.has(definition.workflowVersion);
-    return isPast ? { ...definition, workflowVersion: latest } : definition;
-  }
-
-  private noteVersions(sent: WorkflowDefinition, stored: WorkflowDefinition): void {
+  private noteVersions(stored: WorkflowDefinition, ...earlier: (WorkflowDefinition | undefined)[]) {
     const { visit } = this.open;
     const past = this.versions.visit === visit ? this.versions.past : new Set<string>();
-    past.add(sent.workflowVersion);
+    for (const definition of earlier) if (definition) past.add(definition.workflowVersion);
     past.delete(stored.workflowVersion);
-    this.versions = { visit, past, latest: stored.workflowVersion };
-  }
-
-  /** The steps that are shown stay the same objects: nothing is drawn again for a save. */
-  private withKnownSteps(stored: WorkflowDefinition): WorkflowDefinition {
-    const steps = this.open.model()?.steps;
-    return steps && stableJson(steps) === stableJson(stored.steps) ? { ...stored, steps } : stored;
+    this.versions = { visit, past };
   }
 
   private async replaceBy(
@@ -256,8 +235,8 @@ export class WorkflowSaving {
       const definition = await command();
       this.toasts.success(notice);
       if (visit !== this.open.visit) return;
-      this.noteVersions(definition, definition);
-      await this.opening.loadModel(definition);
+      this.noteVersions(definition);
+      if (await this.opening.take(definition)) this.open.noteStored(definition);
       this.opening.noteStored(definition);
     });
   }

@@ -1,11 +1,11 @@
-import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
-import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+import { sampleStep } from '#shared/workflow/samples';
 import { stepResultKeys } from '#shared/workflow/step-result-keys';
 
 import { WorkflowEditing } from '../editing/workflow-editing';
+import { editedWorkflow } from '../editing/workflow-editing.fixture';
 import { inputText, setInput, settleResults } from './step-edits';
 
 describe('setInput', () => {
@@ -74,12 +74,12 @@ it.each([
 ])('gives a result another name when it has that of %s', (_, id, typed, expected) => {
   const transform = (stepId: string, outputKey: string): WorkflowStep =>
     sampleStep(stepId, 'AI_TRANSFORM', { prompt: 'x', outputKey });
-  const workflow = signal(sampleWorkflow([transform('a', 'one'), transform('b', 'two')]));
+  const workflow = editedWorkflow([transform('a', 'one'), transform('b', 'two')]);
   TestBed.configureTestingModule({ providers: [WorkflowEditing] });
   const editing = TestBed.inject(WorkflowEditing);
   editing.connect(workflow);
 
   editing.editStep(id, ({ inputs }) => (inputs['outputKey'] = typed));
   settleResults(editing, id);
-  expect(workflow().steps.flatMap(stepResultKeys)).toEqual(expected);
+  expect(workflow.value()?.steps.flatMap(stepResultKeys)).toEqual(expected);
 });

@@ -9,7 +9,7 @@ describe('qx-step-inspector', () => {
   async function open(step: WorkflowStep) {
     const { host, settle, find } = await openCanvas([step], 'opened');
     return {
-      opened: () => host.workflow().steps[0],
+      opened: () => host.workflow()?.steps[0],
       settle,
       find,
       /** Types as a user does who then leaves the field. */

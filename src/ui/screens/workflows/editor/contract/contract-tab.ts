@@ -11,7 +11,7 @@ import { ContractSideComponent } from './contract-side';
   selector: 'qx-contract-tab',
   imports: [ContractSideComponent, FieldErrorComponent, IconComponent, TabHeadingComponent],
   template: `
-    <qx-tab-heading title="Reusable workflow contract" saveLabel="Save contract">
+    <qx-tab-heading title="Reusable workflow contract">
       Describe what a parent workflow must provide and what it receives back. Use this only when the
       workflow is called as a reusable component.
     </qx-tab-heading>

@@ -1,10 +1,8 @@
-import { signal } from '@angular/core';
 import { expect, it } from 'vitest';
-
-import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { blankStep } from '../../editing/step-inputs';
 import { WorkflowEditing } from '../../editing/workflow-editing';
+import { editedWorkflow } from '../../editing/workflow-editing.fixture';
 import { changeRules } from './mapping-list';
 
 function editingOf(mappings: unknown) {
@@ -14,7 +12,7 @@ function editingOf(mappings: unknown) {
     inputs: { mappings, mappingVersion: '2.0.0' },
   };
   const editing = new WorkflowEditing();
-  editing.connect(signal({ steps: [step] } as unknown as WorkflowDefinition));
+  editing.connect(editedWorkflow([step]));
   const type = (text: string) =>
     editing.editStep(
       'map',
