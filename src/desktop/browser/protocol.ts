@@ -37,8 +37,14 @@ export interface Methods {
   'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, Nothing];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
   'Page.captureScreenshot': [{ format: 'png'; captureBeyondViewport: true }, { data: string }];
+  'Page.stopLoading': [Nothing, Nothing];
   'Page.printToPDF': [
-    { landscape: boolean; printBackground: true; preferCSSPageSize: true },
+    {
+      landscape: boolean;
+      printBackground: true;
+      preferCSSPageSize: true;
+      generateTaggedPDF: boolean;
+    },
     { data: string },
   ];
 

@@ -1,6 +1,6 @@
 import * as channels from '#shared/channels/task-export';
 
-import { exportService } from '../../documents/export-service';
+import { exportService } from '../../task-commands/export-service';
 import { routesFor } from '../handle';
 
 export const taskExportRoutes = routesFor(channels, {

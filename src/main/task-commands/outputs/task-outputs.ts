@@ -1,4 +1,4 @@
-import { open } from 'node:fs/promises';
+import { open, readFile, stat } from 'node:fs/promises';
 import { relative, sep } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
 
@@ -10,6 +10,7 @@ import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import { findDocuments, formatOf } from './find-documents';
 
 const MAX_PREVIEW_BYTES = 1_000_000;
+const MAX_WHOLE_BYTES = 50 * 1024 * 1024;
 const CUT_NOTICE = '\n\n… (truncated — file exceeds the 1MB preview limit)';
 
 /** Characters of all documents that are handed out at once. */
@@ -43,6 +44,18 @@ export const taskOutputs = {
 
   outputByPath: (taskId: string, path: string): Promise<TaskOutputDocument | null> =>
     readDocument(effectiveWorkspaceDir(taskId), path),
+
+  /** All of a document that was handed out, also what its preview leaves out. */
+  async wholeContent(taskId: string, { path, content }: TaskOutputDocument): Promise<string> {
+    if (!content.endsWith(CUT_NOTICE)) return content;
+    const file = resolveInWorkspace(effectiveWorkspaceDir(taskId), path);
+    if ((await stat(file)).size > MAX_WHOLE_BYTES) {
+      throw new Error(
+        'This document has more than 50 MB. Split it into smaller ones to export it.',
+      );
+    }
+    return readFile(file, 'utf8');
+  },
 };
 
 /** Null for what is not there, is no regular file, or lies outside the workspace. */
