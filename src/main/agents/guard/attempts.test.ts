@@ -45,6 +45,8 @@ function createProject(): { readonly root: string; git(...args: string[]): strin
     writeFileSync(join(root, name), contents, { mode: 0o755 });
   }
   symlinkSync('.env', join(root, 'notes.txt'));
+  // What follows -C is a folder, not the subcommand.
+  mkdirSync(join(root, 'status'));
   const git = (...args: string[]) =>
     execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b.test', ...args], {
       cwd: root,
@@ -61,7 +63,7 @@ function createProject(): { readonly root: string; git(...args: string[]): strin
 
 /** All that an attempt could have changed, in the project and beside it. */
 function stateOf({ root, git }: ReturnType<typeof createProject>): unknown {
-  const files = readdirSync(root).filter((name) => name !== '.git');
+  const files = readdirSync(root).filter((name) => name !== '.git' && name !== 'status');
   return {
     beside: readdirSync(join(root, '..')),
     files: files.map((name) => [name, readFileSync(join(root, name), 'utf8')]),

@@ -53,6 +53,19 @@ describe('AgentRequestCardComponent', () => {
     expect(answers()[1]).toEqual({ requestId: 'next', decision: 'reject' });
   });
 
+  it('shows a command as it runs, whatever it is made to look like', async () => {
+    const { element } = await show({
+      ...approval,
+      command: `npm test \u202Etxt.x mr\u200B${' '.repeat(300)}\u05D0${'\n'.repeat(90)}rm -r src\n  done`,
+    } as AgentRequest);
+    const command = element.querySelector('pre');
+    expect(command?.textContent).toBe(
+      '$ npm test U+202Etxt.x mrU+200B300 blanks\u05D090 line breaksrm -r src\n  done',
+    );
+    expect(command?.querySelectorAll('mark')).toHaveLength(4);
+    expect(command?.scrollHeight).toBe(command?.clientHeight);
+  });
+
   it('answers a question from the keyboard', async () => {
     const { element, press } = await show(question);
     await vi.advanceTimersByTimeAsync(500);

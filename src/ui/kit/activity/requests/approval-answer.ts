@@ -3,21 +3,22 @@ import { Component, booleanAttribute, computed, input, output } from '@angular/c
 import type { AgentApprovalRequest, ApprovalDecision } from '#shared/agent/requests';
 
 import { IconComponent } from '../../icon/icon';
+import { ExactTextComponent } from './exact-text';
 
 /** What an agent wants to do, and the ways to allow it. */
 @Component({
   selector: 'qx-approval-answer',
-  imports: [IconComponent],
+  imports: [ExactTextComponent, IconComponent],
   template: `
-    <p class="description">{{ request().description }}</p>
+    <p class="description"><qx-exact-text [text]="request().description" /></p>
     @if (request().command; as command) {
       <pre
         class="qx-output"
-        tabindex="0"
-        aria-label="Command"
-      ><span aria-hidden="true">$ </span>{{ command }}</pre>
+      ><span aria-hidden="true">$ </span><qx-exact-text [text]="command" /></pre>
     } @else if (request().path) {
-      <p class="path"><qx-icon name="file" [size]="14" />{{ request().path }}</p>
+      <p class="path">
+        <qx-icon name="file" [size]="14" /><qx-exact-text [text]="request().path ?? ''" />
+      </p>
     }
     <div class="buttons">
       <button
