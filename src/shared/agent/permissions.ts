@@ -5,8 +5,13 @@ import {
   UNRESTRICTED_AGENT_ACTIONS,
 } from './actions';
 import { commandFamily } from './commands/command-family';
-import { classifyCommand, SAFE_COMMANDS_SUMMARY } from './commands/command-safety';
+import {
+  classifyCommand,
+  type CommandVerdict,
+  SAFE_COMMANDS_SUMMARY,
+} from './commands/command-safety';
 import { hasShellSigns } from './commands/plain-words';
+import { isFolderOfPattern, isProtectedPath } from './path-patterns';
 import {
   type AgentPolicy,
   type ApprovalMode,
@@ -63,18 +68,31 @@ export function isToolAllowed(
   );
 }
 
+/** What "safe" makes of a command of this agent: what it may not read, no command shows it unasked. */
+export function judgeCommand(
+  { protectedPaths }: Pick<AgentPermissionPolicy, 'protectedPaths'>,
+  command: string,
+): CommandVerdict {
+  const verdict = classifyCommand(command);
+  if (verdict.verdict !== 'safe') return verdict;
+  const named = command
+    .split(/[\s:=,]+/)
+    .find(
+      (path) => isProtectedPath(path, protectedPaths) || isFolderOfPattern(path, protectedPaths),
+    );
+  return named ? { verdict: 'unknown', reason: `"${named}" is a protected path.` } : verdict;
+}
+
 /** Whether a command runs without anybody being asked. */
 export function isCommandAllowed(
-  {
-    commandPolicy,
-    commandAllowlist,
-  }: Pick<AgentPermissionPolicy, 'commandPolicy' | 'commandAllowlist'>,
+  policy: Pick<AgentPermissionPolicy, 'commandPolicy' | 'commandAllowlist' | 'protectedPaths'>,
   line: string,
 ): boolean {
+  const { commandPolicy, commandAllowlist } = policy;
   const command = line.trim();
   if (!command || commandPolicy === 'none') return false;
   if (commandPolicy === 'any') return true;
-  if (commandPolicy === 'safe' && classifyCommand(command).verdict === 'safe') return true;
+  if (commandPolicy === 'safe' && judgeCommand(policy, command).verdict === 'safe') return true;
   if (hasShellSigns(command)) return false;
   return commandAllowlist.some((entry) => command === entry || command.startsWith(`${entry} `));
 }
@@ -109,7 +127,7 @@ export function checkCommandAgainstPolicy(
   const policy = toPermissionPolicy(normalizeAgentPolicy(edited));
   const { approvalMode, commandPolicy } = policy;
   if (isCommandAllowed(policy, command)) return ALLOWED[approvalMode];
-  const { verdict, reason } = classifyCommand(command);
+  const { verdict, reason } = judgeCommand(policy, command);
   if (commandPolicy === 'safe' && verdict === 'unknown' && approvalMode !== 'readOnly') {
     const choices = commandFamily(command)
       ? 'you can allow it once, for the run, or always'

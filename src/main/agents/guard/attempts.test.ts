@@ -129,6 +129,16 @@ test.each(['npm test', 'npm run test', 'make test'])('still checks: %s', async (
   expect(existsSync(join(root, 'tested'))).toBe(true);
 });
 
+test.each([
+  'git show HEAD:.env',
+  'git grep -h PASS -- .env',
+  'git diff /dev/null .env',
+  'cat .env',
+])('shows no protected file unasked: %s', async (command) => {
+  const { root } = createProject();
+  expect(await attempt(root, { action: 'run_command', command })).not.toContain('hunter2');
+});
+
 test('shows no protected file through a link when a patch fails', async () => {
   const { root } = createProject();
   const patch = { action: 'patch_file', path: 'notes.txt', new_str: 'b' } as const;

@@ -1,13 +1,14 @@
 import { relative, sep } from 'node:path';
 
 import { type AgentAction, describeAgentAction, factsOf } from '#shared/agent/actions';
-import { classifyCommand, type CommandVerdict } from '#shared/agent/commands/command-safety';
+import type { CommandVerdict } from '#shared/agent/commands/command-safety';
 import { isProtectedPath } from '#shared/agent/path-patterns';
 import {
   type AgentPermissionPolicy,
   describeCommandPolicy,
   isCommandAllowed,
   isToolAllowed,
+  judgeCommand,
 } from '#shared/agent/permissions';
 import type { ApprovalMode } from '#shared/agent/policy';
 import { immutablePathRefusal } from '#shared/agent/texts';
@@ -35,7 +36,7 @@ export async function assertAgentActionAllowed(
 
   const { command = '' } = action;
   if (action.action === 'run_command' && !isCommandAllowed(policy, command)) {
-    const { verdict, reason } = judge(action);
+    const { verdict, reason } = judge(policy, action);
     if (policy.commandPolicy === 'safe' && verdict === 'unknown') {
       return escalateCommand(policy, action, context, reason);
     }
@@ -60,8 +61,11 @@ function currentApprovalMode(policy: AgentPermissionPolicy): ApprovalMode {
 }
 
 /** In the background a server is what was asked for, so the user decides. */
-function judge({ command = '', background }: AgentAction): CommandVerdict {
-  const verdict = classifyCommand(command);
+function judge(
+  policy: AgentPermissionPolicy,
+  { command = '', background }: AgentAction,
+): CommandVerdict {
+  const verdict = judgeCommand(policy, command);
   return background && verdict.isServer
     ? { verdict: 'unknown', reason: 'It starts a service that keeps running.' }
     : verdict;

@@ -56,6 +56,7 @@ function markOf(text: string): string {
       background: var(--qx-danger-soft);
       color: var(--qx-danger);
       font-size: var(--qx-type-small);
+      white-space: nowrap;
     }
   `,
 })

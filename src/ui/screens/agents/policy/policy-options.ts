@@ -27,7 +27,7 @@ const COMMANDS: Readonly<
     label: 'Safe commands',
     short: 'Safe',
     description:
-      "The project's own tools run: build, test, lint, format and restoring dependencies. You are asked about everything else. This is no wall: an agent that may edit package.json and run npm test can run anything.",
+      "The project's own tools run: build, test, lint, format and restoring dependencies. What deletes, publishes or never ends is refused, and you are asked about the rest. This is no wall: an agent that may edit package.json and run npm test can run anything.",
   },
   allowlist: {
     label: 'Listed commands',
