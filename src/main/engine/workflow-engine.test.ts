@@ -226,6 +226,23 @@ test('a workflow has its time, and no more', async () => {
   expect(stepOutcomes(id)).toEqual(['a FAILED', 'b PENDING']);
 });
 
+test('what still runs when its run fails ends with it, and says nothing more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const id = sampleTask([step('deaf', { timeoutSeconds: 600 })], { timeoutMinutes: 1 });
+  let late: StepContext | undefined;
+  setScript({ deaf: (context) => ((late = context), new Promise(() => {})) });
+  const running = run(id);
+  await vi.waitFor(() => expect(late).toBeDefined());
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(stepOutcomes(id)).toEqual(['deaf FAILED']);
+  expect(latestSteps(id)[0]?.logs).toContain('exceeded the 1-minute time limit');
+  late?.setTaskMessage?.('Still at work');
+  expect(taskRepo.get(id)?.errorMessage).toContain('exceeded the 1-minute');
+  await vi.advanceTimersByTimeAsync(600_000);
+  vi.useRealTimers();
+  await running;
+});
+
 const loop = (body = [step('body')]) =>
   sampleStep('each', 'LOOP_STEPS', { source: '[1]' }, { loopBody: body, retryCount: 0 });
 

@@ -31,7 +31,7 @@ export async function readResponseTextCapped(
   const chunks: Uint8Array[] = [];
   let bytes = 0;
   // Leaving the loop cancels the rest of the stream.
-  for await (const chunk of body ?? []) {
+  for await (const chunk of wholeBody(body)) {
     if (bytes + chunk.length > maxBytes) {
       if (onOverflow === 'throw') throw refuse(bytes + chunk.length);
       chunks.push(chunk.subarray(0, maxBytes - bytes));
@@ -41,6 +41,16 @@ export async function readResponseTextCapped(
     bytes += chunk.length;
   }
   return { text: decode(chunks), bytes, truncated: false };
+}
+
+/** The platform only says "terminated" when the other side ends an answer too early. */
+async function* wholeBody(body: Response['body']): AsyncGenerator<Uint8Array> {
+  try {
+    yield* body ?? [];
+  } catch (error) {
+    if (!(error instanceof TypeError && error.message === 'terminated')) throw error;
+    throw new Error('The server broke off its answer before the end.', { cause: error });
+  }
 }
 
 const decode = (chunks: readonly Uint8Array[]) => new TextDecoder().decode(Buffer.concat(chunks));

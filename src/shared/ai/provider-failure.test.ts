@@ -84,7 +84,11 @@ describe('a text is made once and read back', () => {
     [failed('ENOTFOUND', 'getaddrinfo ENOTFOUND ai.test'), 'host unreachable', /DNS could not/],
     [failed('ECONNREFUSED', ''), 'host unreachable', /refused the connection/],
     [new Error('The operation was aborted due to timeout'), 'host unreachable', /did not respond/],
-    [new TypeError('terminated'), 'transient', /^terminated \[ai\.test:8080\]$/],
+    [
+      new TypeError('terminated'),
+      'transient',
+      /^terminated \[ai\.test:8080\] — the host broke off/,
+    ],
     [new Error('Worker call cancelled'), 'transient', /^Worker call cancelled \[ai\.test:8080\]$/],
     [new Error('This operation was aborted'), 'transient', /aborted \[ai\.test:8080\]$/],
   ])('%s is %s', (failure, kind, text) => {

@@ -82,6 +82,7 @@ const HINTS: readonly (readonly [marks: RegExp, hint: string])[] = [
     /etimedout|timed out|due to timeout|econnreset|enetunreach|ehostunreach|socket hang up/i,
     'the host did not respond; check connectivity, VPN, or firewall (some networks block AI provider endpoints)',
   ],
+  [/^terminated/, 'the host broke off its answer before the end'],
 ];
 
 /** What kept a request from its answer, or an answer from its end. */

@@ -157,7 +157,7 @@ export function prerequisiteForTool(
 
 /** How a missing command is reported: by Windows, bash, smaller shells, and Node. */
 const NOT_FOUND =
-  /'([^'\r\n]+)' is not recognized|([\w.-]+): command not found|(?:\bsh|: \d+): ([\w.-]+): not found|spawn ([\w.-]+) ENOENT/i;
+  /'([^'\r\n]+)' is not recognized|(?<![\w.-])([\w.-]{1,100}): command not found|(?:\bsh|: \d+): ([\w.-]+): not found|spawn ([\w.-]+) ENOENT/i;
 
 /** The guide for the first command that an output reports as missing. */
 export function prerequisiteFromOutput(

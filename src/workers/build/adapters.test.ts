@@ -20,8 +20,13 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
   [
     { 'package.json': scripts('build', 'test') },
     'React/Vue/Next',
-    ['npm install', 'npm run build', '(npm run test)'],
+    ['npm install', 'npm run build', 'npm run test'],
     'Vue',
+  ],
+  [
+    { 'package.json': '{"scripts":{"test":"echo \\"Error: no test specified\\" && exit 1"}}' },
+    'Node',
+    ['npm install'],
   ],
   [{ 'package.json': '{', 'pnpm-lock.yaml': '' }, 'Node', ['pnpm install'], 'Elm'],
   [
@@ -30,28 +35,25 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
     ['pip install -r requirements.txt', 'python -m compileall -q .'],
   ],
   [{}, 'Python', ['python -m compileall -q .'], 'Django'],
-  [{ 'go.mod': '' }, 'Go', ['go mod download', 'go build ./...', '(go test ./...)']],
-  [{ 'Cargo.toml': '' }, 'Rust', ['cargo build', '(cargo test)']],
-  [{ 'pom.xml': '', mvnw: '' }, 'Java (Maven)', ['./mvnw -B -q compile', '(./mvnw -B -q test)']],
+  [{ 'go.mod': '' }, 'Go', ['go mod download', 'go build ./...', 'go test ./...']],
+  [{ 'Cargo.toml': '' }, 'Rust', ['cargo build', 'cargo test']],
+  [{ 'pom.xml': '', mvnw: '' }, 'Java (Maven)', ['./mvnw -B -q compile', './mvnw -B -q test']],
   [
     { 'build.gradle': '' },
     'Java (Gradle)',
-    ['gradle build -x test --console=plain', '(gradle test --console=plain)'],
+    ['gradle build -x test --console=plain', 'gradle test --console=plain'],
   ],
   [
     { 'App.csproj': '' },
     '.NET',
-    ['dotnet restore', 'dotnet build --nologo', '(dotnet test --nologo)'],
+    ['dotnet restore', 'dotnet build --nologo', 'dotnet test --nologo'],
   ],
   [
     { 'composer.json': '{}', 'phpunit.xml': '' },
     'PHP',
-    [
-      'composer install --no-interaction --no-progress',
-      '(php -l index.php)',
-      '(vendor/bin/phpunit)',
-    ],
+    ['composer install --no-interaction --no-progress', '(php -l index.php)', 'vendor/bin/phpunit'],
   ],
+  [{ Gemfile: '', Rakefile: '', test: '' }, 'Ruby', ['bundle install', 'bundle exec rake test']],
   [{ Gemfile: '' }, 'Ruby', ['bundle install', '(bundle exec rake test)']],
 ])('%j is built as %s by %j', (files, adapter, commands, framework) => {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-adapters-'));

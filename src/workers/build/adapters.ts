@@ -1,5 +1,5 @@
 import { detectFramework } from '#node/toolchains/detect-framework';
-import { findIn, readFields } from '#node/toolchains/folder-files';
+import { findIn, mentions, readFields } from '#node/toolchains/folder-files';
 
 /** A command line of a build. */
 export interface AdapterStep {
@@ -38,9 +38,13 @@ const nodeSteps: Steps = (folder) => {
     scripts.includes('lint') && optional('Lint', `${run} lint`),
     has(folder, 'tsconfig.json') && step('TypeScript Validation', 'npx tsc --noEmit'),
     scripts.includes('build') && step('Build', `${run} build`),
-    scripts.includes('test') && optional('Test', `${run} test`),
+    scripts.includes('test') && !hasNoTests(folder) && step('Test', `${run} test`),
   ];
 };
+
+/** What `npm init` writes in place of a test. */
+const hasNoTests = (folder: string): boolean =>
+  mentions(folder, 'package.json', 'error: no test specified');
 
 const NODE_PM = (folder: string): 'pnpm' | 'yarn' | 'npm' => {
   if (has(folder, 'pnpm-lock.yaml')) return 'pnpm';
@@ -68,34 +72,37 @@ const ADAPTERS = {
   Go: () => [
     step(INSTALL_STEP, 'go mod download'),
     step('Build', 'go build ./...'),
-    optional('Test', 'go test ./...'),
+    step('Test', 'go test ./...'),
   ],
-  Rust: () => [step('Build', 'cargo build'), optional('Test', 'cargo test')],
+  Rust: () => [step('Build', 'cargo build'), step('Test', 'cargo test')],
   'Java (Maven)': (folder) => {
     const mvn = wrapper(folder, 'mvnw.cmd', 'mvnw', 'mvn');
-    return [step('Build', `${mvn} -B -q compile`), optional('Test', `${mvn} -B -q test`)];
+    return [step('Build', `${mvn} -B -q compile`), step('Test', `${mvn} -B -q test`)];
   },
   'Java (Gradle)': (folder) => {
     const gradle = wrapper(folder, 'gradlew.bat', 'gradlew', 'gradle');
     return [
       step('Build', `${gradle} build -x test --console=plain`),
-      optional('Test', `${gradle} test --console=plain`),
+      step('Test', `${gradle} test --console=plain`),
     ];
   },
   '.NET': () => [
     step(INSTALL_STEP, 'dotnet restore'),
     step('Build', 'dotnet build --nologo'),
-    optional('Test', 'dotnet test --nologo'),
+    step('Test', 'dotnet test --nologo'),
   ],
   PHP: (folder) => [
     has(folder, 'composer.json') &&
       step(INSTALL_STEP, 'composer install --no-interaction --no-progress'),
     optional('Lint', 'php -l index.php'),
-    has(folder, 'vendor/bin/phpunit', 'phpunit.xml') && optional('Test', 'vendor/bin/phpunit'),
+    has(folder, 'vendor/bin/phpunit', 'phpunit.xml') && step('Test', 'vendor/bin/phpunit'),
   ],
   Ruby: (folder) => [
     has(folder, 'Gemfile') && step(INSTALL_STEP, 'bundle install'),
-    optional('Test', 'bundle exec rake test'),
+    // Not every project has such a task.
+    has(folder, 'Rakefile') && has(folder, 'test')
+      ? step('Test', 'bundle exec rake test')
+      : optional('Test', 'bundle exec rake test'),
   ],
   Generic: () => [step('No-op', isWindows ? 'cd .' : 'true')],
 } satisfies Readonly<Record<string, Steps>>;

@@ -82,7 +82,11 @@ export async function verifyBuild(
     const { ok, output } = await runStep(step, request, toolchainPaths, sandbox, context);
     const durationMs = Date.now() - startedAt;
     outcomes.push({ name: step.name, ok, output: output.slice(-MAX_STEP_OUTPUT), durationMs });
-    if (ok || step.optional) continue;
+    if (ok) continue;
+    if (step.optional) {
+      progress(`${step.name} failed. The build goes on without it.`);
+      continue;
+    }
     const block = prerequisiteFromOutput(output, process.platform);
     return block
       ? stop(renderPrerequisite(block), block)
@@ -149,7 +153,13 @@ async function runStep(
     progress(`${name} is still running after ${minutes} min.`);
   }, SIGN_OF_LIFE_MS);
   const { workspaceDir, storageDir, env, sandboxMemory: memory, sandboxCpus: cpus } = request;
-  const common = { command, env, signal, timeoutMs: STEP_TIMEOUT_MS };
+  const common = {
+    command,
+    // Some test runners would wait for changes otherwise.
+    env: name === 'Test' ? { CI: 'true', ...env } : env,
+    signal,
+    timeoutMs: STEP_TIMEOUT_MS,
+  };
   try {
     return sandbox.mode === 'container'
       ? await execContainerCommand({

@@ -6,6 +6,13 @@ import { eventBus } from '../../core/event-bus';
 import { type TaskPatch, taskRepo } from '../../database/repos/task-repo';
 import type { LiveRun } from './live-run';
 
+export const ENDED: ReadonlySet<TaskStatus> = new Set([
+  'COMPLETED',
+  'FAILED',
+  'CANCELLED',
+  'BLOCKED',
+]);
+
 /** The task of a run: the one way in which the run changes its record. */
 export class RunTask {
   /** As the run last wrote it. Steps hold this very object. */
@@ -26,8 +33,9 @@ export class RunTask {
     this.#store({ ...patch, status: 'COMPLETED' });
   }
 
-  /** The one line that the task shows while it waits. */
+  /** The one line that the task shows while it waits. What comes after its end is too late. */
   setMessage(errorMessage: string | null): void {
+    if (ENDED.has(this.task.status)) return;
     if (errorMessage !== this.task.errorMessage) this.#write({ errorMessage });
   }
 

@@ -3,7 +3,6 @@ import { mkdir } from 'node:fs/promises';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { messageOf, toError } from '#shared/errors';
 import type { Task } from '#shared/records/task';
-import type { TaskStatus } from '#shared/task-status';
 import type { NotificationConfig, WorkflowDefinition } from '#shared/workflow/definition';
 import {
   WorkflowBlockedError,
@@ -32,14 +31,12 @@ import { loadWorkflowForTask } from './load-workflow';
 import { pickPrimaryReply } from './primary-reply';
 import { type PreparedRun, prepareRun } from './run-context';
 import { assertRunnable } from './run-preflight';
-import { RunTask } from './run-task';
+import { ENDED, RunTask } from './run-task';
 import { classifyWorkflowFailure, RunTrace } from './run-trace';
 
 const log = createLogger('engine');
 
 type FailedEnd = 'CANCELLED' | 'BLOCKED' | 'FAILED';
-
-const ENDED: ReadonlySet<TaskStatus> = new Set(['COMPLETED', 'FAILED', 'CANCELLED', 'BLOCKED']);
 
 /** One run of a task's workflow, from the queue to the task's end status. */
 export class WorkflowRun {
@@ -216,9 +213,9 @@ export class WorkflowRun {
     const { id: taskId, name } = this.#task;
     const status = this.#endOf(error);
     const message = context.redact(messageOf(error));
-    if (status === 'CANCELLED') endOpenSteps(taskId, attempt);
     // The next start goes on with the task, so there is nothing to report yet.
-    else if (this.#live.isSuperseded) return;
+    if (status !== 'CANCELLED' && this.#live.isSuperseded) return;
+    endOpenSteps(taskId, attempt, status, message);
     this.#run.transition(status, {
       completedAt: now(),
       errorMessage: message,
@@ -281,13 +278,16 @@ export class WorkflowRun {
   }
 }
 
-/** What a cancelled run leaves open was stopped, or never began. */
-function endOpenSteps(taskId: string, attempt: number): void {
+/** What a run leaves open was stopped with it. A cancelled one never begins the rest. */
+function endOpenSteps(taskId: string, attempt: number, end: FailedEnd, reason: string): void {
   withTransaction(() => {
-    taskStepRepo.cancelRunning(taskId, attempt).forEach(publishStep);
     for (const { id, status } of taskStepRepo.outlines(taskId, attempt)) {
-      if (status !== 'PENDING') continue;
-      taskStepRepo.update(id, { status: 'SKIPPED', completedAt: now() });
+      const isRunning = status === 'RUNNING';
+      const isCancelled = end === 'CANCELLED';
+      if (!isRunning && !(isCancelled && status === 'PENDING')) continue;
+      const stopped = isCancelled ? 'CANCELLED' : 'FAILED';
+      taskStepRepo.update(id, { status: isRunning ? stopped : 'SKIPPED', completedAt: now() });
+      if (isRunning) taskStepRepo.appendLog(id, `[ERROR] Stopped with the run: ${reason}`);
       publishStep(id);
     }
   });

@@ -90,7 +90,7 @@ it.each([
   ['Generic', {}, ['No-op']],
   [
     'Node',
-    npmProject({ lint: 'exit 1', build: 'node -p 6*7', test: 'exit 1' }),
+    npmProject({ lint: 'exit 1', build: 'node -p 6*7', test: 'node -p 42' }),
     ['Dependency Validation', 'Lint', 'Build', 'Test'],
   ],
 ])('passes a build of kind "%s"', async (adapter, files, steps) => {
@@ -165,16 +165,30 @@ it('says which tool is missing, and how to install it', async () => {
 
 const REFUSED = 'echo "connect ECONNREFUSED 127.0.0.1:5432"; exit 1';
 
-it('takes a missing server for a reason to doubt the tests, not the build', async () => {
+it('lets no failing test pass, and a model mend it', async () => {
+  const contents =
+    'console.log("AssertionError: ECONNREFUSED, expected 1 to be 2");process.exit(1)';
+  fixes = [{ summary: 'Two', edits: [{ path: 'test.js', action: 'modify', contents: '' }] }];
+  const files = npmProject({ test: 'node test.js' }, { 'test.js': contents });
+  const unmended = await run('BUILD_VERIFICATION', files, { maxRepairAttempts: '0' });
+  expect(unmended).toMatchObject({ results: { buildOk: false, buildEnvironmental: false } });
+  expect(unmended.failure).toContain('expected 1 to be 2');
+  const mended = await run('BUILD_VERIFICATION', files);
+  expect(mended).toMatchObject({ failure: undefined, results: { buildOk: true } });
+  expect(mended.history).toMatchObject([{ fixApplied: 'Two' }]);
+});
+
+it('mends no code for a missing server', async () => {
   const tested = await run(
     'BUILD_VERIFICATION',
     {},
     { buildCommand: 'true', testCommand: REFUSED },
   );
   expect(tested).toMatchObject({
-    failure: undefined,
-    results: { buildOk: true, buildEnvironmental: true },
-    buildResult: { ok: false },
+    failure:
+      'The project builds, but its tests could not run: [Test] connect ECONNREFUSED 127.0.0.1:5432',
+    results: { buildOk: false, buildEnvironmental: true },
+    history: [],
   });
   const built = await run('BUILD_VERIFICATION', {}, { buildCommand: REFUSED });
   expect(built).toMatchObject({
@@ -182,6 +196,12 @@ it('takes a missing server for a reason to doubt the tests, not the build', asyn
     results: { buildOk: false, buildEnvironmental: false },
     history: [],
   });
+});
+
+it('goes on however much a build writes, and keeps the end', async () => {
+  const buildCommand = `node -e "for (let i = 0; i < 40; i++) console.log('x'.repeat(1e6))"; echo the end; exit 1`;
+  const inputs = { buildCommand, maxRepairAttempts: '0' };
+  expect((await run('BUILD_VERIFICATION', {}, inputs)).failure).toMatch(/x\nthe end$/);
 });
 
 it('installs dependencies that do not fit together in another way', async () => {

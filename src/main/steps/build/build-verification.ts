@@ -22,14 +22,12 @@ export const handler: StepHandler = {
     results.buildEnvironmental = environmental ?? false;
 
     if (blocked) throw new WorkflowBlockedError(renderPrerequisite(blocked));
-    if (environmental) {
-      context.log.warn(
-        'Build verification passed with advisories: a test/check needed a runtime service (e.g. a local server or browser) the sandbox does not run. The project itself built successfully.',
-      );
-    }
     if (!ok) {
       const shown = errors.slice(0, MAX_SHOWN_ERRORS).join('; ');
-      throw new Error(`Build verification failed: ${shown}`);
+      const what = environmental
+        ? 'The project builds, but its tests could not run'
+        : 'Build verification failed';
+      throw new Error(`${what}: ${shown}`);
     }
   },
   summary: (settings) => ({

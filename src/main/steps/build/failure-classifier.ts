@@ -47,6 +47,10 @@ export function summariseError(text: string): string {
   return (named ?? text.slice(0, SUMMARY_WITHOUT_ERROR_CHARS)).slice(0, SUMMARY_CHARS);
 }
 
+/** A test compared something, and it was not as expected. */
+export const hasFailedAssertion = (text: string): boolean =>
+  /\bassert\w*|\bexpected\b|\bto (?:be|equal)\b|--- FAIL|panicked at|✕|✗/i.test(text);
+
 /** A server, a browser or the network was missing, and not the code at fault. */
 const ENVIRONMENTAL: readonly RegExp[] = [
   /ERR_EMPTY_RESPONSE|ERR_CONNECTION_REFUSED|ERR_CONNECTION_RESET|ERR_NETWORK|ERR_ADDRESS_UNREACHABLE/i,

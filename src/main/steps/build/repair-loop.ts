@@ -16,7 +16,12 @@ import {
   getDepInstallStrategies,
   readDependencyManifest,
 } from './dependency-repair';
-import { classifyFailure, isEnvironmentalFailure, summariseError } from './failure-classifier';
+import {
+  classifyFailure,
+  hasFailedAssertion,
+  isEnvironmentalFailure,
+  summariseError,
+} from './failure-classifier';
 import { type BuildRunOptions, runBuild } from './run-build';
 
 const MAX_REPAIR_ATTEMPTS = 20;
@@ -24,6 +29,7 @@ const MAX_ERROR_BLOB_CHARS = 8000;
 const KEPT_HISTORY = 50;
 
 export interface VerifiedBuild extends BuildVerifyResult {
+  /** The project was built, but this machine lacks something that its tests need. */
   /** A test needed a service that nobody runs here. The code itself was built. */
   readonly environmental?: true;
 }
@@ -51,7 +57,11 @@ export async function verifyAndRepair(
     return first;
   }
   if (first.blocked) return reportBlock(context, first, first.blocked);
-  if (isEnvironmentalFailure(errorsOf(first))) return judgeEnvironment(context, first);
+  // A test can fail by itself, whatever else its output tells.
+  const mayBeMended = isTestFailure(first) && hasFailedAssertion(errorsOf(first));
+  if (isEnvironmentalFailure(errorsOf(first)) && !mayBeMended) {
+    return judgeEnvironment(context, first);
+  }
 
   const resolved =
     classifyFailure(errorsOf(first)) === 'Dependency Error'
@@ -77,24 +87,26 @@ function reportBlock(
   return result;
 }
 
-/** Tests may need what is not there. Without its dependencies or its build nothing is verified. */
+/** No change of the code gives a project what this machine lacks. */
 function judgeEnvironment(
   { log, setTaskMessage }: StepContext,
   result: BuildVerifyResult,
 ): VerifiedBuild {
-  if (result.steps.at(-1)?.name !== 'Test') {
+  if (!isTestFailure(result)) {
     setTaskMessage?.('Build failed because of the network or another service, not the code.');
     log.warn(
       'The build could not reach something that it needs, such as a package registry or a free port; skipping AI repair.',
     );
     return result;
   }
-  setTaskMessage?.('Build verification passed with an environment advisory.');
+  setTaskMessage?.('The build passed, but its tests could not run.');
   log.warn(
-    'Build checks hit a runtime/environment issue (for example a missing local server or browser runtime); skipping AI repair and treating it as advisory.',
+    'The tests could not reach something that they need, such as a server, a database or a browser; skipping AI repair. Start it and run the step again.',
   );
-  return { ...result, ok: true, environmental: true };
+  return { ...result, environmental: true };
 }
+
+const isTestFailure = ({ steps }: BuildVerifyResult): boolean => steps.at(-1)?.name === 'Test';
 
 /** Tries other ways to install the dependencies, until one of them helps. */
 async function repairDependencies(

@@ -109,6 +109,14 @@ it('keeps the answer that it fails with', async () => {
   expect(await send({ url, failOnNon2xx: 'False' })).toMatchObject({ ok: false, retries: 0 });
 });
 
+it('says who broke off an answer', async () => {
+  const { url } = await serve((response) => {
+    response.writeHead(200, { 'content-length': 9 }).write('half', () => response.destroy());
+    response.end = () => response;
+  });
+  await expect(send({ url })).rejects.toThrow('The server broke off its answer before the end.');
+});
+
 it('refuses an answer of more than 10 MB before it has read it', async () => {
   const { url } = await serve((response) => {
     response.writeHead(200, { 'content-length': 30 * 1024 * 1024 }).write('x');

@@ -3,14 +3,17 @@ import { HeldMarkup, escapeHtml } from './held-markup';
 const IMAGE_SOURCE = /^(?:https?:|data:image\/(?:png|jpeg|gif|webp);base64,)/i;
 const LINK_TARGET = /^(?:https?:|mailto:|[#/.])/i;
 
-/** In the order in which they apply: a longer mark before the one that it begins with. */
+/**
+ * In the order in which they apply: a longer mark before the one that it begins with. "_" is a mark
+ * at the borders of words alone: names such as user_service_test.py are full of them.
+ */
 const EMPHASIS: readonly (readonly [pattern: RegExp, markup: string])[] = [
   [/\*\*\*(.+?)\*\*\*/g, '<strong><em>$1</em></strong>'],
   [/\*\*(.+?)\*\*/g, '<strong>$1</strong>'],
-  [/__(.+?)__/g, '<strong>$1</strong>'],
+  [/(?<![\p{L}\p{N}_])__(?!_)(.+?)(?<!_)__(?![\p{L}\p{N}_])/gu, '<strong>$1</strong>'],
   [/~~(.+?)~~/g, '<del>$1</del>'],
   [/(?<!\*)\*(?!\*)(.+?)(?<!\*)\*(?!\*)/g, '<em>$1</em>'],
-  [/(?<!_)_(?!_)(.+?)(?<!_)_(?!_)/g, '<em>$1</em>'],
+  [/(?<![\p{L}\p{N}_])_(?!_)(.+?)(?<!_)_(?![\p{L}\p{N}_])/gu, '<em>$1</em>'],
 ];
 
 /** One line of Markdown as HTML. Addresses are finished first, so that no mark changes them. */

@@ -23,11 +23,11 @@ it.each([
     '<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>1</td><td>x|y</td></tr></tbody></table>\n<p>2</p>',
   ],
   [
-    '***a*** **b** ~~c~~ *d* x_y_z',
-    '<p><strong><em>a</em></strong> <strong>b</strong> <del>c</del> <em>d</em> x<em>y</em>z</p>',
+    '***a*** **b** ~~c~~ *d* x_y_z.py _e_',
+    '<p><strong><em>a</em></strong> <strong>b</strong> <del>c</del> <em>d</em> x_y_z.py <em>e</em></p>',
   ],
   ['`**x**`', '<p><code>**x**</code></p>'],
-  ['[a_b_](http://x.test/a_b_c)', `<p>${link('http://x.test/a_b_c', 'a<em>b</em>')}</p>`],
+  ['[a_b_](http://x.test/a_b_c)', `<p>${link('http://x.test/a_b_c', 'a_b_')}</p>`],
   ['<https://x.test/_a_>', `<p>${link('https://x.test/_a_', 'https://x.test/_a_')}</p>`],
   [
     '[x](javascript:alert) ![y](data:image/svg+xml;base64,x)',
