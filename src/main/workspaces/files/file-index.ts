@@ -2,14 +2,14 @@ import { join } from 'node:path';
 
 import { startProcess } from '#node/processes/start-process';
 import type { WorkspaceFileIndex } from '#shared/records/workspace';
-import { isHiddenEntry, SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
 
 import { findRipgrep } from '../search/ripgrep';
 import { listFolder } from './list-folder';
 
-const MAX_FILES = 20_000;
-/** How many folders may lie between the workspace and a file. */
-const MAX_DEPTH = 12;
+const MAX_FILES = 100_000;
+/** Hidden folders of tools, which may hold more than the whole project. Others have settings to edit. */
+const TOOL_FOLDERS = ['.venv', '.gradle', '.yarn', '.tox', '.nuxt', '.svelte-kit', '.terraform'];
 const TIME_LIMIT_MS = 20_000;
 
 const ARGUMENTS = [
@@ -24,13 +24,10 @@ const ARGUMENTS = [
   // Ignored files are the user's files too.
   '--no-ignore',
   '--hidden',
-  '--glob=!**/.*/',
-  ...SKIPPED_FOLDERS.map((name) => `--glob=!**/${name}/`),
-  // One level more than is told of, to notice that there is more.
-  `--max-depth=${MAX_DEPTH + 2}`,
+  ...[...SKIPPED_FOLDERS, ...TOOL_FOLDERS].map((name) => `--glob=!**/${name}/`),
 ];
 
-/** All files of a folder that listings show, without a look at what each listing has open. */
+/** All files of a folder, hidden ones too: who knows the name of a file finds it. */
 export async function indexFiles(folder: string): Promise<WorkspaceFileIndex> {
   const ripgrep = await findRipgrep();
   return ripgrep ? listWithRipgrep(ripgrep, folder) : walk(folder);
@@ -38,7 +35,6 @@ export async function indexFiles(folder: string): Promise<WorkspaceFileIndex> {
 
 async function listWithRipgrep(ripgrep: string, folder: string): Promise<WorkspaceFileIndex> {
   const files: string[] = [];
-  let truncated = false;
   let unread = '';
   const full = Promise.withResolvers<void>();
   const listing = startProcess([ripgrep, ...ARGUMENTS], {
@@ -50,12 +46,7 @@ async function listWithRipgrep(ripgrep: string, folder: string): Promise<Workspa
       if (from === 'stderr' || files.length > MAX_FILES) return;
       const paths = (unread + text).split('\0');
       unread = paths.pop() ?? '';
-      for (const path of paths) {
-        const folders = path.split('/');
-        if (isHiddenEntry(folders.pop() ?? '')) continue;
-        if (folders.length > MAX_DEPTH) truncated = true;
-        else files.push(path);
-      }
+      files.push(...paths);
       if (files.length <= MAX_FILES) return;
       listing.stop();
       full.resolve();
@@ -63,24 +54,25 @@ async function listWithRipgrep(ripgrep: string, folder: string): Promise<Workspa
   });
   const outcome = await Promise.race([listing.outcome, full.promise]);
   const isWhole = outcome && !outcome.stopped && files.length <= MAX_FILES;
-  return { files: files.slice(0, MAX_FILES), truncated: truncated || !isWhole };
+  return { files: files.slice(0, MAX_FILES), truncated: !isWhole };
 }
 
 /** For systems that ripgrep has no program for. */
 async function walk(root: string): Promise<WorkspaceFileIndex> {
   const files: string[] = [];
   let truncated = false;
-  const visit = async (folder: string, depth: number): Promise<void> => {
-    if (depth > MAX_DEPTH) truncated = true;
-    if (truncated) return;
+  const visit = async (folder: string): Promise<void> => {
+    const isFull = files.length === MAX_FILES;
+    truncated ||= isFull;
+    if (isFull) return;
     const listing = await listFolder(join(root, folder), folder);
     truncated ||= listing.truncated;
     for (const { type, path } of listing.nodes) {
-      if (type === 'dir') await visit(path, depth + 1);
+      if (type === 'dir') await visit(path);
       else if (files.length < MAX_FILES) files.push(path);
       else truncated = true;
     }
   };
-  await visit('', 0);
+  await visit('');
   return { files, truncated };
 }

@@ -65,18 +65,16 @@ describe('a listing', () => {
     expect(await taskFiles.fileIndex(ID)).toEqual({
       files: expect.toSatisfy(
         (files: string[]) =>
-          files.toSorted().join() === '.env,.gitignore,Setup.md,readme.md,src/a/b.ts',
+          files.toSorted().join() === '.env,.gitignore,.npmrc,Setup.md,readme.md,src/a/b.ts',
       ),
       truncated: false,
     });
   });
 
   it('says when there is more', async () => {
-    const deep = (levels: number) => `${'d/'.repeat(levels)}file`;
-    put(deep(12));
-    expect(await taskFiles.fileIndex(ID)).toEqual({ files: [deep(12)], truncated: false });
-    put(deep(13));
-    expect(await taskFiles.fileIndex(ID)).toEqual({ files: [deep(12)], truncated: true });
+    const deep = `${'d/'.repeat(40)}file`;
+    put(deep);
+    expect(await taskFiles.fileIndex(ID)).toEqual({ files: [deep], truncated: false });
     for (let i = 0; i < 3000; i++) put(`many/${i % 2 ? '.' : ''}${i}`);
     expect(await taskFiles.treeChildren(ID, 'many')).toMatchObject({ truncated: false });
     put('many/last');

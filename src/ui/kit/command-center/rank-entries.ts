@@ -1,4 +1,5 @@
 import type { CommandCenterEntry } from '../navigation/command-entry';
+import { keepBest } from '../list/keep-best';
 import { normalise } from '../select/option-runs';
 
 const MOST_RESULTS = 50;
@@ -37,9 +38,7 @@ export function rankCommandEntries(
   const best: Scored[] = [];
   for (const entry of entries) {
     const score = scoreCommandEntry(entry, words);
-    if (score === 0) continue;
-    insert(best, { entry, score });
-    if (best.length > limit) best.pop();
+    if (score > 0) keepBest(best, { entry, score }, limit, inOrder);
   }
   return best.map(({ entry }) => entry);
 }
@@ -47,19 +46,6 @@ export function rankCommandEntries(
 interface Scored {
   readonly entry: CommandCenterEntry;
   readonly score: number;
-}
-
-/** Puts the next one behind all that are as good. */
-function insert(best: Scored[], next: Scored): void {
-  let [low, high] = [0, best.length];
-  while (low < high) {
-    // The last one first: most are no better.
-    const middle = high === best.length ? high - 1 : (low + high) >> 1;
-    const other = best[middle];
-    if (other && inOrder(other, next) <= 0) low = middle + 1;
-    else high = middle;
-  }
-  best.splice(low, 0, next);
 }
 
 const inOrder = (one: Scored, other: Scored) =>

@@ -9,6 +9,8 @@ import {
   input,
 } from '@angular/core';
 import { FitAddon } from '@xterm/addon-fit';
+import { UnicodeGraphemesAddon } from '@xterm/addon-unicode-graphemes';
+import { WebLinksAddon } from '@xterm/addon-web-links';
 import { type ITheme, Terminal } from '@xterm/xterm';
 
 import { keyOf } from '../../../kit/keyboard/keyboard-scope';
@@ -39,12 +41,25 @@ export class TerminalScreenComponent implements ScreenTarget {
   private readonly screens = inject(TerminalScreens);
   private readonly theme = inject(ThemeService);
 
+  /** Addresses that a program writes, plain or behind another text. */
+  private readonly links = {
+    activate: (_event: MouseEvent, address: string) => {
+      // Who selects a part of an address doesn't want to go there.
+      if (!this.terminal.hasSelection()) open(address, '_blank', 'noopener');
+    },
+    hover: (_event: MouseEvent, address: string) => void (this.host.title = address),
+    leave: () => this.host.removeAttribute('title'),
+  };
+
   private readonly terminal = new Terminal({
     cursorBlink: true,
     scrollback: 5000,
     fontFamily: '"Cascadia Code", "Fira Code", Consolas, "Courier New", monospace',
     // The colours that programs choose were made for one background.
     minimumContrastRatio: 4.5,
+    // Asked for by the addon that knows how wide a character is.
+    allowProposedApi: true,
+    linkHandler: this.links,
   });
   private readonly fitting = new FitAddon();
   private readonly queue = new OutputQueue((text, done) => this.terminal.write(text, done));
@@ -108,6 +123,8 @@ export class TerminalScreenComponent implements ScreenTarget {
 
   private open(owner: DestroyRef): void {
     this.terminal.loadAddon(this.fitting);
+    this.terminal.loadAddon(new UnicodeGraphemesAddon());
+    this.terminal.loadAddon(new WebLinksAddon(this.links.activate, this.links));
     this.terminal.open(this.host);
     this.terminal.attachCustomKeyEventHandler((event) => this.isForShell(event));
     this.terminal.onData((text) => this.sessions.type(this.tabId(), text));

@@ -2,7 +2,7 @@ import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 
 import { LatestRequest } from '../../../../services/latest-request';
 import { TaskStore } from '../../../../services/task-store';
-import { type IndexedFile, toIndex } from './palette-entries';
+import { type IndexedFile, toIndex } from './find-files';
 
 /** How long the workspace has to itself before its files are listed, in milliseconds. */
 const HEAD_START = 1500;

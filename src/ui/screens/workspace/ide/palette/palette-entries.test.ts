@@ -1,4 +1,5 @@
-import { paletteEntries, paletteIcon, toIndex } from './palette-entries';
+import { findFiles, toIndex } from './find-files';
+import { paletteEntries, paletteIcon } from './palette-entries';
 
 const files = toIndex(['package.json', 'config/app.json', 'config/dev/app.json', 'docs/Read.md']);
 const many = toIndex(Array.from({ length: 300 }, (_, index) => `src/file-${index}.ts`));
@@ -11,6 +12,22 @@ it.each([
   ['nothing', []],
 ])('%s finds the files %j', (query, paths) => {
   expect(paletteEntries(query, files, []).map(({ desc }) => desc)).toEqual(paths);
+});
+
+it('puts first what was most likely meant, and what was open lately among equals', () => {
+  const paths = [
+    'cart/old/notes.md',
+    'src/a/cart.ts',
+    'src/b/cart.ts',
+    'src/cartoon.ts',
+    'src/shopping-cart.ts',
+    'src/uncarted.ts',
+    'src/c-a/r-t.ts',
+  ];
+  const expected = [2, 1, 3, 4, 0, 5, 6].map((index) => paths[index]);
+  expect(findFiles('cart', toIndex(paths), ['src/b/cart.ts'])).toEqual(expected);
+  expect(findFiles('cart b', toIndex(paths), [])).toEqual(['src/b/cart.ts']);
+  expect(findFiles('shca', toIndex(paths), [])).toEqual(['src/shopping-cart.ts']);
 });
 
 it('shows no more files than somebody would look through', () => {

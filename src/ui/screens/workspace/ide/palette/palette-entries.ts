@@ -1,9 +1,9 @@
 import { fileLook } from '../../../../kit/icon/file-look';
 import type { IconName } from '../../../../kit/icon/icons';
-import { globToRegExp } from '#shared/text/globs';
 
 import type { WorkspaceTab } from '../activity-bar';
 import { baseName } from '../../base-name';
+import { type IndexedFile, findFiles } from './find-files';
 
 export type PaletteAction =
   'reload' | 'openFolder' | 'toggleTerminal' | 'formatDocument' | 'clearVibe' | 'insertFile';
@@ -23,7 +23,6 @@ export interface PaletteEntry {
 }
 
 const RECENT = 'recently opened';
-const MOST_FILES = 200;
 
 const COMMANDS: readonly PaletteEntry[] = [
   {
@@ -109,15 +108,6 @@ const START: readonly PaletteEntry[] = [
   },
 ];
 
-/** A path of the index, with what a search compares. */
-export interface IndexedFile {
-  readonly path: string;
-  readonly lower: string;
-}
-
-export const toIndex = (paths: readonly string[]): readonly IndexedFile[] =>
-  paths.map((path) => ({ path, lower: path.toLowerCase() }));
-
 export const isFileQuery = (query: string): boolean =>
   query.trim() !== '' && !query.trim().startsWith('>');
 
@@ -129,28 +119,12 @@ export function paletteEntries(
 ): readonly PaletteEntry[] {
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [...START, ...recentFiles.map((path) => fileEntry(path, RECENT))];
-  if (isFileQuery(wanted)) return findFiles(wanted, files).map((path) => fileEntry(path));
+  if (isFileQuery(wanted))
+    return findFiles(wanted, files, recentFiles).map((path) => fileEntry(path));
   const command = wanted.slice(1).trim();
   return COMMANDS.filter(({ label, desc }) =>
     [label, desc].some((text) => text.toLowerCase().includes(command)),
   );
-}
-
-function findFiles(wanted: string, files: readonly IndexedFile[]): readonly string[] {
-  const matches = /[*?]/.test(wanted)
-    ? matchGlob(wanted)
-    : ({ lower }: IndexedFile) => lower.includes(wanted);
-  const found: string[] = [];
-  for (const file of files) {
-    if (matches(file)) found.push(file.path);
-    if (found.length === MOST_FILES) break;
-  }
-  return found;
-}
-
-function matchGlob(glob: string): (file: IndexedFile) => boolean {
-  const { full, baseOnly } = globToRegExp(glob);
-  return ({ lower }) => full.test(lower) || (baseOnly && full.test(baseName(lower)));
 }
 
 function fileEntry(path: string, shortcut = ''): PaletteEntry {
