@@ -2,6 +2,11 @@ import { isHostUnreachableError, isRateLimitError } from '#shared/ai/failure-cla
 
 const matches = (marks: RegExp) => (message: string) => marks.test(message);
 
+/** The service does not let this key in. */
+export const isKeyRefusal = matches(
+  /\b(?:error|responded|status) 40[13]\b|unauthori[sz]ed|forbidden|api key/i,
+);
+
 /** The first that fits says what the user can do about a failed call. */
 const ADVICE: readonly (readonly [fits: (message: string) => boolean, advice: string])[] = [
   [
@@ -12,10 +17,7 @@ const ADVICE: readonly (readonly [fits: (message: string) => boolean, advice: st
     isRateLimitError,
     'The service limits your calls. Put the limits of your plan under Rate Limits, and Orvane keeps to them.',
   ],
-  [
-    matches(/\berror 40[13]\b|unauthori[sz]ed|forbidden|api key/i),
-    'The service did not accept the key. Edit the agent and enter it again.',
-  ],
+  [isKeyRefusal, 'The service did not accept the key. Edit the agent and enter it again.'],
   [
     isHostUnreachableError,
     'The address did not answer. Check it, and the network of this machine, then test the agent.',

@@ -1,7 +1,9 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
+  ApplicationRef,
   Component,
   ElementRef,
+  afterRenderEffect,
   booleanAttribute,
   computed,
   inject,
@@ -17,13 +19,16 @@ import type { Collection } from './collection';
 import { type RecordActions, runByKey, tickByKey } from './record-actions';
 import type { CardDirective } from './templates';
 
+/** How many cards are drawn at once. The window answers between them, however long the page is. */
+const AT_ONCE = 12;
+
 /** One page of records as cards. The arrow keys walk through them, Enter opens one. */
 @Component({
   selector: 'qx-collection-cards',
   imports: [CardsDirective, ContextMenuComponent, IconButtonComponent, NgTemplateOutlet],
   template: `
     <ul qxCards [attr.aria-label]="label()" (menu)="openMenu($event.card, $event.at)">
-      @for (record of list().pages.shown(); track list().options.identify(record)) {
+      @for (record of drawn(); track list().options.identify(record)) {
         <li>
           <div
             #group
@@ -90,8 +95,12 @@ export class CollectionCardsComponent<Item> {
   /** The cards have a box to tick, and the keys for it work. */
   readonly ticks = input(false, { transform: booleanAttribute });
 
+  private readonly application = inject(ApplicationRef);
   private readonly cards = viewChild.required(CardsDirective);
   private readonly menu = viewChild.required(ContextMenuComponent);
+
+  private readonly drawnCount = signal(AT_ONCE);
+  protected readonly drawn = computed(() => this.list().pages.shown().slice(0, this.drawnCount()));
 
   protected readonly owner = signal(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
   private readonly menuRecord = signal<Item | undefined>(undefined);
@@ -100,6 +109,14 @@ export class CollectionCardsComponent<Item> {
     return record === undefined ? [] : this.actions().menuItems(record);
   });
 
+  constructor() {
+    afterRenderEffect((onCleanup) => {
+      if (this.drawn().length === this.list().pages.shown().length) return;
+      const next = setTimeout(() => this.drawnCount.update((count) => count + AT_ONCE));
+      onCleanup(() => clearTimeout(next));
+    });
+  }
+
   focus(): void {
     this.cards().focus();
   }
@@ -107,6 +124,10 @@ export class CollectionCardsComponent<Item> {
   show(id: string): void {
     const { options, pages } = this.list();
     const index = pages.shown().findIndex((record) => options.identify(record) === id);
+    if (index >= this.drawnCount()) {
+      this.drawnCount.set(index + 1);
+      this.application.tick();
+    }
     this.cards().cards()[index]?.focus();
   }
 

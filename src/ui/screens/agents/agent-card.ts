@@ -36,8 +36,13 @@ export class AgentCardComponent {
   protected readonly connection = computed(
     () => `Protocol: ${protocolOf(this.agent())} · Auth: ${authText(this.agent())}`,
   );
+  protected readonly stats = computed(() => this.view.statsFor(this.agent().id));
+  protected readonly hasWorked = computed(() => {
+    const { runs = 0, rateLimits = 0 } = this.stats() ?? {};
+    return runs + rateLimits > 0;
+  });
   protected readonly result = computed(() => this.view.testResults()[this.agent().id]);
-  protected readonly errors = computed(() => this.view.statsFor(this.agent().id)?.errors ?? 0);
+  protected readonly errors = computed(() => this.stats()?.errors ?? 0);
   /** Until the user chooses one, work goes to the first agent. */
   protected readonly isFirstInLine = computed(
     () => activeOrFirstProvider(this.view.records())?.id === this.agent().id,

@@ -1,82 +1,39 @@
 import { Component, computed, inject } from '@angular/core';
 
 import { AgentActions } from './agent-actions';
-import { formatTokens } from './agent-texts';
+import { counted, formatTokens } from './agent-texts';
 import { AgentView } from './agent-view';
 
-/** What all agents did together. */
+/** What all agents did together, as far as they did anything. */
 @Component({
   selector: 'qx-agent-totals',
-  host: { class: 'qx-card' },
+  host: { role: 'group', 'aria-label': 'Activity of all agents' },
   template: `
-    <dl>
-      @let totals = view.totals();
-      <div>
-        <dt>Total Runs</dt>
-        <dd>{{ totals.runs.toLocaleString() }}</dd>
-      </div>
-      <div>
-        <dt>Tokens Used</dt>
-        <dd>{{ tokens() }}</dd>
-      </div>
-      <div>
-        <dt>Total Errors</dt>
-        <dd [class.danger]="totals.errors > 0">
-          {{ totals.errors.toLocaleString() }}
-          @if (totals.errors > 0) {
-            <button
-              type="button"
-              class="qx-button qx-button-ghost qx-button-small"
-              aria-label="Clear the error history of all agents"
-              [attr.aria-disabled]="actions.clearingErrors()"
-              (click)="actions.clearErrorHistory()"
-            >
-              Clear
-            </button>
-          }
-        </dd>
-      </div>
-      <div>
-        <dt>Rate Limits</dt>
-        <dd [class.warning]="totals.rateLimits > 0">{{ totals.rateLimits.toLocaleString() }}</dd>
-      </div>
-    </dl>
+    @for (figure of figures(); track figure.text) {
+      <span [class]="figure.tone">{{ figure.text }}</span>
+    }
+    @if (view.totals().errors > 0) {
+      <button
+        type="button"
+        class="qx-button qx-button-ghost qx-button-small"
+        aria-label="Clear the error history of all agents"
+        [attr.aria-disabled]="actions.clearingErrors()"
+        (click)="actions.clearErrorHistory()"
+      >
+        Clear errors
+      </button>
+    }
   `,
   styles: `
     :host {
-      display: block;
-      flex: none;
-      margin-bottom: var(--qx-space-4);
-      padding: var(--qx-space-3) 0;
-    }
-
-    dl {
-      display: grid;
-      grid-template-columns: repeat(4, 1fr);
-      margin: 0;
-    }
-
-    div {
-      position: relative;
-      padding-inline: var(--qx-space-4);
-    }
-
-    div + div {
-      border-inline-start: 1px solid var(--qx-border);
-    }
-
-    dt {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      justify-content: end;
+      gap: 0 var(--qx-space-4);
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
-    }
-
-    dd {
-      margin: 0;
-      font-size: var(--qx-type-heading);
-      font-weight: 600;
       font-variant-numeric: tabular-nums;
-      line-height: 1.3;
-      letter-spacing: -0.02em;
     }
 
     .danger {
@@ -88,8 +45,7 @@ import { AgentView } from './agent-view';
     }
 
     button {
-      position: absolute;
-      inset: 0 var(--qx-space-2) auto auto;
+      margin-inline-start: calc(-1 * var(--qx-space-2));
     }
   `,
 })
@@ -97,5 +53,13 @@ export class AgentTotalsComponent {
   protected readonly view = inject(AgentView);
   protected readonly actions = inject(AgentActions);
 
-  protected readonly tokens = computed(() => formatTokens(this.view.totals().tokensTotal));
+  protected readonly figures = computed(() => {
+    const { runs, tokensTotal, errors, rateLimits } = this.view.totals();
+    return [
+      { count: runs, text: counted(runs, 'run'), tone: '' },
+      { count: tokensTotal, text: `${formatTokens(tokensTotal)} tokens`, tone: '' },
+      { count: rateLimits, text: counted(rateLimits, 'rate limit'), tone: 'warning' },
+      { count: errors, text: counted(errors, 'error'), tone: 'danger' },
+    ].filter(({ count }) => count > 0);
+  });
 }

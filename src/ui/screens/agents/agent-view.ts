@@ -4,6 +4,7 @@ import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { AnswerOf } from '#shared/commands/commands';
 import type { ProviderStats, ProviderTestResult } from '#shared/records/provider';
 
+import { isKeyRefusal } from '../../kit/agent/failure-advice';
 import { Collection } from '../../kit/collection/collection';
 import { tickingClock } from '../../kit/small/ticking-clock';
 import { failureText } from '../../services/failure-text';
@@ -41,6 +42,9 @@ export class AgentView extends Collection<Agent> {
     () => new Map((this.stats()?.providers ?? []).map((row) => [row.id, row])),
   );
 
+  /** Whether any agent may get to work: nothing is known against it. */
+  readonly hasAccepted = computed(() => this.records().some(({ id }) => !this.isRefused(id)));
+
   constructor() {
     const store = inject(ProviderStore);
     super({
@@ -76,6 +80,17 @@ export class AgentView extends Collection<Agent> {
   /** None for an agent that has not worked yet. */
   statsFor(id: string): ProviderStats | undefined {
     return this.statsById().get(id);
+  }
+
+  /**
+   * The service does not accept the agent's key: by the last test, or by the last call of an agent
+   * that never got an answer.
+   */
+  isRefused(id: string): boolean {
+    const result = this.testResults()[id];
+    if (result) return !result.ok && isKeyRefusal(result.message ?? '');
+    const { runs = 0, recentErrors = [] } = this.statsFor(id) ?? {};
+    return runs === 0 && isKeyRefusal(recentErrors[0]?.message ?? '');
   }
 
   override async refresh(): Promise<void> {

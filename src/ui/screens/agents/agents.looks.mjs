@@ -130,6 +130,21 @@ const none = {
     totals: { runs: 0, tokensTotal: 0, errors: 0, rateLimits: 0 },
   }),
 };
+/** The service did not let the key in, and nothing else has happened yet. */
+const refused = {
+  ...withAgents(1),
+  'agent:stats': () => ({
+    providers: [{ ...row(agent(0), 1), runs: 0, rateLimits: 0, errors: 1, tokensTotal: 0 }].map(
+      (each) => ({
+        ...each,
+        tokensInput: 0,
+        tokensOutput: 0,
+        recentErrors: errors('PV0', 2).slice(1),
+      }),
+    ),
+    totals: { runs: 0, tokensTotal: 0, errors: 1, rateLimits: 0 },
+  }),
+};
 const fail = (message) => () => {
   throw new Error(message);
 };
@@ -153,7 +168,9 @@ export const address = '/agents';
 
 export const looks = {
   few: { answers: withAgents(3) },
-  full: { answers: withAgents(30) },
+  full: { answers: withAgents(200) },
+  'first-one': { answers: { ...withAgents(1), 'agent:stats': none['agent:stats'] } },
+  'key-refused': { answers: refused },
   empty: { answers: none },
   loading: { answers: { 'provider:list': () => new Promise(() => {}) } },
   failed: {

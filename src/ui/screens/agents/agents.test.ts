@@ -112,8 +112,8 @@ describe('qx-agents', () => {
     expect(bridge.payloadsOf('provider:testDraft')).toMatchObject([{ apiKey: 'sk-test' }]);
 
     await press('Enter');
-    expect(document.activeElement?.ariaLabel).toBe('Use Chat for gpt-4o-mini');
-    await click('Use Chat for gpt-4o-mini');
+    expect(document.activeElement?.ariaLabel).toBe('Use Chat and Coding for gpt-4o-mini');
+    await click('Use Chat and Coding for gpt-4o-mini');
     expect(document.activeElement?.textContent).toContain('Save Agent');
     await press('Enter', { ctrlKey: true });
     expect(bridge.payloadsOf('provider:update')).toMatchObject([
@@ -121,7 +121,7 @@ describe('qx-agents', () => {
         providerName: 'OPENAI',
         apiKey: 'sk-test',
         model: 'gpt-4o-mini',
-        modelClassifications: { 'gpt-4o-mini': ['general'] },
+        modelClassifications: { 'gpt-4o-mini': ['general', 'coding'] },
       },
     ]);
     expect(dialog()).toBe('');
@@ -143,13 +143,13 @@ describe('qx-agents', () => {
     expect(toasts().at(-1)?.title).toContain('"x" doesn\'t look like a valid model name');
     await type(modelField, 'llava');
     await press(',');
-    expect(dialog()).toContain('Its name suggests Chat and Vision');
+    expect(dialog()).toContain('Suggested: Chat, Coding and Vision');
 
     await press('Escape');
     expect(dialog()).toContain('Discard your changes?');
     await click('Keep editing');
     expect(dialog()).toContain('llava');
-    await click('Use Chat and Vision for llava');
+    await click('Use Chat, Coding and Vision for llava');
     bridge.answer('provider:update', () => Promise.reject(new Error('The disk is full.')));
     await click('Update Agent');
     expect(dialog()).toContain('The disk is full.');
@@ -174,6 +174,7 @@ describe('qx-agents', () => {
     expect(toasts()).toEqual([]);
     expect(find('Remove 1 agent')).toBeDefined();
     bridge.answer('provider:remove', () => agents.slice(1));
+    expect(page.textContent).toContain('Key refused');
     await click('Actions for OpenAI');
     await click(/^Remove\s*Delete$/);
     await click('Remove');

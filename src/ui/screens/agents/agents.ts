@@ -81,7 +81,9 @@ export default class AgentsComponent {
     // What was added or changed is where the user goes on.
     effect(() => {
       const id = this.editor.savedId();
-      if (id) afterNextRender(() => this.list()?.show(id), { injector: this.injector });
+      if (!id) return;
+      afterNextRender(() => this.list()?.show(id), { injector: this.injector });
+      void this.actions.check(id);
     });
     // The last agent leaves with the focus: the user goes on where a new one is added.
     let hadList = false;

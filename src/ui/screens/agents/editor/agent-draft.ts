@@ -4,8 +4,9 @@ import { type AgentPolicy, normalizeAgentPolicy } from '#shared/agent/policy';
 import { declaredCapabilitiesFromModelName } from '#shared/ai/model-capabilities';
 import { defaultChatPath, defaultModelsPath } from '#shared/ai/provider-defaults';
 import type { ProviderApiProtocol } from '#shared/providers';
-import type { ModelCapability } from '#shared/records/provider';
+import { MODEL_CAPABILITIES, type ModelCapability } from '#shared/records/provider';
 
+import { ProviderStore } from '../../../services/provider-store';
 import { SettingsStore } from '../../../services/settings-store';
 import {
   type AgentForm,
@@ -29,6 +30,7 @@ export type EditorTab = (typeof EDITOR_TABS)[number]['id'];
 @Injectable()
 export class AgentDraft {
   private readonly settings = inject(SettingsStore);
+  private readonly providers = inject(ProviderStore);
 
   readonly creationStage = signal<'select-type' | 'configure'>('select-type');
   readonly agentType = signal<AgentType>('remote');
@@ -65,11 +67,22 @@ export class AgentDraft {
   );
   /** What the catalogue says of models that were installed here. */
   private readonly catalogued = signal<Readonly<Record<string, readonly ModelCapability[]>>>({});
+  /** Chat beside the files of a task is coding: without a model for it, nobody would answer there. */
+  private readonly lacksCoding = computed(() => {
+    const others = this.providers.providers().filter(({ id }) => id !== this.form().id);
+    return ![this.form(), ...others].some(({ modelClassifications }) =>
+      Object.values(modelClassifications).some((uses) => uses.includes('coding')),
+    );
+  });
   /** What each model seems to be for, until the user says it. */
   readonly classificationSuggestions = computed(() =>
     Object.fromEntries(
       this.form().models.map((model) => {
-        const suggested = this.catalogued()[model] ?? declaredCapabilitiesFromModelName(model);
+        const declared = this.catalogued()[model] ?? declaredCapabilitiesFromModelName(model);
+        const isNeeded = this.lacksCoding() && declared.includes('general');
+        const suggested = MODEL_CAPABILITIES.filter(
+          (each) => declared.includes(each) || (each === 'coding' && isNeeded),
+        );
         return [
           model,
           suggested.filter((each) => each !== 'embedding' || !this.embeddingsBlocked()),

@@ -6,6 +6,8 @@ import type { ModelCapability, ModelClassifications } from '#shared/records/prov
 import { IconComponent } from '../../../kit/icon/icon';
 import type { IconName } from '../../../kit/icon/icons';
 
+const enumeration = new Intl.ListFormat('en-GB');
+
 /** The models of an agent with what each is for. The first one is the default. */
 @Component({
   selector: 'qx-model-classification-list',
@@ -26,7 +28,7 @@ import type { IconName } from '../../../kit/icon/icons';
               } @empty {
                 <span class="open">Not classified yet.</span>
                 @if (row.suggested) {
-                  Its name suggests {{ row.suggested }}.
+                  Suggested: {{ row.suggested }}.
                 }
               }
             </p>
@@ -124,7 +126,7 @@ export class ModelClassificationListComponent {
     this.models().map((model) => ({
       model,
       labels: labelsOf(this.classifications()[model]),
-      suggested: labelsOf(this.suggestions()[model]).join(' and '),
+      suggested: enumeration.format(labelsOf(this.suggestions()[model])),
     })),
   );
 
