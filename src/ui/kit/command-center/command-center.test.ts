@@ -39,6 +39,12 @@ describe('rankCommandEntries', () => {
     expect(rankCommandEntries(entries, query).map(({ label }) => label)).toEqual(labels);
   });
 
+  it('puts a page before records that fit as well, however many they are', () => {
+    const records = Array.from({ length: 60 }, (_, index) => entry(`Log ${index}`));
+    const logs = entry('System Logs', { kind: 'navigation' });
+    expect(rankCommandEntries([...records, logs], 'log')[0]).toBe(logs);
+  });
+
   it.each(['istanbul', 'cafe', 'CAFÉ'])('finds %s however its accents are written', (query) => {
     const names = ['İstanbul, Cafe\u0301 Pera', 'Caf'].map((name) => entry(name));
     expect(rankCommandEntries(names, query)).toEqual([names[0]]);

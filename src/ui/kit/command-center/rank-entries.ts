@@ -8,7 +8,7 @@ const MOST_RESULTS = 50;
 const worth: readonly [points: number, applies: (entry: SearchedEntry, word: string) => boolean][] =
   [
     [120, ({ label }, word) => label === word],
-    [70, ({ label }, word) => label.startsWith(word)],
+    [70, ({ label }, word) => ` ${label}`.includes(` ${word}`)],
     [40, ({ label }, word) => label.includes(word)],
     [25, ({ kind }, word) => kind === word],
     [10, () => true],
@@ -48,8 +48,11 @@ interface Scored {
   readonly score: number;
 }
 
-const inOrder = (one: Scored, other: Scored) =>
-  other.score - one.score || compare(one.entry.label, other.entry.label);
+/** Among equals a page comes first: there are few, and everybody knows their names. */
+const inOrder = ({ entry: one, score }: Scored, { entry: other, score: otherScore }: Scored) =>
+  otherScore - score ||
+  Number(other.kind === 'navigation') - Number(one.kind === 'navigation') ||
+  compare(one.label, other.label);
 
 /** 0 unless every word, as `searchable` makes it, is found somewhere in the entry. */
 export function scoreCommandEntry(entry: CommandCenterEntry, words: readonly string[]): number {

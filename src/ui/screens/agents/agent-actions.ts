@@ -109,9 +109,12 @@ export class AgentActions implements RecordActions<Agent> {
 
   /** Finds out by itself whether the service lets the agent in. The card tells only when it does not. */
   async check(id: string): Promise<void> {
-    this.view.testResults.update(({ [id]: _, ...others }) => others);
+    const before = this.view.testResults()[id];
     const result = await this.store.test(id).catch(() => undefined);
-    if (result && !result.ok && !this.view.testResults()[id]) this.keepResult(id, result);
+    // A test that the user began meanwhile is the newer one.
+    if (result && (before || !result.ok) && this.view.testResults()[id] === before) {
+      this.keepResult(id, result);
+    }
   }
 
   async activate({ id, providerName }: Agent): Promise<void> {

@@ -23,28 +23,27 @@ import { BugReportService } from './bug-report';
         @if (reports.isBusy()) {
           <qx-loader decorative tone="current" [size]="14" />
         } @else {
-          <qx-icon name="bug" [size]="14" />
+          <qx-icon name="bug" [size]="11" />
         }
       </button>
     }
   `,
   styles: `
-    /* In the margin of the screens, where they have nothing of their own. */
+    /* Between the scroll bar and what a screen shows. */
     :host {
       position: fixed;
       z-index: var(--qx-z-report-bug);
       top: 50%;
-      right: 0;
+      right: 11px;
     }
 
     button {
       display: grid;
-      width: 1.25rem;
+      width: 11px;
       height: 2.25rem;
       place-items: center;
       padding: 0;
-      border: 1px solid var(--qx-border-strong);
-      border-right: 0;
+      border: 0;
       border-radius: var(--qx-radius) 0 0 var(--qx-radius);
       background: var(--qx-surface-2);
       color: var(--qx-text-muted);
@@ -56,12 +55,13 @@ import { BugReportService } from './bug-report';
 
     /* A screen that fills the window has less of a margin. */
     :host(.slim) button:not(:hover, :focus-visible, [aria-busy='true']) {
-      width: 0.5rem;
+      width: 5px;
       color: transparent;
     }
 
     button:is(:hover, :focus-visible) {
       width: 2rem;
+      background: var(--qx-surface-3);
       color: var(--qx-text);
     }
   `,
