@@ -98,7 +98,7 @@ it('runs a workflow that was built by hand as its trials said', async () => {
   await save();
   await page.getByRole('link', { name: 'Back to Workflows' }).press('Enter');
   await page.getByRole('heading', { name: 'Workflows', exact: true }).waitFor();
-  await page.getByText('Open orders').click();
+  await page.getByText('Open orders').press('Enter');
 
   const httpResponse = { body: orders };
   expect(await tryOut('Fetch', {})).toContain('{}');

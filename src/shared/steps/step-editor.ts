@@ -10,6 +10,8 @@ export interface StepEditor {
   readonly group: StepGroupId;
   /** The name of an icon of the kit. */
   readonly icon: string;
+  /** Everyday words for what it does, separated by commas, by which a search finds it. */
+  readonly alsoFoundAs?: string;
   /** Ready-made configurations. A new step starts from the first one. */
   readonly presets?: readonly StepPreset[];
   /** The type is retired: its steps can be shown and edited, but no new ones are made. */

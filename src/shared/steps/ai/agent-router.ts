@@ -86,6 +86,7 @@ export const facts: StepFacts = {
     group: 'ai',
     description: 'Has an agent decide which way a request goes, for later steps to follow.',
     icon: 'shuffle',
+    alsoFoundAs: 'decide, route, direct',
     inputs: [
       {
         key: 'routes',

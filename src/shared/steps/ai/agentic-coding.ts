@@ -70,6 +70,7 @@ export const facts: StepFacts = {
     group: 'autonomous',
     description: 'One agent plans, writes and checks the code until your goal is reached.',
     icon: 'robot',
+    alsoFoundAs: 'code, program, develop, build an app, script',
     reads: 'input.message',
     inputs: [
       {

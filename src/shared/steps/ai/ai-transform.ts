@@ -51,6 +51,8 @@ export const facts: StepFacts = {
     group: 'ai',
     description: 'Gives an agent one instruction, and keeps its answer.',
     icon: 'sparkles',
+    alsoFoundAs:
+      'ask ai, prompt, summarise, summarize, translate, write, rewrite, classify, gpt, llm, chat',
     presets: [
       {
         id: 'summarise',

@@ -158,6 +158,7 @@ export const facts: StepFacts = {
     group: 'ai',
     description: 'Several agents look at one task, each from its own side, and agree on an answer.',
     icon: 'users',
+    alsoFoundAs: 'team, several agents, experts, discuss',
     presets: swarmTeams,
     ownForm: 'settings',
     retryCount: 0,

@@ -25,6 +25,7 @@ export const facts: StepFacts = {
     group: 'code-quality',
     description: 'Has an agent look for the cause of a failing build or test, and mend it.',
     icon: 'bug',
+    alsoFoundAs: 'repair, mend, error, debug',
     inputs: repairFields('How often the agent may try.'),
   },
 };

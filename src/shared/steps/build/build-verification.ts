@@ -57,6 +57,7 @@ export const facts: StepFacts = {
     group: 'code-quality',
     description: 'Builds and tests the project, and repairs what fails.',
     icon: 'check-circle',
+    alsoFoundAs: 'test, compile, check',
     inputs: repairFields('How often an agent may try to repair the project. 0 only reports.'),
   },
 };

@@ -33,6 +33,7 @@ export const facts: StepFacts = {
     group: 'code-quality',
     description: 'Looks for passwords and keys that were left in the files.',
     icon: 'shield',
+    alsoFoundAs: 'passwords, secrets, leak, vulnerability',
     inputs: [
       yesNoField('failOnFindings', 'When something is found', [
         'false',

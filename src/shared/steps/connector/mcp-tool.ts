@@ -71,6 +71,7 @@ export const facts: StepFacts = {
     label: 'Connector Tool',
     description: 'Uses a tool of a connected service, such as a chat, a tracker or your own API.',
     icon: 'plug',
+    alsoFoundAs: 'slack, post, jira, github, tool, integration, mcp, service, calendar',
     inputs: [
       {
         key: 'connectorId',

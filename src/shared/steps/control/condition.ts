@@ -20,6 +20,7 @@ export const facts: StepFacts = {
     group: 'flow',
     description: 'Goes one way when your rules are met, and another way when not.',
     icon: 'git',
+    alsoFoundAs: 'if, else, when, decide, check, compare',
     ownForm: 'settings',
     furtherReads: { 'input, task, results': 'Rules evaluate workflow variables' },
   },

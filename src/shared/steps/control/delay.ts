@@ -22,6 +22,7 @@ export const facts: StepFacts = {
     group: 'flow',
     description: 'Pauses the run for a while.',
     icon: 'clock',
+    alsoFoundAs: 'pause, sleep, later, timer, wait',
     inputs: [
       {
         key: 'duration',

@@ -25,6 +25,7 @@ export const facts: StepFacts = {
     label: 'Try / On Error',
     description: 'Tries some steps, and runs others when one of them fails.',
     icon: 'warning',
+    alsoFoundAs: 'catch, fail, failure, retry, exception, fallback',
     inputs: [
       {
         key: 'errorKey',

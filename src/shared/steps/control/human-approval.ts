@@ -78,6 +78,7 @@ export const facts: StepFacts = {
     group: 'flow',
     description: 'Pauses the run until somebody has said yes.',
     icon: 'user',
+    alsoFoundAs: 'approve, approval, confirm, permission, sign off, ask somebody, review, manager',
     inputs: [
       {
         key: 'message',

@@ -20,6 +20,7 @@ export const facts: StepFacts = {
     group: 'flow',
     description: 'Chooses between several ways: the first case whose rules are met.',
     icon: 'shuffle',
+    alsoFoundAs: 'case, choose, if, several ways',
     ownForm: 'settings',
     furtherReads: { 'input, task, results': 'Rules evaluate workflow variables' },
   },

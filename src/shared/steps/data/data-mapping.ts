@@ -85,6 +85,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Picks values from earlier steps and gives them new names.',
     icon: 'columns',
+    alsoFoundAs: 'rename, pick, json, fields, convert',
     ownForm: 'settings',
     furtherReads: { 'task, input, results, settings': 'Mapping values support {{ }} bindings' },
   },

@@ -54,6 +54,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Checks that nothing important is missing before the run goes on.',
     icon: 'checklist',
+    alsoFoundAs: 'check, required, missing',
     inputs: [
       dataSourceField,
       {

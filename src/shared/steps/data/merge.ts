@@ -38,6 +38,7 @@ export const facts: StepFacts = {
     label: 'Merge Results',
     description: 'Puts the results of several steps together.',
     icon: 'layers',
+    alsoFoundAs: 'combine, join, together',
     inputs: [
       {
         key: 'sources',

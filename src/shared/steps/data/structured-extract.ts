@@ -74,6 +74,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Has an agent find certain facts in a text and put them into fields.',
     icon: 'filter',
+    alsoFoundAs: 'read, find facts, invoice, fields, json',
     presets: [
       extraction(
         'message-facts',

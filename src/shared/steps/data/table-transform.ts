@@ -50,6 +50,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Filters, sorts and shortens a list or a table.',
     icon: 'table',
+    alsoFoundAs: 'filter, sort, csv, excel, spreadsheet, rows',
     inputs: [
       { ...dataSourceField, help: 'A list that an earlier step has found, or CSV text.' },
       {

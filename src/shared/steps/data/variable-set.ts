@@ -38,6 +38,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Keeps a value under a name, for later steps.',
     icon: 'bookmark',
+    alsoFoundAs: 'remember, store, save a value, constant',
     inputs: [
       {
         key: 'key',

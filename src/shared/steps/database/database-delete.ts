@@ -17,6 +17,7 @@ export const facts = databaseStep({
     group: 'integrations',
     description: 'Removes the rows of a table that match your filters.',
     icon: 'trash',
+    alsoFoundAs: 'remove, erase, table, row',
     inputs: databaseStepFields('delete'),
     startInputs: { filters: '[]' },
   },

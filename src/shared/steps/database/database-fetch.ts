@@ -17,6 +17,7 @@ export const facts = databaseStep({
     group: 'integrations',
     description: 'Reads the rows of a table that match your filters.',
     icon: 'database',
+    alsoFoundAs: 'select, query, read, table, rows, search',
     inputs: databaseStepFields('fetch'),
     startInputs: { filters: '[]', limit: '500' },
   },

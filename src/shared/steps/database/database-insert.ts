@@ -17,6 +17,7 @@ export const facts = databaseStep({
     group: 'integrations',
     description: 'Adds one or more rows to a table.',
     icon: 'plus',
+    alsoFoundAs: 'add, save, store, new row, table',
     inputs: databaseStepFields('insert'),
     startInputs: { values: '{}' },
   },

@@ -23,6 +23,7 @@ export const facts = databaseStep({
     group: 'integrations',
     description: 'Runs an SQL statement of your own, or creates a table.',
     icon: 'terminal',
+    alsoFoundAs: 'query, select, table',
     inputs: databaseStepFields('custom'),
     startInputs: { schemaAction: 'sql', sql: '', parameters: '{}', schemaColumns: '[]' },
   },

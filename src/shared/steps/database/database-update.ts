@@ -22,6 +22,7 @@ export const facts = databaseStep({
     group: 'integrations',
     description: 'Changes the rows of a table that match your filters.',
     icon: 'pencil',
+    alsoFoundAs: 'change, edit, table, row',
     inputs: databaseStepFields('update'),
     startInputs: { values: '{}', filters: '[]' },
   },

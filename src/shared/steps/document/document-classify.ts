@@ -62,6 +62,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Has an agent say what kind of document or message it is.',
     icon: 'folder',
+    alsoFoundAs: 'sort, category, kind, label',
     presets: [
       {
         id: 'office-documents',

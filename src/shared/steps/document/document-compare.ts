@@ -54,6 +54,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Shows what changed between two versions of a text.',
     icon: 'copy',
+    alsoFoundAs: 'diff, difference, changes, versions',
     inputs: [
       {
         key: 'before',

@@ -54,6 +54,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Turns a text into a PDF, Word, Excel or PowerPoint file.',
     icon: 'file-text',
+    alsoFoundAs: 'pdf, word, excel, powerpoint, docx, xlsx, save a file, print',
     inputs: [
       {
         key: 'source',

@@ -30,6 +30,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Reads the text of a PDF file.',
     icon: 'file',
+    alsoFoundAs: 'read a pdf, scan, invoice, document',
     inputs: [
       {
         key: 'pdfPath',

@@ -59,6 +59,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Makes a QR code from an address or any other text.',
     icon: 'grid',
+    alsoFoundAs: 'barcode, scan',
     inputs: [
       {
         key: 'data',

@@ -85,6 +85,7 @@ export const facts: StepFacts = {
     group: 'data',
     description: 'Fills the results of the run into a text, a page or a table.',
     icon: 'layout',
+    alsoFoundAs: 'report, letter, html, markdown, text',
     presets: [
       documentFile(
         'report',

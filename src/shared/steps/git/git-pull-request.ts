@@ -27,6 +27,7 @@ export const facts: StepFacts = {
     label: 'Create Pull Request',
     description: 'Asks others to review the changes of a branch and take them over.',
     icon: 'external',
+    alsoFoundAs: 'merge request, review, github, gitlab',
     inputs: [
       {
         key: 'title',

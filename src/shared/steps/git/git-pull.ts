@@ -26,6 +26,7 @@ export const facts: StepFacts = {
     label: 'Pull Changes',
     description: 'Gets the latest changes of others into the workspace.',
     icon: 'arrow-down',
+    alsoFoundAs: 'update, download, sync',
     inputs: [
       {
         key: 'branch',

@@ -58,6 +58,7 @@ export const facts: StepFacts = {
     group: 'git',
     description: 'Saves the changes of the run as a commit, and publishes it.',
     icon: 'git-commit',
+    alsoFoundAs: 'save code, commit, upload, publish',
     inputs: [
       {
         key: 'commitMessage',

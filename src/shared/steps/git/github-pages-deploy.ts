@@ -75,6 +75,7 @@ export const facts: StepFacts = {
     group: 'git',
     description: 'Builds a website and puts it online with GitHub Pages.',
     icon: 'rocket',
+    alsoFoundAs: 'website, host, publish, online',
     inputs: [
       {
         key: 'buildCommand',

@@ -86,6 +86,7 @@ export const facts: StepFacts = {
     label: 'Prepare Repositories',
     description: 'Brings the code that the next steps work on into the workspace.',
     icon: 'download',
+    alsoFoundAs: 'download code, checkout, project, github, gitlab',
     ownForm: 'settings and result key',
     startInputs: {
       sourceMode: 'trigger',

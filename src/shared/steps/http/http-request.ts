@@ -81,6 +81,8 @@ export const facts: StepFacts = {
     group: 'integrations',
     description: 'Asks a web service for data, or sends some to it.',
     icon: 'globe',
+    alsoFoundAs:
+      'web page, website, internet, api, rest, post, get, download, url, webhook, weather',
     ownForm: 'settings and result key',
     // A request that only reads is sent again, and any other is not.
     retryCount: null,

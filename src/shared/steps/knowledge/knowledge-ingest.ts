@@ -57,6 +57,7 @@ export const facts: StepFacts = {
     group: 'ai',
     description: 'Adds files of the workspace to your knowledge.',
     icon: 'file-plus',
+    alsoFoundAs: 'learn, upload, add documents, import',
     inputs: [
       {
         key: 'paths',

@@ -52,6 +52,7 @@ export const facts: StepFacts = {
     group: 'ai',
     description: 'Finds the passages of your knowledge that fit a question.',
     icon: 'search',
+    alsoFoundAs: 'search, find, documents, look up',
     inputs: [
       {
         key: 'query',

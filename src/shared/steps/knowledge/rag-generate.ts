@@ -73,6 +73,7 @@ export const facts: StepFacts = {
     group: 'ai',
     description: 'Answers a question from your knowledge, and says where the answer stands.',
     icon: 'book-open',
+    alsoFoundAs: 'answer, question, documents, knowledge, look up',
     presets: [
       {
         id: 'answer-from-library',

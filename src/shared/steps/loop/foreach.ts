@@ -46,6 +46,7 @@ export const facts: StepFacts = {
     group: 'flow',
     description: 'Writes one text for each item of a list.',
     icon: 'list',
+    alsoFoundAs: 'repeat, each, every, list',
     inputs: [
       listSourceField,
       {

@@ -42,6 +42,7 @@ export const facts: StepFacts = {
     label: 'Loop',
     description: 'Runs the steps inside it once for every item of a list.',
     icon: 'refresh',
+    alsoFoundAs: 'repeat, again, each, every, for, iterate, several times',
     inputs: [listSourceField, resultKeyField('loopResults')],
   },
 };

@@ -47,6 +47,7 @@ export const facts: StepFacts = {
     label: 'Run a Workflow',
     description: 'Runs another workflow, and takes over what it found.',
     icon: 'workflow',
+    alsoFoundAs: 'reuse, call, other workflow',
     inputs: [
       { key: 'workflowId', label: 'Workflow', kind: 'workflow', required: true },
       {

@@ -33,6 +33,7 @@ export const facts: StepFacts = {
     group: 'communication',
     description: 'Answers in the chat whose message started the run.',
     icon: 'message',
+    alsoFoundAs: 'answer, respond, telegram, whatsapp, slack',
     inputs: [
       {
         key: 'message',

@@ -43,6 +43,7 @@ export const facts: StepFacts = {
     group: 'communication',
     description: 'Sends an e-mail, with files if you like.',
     icon: 'send',
+    alsoFoundAs: 'mail, e-mail, email, letter, message',
     inputs: [
       {
         key: 'to',

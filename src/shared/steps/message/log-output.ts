@@ -25,6 +25,7 @@ export const facts: StepFacts = {
     group: 'flow',
     description: 'Writes results into the log, so that you can see what a step found.',
     icon: 'logs',
+    alsoFoundAs: 'print, debug, note, show',
     inputs: [
       { key: 'label', label: 'Heading', kind: 'text', placeholder: 'Checkpoint' },
       {

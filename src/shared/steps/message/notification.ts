@@ -31,6 +31,7 @@ export const facts: StepFacts = {
     group: 'communication',
     description: 'Tells you or your team something, in Orvane, on the desktop, by e-mail or Slack.',
     icon: 'bell',
+    alsoFoundAs: 'alert, tell, inform, post, message, slack, remind, popup',
     inputs: [
       { key: 'channels', label: 'Send to', kind: 'channels', required: true },
       {

@@ -28,6 +28,16 @@ it('finds a type first by its own name, which Enter then takes', () => {
   expect(missed.map(({ label }) => label)).toEqual([]);
 });
 
+it.each([
+  ['web page', 'HTTP_REQUEST'],
+  ['post', 'NOTIFICATION'],
+  ['approve', 'HUMAN_APPROVAL'],
+  ['repeat', 'LOOP_STEPS'],
+  ['if', 'CONDITION'],
+])('knows what people call "%s"', (text, type) => {
+  expect(typesIn(text)[0]).toBe(type);
+});
+
 it('searches only the chosen category', () => {
   expect(typesIn('e-mail', 'git')).toEqual([]);
   expect(typesIn('e-mail', 'communication')).toContain('EMAIL_SEND');

@@ -11,24 +11,41 @@ export const ADDABLE_GROUPS = STEP_GROUPS.map((group) => ({
   steps: ADDABLE_STEP_TYPES.filter((entry) => entry.group === group.id),
 })).filter((group) => group.steps.length > 0);
 
-/** What the search finds in each type: also the names of its presets and of its group. */
+/** What is searched of each type: its names, in everyday words too, and all that is said about it. */
 const searched = new Map(
   ADDABLE_GROUPS.flatMap((group) =>
     group.steps.map((entry) => {
-      const presets = entry.presets ?? [];
-      const texts = [entry, ...presets].flatMap(({ label, description }) => [label, description]);
-      return [entry, [...texts, group.label].map((text) => text.toLowerCase())];
+      const presets = (entry.presets ?? []).flatMap(({ label, description }) => [
+        label,
+        description,
+      ]);
+      const names = [entry.label, entry.alsoFoundAs ?? ''];
+      return [
+        entry,
+        {
+          names: names.map((text) => ` ${text.toLowerCase()}`),
+          about: [entry.description, ...presets, group.label].join('\n').toLowerCase(),
+        },
+      ];
     }),
   ),
 );
+
+/** The smaller, the better: its own name first, then other names, then what only mentions it. */
+function rankOf(entry: StepCatalogEntry, query: string): number | undefined {
+  const { names = [], about = '' } = searched.get(entry) ?? {};
+  if (names[0]?.startsWith(` ${query}`)) return 0;
+  if (names.some((name) => name.includes(` ${query}`))) return 1;
+  return names[0]?.includes(query) || about.includes(query) ? 2 : undefined;
+}
 
 /** Nothing is found without a search. */
 export function findSteps(text: string, filter: StepFilter): readonly StepCatalogEntry[] {
   const query = text.trim().toLowerCase();
   if (!query) return [];
-  return ADDABLE_STEP_TYPES.filter(
-    (entry) =>
-      (filter === 'all' || entry.group === filter) &&
-      searched.get(entry)?.some((words) => words.includes(query)),
-  );
+  return ADDABLE_STEP_TYPES.filter((entry) => filter === 'all' || entry.group === filter)
+    .map((entry) => ({ entry, rank: rankOf(entry, query) }))
+    .filter(({ rank }) => rank !== undefined)
+    .sort((one, other) => (one.rank ?? 0) - (other.rank ?? 0))
+    .map(({ entry }) => entry);
 }
