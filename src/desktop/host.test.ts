@@ -336,12 +336,15 @@ it.skipIf(process.platform === 'win32')(
   },
 );
 
-it('prints documents without running their scripts', async () => {
+it('prints documents that run nothing and lead nowhere', async () => {
   const script = '<script>document.body.style.height = "9000px"</script>';
-  const pdf = await desktop.system.printToPdf(`<body><p>Report</p>${script}`);
+  const frame = `<iframe srcdoc="<script>parent.document.body.style.height = '9000px'</script>"></iframe>`;
+  const refresh = '<meta http-equiv="refresh" content="0; url=about:blank">';
+  const pdf = await desktop.system.printToPdf(`${refresh}<body><p>Report</p>${script}${frame}`);
   const text = Buffer.from(pdf).toString('latin1');
   expect(text).toMatch(/^%PDF-/);
   expect(text).toContain('/Count 1');
+  expect(text).toContain('/Font');
 });
 
 it('writes an image in another format and size', async () => {

@@ -1,6 +1,5 @@
 import { htmlToPlainText } from '#shared/templates/rich-text';
-
-import { toHtmlDocument } from './html-document';
+import { toHtmlDocument } from '#shared/text/html-document';
 
 export interface EmailContent {
   readonly text: string;

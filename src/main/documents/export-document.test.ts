@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 
+import { markdownToHtml, toHtmlDocument } from '#shared/text/html-document';
+
 import { buildEmailContent } from './email-content';
-import { markdownToHtml, toHtmlDocument } from './html-document';
 
 test('turns Markdown into HTML, line by line', () => {
   const lines = [

@@ -37,6 +37,12 @@ export interface Generate {
   result: FromBytes;
 }
 
+/** A text as the page that shows it. */
+export interface LayOut {
+  payload: { readonly input: DocumentSource };
+  result: { readonly html: string };
+}
+
 export type ExtractPdf = Call<FromFile & { readonly maxPages?: number }, PdfExtractResult>;
 export type ExtractPdfFromBase64 = Call<
   FromBytes & { readonly maxPages?: number },

@@ -40,6 +40,7 @@ export interface CallsOf {
     'document:extractXlsx': document.ExtractXlsx;
     'document:extractXlsxFromBase64': document.ExtractXlsxFromBase64;
     'document:extractPptx': document.ExtractPptx;
+    'document:layOut': document.LayOut;
     'document:generateDocx': document.Generate;
     'document:generateXlsx': document.Generate;
     'document:generatePptx': document.Generate;
@@ -83,6 +84,7 @@ export const WORKER_OPS = {
     extractXlsx: 'document:extractXlsx',
     extractXlsxFromBase64: 'document:extractXlsxFromBase64',
     extractPptx: 'document:extractPptx',
+    layOut: 'document:layOut',
     generateDocx: 'document:generateDocx',
     generateXlsx: 'document:generateXlsx',
     generatePptx: 'document:generatePptx',

@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
 
+import { toHtmlDocument } from '#shared/text/html-document';
+
 import type { WorkerHandlers } from '../runtime/run-worker';
 import { extractDocx } from './office/extract-docx';
 import { extractPptx } from './office/extract-pptx';
@@ -35,6 +37,7 @@ export const pdfOperations: WorkerHandlers<'pdf'> = {
   'document:extractPptx': async ({ filePath, maxSlides }) => ({
     text: await extractPptx(await readFile(filePath), maxSlides),
   }),
+  'document:layOut': ({ input }) => ({ html: toHtmlDocument(input) }),
   'document:generateDocx': async ({ input }) => encode(await generateDocx(input)),
   'document:generateXlsx': async ({ input }) => encode(await generateXlsx(input)),
   'document:generatePptx': async ({ input }) => encode(await generatePptx(input)),

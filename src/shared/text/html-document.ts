@@ -52,12 +52,14 @@ export function markdownToHtml(markdown: string): string {
     if (open !== inList) elements.push(open ? '<ul>' : '</ul>');
     inList = open;
   };
-  for (const line of markdown.split(/\r?\n/)) {
-    const [, marks, heading = ''] = /^(#{1,6})\s+(.*)$/.exec(line) ?? [];
-    const [, item] = /^\s*[-*+]\s+(.*)$/.exec(line) ?? [];
-    setList(!marks && item !== undefined);
-    if (marks) elements.push(`<h${marks.length}>${inlineHtml(heading)}</h${marks.length}>`);
-    else if (item !== undefined) elements.push(`<li>${inlineHtml(item)}</li>`);
+  for (const line of markdown.replaceAll('\r\n', '\n').split('\n')) {
+    const heading = /^(#{1,6})\s+(.*)$/.exec(line);
+    const item = /^\s*[-*+]\s+(.*)$/.exec(line);
+    setList(item !== null);
+    if (heading) {
+      const [, { length: level } = '', text = ''] = heading;
+      elements.push(`<h${level}>${inlineHtml(text)}</h${level}>`);
+    } else if (item) elements.push(`<li>${inlineHtml(item[1] ?? '')}</li>`);
     else if (line.trim()) elements.push(`<p>${inlineHtml(line)}</p>`);
   }
   setList(false);
@@ -65,6 +67,8 @@ export function markdownToHtml(markdown: string): string {
 }
 
 function inlineHtml(text: string): string {
+  // Most lines of long texts have nothing to change.
+  if (!/[&<>*`[]/.test(text)) return text;
   const { bold, italic, code, link } = INLINE_MARKS;
   return encodeXmlText(text)
     .replace(bold, '<strong>$1</strong>')
