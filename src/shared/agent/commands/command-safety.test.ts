@@ -21,7 +21,11 @@ const CASES = {
     'python -m pytest -q, python3 -m unittest discover -s tests, .venv/bin/python -m mypy src',
     'ruff check ., python -m compileall -q ., python3 --version, alembic check',
     'pip install -r requirements.txt, python -m pip install -r requirements.txt',
-    'docker compose config -q',
+    // What Orvane itself finds to build and check projects with
+    'npm run typecheck, pnpm typecheck, yarn lint, bun test, bun lint, npx drizzle-kit check',
+    './mvnw -B test, mvn -B -q compile, ./gradlew --console=plain test, go build ./..., cargo test',
+    'composer install --no-interaction --no-progress, php -l index.php, dotnet restore',
+    'bundle install, python3 -m pytest, docker compose config -q',
   ],
   unsafe: [
     'pnpm dev, npm run start, npm run dev -- --port 3000, npm i lodash, npm install -g eslint',
