@@ -47,37 +47,38 @@ it('tries templates with the results of the steps before', async () => {
   });
   expect(sandbox.expression()).toBe('{{ results.a }}');
   expect(Object.keys(sandbox.context().results)).toEqual(['a', 'b']);
-  expect(sandbox.result()).toEqual(['STRING', 'Sample output from a']);
+  await expect.poll(sandbox.result).toEqual(['STRING', 'Sample output from a']);
 
   await sandbox.click('uppercase');
   expect(sandbox.expression()).toBe('{{ uppercase results.a }}');
-  expect(sandbox.result()).toEqual(['STRING', 'SAMPLE OUTPUT FROM A']);
+  await expect.poll(sandbox.result).toEqual(['STRING', 'SAMPLE OUTPUT FROM A']);
   await sandbox.typeExpression('{{ results.a > 1 }}');
-  expect(sandbox.result()).toEqual([
-    'SYNTAX / EVALUATION ERROR',
-    expect.stringContaining('Use a Condition or Switch step'),
-  ]);
+  await expect
+    .poll(sandbox.result)
+    .toEqual([
+      'SYNTAX / EVALUATION ERROR',
+      expect.stringContaining('Use a Condition or Switch step'),
+    ]);
   await sandbox.click('JSON Formatting');
-  expect(sandbox.result()[1]).toBe('{"status":"ready","items":["A","B","C"]}');
+  await expect.poll(() => sandbox.result()[1]).toBe('{"status":"ready","items":["A","B","C"]}');
 });
 
 it('tries expressions of fields when no steps are given', async () => {
   const sandbox = await openSandbox();
   expect(sandbox.context().variables).toEqual({ env: 'production', threshold: 100 });
-  expect(sandbox.result()).toEqual([
-    'STRING',
-    sandbox.context().steps.httpApi.output.data.user.email,
-  ]);
+  await expect
+    .poll(sandbox.result)
+    .toEqual(['STRING', sandbox.context().steps.httpApi.output.data.user.email]);
   await sandbox.click('Risk Score Conditional Branching');
   await sandbox.typeExpression('results.riskScore >= 75');
-  expect(sandbox.result()).toEqual(['BOOLEAN', 'true']);
+  await expect.poll(sandbox.result).toEqual(['BOOLEAN', 'true']);
   await sandbox.click('Done');
   await sandbox.closed;
 });
 
 it('says what is wrong with the sample data, and leaves it as it is', async () => {
   const sandbox = await openSandbox({ precedingSteps: [] });
-  expect(sandbox.result()).toEqual(['STRING', 'Sample value']);
+  await expect.poll(sandbox.result).toEqual(['STRING', 'Sample value']);
   await sandbox.typeContext('[]');
   expect(sandbox.contextError()).toMatch(/^Context must be a JSON object/);
   await sandbox.typeContext('{');
