@@ -18,11 +18,15 @@ export function runAtTimes(
   return new Cron(expression, { ...MODE, timezone, catch: onError }, run);
 }
 
-/** The next of its times; nothing when there is none, or when the texts name no times. */
-export function nextTime(expression: string, timezone: string): Date | undefined {
+/** The first of its times after `from`; nothing when there is none, or when the texts name no times. */
+export function nextTime(
+  expression: string,
+  timezone: string,
+  from = new Date(),
+): Date | undefined {
   if (!isCronExpression(expression)) return undefined;
   try {
-    return new Cron(expression, { ...MODE, timezone, paused: true }).nextRun() ?? undefined;
+    return new Cron(expression, { ...MODE, timezone, paused: true }).nextRun(from) ?? undefined;
   } catch {
     return undefined;
   }

@@ -35,8 +35,7 @@ interface BackupPart {
   readonly entry: string;
   /** Writes the entry as things are now. */
   save(path: string): Promise<void>;
-  /** Puts the entry back. `backupId` names the backup for the user. */
-  restore(path: string, backupId: string): Promise<void>;
+  restore(path: string, backup: BackupManifest): Promise<void>;
 }
 
 /** In the order in which they are written. */
@@ -85,14 +84,14 @@ async function saveDatabase(path: string): Promise<void> {
 }
 
 /** The next start puts the copy in place of the database, which goes on as it is until then. */
-async function stageDatabase(path: string): Promise<void> {
+async function stageDatabase(path: string, { createdAt }: BackupManifest): Promise<void> {
   const staged = `${getRawDb().filePath}.restore`;
   const draft = `${staged}.draft`;
   try {
     await copyFile(path, draft, constants.COPYFILE_FICLONE);
     await chmod(draft, PRIVATE.mode);
     await flush(draft);
-    markAsRestored(draft);
+    markAsRestored(draft, createdAt);
     await rename(draft, staged);
   } catch (error) {
     await Promise.all(
@@ -112,12 +111,12 @@ async function flush(path: string): Promise<void> {
 }
 
 /** The start that opens the copy has to know that what runs in it ran long ago. */
-function markAsRestored(path: string): void {
+function markAsRestored(path: string, createdAt: string): void {
   const database = new DatabaseSync(path);
   try {
     database
       .prepare('INSERT OR REPLACE INTO settings (id, key, value) VALUES (?, ?, ?)')
-      .run(RESTORED_MARK, RESTORED_MARK, new Date().toISOString());
+      .run(RESTORED_MARK, RESTORED_MARK, createdAt);
   } finally {
     database.close();
   }
@@ -196,10 +195,10 @@ async function saveLogs(folder: string): Promise<void> {
   }
 }
 
-async function restoreLogs(folder: string, backupId: string): Promise<void> {
+async function restoreLogs(folder: string, { id }: BackupManifest): Promise<void> {
   const { logs } = getAppPaths();
   for (const name of await logFiles(folder)) {
-    await copyPrivate(join(folder, name), join(logs, `${RESTORED_LOG}${backupId}-${name}`));
+    await copyPrivate(join(folder, name), join(logs, `${RESTORED_LOG}${id}-${name}`));
   }
 }
 

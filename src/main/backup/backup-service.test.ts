@@ -19,6 +19,7 @@ import { encryptSecret } from '../core/crypto';
 import { getAppPaths } from '../core/paths';
 import { closeDatabase, getRawDb, initDatabase } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { scheduleRepo } from '../database/repos/schedule-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
@@ -27,6 +28,8 @@ import { applyPendingRestore } from '../startup/pending-restore';
 import { workflowService } from '../workflows/workflow-service';
 import { backupService } from './backup-service';
 import { settleRestoredWork } from './settle-restored-work';
+
+const DAY_MS = 24 * 60 * MINUTE;
 
 const folder = useTemporaryDatabase();
 const backups = getAppPaths().backups;
@@ -58,6 +61,14 @@ it('brings a deleted workflow back at the next start, and repeats no work', asyn
     sampleTask([], {}, { status }),
   );
   settingsRepo.set('sync.collectionState.v1', '{}');
+  const schedule = (id: string, cronExpression: string) =>
+    scheduleRepo.create({
+      ...{ id, name: id, workflowId: 'invoices', cronExpression, timezone: 'UTC', enabled: true },
+      scheduleType: 'ONE_TIME',
+    });
+  const soon = new Date(Date.now() + DAY_MS);
+  schedule('past', `0 0 ${soon.getUTCDate()} ${soon.getUTCMonth() + 1} *`);
+  schedule('to come', `0 0 ${soon.getUTCDate()} ${((soon.getUTCMonth() + 6) % 12) + 1} *`);
   writeFileSync(join(getAppPaths().logs, 'orvane-day.log'), 'a line\n');
   writeFileSync(join(getAppPaths().logs, 'restored-older.log'), 'old\n');
 
@@ -73,7 +84,9 @@ it('brings a deleted workflow back at the next start, and repeats no work', asyn
   expect(workflowRepo.get('invoices')).toBeNull();
   expect(existsSync(join(getAppPaths().logs, `restored-${backup.id}-orvane-day.log`))).toBe(true);
 
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * DAY_MS });
   startAgain();
+  expect(scheduleRepo.listEnabled().map(({ id }) => id)).toEqual(['to come']);
   expect(workflowService.get('invoices')?.name).toBe('invoices');
   expect(ids.map((id) => taskRepo.get(id)?.status)).toEqual([
     'FAILED',
@@ -196,6 +209,7 @@ it('carries workflows and settings to another profile, but nothing that belongs 
   settingsRepo.set('app.theme', 'crimson');
   settingsRepo.set('sync.collectionState.v1', '{}');
   settingsRepo.set('secret.email.password', encryptSecret('hunter2'));
+  settingsRepo.set('workflow.debug.v1.called', encryptSecret('{}'));
   workflowService.p2pPublicKey();
 
   const { path, exportedCount, summary } = await backupService.exportSelected('full');

@@ -86,12 +86,13 @@ export const backupService = {
   /** What the database holds comes back with the next start. */
   async restore(backupId: string, type: RestoreType): Promise<void> {
     const folder = resolveWithin(profileService.backupsDir(), backupId);
-    const isBackup = basename(folder) === backupId && !backupId.endsWith(DRAFT);
-    if (!isBackup || !existsSync(folder)) throw new Error(`Backup not found: ${backupId}`);
+    const isOwn = basename(folder) === backupId && !backupId.endsWith(DRAFT);
+    const backup = isOwn ? await readManifest(folder) : undefined;
+    if (!backup) throw new Error(`Backup not found: ${backupId}`);
     if (isRestoring) throw new Error('A backup is already being restored.');
     isRestoring = true;
     try {
-      await restoreParts(folder, type);
+      await restoreParts(backup, type);
     } finally {
       isRestoring = false;
     }
@@ -203,12 +204,13 @@ function isManifest(value: unknown): value is BackupManifest {
   );
 }
 
-async function restoreParts(folder: string, type: RestoreType): Promise<void> {
+async function restoreParts(backup: BackupManifest, type: RestoreType): Promise<void> {
+  const { path } = backup;
   const parts = RESTORED_PARTS[type];
-  const [missing] = parts.filter((name) => !existsSync(join(folder, BACKUP_PARTS[name].entry)));
+  const [missing] = parts.filter((name) => !existsSync(join(path, BACKUP_PARTS[name].entry)));
   if (missing) throw new Error(`This backup has no ${missing}. Nothing was changed.`);
   for (const name of parts) {
     const { entry, restore } = BACKUP_PARTS[name];
-    await restore(join(folder, entry), basename(folder));
+    await restore(join(path, entry), backup);
   }
 }

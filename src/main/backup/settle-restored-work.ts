@@ -1,7 +1,9 @@
+import { nextTime } from '#shared/cron-expression';
 import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 
 import { createLogger } from '../core/logger';
 import { now } from '../database/client';
+import { scheduleRepo } from '../database/repos/schedule-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
@@ -9,27 +11,29 @@ import { interruptedState } from '../engine/run/run-checkpoint';
 
 const log = createLogger('backup');
 
-/** The setting that a database has from its restore until its work is settled. */
+/** The setting that a database has until its work is settled: when its backup was made. */
 export const RESTORED_MARK = 'backup.restored';
 
 /**
  * What a restored database would do a second time: it stands where it stood when the backup was made,
  * and the world has gone on. Whatever takes up work at a start has its line here.
  */
-const UNFINISHED: readonly (readonly [what: string, settle: () => void])[] = [
+const UNFINISHED: readonly (readonly [what: string, settle: (madeAt: Date) => void])[] = [
   ['tasks', endTasks],
+  ['schedules', pausePastSchedules],
   // Compared with the copies of then, everything that changed since would seem to be deleted.
   ['sync', () => settingsRepo.remove('sync.collectionState.v1')],
 ];
 
 /** Called when the database is open, before anything in it goes on. */
 export function settleRestoredWork(): void {
-  if (settingsRepo.get(RESTORED_MARK) === undefined) return;
-  log.info('A backup took the place of the database');
+  const madeAt = settingsRepo.get(RESTORED_MARK);
+  if (madeAt === undefined) return;
+  log.info('A backup took the place of the database', { madeAt });
   let settled = true;
   for (const [what, settle] of UNFINISHED) {
     try {
-      settle();
+      settle(new Date(madeAt));
     } catch (error) {
       settled = false;
       log.error('Work of a restored database may be repeated', { what, error });
@@ -50,5 +54,14 @@ function endTasks(): void {
       errorMessage:
         'Interrupted: this task was at work when the backup was made that you restored. It may have ended since, so look at what it did before you run it again.',
     });
+  }
+}
+
+/** A schedule for one time has no other: the next that its expression names is a year later. */
+function pausePastSchedules(madeAt: Date): void {
+  for (const { id, scheduleType, cronExpression, timezone } of scheduleRepo.listEnabled()) {
+    const due = nextTime(cronExpression, timezone, madeAt);
+    const isPast = due && due.getTime() <= Date.now();
+    if (scheduleType === 'ONE_TIME' && isPast) scheduleRepo.update(id, { enabled: false });
   }
 }
