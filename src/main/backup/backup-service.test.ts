@@ -63,7 +63,12 @@ it('brings a deleted workflow back at the next start, and repeats no work', asyn
   settingsRepo.set('sync.collectionState.v1', '{}');
   const schedule = (id: string, cronExpression: string) =>
     scheduleRepo.create({
-      ...{ id, name: id, workflowId: 'invoices', cronExpression, timezone: 'UTC', enabled: true },
+      id,
+      name: id,
+      workflowId: 'invoices',
+      cronExpression,
+      timezone: 'UTC',
+      enabled: true,
       scheduleType: 'ONE_TIME',
     });
   const soon = new Date(Date.now() + DAY_MS);
