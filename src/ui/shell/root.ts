@@ -13,7 +13,7 @@ import { QuitPromptService } from './quit/quit-prompt';
 import { openRequestedDialogs } from './requested-dialogs';
 import { installShortcuts } from './shortcuts';
 import { SidebarComponent } from './sidebar/sidebar';
-import { contentBars, windowPieces } from './slots';
+import { contentBars, contentTrays, windowPieces } from './slots';
 import { loadWindow } from './start-up';
 
 /**
@@ -36,6 +36,7 @@ export class RootShellComponent {
   protected readonly isStandaloneWindow = location.hash.includes('standalone=1');
   protected readonly pieces = signal<Type<unknown>[]>([]);
   protected readonly bars = signal<Type<unknown>[]>([]);
+  protected readonly trays = signal<Type<unknown>[]>([]);
 
   constructor() {
     inject(DialogAriaFixer).start();
@@ -48,6 +49,7 @@ export class RootShellComponent {
     afterNextRender(async () => {
       this.pieces.set(await Promise.all(windowPieces.map((load) => load())));
       this.bars.set(await Promise.all(contentBars.map((load) => load())));
+      this.trays.set(await Promise.all(contentTrays.map((load) => load())));
     });
   }
 

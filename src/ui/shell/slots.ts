@@ -18,16 +18,13 @@ const built = (pieces: readonly (Piece | undefined)[]) =>
   pieces.filter((piece) => piece !== undefined);
 
 /** Over the screens of every window, in document order. */
-export const windowPieces = built([
-  toasts,
-  agentRequestDock,
-  updateBanner,
-  tourOverlay,
-  reportBugButton,
-]);
+export const windowPieces = built([toasts, updateBanner, tourOverlay, reportBugButton]);
 
 /** Above the content of the main window. */
 export const contentBars = built([executionRail, offlineBanner]);
+
+/** Below the content of every window, with room of its own: it never lies over a button. */
+export const contentTrays = built([agentRequestDock]);
 
 /** A button that opens one of them shows once the dialog is built. */
 export const shellDialogs = {

@@ -127,11 +127,19 @@ test('ends a session at once, and only the one that runs', async () => {
   const calls = server.calls.length;
   ask(WRITE);
   await vi.waitFor(() => expect(server.calls.length).toBeGreaterThan(calls));
+  // A window that opens meanwhile hears at once that an agent works here.
+  const last = heard.at(-1);
+  heard.length = 0;
+  vibeAgenticService.tellAgain('TK1');
+  expect(heard).toEqual([last]);
   cancelVibeSession('TK1');
   expect(await ending()).toMatchObject({
     message: 'Agentic coding was cancelled.',
     currentPhase: 'Cancelled',
   });
+  heard.length = 0;
+  vibeAgenticService.tellAgain('TK1');
+  expect(heard).toEqual([]);
   cancelVibeSession('TK1');
   // The next request may come with the news of the end.
   ask(WRITE);

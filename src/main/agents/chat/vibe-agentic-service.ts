@@ -1,17 +1,20 @@
 import { messageOf } from '#shared/errors';
+import { IPC_EVENTS } from '#shared/channels';
 import type { TaskRefineState } from '#shared/records/chat-coding';
 
+import { eventBus } from '../../core/event-bus';
 import { createLogger } from '../../core/logger';
 import { keepAnswer, latestRequest } from './chat-history';
 import type { AgentInstruction } from './request';
 import { runVibeSession } from './vibe-session';
-import { createVibeStream } from './vibe-stream';
+import { createVibeStream, type VibeStream } from './vibe-stream';
 
 const log = createLogger('vibe-agentic-service');
 
 interface Session {
   readonly controller: AbortController;
   readonly ended: Promise<void>;
+  readonly latest: VibeStream['latest'];
 }
 
 /** By the id of the task. */
@@ -54,8 +57,14 @@ export const vibeAgenticService = {
       sessions.delete(taskId);
       stream.emit(...ending);
     });
-    sessions.set(taskId, { controller, ended });
+    sessions.set(taskId, { controller, ended, latest: stream.latest });
     return first;
+  },
+
+  /** Says once more how the task's session gets on, for a window that has just opened. */
+  tellAgain(taskId: string): void {
+    const state = sessions.get(taskId)?.latest();
+    if (state) eventBus.publish(IPC_EVENTS.taskRefine, state);
   },
 
   /** Ends all sessions. Their chats keep what was done so far. */

@@ -9,6 +9,8 @@ const SHOWN_ENTRIES = 100;
 
 export interface VibeStream {
   readonly emit: Emit;
+  /** What the windows were told last. */
+  readonly latest: () => TaskRefineState | undefined;
   /** Shows what the agent logs. */
   readonly logger: StepLogger;
 }
@@ -18,7 +20,8 @@ export function createVibeStream(
   taskId: string,
   onEnd?: (state: TaskRefineState) => void,
 ): VibeStream {
-  const emit = createProgressStream(taskId, {
+  let latest: TaskRefineState | undefined;
+  const tell = createProgressStream(taskId, {
     shown: SHOWN_ENTRIES,
     standing: (kind, status, count) => ({
       currentPhase: phaseFor(kind, status),
@@ -26,10 +29,12 @@ export function createVibeStream(
     }),
     onEnd,
   });
+  const emit: Emit = (...entry) => (latest = tell(...entry));
   const logAs = (fallbackKind: string) => (message: string) =>
     void emit('running', ...parseLogMessage(message, fallbackKind));
   return {
     emit,
+    latest: () => latest,
     logger: {
       info: logAs('status'),
       warn: logAs('warning'),

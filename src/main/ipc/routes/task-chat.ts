@@ -13,7 +13,11 @@ export const taskChatRoutes = routesFor(channels, {
     cancelVibeSession(id);
     return { ok: true };
   },
-  vibeHistory: ({ id }) => taskService.vibeHistory(id),
+  vibeHistory: ({ id }) => {
+    // Whoever reads the chat wants to see what is at work in it, which is not stored yet.
+    vibeAgenticService.tellAgain(id);
+    return taskService.vibeHistory(id);
+  },
   vibeSave: ({ id, role, content }) => taskService.vibeSave(id, role, content),
   vibeClear: ({ id }) => taskService.vibeClear(id),
   vibeMemory: ({ id }) => taskService.vibeMemory(id),

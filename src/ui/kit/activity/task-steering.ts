@@ -20,6 +20,26 @@ export class TaskSteering {
   cancel = (id: string) => this.tell('Task Not Cancelled', this.tasks.cancel(id));
   forceStop = (id: string) => this.tell('Task Not Stopped', this.tasks.forceStop(id));
 
+  private readonly ending = new Set<string>();
+
+  /** Whether the user ends what the task made. It needs no last word then. */
+  isEnding = (id: string) => this.ending.has(id);
+
+  /** Starts what a task made, or opens it where it runs. Why it can't is said in its place. */
+  async tryOut(id: string): Promise<void> {
+    this.ending.delete(id);
+    try {
+      await this.tasks.run(id);
+    } catch (error) {
+      this.tasks.setRunError(id, failureText(error, 'It could not be started. Try again.'));
+    }
+  }
+
+  async endTrial(id: string): Promise<void> {
+    this.ending.add(id);
+    await this.tell('Not Stopped', this.tasks.stopRun(id));
+  }
+
   /** Resolves with whether the answer counts. Another answer for the same task may be on its way. */
   async resolveApproval(
     approval: Pick<PendingWorkflowApproval, 'taskId' | 'workItemId'>,

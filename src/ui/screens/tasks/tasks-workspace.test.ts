@@ -147,6 +147,21 @@ describe('qx-tasks-workspace', () => {
     }
   });
 
+  it('makes a long text the prompt, and keeps all of it', async () => {
+    const { click, settle, submit } = await open();
+    await click('New task');
+    const text = `Build a page for the spring fair\n\n${'Every stand has a name. '.repeat(20)}End`;
+    const paste = new Event('paste', { cancelable: true });
+    Object.assign(paste, { clipboardData: { getData: () => text } });
+    document.querySelector('qx-name-field input')?.dispatchEvent(paste);
+    await settle();
+    submit();
+    await settle();
+    expect(bridge.payloadsOf('task:create')).toMatchObject([
+      { name: 'Build a page for the spring fair', prompt: text },
+    ]);
+  });
+
   it('keeps what was typed when the task is refused, and while the user is elsewhere', async () => {
     bridge.answer('task:create', () => Promise.reject(new Error('Workflow not found: x')));
     const { click, type, submit, settle, text, goTo } = await open();

@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { TaskRunComponent } from '../../kit/activity/run/task-run';
 import type { FilePlace } from '../../kit/code-editor/file-place';
 import { countAsOverlay } from '../../services/overlay-presence';
 import { TaskStore } from '../../services/task-store';
@@ -47,6 +48,7 @@ const AFTER_EDITS = 300;
     IdeSearchPanelComponent,
     IdeSourceControlComponent,
     IdeTerminalPanelComponent,
+    TaskRunComponent,
     VibeColumnComponent,
   ],
   providers: [

@@ -5,7 +5,7 @@ import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { AgentRequestService } from '../../services/agent-requests';
 
-/** What agents ask while the user is elsewhere, one request at a time and over every screen. */
+/** What agents ask while the user is elsewhere, one request at a time and below every screen. */
 @Component({
   selector: 'qx-agent-request-dock',
   imports: [AgentRequestCardComponent, IconButtonComponent, IconComponent],
@@ -15,17 +15,22 @@ import { AgentRequestService } from '../../services/agent-requests';
       @if (minimised()) {
         <button
           type="button"
-          class="qx-button pill"
+          class="folded"
           [attr.aria-label]="'Open ' + waiting() + ' agent request(s)'"
           (click)="minimised.set(false)"
         >
           <qx-icon name="robot" [size]="16" />
           {{ waiting() === 1 ? 'An agent needs you' : waiting() + ' agent requests' }}
+          <qx-icon name="chevron-up" [size]="14" />
         </button>
       } @else {
         <section aria-labelledby="qx-agent-request-dock" animate.enter="enter">
+          <qx-agent-request-card showContext [request]="request" />
           <header>
-            <h2 id="qx-agent-request-dock">{{ heading() }}</h2>
+            <h2 id="qx-agent-request-dock" class="qx-visually-hidden">{{ heading() }}</h2>
+            @if (waiting() > 1) {
+              <span aria-hidden="true">1 of {{ waiting() }}</span>
+            }
             <button
               qxIconButton="minus"
               label="Minimise"
@@ -33,7 +38,6 @@ import { AgentRequestService } from '../../services/agent-requests';
               (click)="minimised.set(true)"
             ></button>
           </header>
-          <qx-agent-request-card showContext [request]="request" />
         </section>
       }
     }

@@ -12,6 +12,7 @@ import {
 import type { TaskStepRecord } from '#shared/records/task';
 
 import { AgentActivityStore } from '../../../services/agent-activity-store';
+import { AgentRequestService } from '../../../services/agent-requests';
 import { IconComponent } from '../../icon/icon';
 import { copyToClipboard } from '../../small/clipboard';
 import { LoaderComponent } from '../../small/loader';
@@ -43,34 +44,39 @@ export class WorkflowStepTimelineComponent {
   readonly stepToggle = output<string>();
 
   private readonly activity = inject(AgentActivityStore);
+  private readonly requests = inject(AgentRequestService);
   protected readonly copiedKey = signal<string | undefined>(undefined);
   private forget: ReturnType<typeof setTimeout> | undefined;
 
   protected readonly pastSteps = computed(() => this.steps().filter(hasEnded));
-  protected readonly runningStep = computed(() =>
-    this.steps().find(({ status }) => status === 'RUNNING'),
+  /** More than one, where steps run at the same time. */
+  protected readonly runningSteps = computed(() =>
+    this.steps()
+      .filter(({ status }) => status === 'RUNNING')
+      .map((step) => ({
+        step,
+        isWaiting: this.running() && step.stepType === 'HUMAN_APPROVAL',
+        failedAttempt: failedAttempt(step),
+        latestLog: latestLog(step),
+      })),
   );
-  /** Nothing runs until somebody has decided. */
-  protected readonly isWaiting = computed(
-    () => this.running() && this.runningStep()?.stepType === 'HUMAN_APPROVAL',
-  );
+  /** Nothing goes on until somebody has decided or answered. */
+  protected readonly waitsFor = computed(() => {
+    const steps = this.runningSteps();
+    const [first] = steps;
+    if (!this.running() || !first) return '';
+    if (steps.every(({ isWaiting }) => isWaiting)) return 'approval';
+    return this.requests.forScopes([first.step.taskId]).length > 0 ? 'your answer' : '';
+  });
   protected readonly pendingSteps = computed(() =>
     this.steps().filter(({ status }) => status === 'PENDING'),
   );
   protected readonly total = computed(() =>
     this.steps().reduce((total, step) => total + stepDurationMs(step), 0),
   );
-  protected readonly latestLog = computed(() => {
-    const step = this.runningStep();
-    return step && latestLog(step);
-  });
-  protected readonly failedAttempt = computed(() => {
-    const step = this.runningStep();
-    return step && failedAttempt(step);
-  });
-  /** Whether an agent works in the running step. */
+  /** Whether an agent works in a running step. */
   protected readonly hasAgentActivity = computed(() => {
-    const step = this.runningStep();
+    const step = this.runningSteps()[0]?.step;
     const start = Date.parse(step?.startedAt ?? '') || 0;
     const { items, turnStartedAt } = this.activity.forScope(step?.taskId);
     return (turnStartedAt > 0 && turnStartedAt >= start) || items.some((item) => item.at >= start);

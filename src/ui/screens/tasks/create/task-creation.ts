@@ -11,6 +11,7 @@ import { rowKey } from '../list/task-row';
 import { storedTimes } from '../schedules/schedule-rules';
 import { ScheduleStore } from '../schedules/schedule-store';
 import { type FieldErrors, scheduleErrors, withoutErrorsOf } from '../schedules/schedule-errors';
+import { nameFrom } from './name-from';
 import { type CreationForm, TaskDraft } from './task-draft';
 
 /** The form that makes tasks and schedules. What was typed stays until it became one. */
@@ -49,6 +50,15 @@ export class TaskCreation {
   set(changes: Partial<CreationForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
     this.fieldErrors.update((errors) => withoutErrorsOf(changes, errors));
+  }
+
+  /** Makes it the prompt, behind what stands there, and its first line the name. */
+  takeLongText(text: string): void {
+    const { name, prompt } = this.values();
+    this.set({
+      name: name.trim() ? name : nameFrom(text),
+      prompt: [prompt.trimEnd(), text].filter(Boolean).join('\n\n'),
+    });
   }
 
   async forgetFolder(folder: RecentFolder): Promise<void> {

@@ -13,6 +13,8 @@ import { TaskCommands } from './task-commands';
 interface TaskAction {
   readonly label: string;
   readonly icon: IconName;
+  /** For what the label alone does not say. */
+  readonly title?: string;
   readonly link?: readonly string[];
   readonly run?: () => void;
   /** Holds, ends or goes on with the run. */
@@ -59,6 +61,14 @@ export class TaskActionsComponent {
         icon: 'retry',
         busy: commands.recoveryBusy(),
         run: () => commands.recover(task),
+      },
+      {
+        label: 'Run',
+        icon: 'play',
+        steers: true,
+        title: 'Run what this task made',
+        shown: !isActive,
+        run: () => steering.tryOut(id),
       },
       {
         label: 'Pause',

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import type { PendingWorkflowApproval, Task } from '#shared/records/task';
 
+import { AgentRequestService } from '../../../services/agent-requests';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { windowProviders } from '../../../shell/window-providers';
 import TaskDetailComponent from './task-detail';
@@ -104,6 +105,45 @@ describe('TaskDetailComponent', () => {
     bridge.tell('event:task-updated', task('A', { status: 'EXECUTING' }));
     await fixture.whenStable();
     expect(button('Pause')).toBeDefined();
+  });
+
+  it('starts what the task made, opens and stops it, and keeps the last words of what ended', async () => {
+    tasks['A'] = task('A', { status: 'COMPLETED' });
+    const state = { taskId: 'A', label: 'npm start', startedAt: '', logs: ['ready'] };
+    const running = { ...state, status: 'running', url: 'http://localhost:4000', message: 'Runs' };
+    bridge.answer('task:runStatus', () => []);
+    bridge.answer('task:run', () => Promise.reject(new Error('Nothing runnable was detected.')));
+    bridge.answer('task:stopRun', () => null);
+    const { fixture, element, button } = await open('A');
+    const click = async (label: string) => {
+      button(label)?.click();
+      await new Promise((resolve) => setTimeout(resolve));
+      await fixture.whenStable();
+      return element.querySelector('qx-task-run')?.textContent;
+    };
+    expect(await click('Run')).toContain('Nothing runnable was detected.');
+    bridge.answer('task:run', () => running);
+    expect(await click('Run again')).toMatch(/Runs.*Open.*Stop/s);
+    const ended = { ...state, status: 'stopped', url: null, message: 'Process exited.' } as const;
+    bridge.tell('event:task-run', ended);
+    await fixture.whenStable();
+    expect(element.querySelector('qx-task-run')?.textContent).toMatch(/Process exited.*ready/s);
+    await click('Run again');
+    expect(await click('Stop')).toBe('');
+  });
+
+  it('asks on its page what an agent of the run wants to know', async () => {
+    const question = { id: 'Q1', kind: 'question', scopeId: 'A', question: 'Which colour?' };
+    bridge.answer('agent:pendingRequests', () => [
+      { ...question, surface: 'workflow', options: [] },
+    ]);
+    const requests = TestBed.inject(AgentRequestService);
+    requests.start();
+    const { element, goTo } = await open('A');
+    await vi.waitFor(() => expect(element.textContent).toContain('Which colour?'));
+    expect(requests.unclaimed()).toEqual([]);
+    await goTo('B');
+    expect(requests.unclaimed()).toHaveLength(1);
   });
 
   it('says when there is no such task', async () => {

@@ -3,7 +3,10 @@ import { Component, computed, effect, inject, input, untracked } from '@angular/
 import type { Task } from '#shared/records/task';
 
 import { latestAttempt } from '../../../kit/activity/latest-attempt';
+import { AgentRequestCardComponent } from '../../../kit/activity/requests/agent-request-card';
+import { TaskRunComponent } from '../../../kit/activity/run/task-run';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
+import { AgentRequestService } from '../../../services/agent-requests';
 import { isSettled } from '../../../services/task-list';
 import { TaskStore } from '../../../services/task-store';
 import { ApprovalBannerComponent } from './approval-banner';
@@ -19,6 +22,7 @@ import { TaskStepsComponent } from './task-steps';
 @Component({
   selector: 'qx-task-page',
   imports: [
+    AgentRequestCardComponent,
     ApprovalBannerComponent,
     PageHeaderComponent,
     TaskActionsComponent,
@@ -26,6 +30,7 @@ import { TaskStepsComponent } from './task-steps';
     TaskFactsComponent,
     TaskFailureComponent,
     TaskFilesComponent,
+    TaskRunComponent,
     TaskStepsComponent,
   ],
   providers: [TaskCommands],
@@ -34,16 +39,20 @@ import { TaskStepsComponent } from './task-steps';
       <qx-task-actions [task]="task()" />
     </qx-page-header>
     <div class="content">
+      @for (request of requests(); track request.id) {
+        <qx-agent-request-card class="qx-card" [request]="request" />
+      }
+      <qx-task-run class="qx-card run" [taskId]="task().id" />
       @for (approval of approvals(); track approval.workItemId) {
         <qx-approval-banner [approval]="approval" />
       }
       @if (task().reply; as reply) {
         <qx-task-answer class="qx-card" [reply]="reply" />
       }
-      <qx-task-facts class="qx-card" [task]="task()" />
       @if (isOver() && task().errorMessage) {
         <qx-task-failure class="qx-card" [task]="task()" [steps]="steps()" />
       }
+      <qx-task-facts class="qx-card" [task]="task()" />
       <qx-task-steps class="qx-card" [task]="task()" [steps]="steps()" />
       <qx-task-files class="qx-card" [taskId]="task().id" [isOver]="isOver()" />
     </div>
@@ -63,7 +72,15 @@ export class TaskPageComponent {
     return approval ? [approval] : [];
   });
 
+  private readonly agentRequests = inject(AgentRequestService);
+  /** What the agents of this run want to know. They are asked here, and nowhere else meanwhile. */
+  protected readonly requests = computed(() => this.agentRequests.forScopes([this.id()]));
+
   constructor() {
+    effect((onCleanup) => {
+      const id = this.id();
+      onCleanup(untracked(() => this.agentRequests.claim([id])));
+    });
     let wasOver: boolean | undefined;
     effect(() => {
       const isOver = this.isOver();

@@ -1,6 +1,7 @@
 import { formatDate } from '@angular/common';
 import { type Signal, computed, inject } from '@angular/core';
 
+import { AgentRequestService } from '../../../services/agent-requests';
 import { isLive } from '../../../services/task-list';
 import { TaskStore } from '../../../services/task-store';
 import { describe } from '../schedules/schedule-rules';
@@ -19,6 +20,7 @@ const moment = (time: string) => formatDate(time, 'MMM d, h:mm a', 'en-US');
 /** What the second line of a row says: what happens there, why it failed, or when it runs. */
 export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined> {
   const store = inject(TaskStore);
+  const requests = inject(AgentRequestService);
   const isSame = (one?: LiveDetail, other?: LiveDetail) => one?.text === other?.text;
   return computed(
     () => {
@@ -39,11 +41,14 @@ export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined>
         return raw.errorMessage ? { text: raw.errorMessage } : undefined;
       }
       if (isLive(raw)) {
-        const step = store
-          .stepsByTask()
-          .get(raw.id)
-          ?.findLast(({ status }) => status === 'RUNNING');
-        return step && { text: step.stepName };
+        if (requests.forScopes([raw.id]).length > 0) {
+          return { text: 'Waits for your answer', tone: 'warning' };
+        }
+        const steps = store.stepsByTask().get(raw.id) ?? [];
+        const names = steps
+          .filter(({ status }) => status === 'RUNNING')
+          .map(({ stepName }) => stepName);
+        return names.length > 0 ? { text: names.join(' · ') } : undefined;
       }
       if (raw.status === 'FAILED' && raw.errorMessage) {
         return { text: raw.errorMessage.slice(0, MOST_TEXT), tone: 'danger' };

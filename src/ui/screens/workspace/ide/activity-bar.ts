@@ -1,6 +1,7 @@
-import { Component, input, output } from '@angular/core';
+import { Component, inject, input, output } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { TaskSteering } from '../../../kit/activity/task-steering';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import type { IconName } from '../../../kit/icon/icons';
@@ -41,6 +42,13 @@ const TABS: readonly TabButton[] = [
       </span>
     }
     <span class="gap"></span>
+    @if (taskId(); as id) {
+      <button
+        qxIconButton="play"
+        label="Run what this workspace holds"
+        (click)="steering.tryOut(id)"
+      ></button>
+    }
     <button
       qxIconButton="terminal"
       label="Toggle Terminal (Ctrl+\`)"
@@ -69,5 +77,6 @@ export class IdeActivityBarComponent {
   readonly tabSelect = output<WorkspaceTab>();
   readonly terminalToggle = output();
 
+  protected readonly steering = inject(TaskSteering);
   protected readonly tabs = TABS;
 }
