@@ -33,7 +33,7 @@ if (!file) {
   console.error(`There is no ${screen}.looks.mjs. Write one beside the screen, as logs has one.`);
   process.exit(1);
 }
-const { address, looks, isNewUser = false } = await import(pathToFileURL(join(root, file)));
+const { address, looks, isNewUser = false, stored } = await import(pathToFileURL(join(root, file)));
 const pictures = join(tmpdir(), 'orvane-looks', screen);
 
 await buildStale();
@@ -68,7 +68,7 @@ function serve() {
 
 /** All looks in one size and mode, one after the other. */
 async function takePictures(names, { width, mode, size }) {
-  const settings = { theme, themeMode: mode, font: 'inter', fontSize: size };
+  const settings = { ...stored, theme, themeMode: mode, font: 'inter', fontSize: size };
   let answers = {};
   const context = await browser.newContext({ viewport: { width: +width, height: HEIGHTS[width] } });
   await context.addInitScript(installBridge, isNewUser);

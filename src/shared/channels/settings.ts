@@ -80,6 +80,7 @@ function settingsUpdateSchema() {
     toolchainNodePath: z.string().nullable(),
     toolchainPythonPath: z.string().nullable(),
     toolchainJavaPath: z.string().nullable(),
+    toolchainAutoProvision: z.enum(['ask', 'always', 'never']),
     embeddingModel: z.string().nullable(),
     buildSandboxMode: z.string(),
     buildSandboxEngine: z.string(),

@@ -2,20 +2,29 @@ import { Directive, booleanAttribute, input } from '@angular/core';
 
 import { nextInTurn } from '../menu/arrow-keys';
 
-/** Tabs of which one is chosen. The arrow keys go from one to the next, and choose it. */
+type Way = (tabs: HTMLElement[], current?: HTMLElement) => HTMLElement | undefined;
+
+const WAYS: Partial<Record<string, Way>> = {
+  ArrowRight: (tabs, current) => nextInTurn(tabs, current, 1),
+  ArrowLeft: (tabs, current) => nextInTurn(tabs, current, -1),
+  Home: (tabs) => tabs[0],
+  End: (tabs) => tabs.at(-1),
+};
+
+/** Tabs of which one is chosen. The arrow keys, Home and End go to another one, and choose it. */
 @Directive({
   selector: '[qxTabs]',
   host: { class: 'qx-tabs', role: 'tablist', '(keydown)': 'onKey($event)' },
 })
 export class TabsDirective {
   protected onKey(event: KeyboardEvent): void {
-    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    const find = WAYS[event.key];
     const list = event.currentTarget;
-    if ((step !== 1 && step !== -1) || !(list instanceof HTMLElement)) return;
+    if (!find || !(list instanceof HTMLElement)) return;
     event.preventDefault();
     const tabs = [...list.querySelectorAll<HTMLElement>('[role=tab]:not(:disabled)')];
     const current = tabs.find((tab) => tab === document.activeElement);
-    const next = nextInTurn(tabs, current, step);
+    const next = find(tabs, current);
     next?.focus();
     next?.click();
   }

@@ -1,0 +1,58 @@
+import { Component } from '@angular/core';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { GovernanceSectionComponent } from '../governance/governance-section';
+import { WorkspaceRootComponent } from './workspace-root';
+
+const SAFEGUARDS = [
+  { icon: 'shield', text: 'Context isolation, sandbox & CSP enabled' },
+  { icon: 'key', text: 'API keys encrypted with AES-256-GCM' },
+  { icon: 'folder', text: 'Workspace path isolation enforced' },
+  { icon: 'lock', text: 'All IPC validated against an allow-list' },
+] as const;
+
+@Component({
+  selector: 'qx-security-tab',
+  imports: [GovernanceSectionComponent, IconComponent, WorkspaceRootComponent],
+  template: `
+    <header class="head">
+      <div>
+        <h2>Security</h2>
+        <p>Runtime safeguards and workspace isolation status.</p>
+      </div>
+    </header>
+    <section class="group">
+      <ul class="safeguards">
+        @for (safeguard of safeguards; track safeguard.text) {
+          <li>
+            <qx-icon [name]="safeguard.icon" [size]="14" />
+            {{ safeguard.text }}
+          </li>
+        }
+      </ul>
+      <div class="qx-card rows">
+        <qx-workspace-root />
+      </div>
+    </section>
+    <qx-governance-section />
+  `,
+  styleUrl: '../settings-tab.css',
+  styles: `
+    .safeguards {
+      display: grid;
+      grid-template-columns: repeat(auto-fit, minmax(min(20rem, 100%), 1fr));
+      gap: var(--qx-space-1) var(--qx-space-4);
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-control);
+    }
+
+    li {
+      display: flex;
+      gap: var(--qx-space-2);
+      align-items: center;
+    }
+  `,
+})
+export class SecurityTabComponent {
+  protected readonly safeguards = SAFEGUARDS;
+}
