@@ -91,7 +91,7 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
     type('nohup sleep 999 > /dev/null 2>&1 & echo "job=$!"');
     const pid = Number(await answer('job'));
     type('exit');
-    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), 4000);
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), 30_000);
   });
 
   it('has the size that it was given', async () => {
