@@ -1,9 +1,11 @@
+import { STEPS } from '#shared/steps/steps';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { providerService } from '../providers/provider-service';
 import { RunClock } from '../human-work/run-clock';
 import { getSettings } from '../settings/settings';
+import { chooseBranch } from './executor/conditions';
 import { assertStepAllowed } from './executor/step-policy';
 import { stepProviders } from './executor/step-providers';
 import { stepTimeoutSeconds } from './executor/step-timeout';
@@ -23,6 +25,10 @@ export async function tryStep(
   context: StepContext,
   ending: AbortController,
 ): Promise<void> {
+  if (STEPS[step.type].hasLanes) {
+    context.log.info(describeChoice(step, context));
+    return;
+  }
   const handler = await getStepHandler(step.type);
   const seconds = stepTimeoutSeconds(step, context, handler);
   const work = handler.execute(step, context);
@@ -32,6 +38,21 @@ export async function tryStep(
   } finally {
     await settleWithin(work, ABANDONED_SETTLE_GRACE_MS);
   }
+}
+
+/** Which of its lanes a control step takes. The steps in there can be tried one by one. */
+function describeChoice(step: WorkflowStep, context: StepContext): string {
+  const { type, branches = [] } = step;
+  if (type === 'ERROR_HANDLER') {
+    const [first, otherwise] = ['when', 'else'].map(
+      (kind) => branches.find((lane) => lane.kind === kind)?.label || kind,
+    );
+    return `A run begins with the branch "${first}", and goes on with "${otherwise}" when a step in it fails.`;
+  }
+  const lane = chooseBranch(step, context);
+  return lane
+    ? `A run takes the branch "${lane.label || lane.kind}", with ${lane.steps.length} step(s).`
+    : 'A run takes none of the branches: no condition is met, and there is no branch for everything else.';
 }
 
 /**

@@ -8,6 +8,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { getRawDb } from '../database/client';
+import { providerRepo } from '../database/repos/provider-repo';
 import { secretsRepo } from '../database/repos/secrets-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
@@ -24,6 +25,8 @@ import { latestSteps, sampleTask, stepOutcomes } from './task-run.fixture';
 import { renderTemplate } from '../step-kit/templates/render-template';
 import { workflowEngine } from './workflow-engine';
 
+// Nothing here calls a model, so none is measured either.
+vi.mock('../providers/classification/classification-queue');
 vi.mock('./executor/backoff', () => ({ backoffForAttempt: () => 0 }));
 
 useTemporaryDatabase();
@@ -139,6 +142,22 @@ test('a checkpoint that does not fit the records blocks the run and is kept', as
   expect(taskStepRepo.listByTask(id)).toEqual([]);
 });
 
+test('a step that cannot run blocks the run before others have done anything', async () => {
+  const first = vi.fn();
+  setScript({ a: first });
+  const group = sampleStep('group', 'LOOP_STEPS', { source: '[1]' });
+  const later = { ...group, loopBody: [sampleStep('code', 'AGENTIC_CODING', { goal: 'x' })] };
+  const id = sampleTask([step('a'), later]);
+  expect(await run(id)).toMatchObject({
+    status: 'BLOCKED',
+    errorMessage: 'Step "code" cannot run: It needs an AI agent, and none is set up yet.',
+  });
+  expect(first).not.toHaveBeenCalled();
+  expect(await run(sampleTask([step('a'), { ...later, enabled: false }]))).toMatchObject({
+    status: 'COMPLETED',
+  });
+});
+
 test('missing secrets block the run before its first step', async () => {
   const id = sampleTask([step('a', { inputs: { label: '{{ secrets.TOKEN }}{{secrets.KEY}}' } })]);
   expect(await run(id)).toMatchObject({
@@ -203,6 +222,14 @@ test('a task that waits for an approval does not seem to run when it is resumed'
 });
 
 test('a long log still tells how to go back behind the agent', async () => {
+  providerRepo.upsert({
+    id: 'PV1',
+    providerName: 'OPENAI',
+    apiProtocol: 'OPENAI_COMPATIBLE',
+    baseUrl: 'http://a.test',
+    model: 'llama3.1:8b',
+    models: ['llama3.1:8b'],
+  });
   const id = sampleTask([step('a', { type: 'AGENTIC_CODING' })]);
   setScript({ a: ({ log }) => log.info('x'.repeat(200_000)) });
   expect(await run(id)).toMatchObject({ status: 'COMPLETED' });

@@ -107,7 +107,12 @@ export function validateSubWorkflowReferences(root: WorkflowDefinition): void {
   }
 }
 
-function pinnedTarget(step: WorkflowStep, targetId: string, version: string): WorkflowDefinition {
+/** The very version that a step calls. Fails when it cannot be called. */
+export function pinnedTarget(
+  step: WorkflowStep,
+  targetId: string,
+  version: string,
+): WorkflowDefinition {
   const current = readCurrentWorkflow(targetId);
   if (!current) throw fault(step, `references missing workflow "${targetId}".`);
   if (!current.enabled) throw fault(step, `references disabled workflow "${current.name}".`);

@@ -24,7 +24,7 @@ test('every type that the engine does not run itself has its own handler', async
 });
 
 test('what the editor calls still to come is what has no work yet', async () => {
-  for (const type of STEP_TYPES.filter((type) => isComing(type) && type !== 'PDF_ANALYSIS')) {
+  for (const type of STEP_TYPES.filter((type) => isComing(type))) {
     const handler = await getStepHandler(type);
     const run = handler.execute(sampleStep('s', type), sampleContext());
     await expect(run).rejects.toThrow(COMING_STEP_NOTE);

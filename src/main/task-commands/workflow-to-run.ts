@@ -1,7 +1,10 @@
 import { workflowJsonRequiresAi } from '#shared/ai-requirement';
+import { describeObstacles } from '#shared/workflow/run-obstacles';
+import { workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { safeParse } from '../database/client';
 import { workflowRepo } from '../database/repos/workflow-repo';
+import { runObstacles } from '../engine/run-obstacles';
 import { assertAgentConfigured } from '../providers/agent-configured';
 
 /** A workflow as a task keeps it: later changes of the workflow do not change the task. */
@@ -28,6 +31,15 @@ export function freezeWorkflow(workflowId: string): FrozenWorkflow {
   return { workflowId, workflowSnapshot: jsonContent };
 }
 
+/** A secret may still be set before the run begins, which then asks again. */
 export function assertCanRun(workflowSnapshot: string): void {
-  if (workflowJsonRequiresAi(workflowSnapshot)) assertAgentConfigured();
+  const { data: workflow } = workflowSchema.safeParse(safeParse(workflowSnapshot, null));
+  if (!workflow) {
+    if (workflowJsonRequiresAi(workflowSnapshot)) assertAgentConfigured();
+    return;
+  }
+  const obstacles = runObstacles(workflow);
+  if (obstacles.some(({ kind }) => kind === 'agent')) assertAgentConfigured();
+  const lasting = obstacles.filter(({ kind }) => kind !== 'secret');
+  if (lasting.length > 0) throw new Error(describeObstacles(lasting));
 }

@@ -1,8 +1,10 @@
-import { validateWorkflow } from '#shared/workflow/workflow-schema';
+import { describeObstacles } from '#shared/workflow/run-obstacles';
+import { readWorkflow, type WorkflowCheck } from '#shared/workflow/workflow-schema';
 
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { componentUpgrades } from './components/component-upgrades';
+import { runObstacles } from '../engine/run-obstacles';
 import {
   createWorkflow,
   duplicateWorkflow,
@@ -35,7 +37,7 @@ export const workflowService = {
   get: getWorkflow,
   getRaw: (id: string): string | null => workflowRepo.get(id)?.jsonContent ?? null,
   semanticVersion,
-  validate: validateWorkflow,
+  validate: checkWorkflow,
   usage: workflowUsage,
   componentUpgrades,
   history: workflowHistory,
@@ -55,3 +57,11 @@ export const workflowService = {
   exportEncryptedWorkflow,
   importEncryptedWorkflow,
 };
+
+/** What is wrong with a definition, and else what keeps it from running now. */
+function checkWorkflow(input: unknown): WorkflowCheck {
+  const { workflow, errors } = readWorkflow(input);
+  if (!workflow) return { valid: false, errors };
+  const obstacle = describeObstacles(runObstacles(workflow));
+  return { valid: true, errors: [], ...(obstacle && { obstacle }) };
+}

@@ -10,7 +10,7 @@ import type {
 } from '#shared/records/workflow';
 import type { WorkflowComponentUpgrade } from '#shared/workflow/component-upgrade';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
-import type { WorkflowValidation } from '#shared/workflow/workflow-schema';
+import type { WorkflowCheck } from '#shared/workflow/workflow-schema';
 
 export const events = eventGroup({});
 
@@ -44,7 +44,7 @@ export const contracts = () => ({
   duplicate: takes(idSchema).answers<WorkflowDefinition>(),
   update: takes(() => definitionSchema().extend({ id: z.string() })).answers<WorkflowDefinition>(),
   delete: takes(idSchema).answers<{ readonly id: string }>(),
-  validate: takes(definitionSchema).answers<WorkflowValidation>(),
+  validate: takes(definitionSchema).answers<WorkflowCheck>(),
   /** Last changed first. */
   list: answers<readonly WorkflowSummary[]>(),
   /** Null also for a stored definition that cannot be read. */

@@ -50,6 +50,23 @@ function compiled(template: string): Part {
   return block;
 }
 
+/** Templates repeat themselves: what is written alike is prepared once. */
+const knownPieces = new Map<string, Part>();
+const MAX_KNOWN_PIECES = 1000;
+const MAX_PIECE_LENGTH = 300;
+
+function prepared(written: string, depth: number, compile: () => Part): Part {
+  if (written.length > MAX_PIECE_LENGTH) return compile();
+  const key = depth + written;
+  let piece = knownPieces.get(key);
+  if (!piece) {
+    piece = compile();
+    if (knownPieces.size === MAX_KNOWN_PIECES) knownPieces.clear();
+    knownPieces.set(key, piece);
+  }
+  return piece;
+}
+
 /** `depth` counts the sections around the block, and the links of an else-if chain before it. */
 function compileBlock(template: string, depth: number): Part {
   if (depth > MAX_NESTING) {
@@ -59,10 +76,12 @@ function compileBlock(template: string, depth: number): Part {
   let cursor = 0;
   for (const section of findSections(template)) {
     parts.push(...compileText(template.slice(cursor, section.start)));
+    const written = template.slice(section.start, section.end);
+    const { body } = section;
     parts.push(
-      section.body === undefined
-        ? template.slice(section.start, section.end)
-        : compileSection(section, section.body, depth + 1),
+      body === undefined
+        ? written
+        : prepared(written, depth + 1, () => compileSection(section, body, depth + 1)),
     );
     cursor = section.end;
   }
@@ -144,7 +163,8 @@ function compileText(text: string): (string | Part)[] {
     const [written, inThree, inTwo = '', braces = ''] = match;
     if (!inThree && !braces) continue;
     if (match.index > cursor) parts.push(text.slice(cursor, match.index));
-    parts.push(compileOutput(inThree ?? inTwo));
+    const expression = inThree ?? inTwo;
+    parts.push(prepared(expression, 0, () => compileOutput(expression)));
     cursor = match.index + written.length;
   }
   if (cursor < text.length) parts.push(text.slice(cursor));

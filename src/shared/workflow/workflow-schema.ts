@@ -36,6 +36,12 @@ export interface WorkflowValidation {
   readonly errors: readonly WorkflowIssue[];
 }
 
+/** The same with the machine in mind, on which even a valid workflow may lack something. */
+export interface WorkflowCheck extends WorkflowValidation {
+  /** Why the workflow cannot run here now. */
+  readonly obstacle?: string;
+}
+
 /** Each rule reports every fault it finds. Issues keep this order. */
 const STEP_RULES: readonly ((workflow: WorkflowDefinition) => Iterable<string>)[] = [
   topLevelDependencies,

@@ -134,6 +134,43 @@ it('gives the step what those before it are taken to give, and tells what it cha
   });
 });
 
+it('names the branch that a run would take, and why a step cannot run', async () => {
+  const lane = (label: string, kind: 'when' | 'else', value = '') => ({
+    id: label,
+    label,
+    kind,
+    steps: [set(label)],
+    ...(kind === 'when' && {
+      condition: {
+        match: 'all' as const,
+        rules: [{ variable: 'input.params.city', operator: 'equals' as const, value }],
+      },
+    }),
+  });
+  const steps = [
+    sampleStep(
+      'choice',
+      'SWITCH',
+      {},
+      { branches: [lane('south', 'when', 'Rome'), lane('north', 'else')] },
+    ),
+    sampleStep(
+      'try',
+      'ERROR_HANDLER',
+      {},
+      { branches: [lane('first', 'when'), lane('rescue', 'else')] },
+    ),
+    sampleStep('think', 'AI_TRANSFORM', { prompt: 'x' }),
+  ];
+  const current = sampleWorkflow(steps);
+  const tried = async (id: string, city = '') =>
+    (await preview(current, id, { input: { city } })).logs.join('\n');
+  expect(await tried('choice', 'Rome')).toContain('A run takes the branch "south"');
+  expect(await tried('choice', 'Oslo')).toContain('A run takes the branch "north"');
+  expect(await tried('try')).toContain('goes on with "rescue" when a step in it fails');
+  expect(await tried('think')).toContain('It needs an AI agent');
+});
+
 it('ends a step when its own time is over', async () => {
   setScript({ last: ({ signal }) => delay(60_000, null, { signal }) });
   expect(await preview(workflow, 'last')).toMatchObject({

@@ -1,7 +1,9 @@
 import type { WorkflowDebugPreview } from '#shared/records/workflow-debug';
 import { STEPS } from '#shared/steps/steps';
+import { describeObstacles, stepObstacles } from '#shared/workflow/run-obstacles';
 import { workflowSchema } from '#shared/workflow/workflow-schema';
 
+import { surroundingsOf } from '../../engine/run-obstacles';
 import { debugJson, safeRecord } from './debug-data';
 import { findStep } from './find-step';
 import { clearFixtures, listFixtures, readFixtures, saveFixture } from './fixtures';
@@ -37,7 +39,13 @@ async function previewStep(
   debugJson({ input, results });
   for (const { id } of earlier) Object.assign(results, fixtures.get(id)?.pinnedOutput);
 
-  const live = !STEPS[step.type].safeToTry;
+  const obstacles = stepObstacles(step, surroundingsOf(workflow.id));
+  if (obstacles.length > 0) {
+    const error = describeObstacles(obstacles);
+    const logs = [`ERROR ${error}`];
+    return { mode: 'executed', status: 'failed', outputs: {}, logs, durationMs: 0, error };
+  }
+  const live = !STEPS[step.type].safeToTry && !STEPS[step.type].hasLanes;
   if (!live || allowExternalExecution) return runStep(step, { workflow, input, results }, live);
   return {
     mode: 'pinned',

@@ -4,7 +4,9 @@ import { formatStepContractsPrompt } from '#shared/steps/step-tables';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { repairWorkflowDeterministically } from '#shared/workflow/drafting/repair-workflow';
 import type { WorkflowDraft } from '#shared/workflow/drafting/workflow-draft';
-import { validateWorkflow, type WorkflowValidation } from '#shared/workflow/workflow-schema';
+import { describeObstacles, workflowObstacles } from '#shared/workflow/run-obstacles';
+import { allSteps } from '#shared/workflow/step-tree';
+import { readWorkflow, type WorkflowValidation } from '#shared/workflow/workflow-schema';
 
 import { createLogger } from '../../core/logger';
 import type { AiGateway } from '../../providers/gateway/ai-gateway';
@@ -35,11 +37,24 @@ export async function askForWorkflow(
 function settle([first, ...others]: Readings, previous?: WorkflowDefinition) {
   const repair = (draft: WorkflowDraft) => {
     const { repaired: workflow, repairsApplied } = repairWorkflowDeterministically(draft, previous);
-    return { workflow, repairsApplied, result: validateWorkflow(workflow) };
+    return { workflow, repairsApplied, result: checkDraft(workflow, previous) };
   };
   let settled = repair(first);
   for (const reading of others) if (!settled.result.valid) settled = repair(reading);
   return settled;
+}
+
+/** A draft may wait for an agent or a secret, but not hold new steps that can never run. */
+function checkDraft(draft: WorkflowDraft, previous?: WorkflowDefinition): WorkflowValidation {
+  const { workflow, errors = [] } = readWorkflow(draft);
+  if (!workflow) return { valid: false, errors };
+  const known = new Set(allSteps(previous?.steps ?? []).map(({ id }) => id));
+  const obstacles = workflowObstacles(workflow, { hasAgent: true, hasSecret: () => true });
+  const added = obstacles.filter(({ step }) => !known.has(step?.id ?? ''));
+  return {
+    valid: added.length === 0,
+    errors: added.map((obstacle) => ({ path: 'steps', message: describeObstacles([obstacle]) })),
+  };
 }
 
 interface Healing extends DraftWait {

@@ -15,7 +15,6 @@ export const facts: StepFacts = {
   destructive: false,
   agent: 'optional',
   taskStatus: 'ANALYZING',
-  comesLater: true,
   draftName: 'Analyse PDF',
   spellings: ['PDFANALYSIS', 'ANALYSPDF', 'EXTRACTPDF'],
   namesItsResult: true,

@@ -1,5 +1,5 @@
-import { COMING_STEP_NOTE, isComing } from '#shared/steps/coming-steps';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
+import { stepObstacles } from '#shared/workflow/run-obstacles';
 import { validateWorkflowStepInputs } from '#shared/workflow/workflow-schema';
 
 import { isControlType } from '../editing/step-lifecycle';
@@ -42,6 +42,9 @@ export function checkStep(step: WorkflowStep, setting: StepSetting): DryRunResul
   const available = new Set(groups.flatMap(({ items }) => items.map(({ token }) => token)));
 
   const errors = validateWorkflowStepInputs(step).map(({ message }) => message);
+  // Its agent is known here in more detail, and its secrets only to the main process.
+  const surroundings = { hasAgent: true, hasSecret: () => true };
+  errors.push(...stepObstacles(step, surroundings).map(({ reason }) => reason));
   if (agent.status === 'error') errors.push(agent.hint);
   const warnings = [
     ...(agent.status === 'warning' ? [agent.hint] : []),
@@ -73,7 +76,6 @@ function* placeWarnings(
   produces: readonly string[],
 ): Generator<string> {
   const isControl = isControlType(step.type);
-  if (isComing(step.type)) yield COMING_STEP_NOTE;
   const disabled = containers.findLast(({ enabled }) => !enabled);
   if (!step.enabled) yield 'This step is disabled and will be skipped during execution.';
   else if (disabled) {

@@ -47,7 +47,7 @@ export class WorkflowSaving {
   /** The versions that the open workflow had before its saves. */
   private versions = { visit: -1, past: new Set<string>() };
 
-  validate(): void {
+  async validate(): Promise<void> {
     const definition = this.open.currentObject();
     if (definition === undefined) return;
     const validation = validateWorkflow(definition);
@@ -68,6 +68,12 @@ export class WorkflowSaving {
         'The workflow can run, but review its unverified static model assignments before production use.',
       );
     } else {
+      // When nobody can tell, the run will.
+      const check = enabled && (await this.store.validate(definition).catch(() => undefined));
+      if (check && check.obstacle) {
+        this.toasts.error('This workflow is valid, but it cannot run yet.', check.obstacle);
+        return;
+      }
       this.toasts.success(
         'Valid Workflow',
         enabled
