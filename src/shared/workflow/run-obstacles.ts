@@ -36,17 +36,17 @@ export function enabledSteps(steps: readonly WorkflowStep[]): WorkflowStep[] {
 
 /** What keeps one step from running, without the steps inside it. */
 export function stepObstacles(
-  { branches, loopBody: _, ...step }: WorkflowStep,
+  step: WorkflowStep,
   { hasAgent, hasSecret }: RunSurroundings,
 ): RunObstacle[] {
-  const { id, name, type } = step;
+  const { id, name, type, branches } = step;
   const found: Omit<RunObstacle, 'step'>[] = [];
   if (isComing(type)) found.push({ kind: 'step-type', reason: COMING_STEP_NOTE });
   if (!hasAgent && stepRequiresAi(step)) {
     found.push({ kind: 'agent', reason: 'It needs an AI agent, and none is set up yet.' });
   }
   const conditions = branches?.map(({ condition }) => condition);
-  for (const secret of secretNamesIn({ step, conditions })) {
+  for (const secret of secretNamesIn([{ ...step, branches: [], loopBody: [] }, conditions])) {
     if (hasSecret(secret)) continue;
     found.push({
       kind: 'secret',
