@@ -1,4 +1,4 @@
-import { DestroyRef, Directive, ElementRef, inject, output } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, inject, input, output } from '@angular/core';
 
 import type { MenuPoint } from '../menu/context-menu';
 
@@ -6,10 +6,12 @@ import type { MenuPoint } from '../menu/context-menu';
  * A list of cards: `<ul qxCards><li><my-card tabindex="0" />`. The arrow keys walk through them as they
  * lie. When the card with the focus goes, the next one has it.
  *
+ * Where cards stand in several groups, `stops` is the selector that finds them all.
+ *
  * Tab stops once: at the card where the user was last, and at what only that card has.
  */
 @Directive({
-  selector: 'ul[qxCards]',
+  selector: 'ul[qxCards], [qxCards][stops]',
   host: {
     '(keydown)': 'onKey($event)',
     '(focusin)': 'onFocus()',
@@ -17,6 +19,7 @@ import type { MenuPoint } from '../menu/context-menu';
   },
 })
 export class CardsDirective {
+  readonly stops = input(':scope > li > :first-child');
   /** A right click on a card, or the menu key. */
   readonly menu = output<{ readonly card: HTMLElement; readonly at: MenuPoint }>();
 
@@ -36,7 +39,7 @@ export class CardsDirective {
   }
 
   cards(): HTMLElement[] {
-    return [...this.list.querySelectorAll<HTMLElement>(':scope > li > :first-child')];
+    return [...this.list.querySelectorAll<HTMLElement>(this.stops())];
   }
 
   focus(): void {

@@ -1,11 +1,12 @@
 import { Component, inject } from '@angular/core';
-import { RouterLink } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 
 import type { HumanWorkItemView } from '#shared/records/human-work';
 
 import { runningDuration } from '../../kit/activity/durations';
 import { TaskSteering } from '../../kit/activity/task-steering';
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
+import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { tickingClock } from '../../kit/small/ticking-clock';
 import { MomentPipe } from '../../kit/time/moment';
 import { TaskStore } from '../../services/task-store';
@@ -35,6 +36,7 @@ export class ApprovalsSectionComponent {
   protected readonly view = inject(InboxView);
   protected readonly draft = inject(WorkDraft);
   private readonly tasks = inject(TaskStore);
+  private readonly router = inject(Router);
   private readonly steering = inject(TaskSteering);
   private readonly now = tickingClock();
 
@@ -60,7 +62,21 @@ export class ApprovalsSectionComponent {
     await this.view.loadWorkItems().catch(() => undefined);
   }
 
-  protected manageWork(item: HumanWorkItemView): void {
+  protected menuOf({ work }: InboxApproval): readonly ActionMenuItem[] {
+    const manage = {
+      id: 'manage',
+      label: work?.id === this.draft.workId() ? 'Close details' : 'Manage',
+      icon: 'edit',
+    } as const;
+    return [{ id: 'review', label: 'Review task', icon: 'tasks' }, ...(work ? [manage] : [])];
+  }
+
+  protected pick(id: string, { taskId, work }: InboxApproval): void {
+    if (id === 'review') void this.router.navigate(['/tasks', taskId]);
+    else if (work) this.manageWork(work);
+  }
+
+  private manageWork(item: HumanWorkItemView): void {
     if (this.draft.workId() === item.id) this.draft.close();
     else this.draft.open(item);
   }

@@ -1,36 +1,31 @@
-import { NgTemplateOutlet } from '@angular/common';
-import { Component, input } from '@angular/core';
+import { Component, type ElementRef, input, output, viewChild } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
 import type { IconName } from '../../kit/icon/icons';
+import { ActionMenuComponent } from '../../kit/menu/action-menu';
+import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 
-/** Something that needs the user. With an address, all of it leads there; otherwise it has actions. */
+/** Something that needs the user. Enter or a click opens it; what is likely done with it stands in it. */
 @Component({
   selector: 'qx-inbox-entry',
-  imports: [IconComponent, NgTemplateOutlet, RouterLink],
+  imports: [ActionMenuComponent, IconComponent, RouterLink],
+  host: { role: 'group', '[attr.aria-label]': 'title()', '(keydown.enter)': 'onEnter($event)' },
   template: `
-    @if (link(); as link) {
-      <a class="entry" [routerLink]="link" [queryParams]="queryParams()">
-        <ng-container [ngTemplateOutlet]="texts" />
-        <qx-icon class="chevron" name="chevron-right" [size]="15" />
-      </a>
-    } @else {
-      <div class="entry">
-        <ng-container [ngTemplateOutlet]="texts" />
-        <div class="actions"><ng-content /></div>
-      </div>
-    }
-    <ng-template #texts>
-      <span class="qx-symbol" [class]="'qx-tone-' + tone()">
-        <qx-icon [name]="icon()" [size]="16" />
-      </span>
-      <span class="texts">
-        <strong>{{ title() }}</strong>
-        <span class="text">{{ text() }}</span>
-        <small>{{ note() }}</small>
-      </span>
-    </ng-template>
+    <qx-icon [name]="icon()" [class]="tone()" [size]="16" />
+    <div class="texts">
+      <a #target class="title" tabindex="-1" [routerLink]="link()" [queryParams]="queryParams()">{{
+        title()
+      }}</a>
+      <span class="text" [title]="text()">{{ text() }}</span>
+    </div>
+    <small>{{ note() }}</small>
+    <div class="actions">
+      <ng-content />
+      @if (menu().length > 0) {
+        <qx-action-menu [items]="menu()" (select)="picked.emit($event)" />
+      }
+    </div>
   `,
   styleUrl: './inbox-entry.css',
 })
@@ -40,6 +35,15 @@ export class InboxEntryComponent {
   readonly title = input.required<string>();
   readonly text = input.required<string>();
   readonly note = input('');
-  readonly link = input<readonly string[]>();
+  readonly link = input.required<readonly string[]>();
   readonly queryParams = input<Params>();
+  readonly menu = input<readonly ActionMenuItem[]>([]);
+  /** The id of an entry of the menu. */
+  readonly picked = output<string>();
+
+  private readonly target = viewChild.required<ElementRef<HTMLElement>>('target');
+
+  protected onEnter(event: Event): void {
+    if (event.target === event.currentTarget) this.target().nativeElement.click();
+  }
 }

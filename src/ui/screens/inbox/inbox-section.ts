@@ -12,15 +12,12 @@ import type { SectionTexts } from './categories';
   },
   template: `
     <header>
-      <div>
-        <h2>{{ texts().heading }}</h2>
-        <p>{{ texts().subline }}</p>
-      </div>
-      <span class="qx-badge">{{ count() }}</span>
+      <h2>{{ texts().heading }}</h2>
+      <p>{{ count() === 0 ? texts().empty : texts().subline }}</p>
+      @if (count() > 0) {
+        <span>{{ count() }}</span>
+      }
     </header>
-    @if (count() === 0) {
-      <p class="empty">{{ texts().empty }}</p>
-    }
     <ng-content />
   `,
   styles: `
@@ -35,24 +32,38 @@ import type { SectionTexts } from './categories';
 
     header {
       display: flex;
-      align-items: start;
-      justify-content: space-between;
-      gap: var(--qx-space-3);
-      padding: var(--qx-space-4);
+      align-items: baseline;
+      gap: var(--qx-space-2);
+      padding: var(--qx-space-3) var(--qx-space-4);
     }
 
     h2 {
-      font-size: var(--qx-type-title);
+      flex: none;
     }
 
-    header p,
-    .empty {
+    p {
+      flex: 1;
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+
+    p,
+    span {
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-small);
+      font-variant-numeric: tabular-nums;
+    }
+
+    /* A line is enough to say that there is nothing. */
+    :host(.nothing) header {
+      padding-block: var(--qx-space-2);
+    }
+
+    :host(.nothing) h2 {
       color: var(--qx-text-muted);
       font-size: var(--qx-type-control);
-    }
-
-    .empty {
-      padding: 0 var(--qx-space-4) var(--qx-space-4);
+      font-weight: 500;
     }
   `,
 })

@@ -105,7 +105,13 @@ export const address = '/inbox';
 
 export const looks = {
   content: { answers: full },
-  manage: { answers: full, act: (page) => page.getByText('Manage', { exact: true }).click() },
+  manage: {
+    answers: full,
+    act: async (page) => {
+      await page.getByLabel('More actions').nth(1).click();
+      await page.getByText('Manage', { exact: true }).click();
+    },
+  },
   failures: { answers: full, act: (page) => page.getByText('Failed or blocked').click() },
   empty: { answers: none },
   failed: { answers: { ...none, 'humanWork:list': fail } },

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 
 import type { AgentRequest } from '#shared/agent/requests';
 import type { HumanWorkItemView } from '#shared/records/human-work';
@@ -57,12 +58,42 @@ describe('InboxComponent', () => {
       buttons.filter(({ textContent }) => textContent.trim() === label)[index]?.click();
       await fixture.whenStable();
     };
-    return { fixture, element, click };
+    /** Opens the panel of the first work item. */
+    const manage = async () => {
+      element.querySelector<HTMLElement>('[aria-label="More actions"]')?.click();
+      await fixture.whenStable();
+      const entries = [...document.querySelectorAll<HTMLElement>('[role=menuitem]')];
+      entries.find(({ textContent }) => textContent.includes('Manage'))?.click();
+      await fixture.whenStable();
+    };
+    return { fixture, element, click, manage };
   }
 
+  it('is one Tab stop: arrows walk through all sections, Enter opens', async () => {
+    bridge.answer('task:list', () => [
+      { id: 'F1', name: 'Fetch the rates', status: 'FAILED', updatedAt: '2027-01-01' },
+    ]);
+    const { element } = await open();
+    document.body.append(element);
+    onTestFinished(() => element.remove());
+    const entries = [...element.querySelectorAll<HTMLElement>('qx-inbox-entry')];
+    await vi.waitFor(() => expect(entries.map((entry) => entry.tabIndex)).toEqual([0, -1, -1]));
+    const press = (key: string) =>
+      document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    entries[0]?.focus();
+    press('ArrowDown');
+    press('ArrowDown');
+    expect(
+      document.activeElement?.ariaLabel ?? document.activeElement?.getAttribute('aria-label'),
+    ).toBe('Fetch the rates');
+    const navigate = vi.spyOn(TestBed.inject(Router), 'navigateByUrl').mockResolvedValue(true);
+    press('Enter');
+    expect(String(navigate.mock.lastCall?.[0])).toBe('/tasks/F1');
+  });
+
   it('sends the comment of an open panel with the decision about its own item only', async () => {
-    const { fixture, element, click } = await open();
-    await click('Manage');
+    const { fixture, element, click, manage } = await open();
+    await manage();
     const comment = element.querySelector('textarea')!;
     comment.value = 'Checked.';
     comment.dispatchEvent(new Event('input'));
@@ -81,8 +112,8 @@ describe('InboxComponent', () => {
   });
 
   it('keeps what is typed while the page shows something else', async () => {
-    const { fixture, element, click } = await open();
-    await click('Manage');
+    const { fixture, element, manage } = await open();
+    await manage();
     const comment = () => element.querySelector('textarea');
     comment()!.value = 'Checked.';
     comment()!.dispatchEvent(new Event('input'));
@@ -110,8 +141,8 @@ describe('InboxComponent', () => {
   });
 
   it('removes an escalation whose field is empty', async () => {
-    const { click } = await open();
-    await click('Manage');
+    const { click, manage } = await open();
+    await manage();
     await click('Save assignment');
     expect(bridge.payloadsOf('humanWork:update')).toEqual([
       {

@@ -1,10 +1,11 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import { IPC } from '#shared/channels';
 import type { McpElicitation } from '#shared/records/mcp-server';
 
 import { IconComponent } from '../../kit/icon/icon';
+import { CardsDirective } from '../../kit/list/cards';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
@@ -13,6 +14,7 @@ import { AgentRequestService } from '../../services/agent-requests';
 import { failureText } from '../../services/failure-text';
 import { type InboxCategory, InboxLifecycleService } from '../../services/inbox-lifecycle';
 import { IpcClient } from '../../services/ipc-client';
+import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
 import { ApprovalsSectionComponent } from './approvals-section';
 import { CARDS, SECTIONS } from './categories';
@@ -27,6 +29,7 @@ import { WorkDraft } from './work-draft';
   selector: 'qx-inbox',
   imports: [
     ApprovalsSectionComponent,
+    CardsDirective,
     MomentPipe,
     IconComponent,
     InboxEntryComponent,
@@ -45,6 +48,7 @@ export default class InboxComponent {
   private readonly lifecycle = inject(InboxLifecycleService);
   private readonly agentRequests = inject(AgentRequestService);
   private readonly ipc = inject(IpcClient);
+  private readonly tasks = inject(TaskStore);
   private readonly toasts = inject(ToastService);
 
   protected readonly cards = CARDS;
@@ -65,6 +69,12 @@ export default class InboxComponent {
       ] as const,
   );
 
+  protected readonly mcpMenu = [
+    { id: 'cancel', label: 'Cancel operation', icon: 'cancel' },
+  ] as const;
+  /** The ids of the tasks that are on their way to another run. */
+  protected readonly retrying = signal<ReadonlySet<string>>(new Set());
+
   constructor() {
     this.agentRequests.start();
     // What the window knows already shows at once.
@@ -79,6 +89,18 @@ export default class InboxComponent {
 
   protected markAllAsRead(): void {
     this.lifecycle.markAllAsSeen(this.view.mcpElicitations().map(({ id }) => id));
+  }
+
+  protected async retry(id: string): Promise<void> {
+    if (this.retrying().has(id)) return;
+    this.retrying.update((ids) => new Set(ids).add(id));
+    try {
+      await this.tasks.retry(id);
+      this.toasts.success('Task Restarted');
+    } catch (error) {
+      this.toasts.error('Task Not Restarted', failureText(error, 'Try again.'));
+    }
+    this.retrying.update((ids) => new Set([...ids].filter((each) => each !== id)));
   }
 
   protected async resolveMcp({ id }: McpElicitation, action: 'decline' | 'cancel'): Promise<void> {
