@@ -3,6 +3,7 @@ import { LOOK_EVENT, type Notice, type PageSetup } from '#shared/bridge-messages
 import { suppressBrowserDefaults } from './browser-defaults';
 import { connect } from './connection';
 import { interceptExternalLinks } from './external-links';
+import { createPathReader } from './file-paths';
 import { takeNoticeBinding } from './notice-binding';
 import { createOrvane } from './orvane';
 import { askBeforeClosing } from './page-closing';
@@ -40,7 +41,7 @@ function start(tell: (notice: Notice) => void): void {
 function reachMainProcess({ socket, panel }: PageSetup, tell: (notice: Notice) => void): void {
   if (socket !== undefined) {
     askBeforeClosing();
-    offer('orvane', createOrvane(connect(socket)));
+    offer('orvane', createOrvane(connect(socket), createPathReader(tell)));
   }
   if (panel) offer('panel', createPanel(tell));
 }

@@ -8,7 +8,7 @@ const connection = {
   invoke: vi.fn<Connection['invoke']>(async () => answer),
   on: vi.fn<(channel: string, listener: (event: unknown) => void) => () => void>(() => () => {}),
 };
-const orvane = createOrvane(connection);
+const orvane = createOrvane(connection, async () => '');
 beforeEach(() => void vi.clearAllMocks());
 
 it('passes a command on as it is', async () => {

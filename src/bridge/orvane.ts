@@ -4,7 +4,7 @@ import { IPC } from '#shared/channels';
 import type { Connection } from './connection';
 
 /** What a page sees of the main process: its commands and events, and nothing else. */
-export function createOrvane(connection: Connection) {
+export function createOrvane(connection: Connection, pathOf: (file: File) => Promise<string>) {
   const commands = new Set<string>(ALL_INVOKE_CHANNELS);
   const events = new Set<string>(ALL_EVENT_CHANNELS);
 
@@ -26,6 +26,7 @@ export function createOrvane(connection: Connection) {
       return connection.on(channel, listener);
     },
     channels: Object.freeze({ invoke: ALL_INVOKE_CHANNELS, events: ALL_EVENT_CHANNELS }),
+    pathOf,
     async writeClipboard(text: string): Promise<boolean> {
       const result = await invoke(IPC.clipboard.write, { text });
       return typeof result === 'object' && result !== null && 'ok' in result && result.ok === true;

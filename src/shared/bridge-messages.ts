@@ -54,6 +54,18 @@ export const NOTICE_FUNCTION = 'tellOrvane';
 export const LOOK_EVENT = 'orvane-look';
 export const PANEL_EVENT = 'orvane-panel';
 
+/** A page keeps files under this name while the host finds out where they lie, which pages can't. */
+export const FILES_IN_QUESTION = 'orvaneFiles';
+/** Brings the answer, a `FilePlace`. */
+export const FILE_PLACE_EVENT = 'orvane-file-place';
+
+export interface FilePlace {
+  /** The number of the file among those in question. */
+  readonly file: number;
+  /** Empty for a file that lies nowhere, such as a copied picture. */
+  readonly path: string;
+}
+
 export interface Notice {
   /** An address that is not for this window. */
   readonly externalLink?: string;
@@ -62,6 +74,8 @@ export interface Notice {
   readonly message?: unknown;
   /** What the user chose in the menu of a text field. */
   readonly edit?: TextEdit;
+  /** The number of a file whose path the page asks for. */
+  readonly fileInQuestion?: number;
 }
 
 export type TextEdit = 'cut' | 'copy' | 'paste' | 'selectAll';

@@ -52,10 +52,13 @@ export interface Methods {
   'Runtime.runIfWaitingForDebugger': [Nothing, Nothing];
   'Runtime.addBinding': [{ name: string }, Nothing];
   'Runtime.evaluate': [
-    { expression: string; returnByValue: true; awaitPromise: true; userGesture: true },
-    // Only whoever wrote the script knows what it answers.
-    { result: { value: never }; exceptionDetails?: ExceptionDetails },
+    { expression: string; returnByValue?: true; awaitPromise?: true; userGesture?: true },
+    // Only whoever wrote the script knows what it answers. An object that is no value gets an id.
+    { result: { value: never; objectId?: string }; exceptionDetails?: ExceptionDetails },
   ];
+  'Runtime.releaseObject': [{ objectId: string }, Nothing];
+  /** The path is empty for a file that a script has made. */
+  'DOM.getFileInfo': [{ objectId: string }, { path: string }];
 
   'Input.dispatchKeyEvent': [
     {

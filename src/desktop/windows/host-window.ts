@@ -12,6 +12,7 @@ import type { DesktopWindow, Subscribe, WindowOptions } from '../desktop';
 import type { Pages } from '../pages/page-rules';
 import { isRefused } from '../system/event-source';
 import type { WindowSockets } from '../window-sockets';
+import { tellFilePlace } from './file-place';
 import { createNavigation } from './navigation';
 import type { PageScript } from './page-script';
 import { keepLargeEnough } from './smallest-size';
@@ -103,8 +104,9 @@ export function createHostWindow(
   });
 
   function receive(opened: BrowserPage, notice: Notice): void {
-    const { edit, externalLink, message, state: change } = notice;
+    const { edit, externalLink, fileInQuestion, message, state: change } = notice;
     if (edit) editText(opened.session, edit);
+    if (fileInQuestion !== undefined) void tellFilePlace(opened, fileInQuestion);
     if (externalLink !== undefined) host.pages.reportExternalLink(externalLink);
     if (message !== undefined) events.message.emit(message);
     if (!change) return;

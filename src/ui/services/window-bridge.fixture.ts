@@ -25,6 +25,7 @@ export function installFakeBridge() {
       return () => void all.delete(listener);
     },
     writeClipboard: async () => false,
+    pathOf: async ({ name }: File) => `/files/${name}`,
   };
   globalThis.orvane = bridge as unknown as WindowBridge;
 

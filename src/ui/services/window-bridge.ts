@@ -30,6 +30,8 @@ export interface WindowBridge {
   ): () => void;
   /** Resolves with whether the text reached the system's clipboard. */
   writeClipboard(text: string): Promise<boolean>;
+  /** Where a file lies that the user dropped or chose; an empty text for one that lies nowhere. */
+  pathOf(file: File): Promise<string>;
   /** Set where no main process answers, only a simulation of it. */
   readonly _isMock?: true;
 }

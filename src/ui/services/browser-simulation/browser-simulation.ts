@@ -34,6 +34,8 @@ export class BrowserSimulationBridge implements WindowBridge {
     return () => console.log(`[IPC Sim] off: ${channel}`);
   };
 
+  readonly pathOf = async (): Promise<string> => '';
+
   readonly writeClipboard = async (text: string): Promise<boolean> => {
     try {
       await navigator.clipboard.writeText(text);
