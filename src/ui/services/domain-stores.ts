@@ -4,6 +4,7 @@ import type { AppDefinition } from '#shared/records/app';
 import type { KnowledgeDocument } from '#shared/records/knowledge';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
+import { KnowledgeStore } from './knowledge-store';
 import { WorkflowStore } from './workflow-store';
 
 /** What the home screen and the tours read of the user's records. */
@@ -22,10 +23,10 @@ export interface DomainStores {
   };
 }
 
-/** Nothing is known of documents and apps until their stores stand here. */
+/** Nothing is known of apps until their store stands here. */
 export const DOMAIN_STORES = new InjectionToken<DomainStores>('DomainStores', {
   factory: () => ({
-    knowledge: { documents: signal([]), load: async () => undefined },
+    knowledge: inject(KnowledgeStore),
     workflows: inject(WorkflowStore),
     apps: { apps: signal([]), load: async () => undefined },
   }),

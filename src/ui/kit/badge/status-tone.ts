@@ -1,10 +1,18 @@
 /** Statuses of runs, steps and services by the colour that says how it went. */
 const statuses = {
-  success: ['COMPLETED', 'SUCCEEDED', 'UP', 'APPROVED', 'ENABLED', 'ACTIVE'],
+  success: ['COMPLETED', 'SUCCEEDED', 'UP', 'APPROVED', 'ENABLED', 'ACTIVE', 'INDEXED'],
   danger: ['FAILED', 'DOWN', 'ERROR', 'REJECTED'],
-  warning: ['BLOCKED', 'PAUSED', 'PAUSED_SCHEDULE', 'WARN', 'DEGRADED', 'EXPIRED'],
+  warning: [
+    'BLOCKED',
+    'PAUSED',
+    'PAUSED_SCHEDULE',
+    'WARN',
+    'DEGRADED',
+    'EXPIRED',
+    'REINDEX_REQUIRED',
+  ],
   off: ['DISABLED', 'INACTIVE'],
-  muted: ['QUEUED', 'CREATED', 'PENDING', 'CANCELLED', 'SKIPPED'],
+  muted: ['QUEUED', 'CREATED', 'PENDING', 'CANCELLED', 'SKIPPED', 'NOT_INDEXED'],
 };
 
 const tones = new Map(

@@ -1,0 +1,161 @@
+import { Injectable, inject, signal } from '@angular/core';
+
+import type { EmbeddingModelOption, KnowledgeImportProgress } from '#shared/records/knowledge';
+
+import { failureText } from '../../../services/failure-text';
+import { KnowledgeStore } from '../../../services/knowledge-store';
+import { ToastService } from '../../../services/toast';
+import { EmbeddingModels } from '../embedding-models';
+import { isIndexed } from '../list/knowledge-filters';
+import { readTags } from '../tags';
+
+/** So many files can be taken in at once. */
+const MOST_FILES = 80;
+
+const EMPTY = { title: '', tags: '', enhanceWithAi: true, passageLimit: 3 };
+
+/** Files on their way into the knowledge base, and what the user says about them. */
+@Injectable()
+export class NewDocuments {
+  private readonly store = inject(KnowledgeStore);
+  private readonly models = inject(EmbeddingModels);
+  private readonly toasts = inject(ToastService);
+  private readonly chosenModel = signal<EmbeddingModelOption | null>(null);
+
+  readonly isOpen = signal(false);
+  readonly form = signal(EMPTY);
+  /** Absolute paths. */
+  readonly files = signal<readonly string[]>([]);
+  readonly saving = signal(false);
+  readonly progress = signal<KnowledgeImportProgress | undefined>(undefined);
+  readonly error = signal('');
+
+  model(): EmbeddingModelOption | null {
+    return this.chosenModel() ?? this.models.options()[0]?.value ?? null;
+  }
+
+  chooseModel(model: EmbeddingModelOption | null): void {
+    this.chosenModel.set(model);
+  }
+
+  set(changes: Partial<typeof EMPTY>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+  }
+
+  open(): void {
+    this.isOpen.set(true);
+  }
+
+  /** What is being saved can't be left. */
+  close(): void {
+    if (this.saving()) return;
+    this.reset();
+    this.isOpen.set(false);
+  }
+
+  async browse(): Promise<void> {
+    if (this.saving()) return;
+    try {
+      this.attach(await this.store.selectFiles());
+    } catch (error) {
+      this.error.set(failureText(error, 'The files could not be chosen. Try again.'));
+    }
+  }
+
+  /** Takes what the user dropped on the page. */
+  async drop(files: readonly File[]): Promise<void> {
+    this.open();
+    if (this.saving()) return;
+    const paths = await Promise.all(
+      files.map(async (file) => (await globalThis.orvane?.pathOf(file)) ?? ''),
+    );
+    const found = paths.filter(Boolean);
+    this.attach(found);
+    if (found.length < files.length) {
+      this.error.set('Only files that are stored on this computer can be added. Save it first.');
+    }
+  }
+
+  remove(path: string): void {
+    if (!this.saving()) this.files.update((files) => files.filter((file) => file !== path));
+  }
+
+  canSave(): boolean {
+    return !this.saving() && this.model() !== null && this.files().length > 0;
+  }
+
+  /** Resolves to the id of the first new document, or to nothing when there is none. */
+  async save(): Promise<string | undefined> {
+    if (this.saving()) return undefined;
+    const model = this.model();
+    if (!model) {
+      this.error.set('An available embedding model is required before knowledge can be added.');
+      return undefined;
+    }
+    if (this.files().length === 0) {
+      this.error.set('Attach at least one document to add it to your knowledge base.');
+      return undefined;
+    }
+    this.error.set('');
+    this.saving.set(true);
+    this.progress.set({ operationId: '', stage: 'preparing', percent: 0, message: 'Preparing…' });
+    try {
+      const createdId = await this.ingest(model);
+      this.reset();
+      this.isOpen.set(false);
+      return createdId;
+    } catch (error) {
+      this.error.set(failureText(error, 'Failed to save knowledge item.'));
+      return undefined;
+    } finally {
+      this.saving.set(false);
+      this.progress.set(undefined);
+    }
+  }
+
+  private async ingest({ providerId, model }: EmbeddingModelOption): Promise<string | undefined> {
+    const { title, tags, enhanceWithAi, passageLimit } = this.form();
+    const { createdIds, documents, skipped } = await this.store.ingestFiles(
+      {
+        filePaths: [...this.files()],
+        tags: readTags(tags),
+        title: title.trim() || undefined,
+        enhanceWithAi,
+        verbatimPassageLimit: passageLimit,
+        embeddingSelection: { providerId, model },
+      },
+      (progress) => this.progress.set(progress),
+    );
+    const reason = skipped[0]?.reason;
+    if (createdIds.length === 0) {
+      throw new Error(reason ?? 'Nothing could be imported from the selected file(s).');
+    }
+    // One that was stored but could not be indexed counts as created, too.
+    const ready = documents.filter((found) => createdIds.includes(found.id) && isIndexed(found));
+    if (ready.length > 0) {
+      this.toasts.success('Knowledge added', `${ready.length} document(s) ready for retrieval.`);
+    }
+    if (ready.length < createdIds.length) {
+      this.toasts.error('Saved, but not ready for retrieval', reason);
+    } else if (skipped.length > 0) this.toasts.warning('Some files were skipped', reason);
+    return createdIds[0];
+  }
+
+  private attach(paths: readonly string[]): void {
+    if (paths.length === 0) return;
+    const files = [...new Set([...this.files(), ...paths])];
+    this.files.set(files.slice(0, MOST_FILES));
+    this.error.set(
+      files.length > MOST_FILES
+        ? `Up to ${MOST_FILES} files can be added at once. Add the other ${files.length - MOST_FILES} afterwards.`
+        : '',
+    );
+  }
+
+  /** The model stays: whoever adds more documents most likely wants the same. */
+  private reset(): void {
+    this.form.set(EMPTY);
+    this.files.set([]);
+    this.error.set('');
+  }
+}

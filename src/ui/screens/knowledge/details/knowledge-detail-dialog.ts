@@ -1,0 +1,89 @@
+import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
+import { Component, inject, signal } from '@angular/core';
+
+import type { KnowledgeDocumentText } from '#shared/records/knowledge';
+
+import { statusText } from '../../../kit/badge/status-text';
+import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { MomentPipe } from '../../../kit/time/moment';
+import { failureText } from '../../../services/failure-text';
+import { KnowledgeStore } from '../../../services/knowledge-store';
+import { ToastService } from '../../../services/toast';
+import { AnswerModeComponent } from '../answer-mode';
+import { readTags } from '../tags';
+import { textPieces } from './text-pieces';
+
+export interface KnowledgeEditResult {
+  readonly title: string;
+  readonly tags: string[];
+  readonly enhanceWithAi: boolean;
+  readonly verbatimPassageLimit: number;
+}
+
+/** Shows the whole text of a document. Closes with what the user has changed, or with nothing. */
+@Component({
+  selector: 'qx-knowledge-detail-dialog',
+  imports: [AnswerModeComponent, IconButtonComponent, IconComponent, MomentPipe],
+  host: { class: 'qx-dialog' },
+  templateUrl: './knowledge-detail-dialog.html',
+  styleUrl: './knowledge-detail-dialog.css',
+})
+export class KnowledgeDetailDialogComponent {
+  protected readonly item = inject<KnowledgeDocumentText>(DIALOG_DATA);
+  private readonly dialog = inject<DialogRef<KnowledgeEditResult>>(DialogRef);
+  private readonly store = inject(KnowledgeStore);
+  private readonly toasts = inject(ToastService);
+
+  protected readonly editing = signal(false);
+  protected readonly replacing = signal(false);
+  protected readonly form = signal(this.initialForm());
+
+  protected readonly source = statusText(this.item.source);
+  protected readonly pieces = textPieces(this.item.content);
+  protected readonly canReplaceFile = this.item.source === 'file';
+
+  protected startEdit(): void {
+    this.form.set(this.initialForm());
+    this.editing.set(true);
+  }
+
+  protected set(changes: Partial<ReturnType<typeof this.initialForm>>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+  }
+
+  protected canSave(): boolean {
+    return this.form().title.trim() !== '' && !this.replacing();
+  }
+
+  protected save(): void {
+    if (!this.canSave()) return;
+    const { title, tags, ...mode } = this.form();
+    this.close({ title: title.trim(), tags: readTags(tags), ...mode });
+  }
+
+  protected close(result?: KnowledgeEditResult): void {
+    this.dialog.close(result);
+  }
+
+  protected async replaceFile(): Promise<void> {
+    if (this.replacing()) return;
+    const [path] = await this.store.selectFiles().catch(() => []);
+    if (path === undefined || this.replacing()) return;
+    this.replacing.set(true);
+    try {
+      await this.store.replaceFile(this.item.id, path);
+      this.toasts.success('File replaced', 'The item was re-read, re-chunked and indexed again.');
+      this.close();
+    } catch (error) {
+      this.toasts.error('Could not replace the file', failureText(error, 'Try again.'));
+    } finally {
+      this.replacing.set(false);
+    }
+  }
+
+  private initialForm() {
+    const { title, tags, enhanceWithAi, verbatimPassageLimit } = this.item;
+    return { title, tags: tags.join(', '), enhanceWithAi, verbatimPassageLimit };
+  }
+}
