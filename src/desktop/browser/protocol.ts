@@ -107,6 +107,7 @@ export interface Events {
     };
   };
   'Page.navigatedWithinDocument': { frameId: string; url: string };
+  'Page.domContentEventFired': Nothing;
   'Page.loadEventFired': Nothing;
   'Page.javascriptDialogOpening': { type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' };
   'Runtime.bindingCalled': { name: string; payload: string };
