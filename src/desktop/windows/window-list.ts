@@ -58,8 +58,9 @@ export function createWindowList(
     const size = { width, height: height + (panel ? frame.height : 0) };
     const bounds = area ? frame.inner(centreIn(area, size)) : { width, height };
     const opening = browser.openPage(bounds, splash ? address : undefined);
-    dressing?.dressNext(background);
+    const uncover = dressing?.dressNext(background);
     const page = await opening;
+    if (uncover) whenDrawn(page, uncover);
     if (!splash) page.place(bounds);
     return page;
   }
@@ -92,6 +93,26 @@ export function createWindowList(
     workArea: () => workArea,
     onAllClosed: allClosed.on,
   };
+}
+
+/** Resolves in a page that is on the screen. */
+const DRAWN = `new Promise((resolve) => {
+  new PerformanceObserver(resolve).observe({ type: 'paint', buffered: true });
+}).then(() => 0)`;
+/** A page that takes longer has failed, and the window may show what the browser says. */
+const DRAWING_PATIENCE_MS = 8000;
+
+function whenDrawn({ session, run }: BrowserPage, act: () => void): void {
+  let isDone = false;
+  const once = () => {
+    if (!isDone) act();
+    isDone = true;
+  };
+  session.on('Page.loadEventFired', () => {
+    if (!isDone) run(DRAWN).then(once, () => {}); // It may lead on to another page.
+  });
+  void session.ended.then(once);
+  setTimeout(once, DRAWING_PATIENCE_MS).unref();
 }
 
 /** The place of a window in the middle of an area, or of another window. */

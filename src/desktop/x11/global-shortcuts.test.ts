@@ -1,9 +1,6 @@
-import { spawn, spawnSync } from 'node:child_process';
-import { once } from 'node:events';
+import { expect, it, vi } from 'vitest';
 
-import { expect, it, onTestFinished, vi } from 'vitest';
-
-const hasDisplayServer = spawnSync('Xvfb', ['-help']).error === undefined;
+import { hasDisplayServer, useDisplay } from './display.fixture';
 
 /** What another program has to say of the same display: every module of ours is loaded anew. */
 async function anotherProgram() {
@@ -16,14 +13,7 @@ async function anotherProgram() {
 it.skipIf(!hasDisplayServer)(
   'hears its keys whatever is locked, and shares them with nobody',
   async () => {
-    const server = spawn('Xvfb', ['-noreset', '-displayfd', '1'], {
-      stdio: ['ignore', 'pipe', 'ignore'],
-    });
-    onTestFinished(() => void server.kill());
-    const [number] = await once(server.stdout, 'data');
-    vi.stubEnv('DISPLAY', `:${String(number).trim()}`);
-    onTestFinished(() => void vi.unstubAllEnvs());
-
+    await useDisplay();
     const keys = 'CommandOrControl+Shift+Space';
     const run = vi.fn<() => void>();
     const { shortcuts } = await anotherProgram();

@@ -23,6 +23,36 @@ declare module 'x11' {
       values: { readonly eventMask?: number; readonly backgroundPixel?: number },
       answer?: Answer<void>,
     ): void;
+    AllocID(): number;
+    /** Depth, class and visual are those of the parent. */
+    CreateWindow(
+      window: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      border: 0,
+      depth: 0,
+      kind: 0,
+      visual: 0,
+      values: { readonly backgroundPixel: number },
+    ): void;
+    MapWindow(window: number): void;
+    GetGeometry(window: number, answer: Answer<{ readonly width: number }>): void;
+    /** What is on the screen, for tests. */
+    GetImage(
+      format: 2,
+      window: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      answer: Answer<{ readonly data: Buffer }>,
+    ): void;
+    QueryTree(window: number, answer: Answer<{ readonly children: readonly number[] }>): void;
+    DestroyWindow(window: number): void;
     GetProperty(
       remove: 0,
       window: number,
