@@ -57,6 +57,8 @@ async function measure({ command: [program, ...args], browserData, pictures }) {
       HOME: folder,
       XDG_CONFIG_HOME: join(folder, 'config'),
       ORVANE_BROWSER: openBrowser,
+      // As scripts/start.mjs has it for every start but the first.
+      NODE_COMPILE_CACHE: join(folder, 'compiled-code'),
     },
   });
   const ended = new Promise((resolve) => child.on('exit', resolve));
