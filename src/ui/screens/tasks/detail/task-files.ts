@@ -4,15 +4,19 @@ import { FileIconComponent } from '../../../kit/icon/file-icon';
 import { IconComponent } from '../../../kit/icon/icon';
 import { MomentPipe } from '../../../kit/time/moment';
 import { TaskStore } from '../../../services/task-store';
+import { RunUndoComponent } from './run-undo';
 import { TaskCommands } from './task-commands';
 
 /** The files that a run has made or changed. */
 @Component({
   selector: 'qx-task-files',
-  imports: [FileIconComponent, IconComponent, MomentPipe],
+  imports: [FileIconComponent, IconComponent, MomentPipe, RunUndoComponent],
   template: `
     <header>
       <h2>Output</h2>
+      @if (isOver()) {
+        <qx-run-undo [taskId]="taskId()" />
+      }
       <button
         type="button"
         class="qx-button qx-button-small"

@@ -1,0 +1,88 @@
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+
+import { latestAttempt } from '../../../kit/activity/latest-attempt';
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { IconComponent } from '../../../kit/icon/icon';
+import { failureText } from '../../../services/failure-text';
+import { TaskStore } from '../../../services/task-store';
+import { ToastService } from '../../../services/toast';
+
+/** A step writes it into its log before its agent begins. */
+const SNAPSHOT = /Workspace snapshot created at ([0-9a-f]+)/;
+
+/** Takes back what the agents of a run did to the files, and brings it back again. */
+@Component({
+  selector: 'qx-run-undo',
+  imports: [IconComponent],
+  template: `
+    @if (undone(); as commit) {
+      <button
+        type="button"
+        class="qx-button qx-button-small"
+        title="Set all files back to how they were before you undid the changes"
+        [attr.aria-disabled]="busy()"
+        (click)="restore(commit)"
+      >
+        <qx-icon name="retry" [size]="14" />Bring changes back
+      </button>
+    } @else if (snapshot(); as commit) {
+      <button
+        type="button"
+        class="qx-button qx-button-small"
+        title="Set all files back to how they were before the first agent began"
+        [attr.aria-disabled]="busy()"
+        (click)="undo(commit)"
+      >
+        <qx-icon name="undo" [size]="14" />Undo changes…
+      </button>
+    }
+  `,
+})
+export class RunUndoComponent {
+  readonly taskId = input.required<string>();
+
+  private readonly store = inject(TaskStore);
+  private readonly toasts = inject(ToastService);
+  private readonly confirmations = inject(ConfirmService);
+
+  protected readonly busy = signal(false);
+  /** From before the first agent of the latest run. */
+  protected readonly snapshot = computed(() => {
+    const { steps } = latestAttempt(this.store.selectedSteps());
+    const found = steps.map(({ logs }) => SNAPSHOT.exec(logs ?? '')?.[1]);
+    return found.find((commit) => commit !== undefined);
+  });
+  /** What was there when the run was undone. Another run has another way back. */
+  protected readonly undone = linkedSignal<string | undefined, string | undefined>({
+    source: this.snapshot,
+    computation: () => undefined,
+  });
+
+  protected async undo(commit: string): Promise<void> {
+    const isSure = await this.confirmations.confirm({
+      title: 'Undo everything since this run began?',
+      message:
+        'All files go back to how they were before the first agent began, and new ones are removed. That takes your own later edits along. You can bring everything back afterwards. Commits, and files that git ignores, stay as they are.',
+      confirmText: 'Undo everything',
+      icon: 'undo',
+    });
+    if (isSure) await this.restore(commit);
+  }
+
+  protected async restore(commit: string): Promise<void> {
+    if (this.busy()) return;
+    this.busy.set(true);
+    const id = this.taskId();
+    try {
+      const { success, error, before, left = [] } = await this.store.gitRestore(id, commit);
+      if (!success) throw new Error(error);
+      this.undone.set(commit === this.snapshot() ? before : undefined);
+      if (left.length > 0) this.toasts.warning('Some Files Stayed as They Were', left.join('\n'));
+      else this.toasts.success('Files Restored');
+    } catch (error) {
+      this.toasts.error('Nothing Undone', failureText(error, 'Try again.'));
+    } finally {
+      this.busy.set(false);
+    }
+  }
+}
