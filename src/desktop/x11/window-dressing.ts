@@ -44,9 +44,10 @@ export function createWindowDressing(): WindowDressing {
       // Opaque, where the window can be transparent.
       const color = 0xff000000 + Number.parseInt(background.slice(1), 16);
       const next: Awaited = { color, isUncovered: false, uncover() {} };
-      follows ??= openXSession().then(followWindows);
+      const following = (follows ??= openXSession().then(followWindows));
+      const dress = async () => (await following)(next);
       // Without it a window opens as the browser has it.
-      lastDressed = follows.then((awaitWindow) => awaitWindow(next)).catch(() => {});
+      lastDressed = dress().catch(() => {});
       return () => {
         next.isUncovered = true;
         next.uncover();

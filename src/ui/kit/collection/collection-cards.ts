@@ -20,7 +20,7 @@ import { type RecordActions, runByKey, tickByKey } from './record-actions';
 import type { CardDirective } from './templates';
 
 /** How many cards are drawn at once. The window answers between them, however long the page is. */
-const AT_ONCE = 12;
+const AT_ONCE = 6;
 
 /** One page of records as cards. The arrow keys walk through them, Enter opens one. */
 @Component({
