@@ -107,14 +107,18 @@ export class AgentActions implements RecordActions<Agent> {
     }
   }
 
-  /** Finds out by itself whether the service lets the agent in. The card tells only when it does not. */
-  async check(id: string): Promise<void> {
+  /**
+   * Finds out by itself whether the service lets the agent in, and answers that. The card tells only
+   * when it does not.
+   */
+  async check(id: string): Promise<boolean> {
     const before = this.view.testResults()[id];
     const result = await this.store.test(id).catch(() => undefined);
     // A test that the user began meanwhile is the newer one.
     if (result && (before || !result.ok) && this.view.testResults()[id] === before) {
       this.keepResult(id, result);
     }
+    return result?.ok === true;
   }
 
   async activate({ id, providerName }: Agent): Promise<void> {

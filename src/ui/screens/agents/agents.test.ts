@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { provideRouter } from '@angular/router';
+import { Router, provideRouter } from '@angular/router';
 
 import { DEFAULT_AGENT_POLICY } from '#shared/agent/policy';
 import type { ModelCapabilityProfile, ProviderConfig } from '#shared/records/provider';
@@ -9,6 +9,7 @@ import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import AgentsComponent from './agents';
 import { agentRecord } from './agents.fixture';
+import { AgentEditor } from './editor/agent-editor';
 // The page loads these on demand, which takes its time on a busy machine.
 import './editor/agent-editor-dialog';
 import './errors/agent-error-history-dialog';
@@ -36,10 +37,13 @@ describe('qx-agents', () => {
   });
   afterEach(() => bridge.remove());
 
-  async function open(edit?: string) {
+  async function open(edit?: string, address: Readonly<Record<string, string>> = {}) {
     TestBed.configureTestingModule({ providers: [...windowProviders, provideRouter([])] });
     const fixture = TestBed.createComponent(AgentsComponent);
     if (edit) fixture.componentRef.setInput('edit', edit);
+    for (const [name, value] of Object.entries(address)) {
+      fixture.componentRef.setInput(name, value);
+    }
     const page: HTMLElement = fixture.nativeElement;
     document.body.append(page);
     const settle = async () => {
@@ -55,6 +59,7 @@ describe('qx-agents', () => {
           ),
       );
     return {
+      fixture,
       page,
       settle,
       find,
@@ -83,6 +88,21 @@ describe('qx-agents', () => {
       },
     };
   }
+
+  it.each([
+    [true, ['/tasks']],
+    [false, []],
+  ])('leads back to the task that needs the agent, if that answers: %s', async (ok, addresses) => {
+    bridge.answer('provider:test', () => ({ ok, message: 'Asked.', models: [] }));
+    const { fixture, settle, dialog } = await open(undefined, { new: 'true', returnTo: '/tasks' });
+    await vi.waitFor(() => expect(dialog()).toContain('Choose Agent Type'));
+    const router = TestBed.inject(Router);
+    router.config = [{ path: 'tasks', title: 'Tasks', children: [] }];
+    const navigate = vi.spyOn(router, 'navigateByUrl').mockResolvedValue(true);
+    fixture.debugElement.injector.get(AgentEditor).savedId.set('new');
+    await settle();
+    expect(navigate.mock.calls.map(([address]) => address)).toEqual(addresses);
+  });
 
   it('adds a hosted agent by keyboard: service, key, test, purpose, save', async () => {
     bridge.answer('provider:testDraft', () => ({

@@ -1,5 +1,6 @@
 import {
   Component,
+  DestroyRef,
   Injector,
   afterNextRender,
   effect,
@@ -7,6 +8,7 @@ import {
   input,
   viewChild,
 } from '@angular/core';
+import { Router } from '@angular/router';
 
 import { CollectionCardsComponent } from '../../kit/collection/collection-cards';
 import { CollectionStateComponent } from '../../kit/collection/collection-state';
@@ -18,6 +20,7 @@ import { useScreenKeys } from '../../kit/keyboard/screen-keys';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
+import { safeReturnUrl } from '../../services/return-link';
 import { AgentActions } from './agent-actions';
 import { AgentDialogs } from './agent-dialogs';
 import { AgentCardComponent } from './agent-card';
@@ -64,12 +67,17 @@ export default class AgentsComponent {
   protected readonly dialogs = inject(AgentDialogs);
   protected readonly editor = inject(AgentEditor);
   private readonly injector = inject(Injector);
+  private readonly page = inject(DestroyRef);
+  private readonly router = inject(Router);
   private readonly list = viewChild<CollectionCardsComponent<Agent>>(CollectionCardsComponent);
   private readonly invitation =
     viewChild<CollectionStateComponent<Agent>>(CollectionStateComponent);
 
   /** From the address: the agent to open in the editor, once. */
   readonly edit = input<string>();
+  /** A new agent is wanted, for what the user goes on with at that address. */
+  readonly new = input<string>();
+  readonly returnTo = input<string>();
   private requestedEditHandled = false;
 
   protected readonly counted = counted;
@@ -83,7 +91,7 @@ export default class AgentsComponent {
       const id = this.editor.savedId();
       if (!id) return;
       afterNextRender(() => this.list()?.show(id), { injector: this.injector });
-      void this.actions.check(id);
+      void this.actions.check(id).then((answers) => answers && this.goBack());
     });
     // The last agent leaves with the focus: the user goes on where a new one is added.
     let hadList = false;
@@ -94,10 +102,18 @@ export default class AgentsComponent {
     });
   }
 
+  /** To where the agent was missing. One that gets no answer has to be mended here first. */
+  private goBack(): void {
+    const address = safeReturnUrl(this.router, this.returnTo());
+    if (address && !this.page.destroyed) void this.router.navigateByUrl(address);
+  }
+
   private openRequestedEdit(): void {
     const id = this.edit();
-    if (!id || this.requestedEditHandled) return;
+    if (this.requestedEditHandled) return;
     this.requestedEditHandled = true;
+    if (this.new() && this.view.records().length === 0) this.editor.openCreate();
+    if (!id) return;
     const agent = this.view.records().find((each) => each.id === id);
     if (agent) this.editor.edit(agent);
   }

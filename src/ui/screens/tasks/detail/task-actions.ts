@@ -8,6 +8,7 @@ import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
 import type { IconName } from '../../../kit/icon/icons';
 import { isLive } from '../../../services/task-list';
+import { TaskStore } from '../../../services/task-store';
 import { TaskCommands } from './task-commands';
 
 interface TaskAction {
@@ -35,6 +36,7 @@ interface TaskAction {
 export class TaskActionsComponent {
   readonly task = input.required<Task>();
 
+  private readonly store = inject(TaskStore);
   private readonly commands = inject(TaskCommands);
   private readonly steering = inject(TaskSteering);
   private readonly confirmations = inject(ConfirmService);
@@ -67,7 +69,7 @@ export class TaskActionsComponent {
         icon: 'play',
         steers: true,
         title: 'Run what this task made',
-        shown: !isActive,
+        shown: !isActive && this.hasMade(task),
         run: () => steering.tryOut(id),
       },
       {
@@ -102,6 +104,11 @@ export class TaskActionsComponent {
       },
       { label: 'Delete', icon: 'trash', danger: true, run: () => commands.confirmDelete(task) },
     ];
+  }
+
+  /** An answer in words is nothing to start. In the user's own folder there may be more than was changed. */
+  private hasMade({ workspaceRoot }: Task): boolean {
+    return !!workspaceRoot || (this.store.selectedFiles()?.files.length ?? 0) > 0;
   }
 
   private async confirmForceStop({ id, name }: Task): Promise<void> {

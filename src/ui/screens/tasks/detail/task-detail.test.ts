@@ -108,7 +108,7 @@ describe('TaskDetailComponent', () => {
   });
 
   it('starts what the task made, opens and stops it, and keeps the last words of what ended', async () => {
-    tasks['A'] = task('A', { status: 'COMPLETED' });
+    tasks['A'] = task('A', { status: 'COMPLETED', workspaceRoot: '/work' });
     const state = { taskId: 'A', label: 'npm start', startedAt: '', logs: ['ready'] };
     const running = { ...state, status: 'running', url: 'http://localhost:4000', message: 'Runs' };
     bridge.answer('task:runStatus', () => []);
