@@ -10,7 +10,6 @@ import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { listAudit, recordAudit } from '../audit/audit';
 import { useTemporaryDatabase } from '../database/database.fixture';
-import { createUpdateService } from '../updates/update-service';
 import { registerIpcHandlers } from './routes';
 import { describeBuild } from './app-info';
 
@@ -26,7 +25,6 @@ const { command } = fake.play;
 beforeAll(() => {
   installDesktop(fake);
   registerIpcHandlers();
-  createUpdateService(() => undefined);
 });
 afterAll(() => installDesktop(undefined));
 

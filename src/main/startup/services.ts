@@ -19,6 +19,7 @@ import { emailPoller } from '../email/email-poller';
 import { auditExporterService } from '../governance/audit-exporter-service';
 import { managedOAuthService } from '../integrations/managed-oauth-service';
 import { disposeIpcHandlers } from '../ipc/handle';
+import { appInfo } from '../ipc/app-info';
 import { registerIpcHandlers } from '../ipc/routes';
 import { knowledgeIndexService } from '../knowledge/knowledge-index-service';
 import { marketplaceService } from '../marketplace/marketplace-service';
@@ -40,7 +41,7 @@ import { watchGlobalSkills } from '../skills/skills-watcher';
 import { supportWatch } from '../support/support-watch';
 import { removeCaptures } from '../support/ticket-attachments';
 import { autoSyncService } from '../sync/auto-sync-service';
-import { createUpdateService, type UpdateService } from '../updates/update-service';
+import { UpdateService } from '../updates/update-service';
 import { stopTunnel } from '../webhook/tunnel';
 import { webhookRelayClient } from '../webhook/webhook-relay-client';
 import { webhookServer } from '../webhook/webhook-server';
@@ -118,7 +119,7 @@ export function bootstrap(): void {
   registerWindowHandlers();
   registerQuitHandlers();
   allowWorkspaceWindows();
-  updateService = createUpdateService(mainWindow);
+  updateService = new UpdateService({ mainWindow, currentVersion: appInfo().version });
   startLogForwarding();
 }
 

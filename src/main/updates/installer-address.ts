@@ -1,0 +1,28 @@
+import { desktop } from '../../desktop/desktop';
+
+/** Their subdomains count too. */
+const TRUSTED_HOSTS = 'orvane.app';
+const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]'];
+
+/** Whether an installer, or the news of one, may come from there. */
+export function isTrustedHttpsHost(address: string): boolean {
+  const url = URL.parse(address);
+  const trusted = (process.env['ORVANE_TRUSTED_DOWNLOAD_HOSTS'] || TRUSTED_HOSTS)
+    .split(',')
+    .map((host) => host.trim().toLowerCase())
+    .filter(Boolean);
+  return (
+    url?.protocol === 'https:' &&
+    trusted.some((host) => url.hostname === host || url.hostname.endsWith(`.${host}`))
+  );
+}
+
+/** Has the browser load an installer. Fails for one that may be anybody's. */
+export async function openTrustedExternalUrl(address: string): Promise<void> {
+  const url = new URL(address);
+  const isLocal = url.protocol === 'http:' && LOOPBACK_HOSTS.includes(url.hostname);
+  if (!isLocal && !isTrustedHttpsHost(address)) {
+    throw new Error('Update download URL is not trusted.');
+  }
+  await desktop().system.openAddress(url.href);
+}
