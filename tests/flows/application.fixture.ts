@@ -118,9 +118,12 @@ export async function openMainWindow(
 /** Otherwise the welcome of a new user would open over what a test does. */
 async function skipWelcome(page: Page): Promise<void> {
   const preferences = "localStorage['orvane:tour:preferences.v1']";
-  if (await page.evaluate(`${preferences} !== undefined`)) return;
+  const stored = `JSON.parse(${preferences} ?? '{}')`;
+  if (await page.evaluate(`${stored}.welcomeDismissed`)) return;
   // For windows that are still to open, too.
-  await page.context().addInitScript(`${preferences} ??= '{"welcomeDismissed":true}'`);
+  await page
+    .context()
+    .addInitScript(`${preferences} = JSON.stringify({ ...${stored}, welcomeDismissed: true })`);
   const windows = page
     .context()
     .pages()
