@@ -32,6 +32,17 @@ describe('CanvasView', () => {
     expect(view.panY()).toBe(-520);
   });
 
+  it('goes to the nearest card when none is left in sight', () => {
+    const view = new CanvasView();
+    view.moveTo({ x: 0, y: -5000 });
+    view.findAgain([{ left: 520, top: 520, right: 840, bottom: 632 }]);
+    expect(under(view, 0, 0)[1]).toBeLessThan(520);
+    const { panY } = view;
+    const before = panY();
+    view.findAgain([{ left: 520, top: 520, right: 840, bottom: 632 }]);
+    expect(panY()).toBe(before);
+  });
+
   it('draws the same part until a pan leaves its margin', () => {
     const view = new CanvasView();
     view.panDir(-10, -10);

@@ -77,20 +77,24 @@ export class CanvasView {
     this.moveTo({ x: x - (x - this.panX()) * ratio, y: y - (y - this.panY()) * ratio });
   }
 
-  /** The beginning of the workflow, small enough that its first two columns fit. */
-  reset(firstColumnsEnd: number, glides = true): void {
-    const fitting = (this.viewportWidth() - AIR) / firstColumnsEnd;
-    this.zoom.set(Math.round(Math.min(Math.max(fitting, 0.5), 1) * 100) / 100);
-    this.moveTo({ x: 0, y: this.viewportHeight() < SHORT.view ? SHORT.panY : 0 }, glides);
+  /**
+   * The beginning of the workflow: the trigger and the column of the steps. Where both would be too
+   * small to read, the steps alone, if there are any.
+   */
+  reset(column: Box, hasSteps: boolean, glides = true): void {
+    const width = this.viewportWidth();
+    const fitting = Math.round(Math.min((width - AIR) / column.right, 1) * 100) / 100;
+    const showsAll = fitting >= READABLE || !hasSteps;
+    this.zoom.set(showsAll ? Math.max(fitting, 0.5) : 1);
+    const x = showsAll ? 0 : width / 2 - centerOf(column).x;
+    this.moveTo({ x, y: this.viewportHeight() < SHORT.view ? SHORT.panY : 0 }, glides);
   }
 
   center(box: Box): void {
     const zoom = this.zoom();
     const { x, y } = this.middle();
-    this.moveTo(
-      { x: x - ((box.left + box.right) / 2) * zoom, y: y - ((box.top + box.bottom) / 2) * zoom },
-      true,
-    );
+    const center = centerOf(box);
+    this.moveTo({ x: x - center.x * zoom, y: y - center.y * zoom }, true);
   }
 
   /** Brings a card up that opened: large enough to read and type in, and in sight to its end. */
@@ -116,23 +120,47 @@ export class CanvasView {
     if (x !== this.panX() || y !== this.panY()) this.moveTo({ x, y }, true);
   }
 
+  /** After a change that moved everything out of sight, such as an import: goes to what is nearest. */
+  findAgain(cards: readonly Box[]): void {
+    const { left, top, right, bottom } = this.part();
+    const away = (card: Box) => {
+      const { x, y } = centerOf(card);
+      return Math.max(left - x, x - right, 0) + Math.max(top - y, y - bottom, 0);
+    };
+    const distances = cards.map(away);
+    const least = Math.min(...distances);
+    const nearest = cards[distances.indexOf(least)];
+    if (least > 0 && nearest) this.revealCard(nearest);
+  }
+
+  private part(): Box {
+    const zoom = this.zoom();
+    const [left, top] = [-this.panX() / zoom, -this.panY() / zoom];
+    const right = left + this.viewportWidth() / zoom;
+    return { left, top, right, bottom: top + this.viewportHeight() / zoom };
+  }
+
   private middle(): Point {
     return { x: this.viewportWidth() / 2, y: this.viewportHeight() / 2 };
   }
 
   private drawnPart(): Box {
-    const zoom = this.zoom();
-    const [left, top] = [-this.panX() / zoom, -this.panY() / zoom];
+    const { left, top, right, bottom } = this.part();
     const before = (edge: number) => Math.floor((edge - MARGIN) / TILE) * TILE;
     const after = (edge: number) => Math.ceil((edge + MARGIN) / TILE) * TILE;
     return {
       left: before(left),
       top: before(top),
-      right: after(left + this.viewportWidth() / zoom),
-      bottom: after(top + this.viewportHeight() / zoom),
+      right: after(right),
+      bottom: after(bottom),
     };
   }
 }
+
+const centerOf = ({ left, top, right, bottom }: Box): Point => ({
+  x: (left + right) / 2,
+  y: (top + bottom) / 2,
+});
 
 /** The pan on one axis at which the stretch from `start` to `end` can be seen. */
 function shown(pan: number, start: number, end: number, size: number): number {

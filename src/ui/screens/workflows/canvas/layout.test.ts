@@ -35,6 +35,11 @@ const layOut = (steps: WorkflowStep[], view: Partial<LayoutView> = {}) => {
 };
 
 describe('calculateLayout', () => {
+  it('makes an open card no higher than the view, so that its end is in sight', () => {
+    const { size } = layOut([log('a')], { viewportHeight: 420, expandedId: 'a' });
+    expect(size['a']?.[1]).toBeLessThan(420);
+  });
+
   it('places nothing, and a workflow without steps', () => {
     expect(calculateLayout(null, wide)).toEqual({ nodes: [], edges: [], joins: [] });
     const { at, edges } = layOut([]);

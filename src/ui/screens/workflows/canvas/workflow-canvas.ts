@@ -128,6 +128,10 @@ export class WorkflowCanvasComponent implements OnInit {
       const opened = untracked(() => this.view.expandedId() ?? this.view.activeDryRunId());
       if (opened) this.afterLayout(opened, (node) => this.view.revealCard(boxOf(node)));
     });
+    effect(() => {
+      const { nodes } = this.drawing.layout();
+      untracked(() => this.view.findAgain(nodes.map(boxOf)));
+    });
     effect(() => this.bringForward(this.focusedStepId()));
     effect(() => {
       this.drawing.cards();
@@ -148,7 +152,7 @@ export class WorkflowCanvasComponent implements OnInit {
 
   protected resetView(glides = true): void {
     const end = this.drawing.nodeOf(COMPLETE);
-    if (end) this.view.reset(end.x + end.width, glides);
+    if (end) this.view.reset(boxOf(end), this.editing.places().size > 0, glides);
   }
 
   protected centerNode(id: string | undefined): void {

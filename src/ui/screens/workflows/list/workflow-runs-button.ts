@@ -2,6 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 
 import type { WorkflowSummary } from '#shared/records/workflow';
 
+import { IconComponent } from '../../../kit/icon/icon';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { runSummary } from './run-summary';
 import { WorkflowRowActions } from './workflow-row-actions';
@@ -9,14 +10,18 @@ import { WorkflowRowActions } from './workflow-row-actions';
 /** How often a workflow ran. Leads to its runs. */
 @Component({
   selector: 'qx-workflow-runs-button',
+  imports: [IconComponent],
   template: `<button
     type="button"
+    tabindex="-1"
     [class.never]="runs().runCount === 0"
-    [attr.data-status]="runs().lastStatus"
     [attr.aria-label]="'Execution history for ' + workflow().name + ': ' + summary()"
     [title]="summary() + ' — open execution history'"
     (click)="actions.openRunHistory(workflow())"
   >
+    @if (runs().lastStatus === 'FAILED') {
+      <qx-icon name="alert" [size]="13" />
+    }
     {{ runs().runCount || 'None' }}
   </button>`,
   styles: `
@@ -25,6 +30,9 @@ import { WorkflowRowActions } from './workflow-row-actions';
     }
 
     button {
+      display: inline-flex;
+      align-items: center;
+      gap: 0.25rem;
       padding: 0;
       border: 0;
       background: none;
@@ -42,7 +50,8 @@ import { WorkflowRowActions } from './workflow-row-actions';
       color: var(--qx-text-muted);
     }
 
-    [data-status='FAILED'] {
+    /* The last run failed, not all of them. */
+    qx-icon {
       color: var(--qx-danger);
     }
   `,

@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 
 import type { WorkflowUsageItem } from '#shared/records/workflow';
 
+import { StatusBadgeComponent } from '../../../../kit/badge/status-badge';
 import { IconComponent } from '../../../../kit/icon/icon';
 import type { IconName } from '../../../../kit/icon/icons';
 import { PanelHeadingComponent } from '../panel-heading';
@@ -19,7 +20,7 @@ const KINDS: Record<WorkflowUsageItem['kind'], { readonly icon: IconName; readon
 /** What runs the workflow. None of it may be left without one. */
 @Component({
   selector: 'qx-usage-panel',
-  imports: [IconComponent, PanelHeadingComponent],
+  imports: [IconComponent, PanelHeadingComponent, StatusBadgeComponent],
   template: `
     <qx-panel-heading title="Used by" [text]="about()">
       <span class="qx-badge" [class.qx-tone-primary]="records.usageTotal() > 0">{{
@@ -35,9 +36,7 @@ const KINDS: Record<WorkflowUsageItem['kind'], { readonly icon: IconName; readon
               <strong>{{ item.name }}</strong>
               <span>{{ kinds[item.kind].name }} · {{ item.detail }}</span>
             </div>
-            <span class="qx-badge" [class.qx-tone-success]="item.enabled">{{
-              item.enabled ? 'Enabled' : 'Disabled'
-            }}</span>
+            <qx-status-badge plain [status]="item.enabled ? 'ENABLED' : 'DISABLED'" />
           </li>
         }
       </ul>
