@@ -115,6 +115,13 @@ export class StepInputs {
     return partsOf(this.text(name));
   }
 
+  /** The same, but a list that the input holds or names keeps its items: they may have commas. */
+  items(name: string): string[] {
+    const value = this.withRenderedTexts(this.#inputs[name]);
+    if (!Array.isArray(value)) return this.list(name);
+    return value.map((item) => plainText(item).trim()).filter(Boolean);
+  }
+
   /** Names with their values, such as headers. */
   pairs(name: string): [key: string, value: string][] {
     return entriesFromPairs(this.#inputs[name])

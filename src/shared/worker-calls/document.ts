@@ -5,6 +5,18 @@ export interface DocumentSource {
   readonly title?: string;
 }
 
+/** A text as a picture that phones can read. */
+export interface QrCode {
+  readonly data: string;
+  readonly format: 'png' | 'svg';
+  /** In pixels. */
+  readonly width: number;
+  /** In squares of the code. */
+  readonly margin: number;
+  readonly darkColor: string;
+  readonly lightColor: string;
+}
+
 export interface PdfExtractResult {
   readonly text: string;
   /** The pages of the whole document, however many were read. */
@@ -58,3 +70,5 @@ export type ExtractDocxFromBase64 = Call<FromBytes, Text>;
 export type ExtractXlsx = Call<FromFile & { readonly maxSheets?: number }, Text>;
 export type ExtractXlsxFromBase64 = Call<FromBytes & { readonly maxSheets?: number }, Text>;
 export type ExtractPptx = Call<FromFile & { readonly maxSlides?: number }, Text>;
+/** The markup of an SVG, or the data URL of a PNG. */
+export type DrawQrCode = Call<QrCode, { readonly picture: string }>;

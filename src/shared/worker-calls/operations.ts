@@ -44,6 +44,7 @@ export interface CallsOf {
     'document:generateDocx': document.Generate;
     'document:generateXlsx': document.Generate;
     'document:generatePptx': document.Generate;
+    'document:drawQrCode': document.DrawQrCode;
   };
 }
 
@@ -88,5 +89,6 @@ export const WORKER_OPS = {
     generateDocx: 'document:generateDocx',
     generateXlsx: 'document:generateXlsx',
     generatePptx: 'document:generatePptx',
+    drawQrCode: 'document:drawQrCode',
   },
 } as const satisfies Readonly<Record<string, Readonly<Record<string, WorkerOperation>>>>;

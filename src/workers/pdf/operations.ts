@@ -8,6 +8,7 @@ import { extractPptx } from './office/extract-pptx';
 import { extractXlsx } from './office/extract-xlsx';
 import { extractPdf } from './reading/extract-pdf';
 import { renderPdfToImages } from './reading/render-pages';
+import { drawQrCode } from './writing/draw-qr-code';
 import { generateDocx } from './writing/generate-docx';
 import { generatePptx } from './writing/generate-pptx';
 import { generateXlsx } from './writing/generate-xlsx';
@@ -41,4 +42,5 @@ export const pdfOperations: WorkerHandlers<'pdf'> = {
   'document:generateDocx': async ({ input }) => encode(await generateDocx(input)),
   'document:generateXlsx': async ({ input }) => encode(await generateXlsx(input)),
   'document:generatePptx': async ({ input }) => encode(await generatePptx(input)),
+  'document:drawQrCode': async (code) => ({ picture: await drawQrCode(code) }),
 };

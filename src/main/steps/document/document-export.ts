@@ -1,7 +1,67 @@
-import { standInStep } from '../stand-in-step';
+import { NonRetryableError } from '#shared/errors';
+import type { DocumentSource } from '#shared/worker-calls/document';
+import { plainText } from '#shared/workflow/json-value';
+import { templateReference } from '#shared/workflow/step-inputs';
 
-export const handler = standInStep('DOCUMENT_EXPORT', (settings) => ({
-  title: settings.shown('title', 'Document'),
-  outputPath: settings.shown('outputPath'),
-  sourceFormat: settings.stored('sourceFormat', 'markdown'),
-}));
+import {
+  EXPORT_EXTENSION,
+  exportDocument,
+  type ExportTarget,
+} from '../../documents/export-document';
+import { resolveInWorkspace } from '../../security/path-guard';
+import { stepResultKey } from '../../step-kit/result-keys';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { slugify } from '../support/slug';
+import { writeToWorkspace } from '../support/workspace-output';
+
+const SOURCE_FORMATS = ['markdown', 'html', 'text', 'json'] as const;
+
+/** Turns a text or the data of an earlier step into a file that offices use. */
+export const handler: StepHandler = {
+  type: 'DOCUMENT_EXPORT',
+  async execute(step, context) {
+    const { bag, log, signal, task, workspaceDir } = context;
+    const inputs = new StepInputs(step.inputs, context);
+    const source = sourceOf(inputs);
+    const content = source.content || plainText(bag.results.renderedTemplate);
+    if (!content) {
+      throw new NonRetryableError(
+        'Document Export requires source content. Set "source" or run a Render Template step first.',
+      );
+    }
+    const target = inputs.written('exportAs').toLowerCase() || 'pdf';
+    if (!isTarget(target)) throw new NonRetryableError(`Unsupported export target: ${target}`);
+    if (!workspaceDir) throw new Error('This run has no workspace folder.');
+    const title = inputs.text('title') || task.name;
+    const extension = EXPORT_EXTENSION[target];
+    const named = inputs.text('outputPath') || slugify(title);
+    const path = named.toLowerCase().endsWith(extension) ? named : named + extension;
+    resolveInWorkspace(workspaceDir, path);
+    log.info(`Exporting ${source.sourceFormat} → ${target.toUpperCase()} (${path})…`);
+    const bytes = await exportDocument({ ...source, content, title }, target, { signal });
+    const written = await writeToWorkspace(context, path, bytes);
+    bag.results[stepResultKey(step, 'exportedDocument')] = written;
+    log.info(`✔ Document exported: ${written}`);
+  },
+  summary: (settings) => ({
+    title: settings.shown('title', 'Document'),
+    outputPath: settings.shown('outputPath'),
+    sourceFormat: settings.stored('sourceFormat', 'markdown'),
+  }),
+};
+
+const isTarget = (target: string): target is ExportTarget =>
+  Object.hasOwn(EXPORT_EXTENSION, target);
+
+function sourceOf(inputs: StepInputs): Pick<DocumentSource, 'content' | 'sourceFormat'> {
+  const content = inputs.text('source');
+  const sourceFormat = inputs.choice('sourceFormat', SOURCE_FORMATS, 'markdown');
+  if (!templateReference(inputs.written('source'))) {
+    return { content: sourceFormat === 'json' ? inputs.jsonText('source') : content, sourceFormat };
+  }
+  // A table of an earlier step is data, whatever the step calls it.
+  const value = inputs.value('source');
+  const isData = typeof value === 'object' && JSON.stringify(value) === content;
+  return { content, sourceFormat: isData ? 'json' : sourceFormat };
+}

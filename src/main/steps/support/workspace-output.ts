@@ -15,25 +15,27 @@ const OF_GIT = ['.git', '.git/**'];
 
 /**
  * Writes a file that a step makes, with its folders, and never outside of the run's workspace. It
- * stands among the files of the task.
+ * stands among the files of the task. Answers its path as seen from the workspace.
  */
 export async function writeToWorkspace(
   { workspaceDir, task }: Pick<StepContext, 'workspaceDir' | 'task'>,
   path: string,
   contents: string | Uint8Array,
-): Promise<void> {
+): Promise<string> {
   if (!workspaceDir) throw new Error('This run has no workspace folder.');
   const file = resolveInWorkspace(workspaceDir, path);
   if (await isProtectedPlace(workspaceDir, file, OF_GIT)) {
     throw new Error('Only git itself may write there.');
   }
+  const name = relative(workspaceDir, file).replaceAll(sep, '/');
   const beforeHash = await hashFile(file);
   await mkdir(dirname(file), { recursive: true });
   await replaceFile(file, contents);
   fileChangeRepo.record(task.id, {
-    file: relative(workspaceDir, file).replaceAll(sep, '/'),
+    file: name,
     beforeHash,
     afterHash: hash('sha256', contents),
     timestamp: new Date().toISOString(),
   });
+  return name;
 }

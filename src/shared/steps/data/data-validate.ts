@@ -27,7 +27,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   safeToTry: true,
   draftName: 'Validate Data',
   spellings: ['VALIDATEDATA', 'DATAVALIDATE'],

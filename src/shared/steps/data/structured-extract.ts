@@ -39,7 +39,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
-  comesLater: true,
   draftName: 'Extract JSON',
   spellings: ['EXTRACTJSON', 'STRUCTUREDEXTRACT', 'EXTRACTFIELDS', 'DATAEXTRACT'],
   namesItsResult: true,

@@ -19,7 +19,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   safeToTry: true,
   draftName: 'Transform Table',
   spellings: ['TRANSFORMTABLE', 'TABLETRANSFORM'],

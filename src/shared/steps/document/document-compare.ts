@@ -26,7 +26,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   safeToTry: true,
   draftName: 'Compare Text',
   spellings: ['COMPAREDOCUMENT', 'DOCUMENTCOMPARE', 'COMPARETEXT'],

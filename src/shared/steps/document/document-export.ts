@@ -24,7 +24,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'Export Document',
   spellings: ['DOCUMENTEXPORT', 'EXPORTDOCUMENT', 'EXPORT'],
   namesItsResult: true,

@@ -24,7 +24,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'QR Code',
   resultKeys: (step) => byOutputKey('qrCode', ...(step.inputs.outputPath ? ['Path'] : []))(step),
   validate: rules(

@@ -21,7 +21,6 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'ANALYZING',
-  comesLater: true,
   draftName: 'Clean Knowledge',
   spellings: ['CLEANKNOWLEDGE', 'KNOWLEDGECLEANUP'],
   namesItsResult: true,

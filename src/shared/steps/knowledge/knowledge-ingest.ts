@@ -20,7 +20,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
-  comesLater: true,
   draftName: 'Ingest Knowledge',
   spellings: ['KNOWLEDGEINGEST', 'INGESTKNOWLEDGE', 'INGESTDOCUMENT', 'DOCUMENTINGEST'],
   namesItsResult: true,

@@ -18,7 +18,7 @@ export const facts: StepFacts = {
     inputs: { query: '{{ input.message }}', topK: '5', outputKey: 'knowledge' },
     requiredInputs: ['query'],
     outputs: [
-      { key: 'knowledge', type: 'array', description: 'Retrieved matching chunks array' },
+      { key: 'knowledge', type: 'object', description: 'Matching chunks under "hits"' },
       {
         key: 'knowledgeContext',
         type: 'string',
@@ -28,7 +28,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
-  comesLater: true,
   draftName: 'Query Knowledge',
   spellings: ['KNOWLEDGEQUERY', 'QUERYKNOWLEDGE', 'SEMANTICQUERY'],
   namesItsResult: true,

@@ -36,7 +36,6 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'RAG Answer',
   spellings: ['RAG', 'RAGANSWER', 'RAGGENERATE', 'AUGMENTEDGENERATION'],
   namesItsResult: true,

@@ -1,0 +1,29 @@
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { startOf } from '../../knowledge/cut-text';
+import type { StepInputs } from '../../step-kit/step-inputs';
+
+const LONGEST_FOR_MODEL = 24_000;
+
+/**
+ * The text that a model is to read: that of the step, else the files and the message that started
+ * the run. The log tells when it is too long to be read whole.
+ */
+export function sourceForModel(inputs: StepInputs, { bag, log }: StepContext): string {
+  const { attachmentSummary, message } = bag.input;
+  const text = [
+    inputs.document('source'),
+    attachmentSummary,
+    bag.attachmentSummary,
+    bag.prompt,
+    message,
+  ]
+    .map((candidate) => candidate.trim())
+    .find(Boolean);
+  if (!text || text.length <= LONGEST_FOR_MODEL) return text ?? '';
+  const [read, all] = [LONGEST_FOR_MODEL, text.length].map((count) =>
+    count.toLocaleString('en-US'),
+  );
+  log.warn(`The agent reads only the first ${read} of ${all} characters.`);
+  return `${startOf(text, LONGEST_FOR_MODEL)}\n...[truncated]`;
+}
