@@ -18,6 +18,7 @@ it.each([
   { args: ['orvane', 'orvane://open/C:/work'], folder: '/home/me/C:/work' },
   { args: ['orvane', 'orvane://open?folder=&path=/work'], folder: undefined },
   { args: ['orvane', 'orvane:///%E0%A4', '/work'], folder: '/work' },
+  { args: ['orvane', 'file:///projects/a%20b'], folder: '/projects/a b' },
   { args: ['orvane', 'orvane://signed-in?folder=/x'], folder: undefined },
 ])('finds the folder to open in $args', ({ args, folder }) => {
   expect(parseWorkspacePath(args, '/home/me')).toBe(folder);

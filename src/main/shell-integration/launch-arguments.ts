@@ -1,4 +1,5 @@
 import { isAbsolute, posix, resolve, win32 } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 const SCHEME = 'orvane://';
 const RELATIVE = /^\.\.?$|^\.\.?[\\/]/;
@@ -17,11 +18,21 @@ export function parseWorkspacePath(
       const linked = folderOfLink(arg);
       if (linked) return resolve(folder, linked);
     } else if (position > 0 && allowImplicitPath && !arg.startsWith('-')) {
+      if (arg.startsWith('file://')) return pathOfFileAddress(arg);
       if (RELATIVE.test(arg)) return resolve(folder, arg);
       if (isAbsolute(arg)) return arg;
     }
   }
   return undefined;
+}
+
+/** File managers name what they open by its address. */
+function pathOfFileAddress(address: string): string | undefined {
+  try {
+    return fileURLToPath(address);
+  } catch {
+    return undefined;
+  }
 }
 
 function folderOfLink(link: string): string | undefined {

@@ -98,10 +98,9 @@ async function start(): Promise<void> {
 }
 
 async function completeLaunch(window: DesktopWindow, network: Promise<unknown>): Promise<void> {
-  const { app } = desktop();
   if (automation.smoke) {
     await confirmScreensWork(window, automation.smokeReadyFile);
-    app.quit();
+    desktop().app.quit();
     return;
   }
   // Interrupted work must be taken up before anybody starts new work: a slow answer about the proxy
@@ -113,7 +112,8 @@ async function completeLaunch(window: DesktopWindow, network: Promise<unknown>):
   );
   startBackgroundServices();
   logger.info('Orvane started', { startupMs: Math.round(process.uptime() * 1000) });
-  shellIntegration.register(app.executable);
+  // A scripted launch changes nothing of the user's desktop.
+  if (!automation.sharesMachine) void shellIntegration.register();
   openWaitingWorkspaces();
 }
 

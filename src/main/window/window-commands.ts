@@ -1,6 +1,6 @@
 import { IPC, type CommandChannel } from '#shared/channels';
 
-import { desktop, type DesktopWindow } from '../../desktop/desktop';
+import type { DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
 import { shellIntegration } from '../shell-integration/shell-integration';
 import { answerDirectly, fieldsOf } from './direct-command';
@@ -36,7 +36,7 @@ const WINDOW_COMMANDS: readonly [
 ];
 
 const SHELL_COMMANDS: readonly [CommandChannel, () => unknown][] = [
-  [IPC.shell.register, () => shellIntegration.register(desktop().app.executable)],
+  [IPC.shell.register, () => shellIntegration.register()],
   [IPC.shell.unregister, () => shellIntegration.unregister()],
   [IPC.shell.status, () => shellIntegration.getStatus()],
 ];

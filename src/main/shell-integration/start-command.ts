@@ -1,0 +1,57 @@
+import { join } from 'node:path';
+
+/** How the system starts Orvane: what `npm start` does, without npm. */
+export interface StartCommand {
+  /** The folder of the application. */
+  readonly folder: string;
+  /** The Node that runs it now. */
+  readonly node: string;
+}
+
+/** The launcher `orvane` for a shell of Unix. Its arguments are folders and links. */
+export function unixLauncher({ folder }: StartCommand): string {
+  const quoted = (...names: string[]) => `'${join(folder, ...names).replaceAll("'", "'\\''")}'`;
+  return [
+    '#!/usr/bin/env sh',
+    // Orvane's own Node comes first. It is missing until the packages are installed.
+    `PATH=${quoted('node_modules/.bin')}:$PATH`,
+    'export PATH',
+    `node ${quoted('scripts/setup.mjs')} && exec node ${quoted('scripts/start.mjs')} "$@"`,
+    '',
+  ].join('\n');
+}
+
+/** The same for the command line of Windows. */
+export function windowsLauncher({ folder, node }: StartCommand): string {
+  const quoted = (path: string) => `"${path.replaceAll('%', '%%')}"`;
+  const script = (name: string) => `${quoted(node)} ${quoted(join(folder, 'scripts', name))}`;
+  return `@echo off\r\n${script('setup.mjs')} && ${script('start.mjs')} %*\r\n`;
+}
+
+/** The entry in the menus of Linux. */
+export function desktopEntry(launcher: string, icon: string, opensFolders: boolean): string {
+  const types = [...(opensFolders ? ['inode/directory'] : []), 'x-scheme-handler/orvane'];
+  return [
+    '[Desktop Entry]',
+    'Type=Application',
+    'Name=Orvane',
+    'Comment=Open project folders with Orvane',
+    `Exec=${entryText(programInEntry(launcher))} %U`,
+    `Icon=${entryText(icon)}`,
+    'Terminal=false',
+    'Categories=Development;',
+    `MimeType=${types.join(';')};`,
+    'StartupNotify=true',
+    '',
+  ].join('\n');
+}
+
+/** Some programs that read entries take quotes for a part of the name, so only odd names have them. */
+function programInEntry(path: string): string {
+  const program = path.replaceAll('%', '%%');
+  return /^[\w./%+@:,-]+$/.test(path) ? program : `"${program.replace(/["`$\\]/g, '\\$&')}"`;
+}
+
+const ESCAPES: Readonly<Record<string, string>> = { '\\': '\\\\', '\n': '\\n', '\r': '\\r' };
+const entryText = (text: string): string =>
+  text.replace(/[\\\n\r]/g, (character) => ESCAPES[character] ?? character);
