@@ -1,11 +1,64 @@
-import type { ApiIntegration } from '#shared/records/integration';
+import type { z } from 'zod';
 
-import { apiIntegrationRepo } from '../database/repos/api-integration-repo';
+import type { apiIntegrationSchema } from '#shared/commands/inputs/api-integration';
+import type {
+  ConnectionProbeResult,
+  EndpointTestResult,
+  OAuthDiscoveryResult,
+  SpecPreview,
+} from '#shared/records/api-document';
+import type { ApiParameter } from '#shared/records/api-endpoint';
+import type { ApiIntegration, ApiSourceType } from '#shared/records/integration';
+
+import {
+  apiIntegrationRepo,
+  type StoredApiIntegration,
+} from '../database/repos/api-integration-repo';
 import { standIn } from '../standin';
+import { redactIntegration } from './records/redact-integration';
 
-export const apiIntegrationService = standIn('Imported APIs', () => ({
-  /** Without credentials. */
-  listForRenderer: (): ApiIntegration[] => [],
-  /** With its credential, for this process alone. */
+/** What an editor or an installer saves. */
+export type ApiIntegrationChange = z.input<ReturnType<typeof apiIntegrationSchema>>;
+
+/** The description of an API: its text, or else where it is. */
+export interface ApiDocumentSource {
+  readonly sourceType: ApiSourceType;
+  readonly specText?: string | undefined;
+  readonly sourceUri?: string | null | undefined;
+}
+
+export const apiIntegrationService = standIn('Imported APIs', (missing) => ({
+  /** With their credentials, for this process alone. */
+  list: apiIntegrationRepo.list,
   get: apiIntegrationRepo.get,
+
+  listForRenderer: (): ApiIntegration[] => apiIntegrationRepo.list().map(redactIntegration),
+  getForRenderer(id: string): ApiIntegration | null {
+    const integration = apiIntegrationRepo.get(id);
+    return integration && redactIntegration(integration);
+  },
+
+  upsert: (_input: ApiIntegrationChange): StoredApiIntegration => missing(),
+  setCredential: (_input: { id: string; authValue: string | null }): ApiIntegration => missing(),
+  duplicate: (_id: string): StoredApiIntegration => missing(),
+  remove: (_id: string): void => missing(),
+
+  importSpec: async (
+    _input: ApiDocumentSource & { name: string; category?: string | undefined },
+  ): Promise<StoredApiIntegration> => missing(),
+  previewSpec: async (_input: ApiDocumentSource): Promise<SpecPreview> => missing(),
+  testSpecConnection: async (
+    _input: ApiDocumentSource & {
+      baseUrl?: string | undefined;
+      credential?: string | undefined;
+      allowInsecureTls?: boolean;
+    },
+  ): Promise<ConnectionProbeResult> => missing(),
+  discoverOAuthEndpoints: async (_baseUrl: string): Promise<OAuthDiscoveryResult | null> =>
+    missing(),
+  testEndpoint: async (_input: {
+    integration: ApiIntegrationChange;
+    endpointId: string;
+    pathParams?: readonly ApiParameter[] | undefined;
+  }): Promise<EndpointTestResult> => missing(),
 }));

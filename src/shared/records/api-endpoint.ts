@@ -1,8 +1,11 @@
+export const API_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD', 'OPTIONS'] as const;
+export type ApiMethod = (typeof API_METHODS)[number];
+
 /** One operation of an imported API. */
 export interface ApiEndpoint {
   readonly id: string;
   readonly name: string;
-  readonly method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE' | 'HEAD' | 'OPTIONS';
+  readonly method: ApiMethod;
   /** Below the API's base address, or an address of its own. */
   readonly path: string;
   readonly description?: string;
@@ -20,7 +23,27 @@ export interface ApiEndpoint {
   readonly pagination?: ApiPagination;
 }
 
-export type ApiValueType = 'string' | 'number' | 'integer' | 'boolean' | 'object' | 'array';
+export const API_VALUE_TYPES = [
+  'string',
+  'number',
+  'integer',
+  'boolean',
+  'object',
+  'array',
+] as const;
+export type ApiValueType = (typeof API_VALUE_TYPES)[number];
+
+export const API_PARAMETER_STYLES = [
+  'form',
+  'simple',
+  'label',
+  'matrix',
+  'spaceDelimited',
+  'pipeDelimited',
+  'tabDelimited',
+  'deepObject',
+] as const;
+export type ApiParameterStyle = (typeof API_PARAMETER_STYLES)[number];
 
 export interface ApiParameter {
   readonly key: string;
@@ -30,15 +53,7 @@ export interface ApiParameter {
   readonly valueType?: ApiValueType;
   readonly description?: string;
   /** How lists and objects are written into the request. */
-  readonly style?:
-    | 'simple'
-    | 'label'
-    | 'matrix'
-    | 'form'
-    | 'spaceDelimited'
-    | 'pipeDelimited'
-    | 'tabDelimited'
-    | 'deepObject';
+  readonly style?: ApiParameterStyle;
   readonly explode?: boolean;
   readonly allowReserved?: boolean;
 }

@@ -1,4 +1,5 @@
 import type { ConnectorStatusView } from '#shared/connectors/connector-status';
+import type { ToolPermission } from '#shared/connectors/tool-permission';
 
 export type ConnectorSource = 'workspace' | 'mcp' | 'api' | 'database';
 
@@ -8,18 +9,26 @@ export interface ConnectorSummary {
   readonly name: string;
   readonly source: ConnectorSource;
   readonly toolCount: number;
+  /** How many of its tools may do what; null when the service says it of none. */
+  readonly permissions: Readonly<Record<ToolPermission, number>> | null;
   readonly status: ConnectorStatusView['status'];
   readonly statusLabel: string;
   /** A sentence, or the empty text. */
   readonly statusDetail: string;
 }
 
-export interface ConnectorTool {
-  readonly connectorId: string;
+export interface ToolDescription {
+  /** Unique within its connector. */
   readonly name: string;
   readonly description: string;
-  /** What the tool may do. Some servers do not say. */
-  readonly permission?: 'read' | 'write' | 'destructive';
-  /** A JSON Schema, as the connector gives it. */
-  readonly inputSchema?: unknown;
+  /** A JSON Schema of the arguments; some MCP tools give none. */
+  readonly inputSchema: object | null;
+  /** Null when the service does not say. */
+  readonly permission: ToolPermission | null;
+}
+
+export interface ConnectorTool extends ToolDescription {
+  readonly connectorId: string;
+  readonly connectorName: string;
+  readonly source: ConnectorSource;
 }

@@ -1,8 +1,19 @@
-import type { ApiEndpoint } from '#shared/records/api-endpoint';
+import type { ApiEndpoint, ApiParameter } from '#shared/records/api-endpoint';
 
-export type ApiAuthType = 'none' | 'bearer' | 'api-key' | 'basic' | 'oauth2';
+export const API_AUTH_TYPES = ['none', 'bearer', 'api-key', 'basic', 'oauth2'] as const;
+export type ApiAuthType = (typeof API_AUTH_TYPES)[number];
 
-/** An imported API, as lists show it. Its credential never leaves the main process. */
+export const API_SOURCE_TYPES = [
+  'manual',
+  'openapi',
+  'swagger',
+  'postman',
+  'api-docs',
+  'connector-sdk',
+] as const;
+export type ApiSourceType = (typeof API_SOURCE_TYPES)[number];
+
+/** An imported API, as windows get it. Its credential never leaves the main process. */
 export interface ApiIntegration {
   readonly id: string;
   readonly name: string;
@@ -11,7 +22,16 @@ export interface ApiIntegration {
   readonly baseUrl: string;
   readonly enabled: boolean;
   readonly authType: ApiAuthType;
+  /** Which header, or which part of the query, carries the credential. */
+  readonly authHeader: string | null;
+  readonly authQueryParam: string | null;
+  readonly authValue: null;
   readonly hasCredential: boolean;
+  /** Sent with every request. */
+  readonly headers: readonly ApiParameter[];
+  readonly sourceType: ApiSourceType;
+  readonly sourceUri: string | null;
+  readonly allowInsecureTls: boolean;
   readonly endpoints: readonly ApiEndpoint[];
   readonly createdAt: string;
   readonly updatedAt: string;

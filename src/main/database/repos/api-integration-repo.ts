@@ -4,22 +4,15 @@ import type { ApiIntegration } from '#shared/records/integration';
 import { encryptSecret, IV_LENGTH, TAG_LENGTH } from '../../core/crypto';
 import { Id } from '../../core/ids';
 import { getDb, now, safeParse } from '../client';
-import { apiIntegrations, type ApiSourceType } from '../schema/integrations';
+import { apiIntegrations } from '../schema/integrations';
 import type { RecordOf } from '../table';
 import { readToken } from './read-token';
 
 type IntegrationRow = RecordOf<typeof apiIntegrations>;
 
 /** An imported API with its credential. This record never leaves the main process. */
-export interface StoredApiIntegration extends Omit<ApiIntegration, 'hasCredential'> {
-  readonly authHeader: string | null;
-  readonly authQueryParam: string | null;
+export interface StoredApiIntegration extends Omit<ApiIntegration, 'hasCredential' | 'authValue'> {
   readonly authValue: string | null;
-  readonly sourceType: ApiSourceType;
-  readonly sourceUri: string | null;
-  readonly allowInsecureTls: boolean;
-  /** Sent with every request. */
-  readonly headers: readonly ApiParameter[];
 }
 
 export type ApiIntegrationInput = Pick<StoredApiIntegration, 'name' | 'baseUrl'> &

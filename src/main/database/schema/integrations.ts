@@ -1,4 +1,4 @@
-import type { ApiAuthType } from '#shared/records/integration';
+import type { ApiAuthType, ApiSourceType } from '#shared/records/integration';
 import type { McpServerConfig } from '#shared/records/mcp-server';
 
 import { flag, integer, table, text } from '../table';
@@ -60,9 +60,6 @@ export const mcpElicitations = table('mcp_elicitations', {
 }).withIndexes({
   idx_mcp_elicitations_status_created: '(status, created_at)',
 });
-
-export type ApiSourceType =
-  'manual' | 'openapi' | 'swagger' | 'postman' | 'api-docs' | 'connector-sdk';
 
 export const apiIntegrations = table('api_integrations', {
   id: text('PRIMARY KEY'),

@@ -1,0 +1,208 @@
+import type {
+  ApiEndpoint,
+  ApiMethod,
+  ApiParameter,
+  ApiParameterStyle,
+  ApiValueType,
+} from '#shared/records/api-endpoint';
+import type { ToolDescription } from '#shared/records/connector';
+
+import { type ApiParameterLocation, isApiParameterStyleForLocation } from './parameter-styles';
+import { pathParametersOf } from './path-parameters';
+import type { ToolPermission } from './tool-permission';
+
+/** Where one argument of a tool goes in the request. */
+export interface ParameterBinding {
+  /** In the tool's arguments. */
+  readonly argumentName: string;
+  /** In the request. */
+  readonly name: string;
+  readonly location: ApiParameterLocation;
+  readonly type: ApiValueType;
+  readonly required: boolean;
+  readonly description?: string;
+  readonly style?: ApiParameterStyle;
+  readonly explode?: boolean;
+  readonly allowReserved?: true;
+}
+
+/** What a tool takes, as a JSON Schema. */
+export interface ToolInputSchema {
+  readonly type: 'object';
+  readonly properties: Readonly<
+    Record<string, { readonly type: ApiValueType; readonly description: string }>
+  >;
+  readonly required?: readonly string[];
+  readonly additionalProperties: false;
+}
+
+/** An endpoint of an imported API, as a tool that takes a flat object of arguments. */
+export interface EndpointTool extends ToolDescription {
+  readonly inputSchema: ToolInputSchema;
+  readonly permission: ToolPermission;
+  readonly transport: 'http';
+  readonly http: {
+    readonly endpointId: string;
+    readonly method: ApiMethod;
+    /** As it is stored, with its variables. */
+    readonly path: string;
+    readonly parameters: readonly ParameterBinding[];
+    readonly hasBody: boolean;
+  };
+  /** An example of the answer, as JSON. */
+  readonly outputShape: string | null;
+}
+
+/** One tool for each endpoint, in their order, each with a name of its own. */
+export function toolsForIntegration({
+  endpoints = [],
+}: {
+  readonly endpoints?: readonly ApiEndpoint[];
+}): EndpointTool[] {
+  const names = toolNamesForEndpoints(endpoints);
+  return endpoints.map((endpoint, index) => toolForEndpoint(endpoint, names[index]));
+}
+
+export function toolForEndpoint(
+  endpoint: ApiEndpoint,
+  name: string = baseToolName(endpoint),
+): EndpointTool {
+  const { id, method, path, description, responseShape } = endpoint;
+  const parameters = parameterBindingsForEndpoint(endpoint);
+  return {
+    name,
+    description: description?.trim() || endpoint.name || `${method} ${path}`,
+    inputSchema: inputSchema(endpoint, parameters),
+    permission: METHOD_PERMISSIONS[method] ?? 'write',
+    transport: 'http',
+    http: { endpointId: id, method, path, parameters, hasBody: hasBody(endpoint) },
+    outputShape: responseShape ?? null,
+  };
+}
+
+const METHOD_PERMISSIONS: Readonly<Partial<Record<ApiMethod, ToolPermission>>> = {
+  GET: 'read',
+  HEAD: 'read',
+  OPTIONS: 'read',
+  DELETE: 'destructive',
+};
+
+const hasBody = ({ bodyTemplate }: ApiEndpoint) => Boolean(bodyTemplate?.trim());
+
+const MAX_NAME_LENGTH = 64;
+
+function baseToolName({ id, method, path }: ApiEndpoint): string {
+  const name = (id || `${method}-${path}`)
+    .replace(/[^A-Za-z0-9_-]+/g, '-')
+    .replace(/-{2,}/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, MAX_NAME_LENGTH);
+  return name || 'operation';
+}
+
+/** Names that would be alike are numbered. No tool gets the name that another endpoint has by itself. */
+export function toolNamesForEndpoints(endpoints: readonly ApiEndpoint[]): string[] {
+  const bases = endpoints.map(baseToolName);
+  const taken = new Set(bases);
+  const counts = new Map<string, number>();
+  return bases.map((base) => {
+    let count = (counts.get(base) ?? 0) + 1;
+    while (count > 1 && taken.has(`${base}-${count}`)) count++;
+    counts.set(base, count);
+    if (count === 1) return base;
+    taken.add(`${base}-${count}`);
+    return `${base}-${count}`;
+  });
+}
+
+/** Every parameter of an endpoint with the argument that fills it. */
+export function parameterBindingsForEndpoint(endpoint: ApiEndpoint): ParameterBinding[] {
+  const { path, pathParameters = [], params = [], headers = [], cookies = [] } = endpoint;
+  const used = new Set(hasBody(endpoint) ? ['body'] : []);
+  const inPath = pathParametersOf(path).map(
+    (name) => pathParameters.find(({ key }) => key === name) ?? { key: name, value: '' },
+  );
+  const bind = (location: ApiParameterLocation, parameters: readonly ApiParameter[]) =>
+    parameters.flatMap((parameter) => binding(parameter, location, used) ?? []);
+  return [
+    ...bind('path', inPath),
+    ...bind('query', params),
+    ...bind('header', headers),
+    ...bind('cookie', cookies),
+  ];
+}
+
+function binding(
+  parameter: ApiParameter,
+  location: ApiParameterLocation,
+  used: Set<string>,
+): ParameterBinding | undefined {
+  const { valueType = 'string', style, explode, allowReserved } = parameter;
+  const name = parameter.key.trim();
+  if (!name) return undefined;
+  const description = parameter.description?.trim();
+  return {
+    argumentName: argumentName(name, location, used),
+    name,
+    location,
+    type: valueType,
+    required: location === 'path' || parameter.required === true,
+    ...(description && { description }),
+    ...(isApiParameterStyleForLocation(style, location) && { style }),
+    ...(explode !== undefined && { explode }),
+    ...(allowReserved && { allowReserved }),
+  };
+}
+
+/** The parameter's own name, unless another argument has it. */
+function argumentName(name: string, location: string, used: Set<string>): string {
+  const longer = `${location}_${name.replace(/[^A-Za-z0-9_-]+/g, '_') || 'value'}`;
+  let chosen = used.has(name) ? longer : name;
+  for (let count = 2; used.has(chosen); count++) chosen = `${longer}_${count}`;
+  used.add(chosen);
+  return chosen;
+}
+
+export const inputSchemaForEndpoint = (endpoint: ApiEndpoint): ToolInputSchema =>
+  inputSchema(endpoint, parameterBindingsForEndpoint(endpoint));
+
+function inputSchema(
+  endpoint: ApiEndpoint,
+  bindings: readonly ParameterBinding[],
+): ToolInputSchema {
+  const fields = bindings.map((bound) => ({
+    name: bound.argumentName,
+    type: bound.type,
+    description: bound.description ?? generatedDescription(bound),
+    required: bound.required,
+  }));
+  if (hasBody(endpoint)) {
+    fields.push({
+      name: 'body',
+      type: endpoint.bodyType ?? 'object',
+      description: endpoint.bodyDescription?.trim() || 'Request body.',
+      required: endpoint.bodyRequired === true,
+    });
+  }
+  const required = fields.filter((field) => field.required).map(({ name }) => name);
+  return {
+    type: 'object',
+    properties: Object.fromEntries(
+      fields.map(({ name, type, description }) => [name, { type, description }]),
+    ),
+    ...(required.length > 0 && { required }),
+    additionalProperties: false,
+  };
+}
+
+const PLACES: Readonly<Record<ApiParameterLocation, string>> = {
+  path: 'Path parameter',
+  query: 'Query parameter',
+  header: 'Header',
+  cookie: 'Cookie parameter',
+};
+
+function generatedDescription({ location, name, argumentName }: ParameterBinding): string {
+  const alias = argumentName === name ? '' : ` (tool argument "${argumentName}")`;
+  return `${PLACES[location]} "${name}"${alias}.`;
+}
