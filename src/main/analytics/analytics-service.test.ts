@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { recordAudit } from '../audit/audit';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { updateSettings } from '../settings/settings';
 import { AnalyticsService } from './analytics-service';
@@ -43,4 +44,19 @@ test('keeps 500 events and counts all; without consent it keeps none', () => {
     featureUsageCounts: { workflow: 501 },
   });
   expect(service.getSummary()).toEqual({ ...summary, isTelemetryEnabled: false });
+});
+
+test('counts what the audit log tells, and forgets what it was about', async () => {
+  const service = new AnalyticsService();
+  service.start();
+  recordAudit({ action: 'Workflow Created', newValue: { name: 'Salaries' } });
+  recordAudit({ action: 'Worker Lease Acquired' });
+  await Promise.resolve();
+  service.stop();
+  recordAudit({ action: 'Workflow Created' });
+  await Promise.resolve();
+  expect(service.getSummary()).toMatchObject({
+    totalEventsTracked: 1,
+    featureUsageCounts: { workflow: 1 },
+  });
 });

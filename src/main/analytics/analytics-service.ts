@@ -1,7 +1,9 @@
 import type { AnalyticsEvent, AnalyticsSummary } from '#shared/records/analytics';
 
+import { onAuditRecorded } from '../audit/audit';
 import { createLogger } from '../core/logger';
 import { getSettings } from '../settings/settings';
+import { usageOf } from './audited-usage';
 
 const MAX_BUFFER_SIZE = 500;
 /** Who used one of these has found out what Orvane is for. */
@@ -16,6 +18,20 @@ export class AnalyticsService {
   #firstValueAt: string | undefined;
   /** Of all events, also those that are no longer kept. */
   readonly #featureCounts = new Map<string, number>();
+  #unfollow: (() => void) | undefined;
+
+  /** Counts what the audit log records. */
+  start(): void {
+    this.#unfollow ??= onAuditRecorded((record) => {
+      const event = usageOf(record);
+      if (event) this.track(event);
+    });
+  }
+
+  stop(): void {
+    this.#unfollow?.();
+    this.#unfollow = undefined;
+  }
 
   track(event: AnalyticsEvent): void {
     if (!getSettings().telemetryEnabled) return;

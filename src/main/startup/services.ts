@@ -4,6 +4,7 @@ import { endLeftProcesses } from '#node/processes/left-processes';
 
 import { desktop } from '../../desktop/desktop';
 import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
+import { analyticsService } from '../analytics/analytics-service';
 import { backupService } from '../backup/backup-service';
 import { settleRestoredWork } from '../backup/settle-restored-work';
 import { seedDefaults } from '../bootstrap/seed-defaults';
@@ -153,6 +154,7 @@ function startAutomation(): void {
   if (backgroundAutomationStarted) return;
   backgroundAutomationStarted = true;
   auditExporterService.start();
+  analyticsService.start();
   taskQueue.recover();
   schedulerService.recover();
   projectSpecService.recover();
@@ -187,6 +189,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['auto sync', () => autoSyncService.stop()],
   ['organization context', () => organizationContextService.stop()],
   ['audit export', () => auditExporterService.stop()],
+  ['usage', () => analyticsService.stop()],
   ['support watch', () => supportWatch.stop()],
   ['support captures', removeCaptures],
   ['updates', () => updateService?.stopAutoChecks()],

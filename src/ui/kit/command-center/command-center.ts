@@ -19,9 +19,11 @@ import { LoaderComponent } from '../small/loader';
 import { STATIC_COMMAND_ENTRIES } from './page-entries';
 import { rankCommandEntries } from './rank-entries';
 import { loadRecordEntries } from './record-entries';
+import { SETTING_ENTRIES } from './setting-entries';
 
 const groups: Readonly<Record<CommandCenterEntry['kind'], string>> = {
   navigation: 'Navigation',
+  setting: 'Settings',
   project: 'Projects',
   task: 'Tasks',
   workflow: 'Workflows',
@@ -60,6 +62,7 @@ export class CommandCenterComponent {
       ...this.preferences.recents(),
       ...STATIC_COMMAND_ENTRIES,
       ...this.dynamicEntries(),
+      ...SETTING_ENTRIES,
     ];
     return [...new Map(entries.map((entry) => [entry.id, entry])).values()];
   });

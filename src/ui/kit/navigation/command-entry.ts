@@ -1,5 +1,6 @@
 export const COMMAND_ENTRY_KINDS = [
   'navigation',
+  'setting',
   'project',
   'task',
   'workflow',

@@ -144,5 +144,21 @@ export const looks = {
       await page.getByText('Change…').click();
     },
   },
+  'step-defaults': {
+    answers: { ...full, 'workflow:list': () => [], 'workflow:runStats': () => [] },
+    act: async (page) => {
+      await page.evaluate(() => (location.hash = '#/workflows?configure=agentic-coding'));
+      await page.waitForTimeout(3000);
+    },
+  },
+  search: {
+    answers: full,
+    act: async (page) => {
+      await page.keyboard.press('Control+k');
+      await page.waitForTimeout(800);
+      await page.keyboard.type('telemetry');
+      await page.keyboard.press('Enter');
+    },
+  },
   failed: { answers: { ...full, 'settings:get': fail } },
 };

@@ -14,6 +14,7 @@ import { useScreenKeys } from '../../kit/keyboard/screen-keys';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { MomentPipe } from '../../kit/time/moment';
 import { SyncRefreshService } from '../../services/sync-refresh';
+import { openStepDefaults } from '../settings/step-defaults/open-step-defaults';
 import { NewWorkflows } from './list/new-workflows';
 import { WorkflowCardComponent } from './list/workflow-card';
 import { categoryOf } from './list/workflow-filters';
@@ -56,5 +57,6 @@ export default class WorkflowsComponent {
     const refresh = () => void this.view.refresh();
     inject(SyncRefreshService).whenApplied(['workflows'], refresh, inject(DestroyRef));
     refresh();
+    openStepDefaults();
   }
 }

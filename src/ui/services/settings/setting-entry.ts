@@ -18,7 +18,6 @@ export interface NumberControl extends Value<number> {
   readonly kind: 'number';
   readonly from: number;
   readonly to?: number;
-  readonly unit?: string;
 }
 
 export interface TextControl extends Value<string> {

@@ -29,7 +29,6 @@ export const SETTINGS = {
     control: {
       kind: 'number',
       from: 0,
-      unit: 'days',
       read: ({ logRetentionDays }) => logRetentionDays,
       write: (logRetentionDays) => ({ logRetentionDays }),
     },
@@ -42,7 +41,6 @@ export const SETTINGS = {
     control: {
       kind: 'number',
       from: 0,
-      unit: 'days',
       read: ({ workspaceRetentionDays }) => workspaceRetentionDays,
       write: (workspaceRetentionDays) => ({ workspaceRetentionDays }),
     },
@@ -55,7 +53,6 @@ export const SETTINGS = {
     control: {
       kind: 'number',
       from: 0,
-      unit: 'days',
       read: ({ backupRetentionDays }) => backupRetentionDays,
       write: (backupRetentionDays) => ({ backupRetentionDays }),
     },
@@ -228,14 +225,13 @@ export const SETTINGS = {
 
   maxContextTokens: {
     at: 'agenticCoding',
-    label: 'Context limit',
+    label: 'Context limit (tokens)',
     help: 'How much of the files and of the conversation a model gets at once, at most.',
     words: 'tokens window size ai',
     control: {
       kind: 'number',
       from: 1000,
       to: 2_000_000,
-      unit: 'tokens',
       read: ({ maxContextTokens }) => maxContextTokens,
       write: (maxContextTokens) => ({ maxContextTokens }),
     },
@@ -249,7 +245,6 @@ export const SETTINGS = {
       kind: 'number',
       from: 0,
       to: 20,
-      unit: 'attempts',
       read: ({ maxRepairAttempts }) => maxRepairAttempts,
       write: (maxRepairAttempts) => ({ maxRepairAttempts }),
     },
