@@ -147,7 +147,7 @@ describe('the settings page', () => {
     const root = { current: '/a', default: '/a', isDefault: true, platform: 'linux' };
     bridge.answer('settings:workspaceRootInfo', () => root);
     bridge.answer('settings:pickWorkspaceRoot', () => ({ path: '/usr', error: 'Not there.' }));
-    bridge.answer('settings:setWorkspaceRoot', ({ path }: any) => ({ path }));
+    bridge.answer('settings:setWorkspaceRoot', (folder) => folder);
     const { row, button, click, page } = await open('/settings?tab=security');
     expect(button('Use default')).toBeUndefined();
     await click(button('Change…'));
