@@ -36,7 +36,7 @@ export interface SecondLaunch extends Refusable {
 export interface DesktopApp {
   /** True when the built application runs, false when its sources do, as in a test. */
   readonly packaged: boolean;
-  /** The program that the system starts to open Orvane. */
+  /** The application's own program file. Not every system can start it by itself. */
   readonly executable: string;
   /** The folder of the application's own files. */
   readonly folder: string;

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import type { UpdateState } from '#shared/records/update-state';
 
+import { ToastService } from './toast';
 import { describeUpdateState } from './update-description';
 import { UpdateStore } from './update-store';
 import { installFakeBridge } from './window-bridge.fixture';
@@ -101,6 +102,13 @@ describe('UpdateStore', () => {
     expect(bridge.payloadsOf('update:download')).toHaveLength(1);
     expect(store.operationError()).toBe('No space.');
     expect(store.state()).toEqual({ status: 'error', message: 'No space.' });
+    const { toasts } = TestBed.inject(ToastService);
+    expect(toasts()).toEqual([]);
+
+    store.applyState(available);
+    bridge.answer('update:download', () => ({ status: 'error', message: 'Not trusted.' }));
+    await store.download();
+    expect(toasts()).toMatchObject([{ title: 'Update did not complete', body: 'Not trusted.' }]);
   });
 
   it.each([

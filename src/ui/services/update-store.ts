@@ -6,6 +6,8 @@ import type { UpdateState } from '#shared/records/update-state';
 import { failureText } from './failure-text';
 import { IpcClient } from './ipc-client';
 import { LatestRequest } from './latest-request';
+import { ToastService } from './toast';
+import { describeUpdateState } from './update-description';
 
 /** A version without which the user may not go on, and what is new in it. */
 interface Requirement {
@@ -23,6 +25,7 @@ const noRequirement: Requirement = { version: '', notes: [] };
 @Service()
 export class UpdateStore {
   private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
   private readonly requests = new LatestRequest();
   /** Counts what the main process told by itself: that is newer than an answer on its way. */
   private events = 0;
@@ -160,6 +163,11 @@ export class UpdateStore {
       const message = updateFailure(error, fallback);
       this.now.operationError.set(message);
       this.applyState({ status: 'error', message });
+    }
+    // The notice with the button has gone. The screen for a required version tells it itself.
+    const state = this.state();
+    if (state.status === 'error' && !this.requiredVisible()) {
+      this.toasts.error(describeUpdateState(state).title, state.message);
     }
   }
 
