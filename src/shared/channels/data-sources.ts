@@ -1,5 +1,13 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
-import type { DatabaseConnection, DatabaseTable } from '#shared/records/data-source';
+import { MINUTE, answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import {
+  DATABASE_ENGINES,
+  DATABASE_TLS_MODES,
+  type DatabaseConnection,
+  type DatabaseQueryResult,
+  type DatabaseTable,
+  type DatabaseTest,
+} from '#shared/records/data-source';
 
 export const events = eventGroup({});
 
@@ -9,9 +17,10 @@ export const commands = commandGroup('dataSources', {
   get: {},
   upsert: {},
   remove: {},
-  test: { callsPerMinute: 20 },
-  query: { callsPerMinute: 60 },
-  introspect: { callsPerMinute: 20 },
+  // To connect and to answer takes the server up to half a minute each.
+  test: { callsPerMinute: 20, timeLimit: 2 * MINUTE },
+  query: { callsPerMinute: 60, timeLimit: 2 * MINUTE },
+  introspect: { callsPerMinute: 20, timeLimit: 2 * MINUTE },
   pickFile: { timeLimit: 30 * MINUTE },
   pickSaveFile: { timeLimit: 30 * MINUTE },
   createSqlite: {},
@@ -19,17 +28,43 @@ export const commands = commandGroup('dataSources', {
   designApply: { timeLimit: 10 * MINUTE },
 });
 
+const identitySchema = () => z.object({ id: z.string() });
+
+const connectionSchema = () =>
+  z.object({
+    id: z.string().optional(),
+    name: z.string().min(1).max(120),
+    engine: z.enum(DATABASE_ENGINES),
+    host: z.string().max(255).optional(),
+    port: z.number().int().min(1).max(65_535).optional(),
+    database: z.string().max(255).optional(),
+    username: z.string().max(255).optional(),
+    password: z.string().max(1000).optional(),
+    sslMode: z.enum(DATABASE_TLS_MODES).optional(),
+    filePath: z.string().max(4096).optional(),
+    readOnly: z.boolean().optional(),
+  });
+
 export const contracts = () => ({
-  list: notYet<readonly DatabaseConnection[]>('Connecting to databases'),
-  get: notYet('Connecting to databases'),
-  upsert: notYet('Connecting to databases'),
-  remove: notYet('Connecting to databases'),
-  test: notYet('Connecting to databases'),
-  query: notYet('Connecting to databases'),
-  introspect: notYet<readonly DatabaseTable[]>('Connecting to databases'),
-  pickFile: notYet('Connecting to databases'),
-  pickSaveFile: notYet('Connecting to databases'),
-  createSqlite: notYet('Connecting to databases'),
-  designGenerate: notYet('Connecting to databases'),
-  designApply: notYet('Connecting to databases'),
+  list: answers<readonly DatabaseConnection[]>(),
+  get: takes(identitySchema).answers<DatabaseConnection | null>(),
+  upsert: takes(connectionSchema).answers<DatabaseConnection>(),
+  remove: takes(identitySchema).answers<{ readonly id: string }>(),
+  /** Tests a saved connection, or one that is not saved yet. */
+  test: takes(() =>
+    z.object({ id: z.string().optional(), config: connectionSchema().optional() }),
+  ).answers<DatabaseTest>(),
+  query: takes(() =>
+    z.object({ connectionId: z.string().min(1), sql: z.string().min(1).max(20_000) }),
+  ).answers<DatabaseQueryResult>(),
+  introspect: takes(() => z.object({ connectionId: z.string().min(1) })).answers<
+    readonly DatabaseTable[]
+  >(),
+  pickFile: answers<{ readonly path: string | null }>(),
+  pickSaveFile: takes(() => z.object({ name: z.string().max(120).optional() })).answers<{
+    readonly path: string | null;
+  }>(),
+  createSqlite: notYet<DatabaseConnection>('Creating databases'),
+  designGenerate: notYet('Designing databases'),
+  designApply: notYet('Designing databases'),
 });

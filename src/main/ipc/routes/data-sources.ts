@@ -1,5 +1,17 @@
 import * as channels from '#shared/channels/data-sources';
 
+import { databaseSourceService as sources } from '../../data-sources/database-source-service';
+import { chooseDatabase, chooseNewDatabase } from '../../data-sources/sqlite-file-dialogs';
 import { routesFor } from '../handle';
 
-export const dataSourcesRoutes = routesFor(channels, {});
+export const dataSourcesRoutes = routesFor(channels, {
+  list: () => sources.list(),
+  get: ({ id }) => sources.get(id),
+  upsert: (config) => sources.upsert(config),
+  remove: ({ id }) => sources.remove(id),
+  test: (input, { signal }) => sources.test(input, signal),
+  query: ({ connectionId, sql }, { signal }) => sources.query(connectionId, sql, [], { signal }),
+  introspect: ({ connectionId }, { signal }) => sources.introspect(connectionId, signal),
+  pickFile: () => chooseDatabase(),
+  pickSaveFile: ({ name }) => chooseNewDatabase(name),
+});

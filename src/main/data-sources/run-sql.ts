@@ -1,0 +1,89 @@
+import type { DatabaseQueryResult } from '#shared/records/data-source';
+import { messageOf } from '#shared/errors';
+
+import { driverFor } from './engines/drivers';
+import type { Rows } from './engines/engine';
+import type { ResolvedDatabaseConnection } from './resolved-connection';
+import { withSession } from './session-pool';
+
+/** The most rows that a read gives. */
+export const MAX_QUERY_ROWS = 5000;
+
+/** A read that the database refused, because it would have changed data. */
+export class ReadOnlySessionViolation extends Error {
+  override readonly name = 'ReadOnlySessionViolation';
+
+  constructor(engine: string, detail: string, options?: ErrorOptions) {
+    super(
+      `This statement tried to change data, but it ran as a read in a read-only ${engine} session (${detail}). Reads never change data. To run a statement with side effects, use the run-sql tool on a connection with workflow writes enabled.`,
+      options,
+    );
+  }
+}
+
+export interface ReadOptions {
+  /** Null reads every row. */
+  readonly maxRows?: number | null;
+  readonly signal?: AbortSignal;
+}
+
+/**
+ * Runs a statement that reads. The database refuses changes, but SQL Server does not: statements of
+ * other people go through `runReadOnlyQuery`. `values` fill the engine's own markers, in order.
+ */
+export async function readSql(
+  connection: ResolvedDatabaseConnection,
+  sql: string,
+  values: readonly unknown[] = [],
+  { maxRows, signal }: ReadOptions = {},
+): Promise<DatabaseQueryResult> {
+  const cap = rowLimit(maxRows);
+  try {
+    const rows = await withSession(
+      connection,
+      // One row more shows whether there are more.
+      (session) => session.read(withoutEnd(sql), values, cap === null ? null : cap + 1),
+      { signal },
+    );
+    return resultOf(rows, cap);
+  } catch (error) {
+    if (!driverFor(connection.engine).refusedWrite(error)) throw error;
+    throw new ReadOnlySessionViolation(connection.engine, messageOf(error), { cause: error });
+  }
+}
+
+/**
+ * Runs one statement that changes data, and commits it. A statement that somebody else wrote may
+ * also change the session (`BEGIN`, `SET …`): it is `foreign`.
+ */
+export async function writeSql(
+  connection: ResolvedDatabaseConnection,
+  sql: string,
+  values: readonly unknown[] = [],
+  { foreign = false } = {},
+): Promise<DatabaseQueryResult & { readonly affectedRows: number }> {
+  const { affectedRows, ...rows } = await withSession(
+    connection,
+    (session) => session.write(withoutEnd(sql), values),
+    { writes: true, leavesTraces: foreign },
+  );
+  return { ...resultOf(rows, MAX_QUERY_ROWS), affectedRows };
+}
+
+function rowLimit(maxRows: number | null | undefined): number | null {
+  if (maxRows === null) return null;
+  if (maxRows === undefined || !Number.isFinite(maxRows)) return MAX_QUERY_ROWS;
+  return Math.min(Math.max(Math.trunc(maxRows), 1), MAX_QUERY_ROWS);
+}
+
+function resultOf({ columns, rows }: Rows, cap: number | null): DatabaseQueryResult {
+  const kept = cap === null ? rows : rows.slice(0, cap);
+  return {
+    columns: columns.length > 0 ? columns : Object.keys(kept[0] ?? {}),
+    rows: kept,
+    rowCount: kept.length,
+    truncated: kept.length < rows.length,
+  };
+}
+
+export const withoutEnd = (sql: string): string => sql.trim().replace(/[;\s]+$/, '');

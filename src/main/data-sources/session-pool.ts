@@ -1,0 +1,190 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
+import { NonRetryableError } from '#shared/errors';
+
+import { sha256 } from '../core/crypto';
+import { createLogger } from '../core/logger';
+import type { DatabaseDriver, DatabaseSession } from './engines/engine';
+import { driverFor } from './engines/drivers';
+import { DatabaseQueryTimeoutError, isQueryInterruption, unlessInterrupted } from './interruptions';
+import type { ResolvedDatabaseConnection } from './resolved-connection';
+
+const MAX_SESSIONS = 4;
+const IDLE_MS = 60_000;
+/** What a server gets to say how a change ended that it was asked to stop. */
+const STOP_ANSWER_MS = 5000;
+
+const log = createLogger('data-sources');
+
+export interface SessionUse {
+  readonly signal?: AbortSignal;
+  /** The work changes data, so how it ended must be known. */
+  readonly writes?: boolean;
+  /** The work may leave the session changed, so nobody else gets it. */
+  readonly leavesTraces?: boolean;
+}
+
+/** The sessions with one database as one user. A session serves one caller, and only while it is sound. */
+class SessionPool {
+  readonly #connection: ResolvedDatabaseConnection;
+  readonly #driver: DatabaseDriver;
+  readonly #idle = new Set<DatabaseSession>();
+  readonly #waiting = new Set<() => void>();
+  #inUse = 0;
+  #closed = false;
+  #idleTimer: NodeJS.Timeout | undefined;
+
+  constructor(connection: ResolvedDatabaseConnection) {
+    this.#connection = connection;
+    this.#driver = driverFor(connection.engine);
+  }
+
+  async use<Result>(
+    work: (session: DatabaseSession) => Promise<Result>,
+    { signal, writes = false, leavesTraces = false }: SessionUse,
+  ): Promise<Result> {
+    clearTimeout(this.#idleTimer);
+    await this.#place(signal);
+    let session: DatabaseSession | undefined;
+    let sound = false;
+    try {
+      session = await this.#session(signal);
+      const running = work(session);
+      try {
+        const result = await unlessInterrupted(running, { signal, tooLate: this.#tooLate });
+        sound = !leavesTraces;
+        return result;
+      } catch (error) {
+        if (isQueryInterruption(error)) {
+          const stopping = session.cancel().catch((reason: unknown) => {
+            log.debug('A database did not take the request to stop', { error: reason });
+          });
+          if (writes) return await this.#outcome(running, error);
+          // The session stays open until the server has heard that it may stop.
+          const stopped = session;
+          session = undefined;
+          void Promise.race([stopping, delay(STOP_ANSWER_MS, undefined, { ref: false })]).then(() =>
+            stopped.close(),
+          );
+        } else if (writes && session.ended) throw this.#uncertain(error);
+        throw error;
+      }
+    } finally {
+      if (session && sound && !this.#closed && !session.ended) this.#idle.add(session);
+      else session?.close();
+      this.#leave();
+    }
+  }
+
+  /** Sessions in use end with their work. */
+  close(): void {
+    this.#closed = true;
+    clearTimeout(this.#idleTimer);
+    for (const session of this.#idle) session.close();
+    this.#idle.clear();
+  }
+
+  readonly #tooLate = (timeoutMs: number) =>
+    new DatabaseQueryTimeoutError(this.#driver.label, timeoutMs);
+
+  async #place(signal: AbortSignal | undefined): Promise<void> {
+    if (this.#inUse >= MAX_SESSIONS) {
+      const { promise, resolve } = Promise.withResolvers<void>();
+      this.#waiting.add(resolve);
+      try {
+        await unlessInterrupted(promise, { signal, tooLate: this.#tooLate });
+      } catch (error) {
+        // A place that was given at the same moment goes to the next.
+        if (!this.#waiting.delete(resolve)) this.#leave();
+        throw error;
+      }
+      return;
+    }
+    this.#inUse++;
+  }
+
+  /** Whoever waits longest takes the place over. */
+  #leave(): void {
+    const [next] = this.#waiting;
+    if (next) {
+      this.#waiting.delete(next);
+      next();
+      return;
+    }
+    this.#inUse--;
+    if (this.#inUse > 0) return;
+    clearTimeout(this.#idleTimer);
+    this.#idleTimer = setTimeout(() => forget(this), IDLE_MS).unref();
+  }
+
+  async #session(signal: AbortSignal | undefined): Promise<DatabaseSession> {
+    for (const session of this.#idle) {
+      this.#idle.delete(session);
+      if (!session.ended) return session;
+    }
+    return unlessInterrupted(this.#driver.connect(this.#connection), {
+      signal,
+      tooLate: (timeoutMs) =>
+        new Error(
+          `${this.#driver.label} did not answer within ${timeoutMs / 1000} seconds. Check the host and the port, and that this machine may reach them.`,
+        ),
+      onLate: (session) => session.close(),
+    });
+  }
+
+  /** How a change ended that ran out of time: it may have been made at the last moment. */
+  async #outcome<Result>(running: Promise<Result>, reason: unknown): Promise<Result> {
+    const ended = running.then(
+      (result) => ({ result }),
+      () => 'refused' as const,
+    );
+    const outcome = await Promise.race([ended, delay(STOP_ANSWER_MS, undefined, { ref: false })]);
+    if (!outcome) throw this.#uncertain(reason);
+    if (outcome === 'refused') throw reason;
+    return outcome.result;
+  }
+
+  #uncertain(cause: unknown): Error {
+    return new NonRetryableError(
+      `The connection to ${this.#driver.label} broke off during a change. It may have been made: look at the data before you run this again.`,
+      { cause },
+    );
+  }
+}
+
+const pools = new Map<string, SessionPool>();
+
+/** Runs the work in a session of its own. One that was interrupted, or failed, is never used again. */
+export function withSession<Result>(
+  connection: ResolvedDatabaseConnection,
+  work: (session: DatabaseSession) => Promise<Result>,
+  use: SessionUse = {},
+): Promise<Result> {
+  const key = keyOf(connection);
+  let pool = pools.get(key);
+  if (!pool) pools.set(key, (pool = new SessionPool(connection)));
+  return pool.use(work, use);
+}
+
+/** Ends the sessions that were opened with these settings. */
+export function closeSessionsOf(connection: ResolvedDatabaseConnection): void {
+  const pool = pools.get(keyOf(connection));
+  if (pool) forget(pool);
+}
+
+export function closeAllSessions(): void {
+  for (const pool of pools.values()) forget(pool);
+}
+
+function forget(pool: SessionPool): void {
+  for (const [key, known] of pools) if (known === pool) pools.delete(key);
+  pool.close();
+}
+
+/** A changed password never gets a session that was opened with the old one. */
+const keyOf = (connection: ResolvedDatabaseConnection): string => {
+  const { engine, host, port, database, username, sslMode, filePath, password } = connection;
+  return sha256(
+    JSON.stringify([engine, host, port, database, username, sslMode, filePath, password]),
+  );
+};

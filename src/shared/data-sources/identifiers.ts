@@ -1,0 +1,21 @@
+import type { DatabaseEngine } from '#shared/records/data-source';
+
+const QUOTES: Readonly<Record<DatabaseEngine, readonly [open: string, close: string]>> = {
+  postgres: ['"', '"'],
+  mysql: ['`', '`'],
+  oracle: ['"', '"'],
+  mssql: ['[', ']'],
+  sqlite: ['"', '"'],
+};
+
+const NAME = /^[a-z_][\w$#]{0,127}$/i;
+
+/** Quotes a name, or a schema and a name, for a statement. No name that passes can hold a quote. */
+export function quoteDatabaseIdentifier(engine: DatabaseEngine, value: string): string {
+  const parts = value.split('.');
+  if (parts.length > 2 || !parts.every((part) => NAME.test(part))) {
+    throw new Error(`Invalid database identifier "${value}".`);
+  }
+  const [open, close] = QUOTES[engine];
+  return parts.map((part) => `${open}${part}${close}`).join('.');
+}
