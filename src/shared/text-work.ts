@@ -1,3 +1,5 @@
+import type { ApiDocumentText } from '#shared/connectors/documents/read-api-document';
+import type { ParsedApiDocument } from '#shared/records/api-document';
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
 import type { UnifiedRow } from '#shared/text/line-diff';
 
@@ -41,4 +43,6 @@ export interface TextCalls {
     input: { readonly original: string; readonly modified: string };
     result: readonly UnifiedRow[];
   };
+  /** Fails with a sentence for the user when it is no description of an API. */
+  readApiDocument: { input: ApiDocumentText; result: ParsedApiDocument };
 }

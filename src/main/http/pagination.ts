@@ -1,7 +1,7 @@
+import { boundedPagination, dataPathOf } from '#shared/connectors/pagination-settings';
 import { NonRetryableError } from '#shared/errors';
 import type { ApiPagination } from '#shared/records/api-endpoint';
 import { isRecord, plainText } from '#shared/workflow/json-value';
-import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
 import { megabytes } from './read-response';
 
@@ -33,28 +33,13 @@ interface Collection<P extends Page> {
   readonly maxTotalBytes: number;
 }
 
-/** How far the settings of a list may go; they can come from elsewhere than the user's own editor. */
-const LIMITS = {
-  maxPages: { least: 1, most: 50, usual: 20 },
-  maxItems: { least: 1, most: 10_000, usual: 10_000 },
-  start: { least: 0, most: 1_000_000, usual: 1 },
-  pageSize: { least: 1, most: 1000, usual: 100 },
-} as const;
-
-/** The nearest allowed whole number, or the usual one for what is none. */
-function bounded(name: keyof typeof LIMITS, value: unknown): number {
-  const { least, most, usual } = LIMITS[name];
-  const number = value == null ? NaN : Number(value);
-  return Number.isInteger(number) ? Math.min(Math.max(number, least), most) : usual;
-}
-
 /** Puts what the first page needs on its address. */
 export function applyInitialPagination(url: URL, pagination: ApiPagination): void {
   if (pagination.type !== 'page') return;
   const { parameter, start, pageSizeParameter, pageSize } = pagination;
-  url.searchParams.set(parameter, String(bounded('start', start)));
+  url.searchParams.set(parameter, String(boundedPagination('start', start)));
   if (pageSizeParameter && pageSize) {
-    url.searchParams.set(pageSizeParameter, String(bounded('pageSize', pageSize)));
+    url.searchParams.set(pageSizeParameter, String(boundedPagination('pageSize', pageSize)));
   }
 }
 
@@ -66,8 +51,8 @@ export async function collectPaginatedItems<P extends Page>({
   fetchPage,
   maxTotalBytes,
 }: Collection<P>): Promise<PagedItems<P>> {
-  const maxPages = bounded('maxPages', pagination.maxPages);
-  const maxItems = bounded('maxItems', pagination.maxItems);
+  const maxPages = boundedPagination('maxPages', pagination.maxPages);
+  const maxItems = boundedPagination('maxItems', pagination.maxItems);
   const nextPage = follower(pagination);
   const items: unknown[] = [];
   let last = first;
@@ -99,7 +84,7 @@ export async function collectPaginatedItems<P extends Page>({
 /** Tells what to ask for after a page with so many items; undefined after the last one. */
 function follower(pagination: ApiPagination) {
   if (pagination.type === 'page') {
-    let page = bounded('start', pagination.start);
+    let page = boundedPagination('start', pagination.start);
     return (_body: unknown, count: number) =>
       count === 0 || count < (pagination.pageSize ?? 0) ? undefined : String(++page);
   }
@@ -144,18 +129,18 @@ export function normalizeRuntimePagination(value: unknown): ApiPagination | unde
   const shared = {
     parameter: parameterName(value, 'parameter'),
     itemsPath: value.itemsPath ? dataPath(value, 'itemsPath') : undefined,
-    maxPages: bounded('maxPages', value.maxPages),
-    maxItems: bounded('maxItems', value.maxItems),
+    maxPages: boundedPagination('maxPages', value.maxPages),
+    maxItems: boundedPagination('maxItems', value.maxItems),
   };
   if (type === 'cursor') return { type, ...shared, cursorPath: dataPath(value, 'cursorPath') };
   return {
     type,
     ...shared,
-    start: bounded('start', value.start),
+    start: boundedPagination('start', value.start),
     ...(value.pageSizeParameter
       ? {
           pageSizeParameter: parameterName(value, 'pageSizeParameter'),
-          pageSize: bounded('pageSize', value.pageSize),
+          pageSize: boundedPagination('pageSize', value.pageSize),
         }
       : {}),
   };
@@ -168,10 +153,7 @@ function parameterName(settings: Record<string, unknown>, name: string): string 
 }
 
 function dataPath(settings: Record<string, unknown>, name: string): string {
-  const path = plainText(settings[name]).trim();
-  const isPath = path
-    .split('.')
-    .every((segment) => /^[\w-]+$/.test(segment) && !unsafeVariableKeys.has(segment));
-  if (isPath) return path;
+  const path = dataPathOf(settings[name]);
+  if (path) return path;
   throw new Error(`HTTP pagination ${name} is invalid.`);
 }

@@ -1,3 +1,4 @@
+import { readApiDocument } from '#shared/connectors/documents/read-api-document';
 import { computeDiff } from '#shared/text/line-diff';
 import type { TextCalls } from '#shared/text-work';
 
@@ -8,5 +9,6 @@ import { search } from './search';
 runThread<TextCalls>({
   search,
   replaceAll,
+  readApiDocument,
   compareLines: ({ original, modified }) => computeDiff(original, modified).unified,
 });

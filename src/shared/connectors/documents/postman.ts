@@ -1,0 +1,84 @@
+import type { ParsedApiDocument } from '#shared/records/api-document';
+import type { ApiEndpoint } from '#shared/records/api-endpoint';
+import { isRecord, type JsonRecord, plainText, recordOf } from '#shared/workflow/json-value';
+
+import { apiMethodOf, endpointPath } from '../normalize-endpoints';
+import { importedPath, importedText } from './imported-text';
+
+/** Reads a Postman collection. Its variables become what the caller gives. */
+export function parsePostman(collection: JsonRecord): ParsedApiDocument {
+  const info = recordOf(collection.info);
+  const origins = new Set<string>();
+  const endpoints: ApiEndpoint[] = [];
+  for (const { prefix, item } of requestsIn(collection)) {
+    const request = recordOf(item.request);
+    const { url } = request;
+    const address = typeof url === 'string' ? url : plainText(recordOf(url).raw);
+    // A variable may stand for the host, and then it is not known.
+    const host = /^\s*https?:\/\/[^/?#{}]+(?=[/?#]|$)/i.exec(address)?.[0];
+    const origin = host && URL.parse(host)?.origin;
+    if (origin) origins.add(origin);
+    const body = recordOf(request.body).raw;
+    const name = plainText(item.name ?? (address || 'Request'));
+    endpoints.push({
+      id: `pm-${endpoints.length + 1}`,
+      name: `${prefix}${name}`.replace(/\s+\/\s+$/, ''),
+      method: apiMethodOf(request.method) ?? 'GET',
+      path: pathFromUrl(address),
+      description: descriptionOf(request.description),
+      headers: headersOf(request.header),
+      params: [],
+      bodyTemplate: typeof body === 'string' ? importedText(body) : '',
+    });
+  }
+  const [baseUrl = '', ...others] = origins;
+  return {
+    name: plainText(info.name) || 'Imported Postman Collection',
+    description: descriptionOf(info.description),
+    baseUrl: others.length === 0 ? baseUrl : '',
+    authType: 'none',
+    authHeader: null,
+    authQueryParam: null,
+    sourceType: 'postman',
+    endpoints,
+  };
+}
+
+/** The requests in all folders, in order, each with the names of its folders. */
+function* requestsIn(
+  { item }: JsonRecord,
+  prefix = '',
+): Generator<{ readonly prefix: string; readonly item: JsonRecord }> {
+  if (!Array.isArray(item)) return;
+  for (const entry of item) {
+    if (!isRecord(entry)) continue;
+    if (Array.isArray(entry.item)) yield* requestsIn(entry, `${prefix}${plainText(entry.name)} / `);
+    else if (isRecord(entry.request)) yield { prefix, item: entry };
+  }
+}
+
+/** Collections also describe things by an object with the text in it. */
+const descriptionOf = (value: unknown) => plainText(isRecord(value) ? value.content : value);
+
+const headersOf = (headers: unknown) =>
+  (Array.isArray(headers) ? headers : []).flatMap((header: unknown) => {
+    const { key, value } = recordOf(header);
+    const name = plainText(key);
+    return name ? { key: importedText(name), value: importedText(plainText(value)) } : [];
+  });
+
+/** The path of an endpoint in the address of a request. */
+export function pathFromUrl(address: string): string {
+  const afterVariable = /^\{\{[^{}]+\}\}([^]*)$/.exec(address)?.[1];
+  if (afterVariable !== undefined) return importedPath(afterVariable || '/');
+  const url = URL.parse(address);
+  if (url) {
+    // An address parser also encodes the braces of variables.
+    const written = `${url.pathname}${url.search}`.replace(
+      /%7B%7B(.*?)%7D%7D/gi,
+      (_encoded, name: string) => `{{${name}}}`,
+    );
+    return importedPath(written);
+  }
+  return importedPath(endpointPath(address.replace(/^https?:\/\/[^/]*/i, '')));
+}
