@@ -86,12 +86,16 @@ export async function ingestFile(
   const chunks = chunkFile(taken, uri, pages);
   // Somebody may have taken in the same file while this one was read.
   const existing = find();
-  const title = renderTitle(options.title, uri, ingested.documents.length);
+  // Without new ones, the title and the tags that the user may have given it since stay.
+  const title =
+    (!options.title?.trim() && existing?.title) ||
+    renderTitle(options.title, uri, ingested.documents.length);
+  const tags = existing && options.tags.length === 0 ? existing.tags : tagsOf(path, options.tags);
   assertTitleAvailable(title, existing?.id);
   const missing = missingPart(taken, text);
   const fields = {
     title,
-    tags: tagsOf(path, options.tags),
+    tags: [...tags],
     uri,
     sourceKey,
     // Without it the rest of the file is tried the next time.

@@ -116,6 +116,19 @@ test('the end of a file that is too long is missed, told and tried again', async
   expect(Math.max(...passages.map(({ content }) => content.length))).toBeLessThan(1600);
 });
 
+test('a file that has changed keeps the title and the tags of its document', async () => {
+  const root = place({ 'rules.txt': 'Old text' });
+  const ingest = () => ragService.ingestFiles([join(root, 'rules.txt')], {});
+  const [first] = (await ingest()).documents;
+  const given = { title: 'Travel rules', tags: ['trips'] };
+  await knowledgeService.update(first!.id, given);
+  writeFileSync(join(root, 'rules.txt'), 'Another text');
+  expect((await ingest()).documents).toMatchObject([{ id: first!.id, ...given }]);
+  expect(await knowledgeService.get(first!.id)).toMatchObject({
+    content: expect.stringContaining('Another text'),
+  });
+});
+
 test('a document gets the text of another file, unless another document has it', async () => {
   const root = place({ 'a.txt': 'Old text', 'b.md': 'New text', 'c.txt': 'Third' });
   const files = ['a.txt', 'c.txt'].map((name) => join(root, name));
