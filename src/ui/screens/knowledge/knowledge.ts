@@ -13,6 +13,7 @@ import {
 import type { KnowledgeDocument } from '#shared/records/knowledge';
 
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
+import { statusText } from '../../kit/badge/status-text';
 import { CollectionComponent } from '../../kit/collection/collection-view';
 import { RefreshButtonComponent } from '../../kit/collection/refresh-button';
 import { ColumnDirective } from '../../kit/collection/templates';
@@ -61,6 +62,7 @@ export default class KnowledgeComponent {
   private readonly addPanel = viewChild(AddPanelComponent);
   private readonly addButton = viewChild.required<ElementRef<HTMLElement>>('addButton');
 
+  protected readonly statusText = statusText;
   protected readonly finding = signal(false);
   protected readonly canAdd = computed(
     () => !this.models.loading() && this.models.options().length > 0,
@@ -82,11 +84,12 @@ export default class KnowledgeComponent {
   }
 
   protected toggleAdd(): void {
-    if (this.additions.isOpen()) this.closeAdd();
+    if (this.additions.isOpen() && !this.finding()) this.closeAdd();
     else this.openAdd();
   }
 
   protected openAdd(): void {
+    this.finding.set(false);
     this.additions.open();
     this.afterRender(() => this.addPanel()?.focus());
   }
@@ -102,6 +105,7 @@ export default class KnowledgeComponent {
   }
 
   protected async drop(files: readonly File[]): Promise<void> {
+    this.finding.set(false);
     await this.additions.drop(files);
     this.afterRender(() => this.addPanel()?.focus());
   }

@@ -22,7 +22,11 @@ import { NewDocuments } from './new-documents';
     RouterLink,
     SelectComponent,
   ],
-  host: { role: 'region', 'aria-labelledby': 'add-knowledge' },
+  host: {
+    role: 'region',
+    'aria-labelledby': 'add-knowledge',
+    '(keydown.escape)': 'additions.isEmpty() && closed.emit()',
+  },
   templateUrl: './add-panel.html',
   styleUrls: ['../side-panel.css', './add-panel.css'],
 })
@@ -32,6 +36,7 @@ export class AddPanelComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   readonly save = output();
+  readonly closed = output();
 
   protected readonly many = MANY_MODELS;
 

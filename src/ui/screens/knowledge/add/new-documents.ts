@@ -80,6 +80,11 @@ export class NewDocuments {
     if (!this.saving()) this.files.update((files) => files.filter((file) => file !== path));
   }
 
+  /** Nothing was entered that could be lost. */
+  isEmpty(): boolean {
+    return this.files().length === 0 && this.form() === EMPTY;
+  }
+
   canSave(): boolean {
     return !this.saving() && this.model() !== null && this.files().length > 0;
   }

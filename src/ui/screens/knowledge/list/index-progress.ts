@@ -46,6 +46,14 @@ export class IndexProgress {
     return progress && !isOver(progress) ? progress.message : '';
   }
 
+  /** The same for a narrow column. */
+  lineFor(document: KnowledgeDocument): string {
+    const message = this.messageFor(document);
+    const progress = this.progress().get(document.id);
+    if (!message || progress?.status !== 'indexing' || progress.totalChunks === 0) return message;
+    return `Indexing ${Math.floor((progress.chunks / progress.totalChunks) * 100)}%`;
+  }
+
   isIndexing(document: KnowledgeDocument): boolean {
     return isBusy(document) || this.messageFor(document) !== '';
   }

@@ -1,0 +1,187 @@
+import { TestBed } from '@angular/core/testing';
+
+import type { KnowledgeDocument, KnowledgeIndexStatus } from '#shared/records/knowledge';
+
+import { layOutLists } from '../../kit/list/list-view.fixture';
+import { ToastService } from '../../services/toast';
+import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { windowProviders } from '../../shell/window-providers';
+// The page loads them on demand, which takes its time on a busy machine.
+import './details/knowledge-detail-dialog';
+import './index/index-dialog';
+import KnowledgeComponent from './knowledge';
+
+const entry = (id: string, status: KnowledgeIndexStatus = 'indexed') =>
+  ({
+    id,
+    title: `Document ${id}`,
+    source: 'file',
+    uri: `${id}.pdf`,
+    tags: ['rag'],
+    chunkCount: 3,
+    createdAt: '2027-01-01T00:00:00.000Z',
+    updatedAt: '2027-01-01T00:00:00.000Z',
+    index: { status, indexError: null, indexedAt: null },
+    embeddingSelection: null,
+    enhanceWithAi: true,
+    verbatimPassageLimit: 3,
+  }) as unknown as KnowledgeDocument;
+
+const models = ['small', 'large'].map((model) => ({
+  providerId: 'p',
+  model,
+  label: model,
+  providerLabel: 'Local',
+}));
+
+describe('qx-knowledge', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  let library: KnowledgeDocument[];
+  let takeBackHeight: () => void;
+  beforeEach(() => {
+    takeBackHeight = layOutLists();
+    bridge = installFakeBridge();
+    library = [entry('a'), entry('b', 'failed'), entry('c', 'reindex_required')];
+    bridge.answer('knowledge:list', () => library);
+    bridge.answer('knowledge:embeddingModels', () => models);
+  });
+  afterEach(() => {
+    takeBackHeight();
+    bridge.remove();
+  });
+
+  async function open() {
+    TestBed.configureTestingModule({ providers: [...windowProviders] });
+    const fixture = TestBed.createComponent(KnowledgeComponent);
+    const page: HTMLElement = fixture.nativeElement;
+    document.body.append(page);
+    const settle = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      await fixture.whenStable();
+    };
+    await settle();
+    const find = (name: string) => {
+      const control = [...document.querySelectorAll<HTMLElement>('button, input')].findLast(
+        ({ ariaLabel, textContent }) => [ariaLabel, textContent.trim()].includes(name),
+      );
+      if (!control) throw new Error(`There is no "${name}".`);
+      return control;
+    };
+    return {
+      page,
+      settle,
+      toasts: () =>
+        TestBed.inject(ToastService)
+          .toasts()
+          .map(({ title, body }) => `${title}: ${body}`),
+      async click(name: string) {
+        (await vi.waitFor(() => find(name))).click();
+        await settle();
+      },
+      async drop(...names: string[]) {
+        const event = new Event('drop', { bubbles: true, cancelable: true });
+        const files = names.map((name) => new File(['x'], name));
+        Object.defineProperty(event, 'dataTransfer', { value: { files, types: ['Files'] } });
+        page.querySelector('qx-collection')?.dispatchEvent(event);
+        await settle();
+      },
+    };
+  }
+
+  it('takes in what is dropped on it, and tells which files are not ready', async () => {
+    bridge.answer('knowledge:ingestFiles', () => {
+      library = [entry('d'), entry('e', 'failed'), ...library];
+      return {
+        documents: library,
+        created: 2,
+        createdIds: ['d', 'e'],
+        skipped: [{ path: 'e.md', reason: 'The model is asleep.' }],
+      };
+    });
+    const { page, drop, click, toasts } = await open();
+    await drop('d.md', 'e.md');
+    expect(page.querySelector('qx-add-panel')?.textContent).toContain('/files/d.md');
+    await click('Save');
+    expect(bridge.payloadsOf('knowledge:ingestFiles')).toMatchObject([
+      {
+        filePaths: ['/files/d.md', '/files/e.md'],
+        embeddingSelection: { providerId: 'p', model: 'small' },
+      },
+    ]);
+    expect(toasts()).toEqual([
+      'Knowledge added: 1 document(s) ready for retrieval.',
+      'Saved, but not ready for retrieval: The model is asleep.',
+    ]);
+    expect(page.querySelector('qx-add-panel')).toBeNull();
+    expect(page.textContent).toContain('Document d');
+  });
+
+  it('keeps what was entered when no file could be taken in', async () => {
+    bridge.answer('knowledge:ingestFiles', () => ({
+      documents: library,
+      created: 0,
+      createdIds: [],
+      skipped: [{ path: 'a.md', reason: 'No readable text found.' }],
+    }));
+    const { page, drop, click } = await open();
+    await drop('a.md');
+    await click('Save');
+    const panel = page.querySelector('qx-add-panel')?.textContent;
+    expect(panel).toContain('/files/a.md');
+    expect(panel).toContain('No readable text found.');
+  });
+
+  it('follows what is being indexed, and reads the list when it is done', async () => {
+    const { page, settle } = await open();
+    expect(page.textContent).toContain('Index 2 pending');
+    const tell = async (status: 'indexing' | 'indexed', chunks: number) => {
+      const message = 'Embedding chunk 2 of 4…';
+      const progress = { documentId: 'b', status, chunks, totalChunks: 4, message };
+      bridge.tell('event:knowledge-index-progress', progress);
+      await settle();
+    };
+    library = [entry('a'), entry('b', 'indexing'), entry('c', 'reindex_required')];
+    await tell('indexing', 1);
+    expect(page.textContent).toContain('Indexing 25%');
+    library = [entry('a'), entry('b'), entry('c', 'reindex_required')];
+    await tell('indexed', 4);
+    await vi.waitFor(() => expect(page.textContent).toContain('Index 1 pending'));
+    expect(page.textContent).not.toContain('Indexing 25%');
+  });
+
+  it('changes the title, the tags and the way of answering together', async () => {
+    bridge.answer('knowledge:get', () => ({ ...entry('a'), content: 'All of it.' }));
+    bridge.answer('knowledge:update', () => library);
+    const { page, click, toasts } = await open();
+    page.querySelector<HTMLElement>('qx-virtual-list [role=row]')?.click();
+    await click('Edit');
+    const dialog = document.querySelector('qx-knowledge-detail-dialog')!;
+    const [title, tags] = dialog.querySelectorAll<HTMLInputElement>('input.qx-input');
+    for (const [field, text] of [
+      [title, ' Rules '],
+      [tags, 'a, , b ,'],
+    ] as const) {
+      field!.value = text;
+      field!.dispatchEvent(new Event('input'));
+    }
+    dialog.querySelector<HTMLElement>('input[type=checkbox]')?.click();
+    await click('Save changes');
+    expect(bridge.payloadsOf('knowledge:update')).toEqual([
+      { id: 'a', title: 'Rules', tags: ['a', 'b'], enhanceWithAi: false, verbatimPassageLimit: 3 },
+    ]);
+    expect(toasts()).toEqual(['Knowledge updated: ']);
+  });
+
+  it('offers the model that a document was indexed with', async () => {
+    library = [{ ...entry('a'), embeddingSelection: { providerId: 'p', model: 'large' } }];
+    bridge.answer('knowledge:indexDocument', () => ({ activated: false, error: 'Too long.' }));
+    const { click, toasts } = await open();
+    await click('Actions for Document a');
+    await click('Reindex');
+    await click('Reindex');
+    expect(bridge.payloadsOf('knowledge:indexDocument')).toEqual([
+      { id: 'a', embeddingSelection: { providerId: 'p', model: 'large' } },
+    ]);
+    expect(toasts()).toEqual(['Indexing Failed: Too long.']);
+  });
+});
