@@ -44,6 +44,7 @@ function settingsUpdateSchema() {
     selfHealingEnabled: z.boolean(),
     telemetryEnabled: z.boolean(),
     confirmBeforeQuit: z.boolean(),
+    maskContactDetailsForModel: z.boolean(),
     logRetentionDays: z.number().min(0),
     workspaceRetentionDays: z.number().min(0),
     backupRetentionDays: z.number().min(0),

@@ -46,6 +46,8 @@ export const SETTING_FIELDS = {
   /** Counts what is used, on this machine only. */
   telemetryEnabled: flag(true),
   confirmBeforeQuit: flag(true),
+  /** Keeps e-mail addresses and phone numbers in the results of connectors from the model. */
+  maskContactDetailsForModel: flag(false),
   autoSyncEnabled: flag(false),
   logRetentionDays: number(RETENTION.logsDays),
   workspaceRetentionDays: number(RETENTION.workspaceDays),

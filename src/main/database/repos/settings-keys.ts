@@ -18,6 +18,7 @@ export const KEYS = {
   selfHealingEnabled: 'automation.selfHealing.enabled',
   telemetryEnabled: 'app.telemetry.enabled',
   confirmBeforeQuit: 'app.confirmBeforeQuit',
+  maskContactDetailsForModel: 'privacy.maskContactDetailsForModel',
   autoSyncEnabled: 'sync.autoSync.enabled',
   logRetentionDays: 'retention.logs',
   workspaceRetentionDays: 'retention.workspaces',

@@ -19,8 +19,10 @@ import { PageStateComponent } from '../../kit/page/page-state';
 import { TabDirective, TabsDirective } from '../../kit/tabs/tabs';
 import { SettingsStore } from '../../services/settings-store';
 import { AccessibilityTabComponent } from './accessibility/accessibility-tab';
+import { Backups } from './backups/backups';
 import { BackupsTabComponent } from './backups/backups-tab';
 import { GeneralTabComponent } from './general/general-tab';
+import { Governance } from './governance/governance';
 import { PageStatus } from './page-status';
 import { revealSetting } from './reveal-setting';
 import { SecurityTabComponent } from './security/security-tab';
@@ -44,7 +46,7 @@ import { WorkerFleetComponent } from './workers/worker-fleet';
     TabsDirective,
     WorkerFleetComponent,
   ],
-  providers: [PageStatus, SettingsForm],
+  providers: [Backups, Governance, PageStatus, SettingsForm],
   templateUrl: './settings.html',
   styleUrl: './settings.css',
 })

@@ -15,6 +15,7 @@ export const simulatedSettings = (): AppSettings => ({
   selfHealingEnabled: false,
   telemetryEnabled: true,
   confirmBeforeQuit: true,
+  maskContactDetailsForModel: false,
   autoSyncEnabled: false,
   logRetentionDays: 7,
   workspaceRetentionDays: 7,

@@ -152,6 +152,17 @@ export const SETTINGS = {
     help: 'Where Orvane creates new workspaces. The agent reads and writes files here, so keep it in your own documents rather than a system folder. Existing projects keep their current location.',
     words: 'folder location disk move path',
   },
+  maskContactDetailsForModel: {
+    at: 'security',
+    label: 'Hide contact details from models',
+    help: 'When the assistant uses a connector, the model does not see the e-mail addresses and phone numbers in its results. Passwords, keys and card numbers are always hidden.',
+    words: 'privacy mask redact email phone personal data gdpr',
+    control: {
+      kind: 'check',
+      read: ({ maskContactDetailsForModel }) => maskContactDetailsForModel,
+      write: (maskContactDetailsForModel) => ({ maskContactDetailsForModel }),
+    },
+  },
   'governancePolicy.mode': {
     at: 'security',
     label: 'Operating mode',
@@ -161,16 +172,19 @@ export const SETTINGS = {
   'governancePolicy.allowedProviderIds': {
     at: 'security',
     label: 'Allowed provider IDs or names',
+    help: 'One value per line. Empty allows every provider. * wildcards are supported.',
     words: 'governance policy agents restrict',
   },
   'governancePolicy.allowedModels': {
     at: 'security',
     label: 'Allowed models',
+    help: 'Matched case-insensitively against the selected model.',
     words: 'governance policy restrict',
   },
   'governancePolicy.allowedOutboundHosts': {
     at: 'security',
     label: 'Allowed outbound hosts',
+    help: 'Hostnames only. *.example.com allows subdomains but not the root domain.',
     words: 'governance policy network internet domains firewall',
   },
   'governancePolicy.destructiveActions': {
@@ -186,6 +200,7 @@ export const SETTINGS = {
   'governancePolicy.maxEstimatedCostUsd': {
     at: 'security',
     label: 'Maximum estimated run cost (USD)',
+    help: 'Leave empty for no ceiling. Runs without a verifiable estimate fail policy when a ceiling is set.',
     words: 'governance policy budget money ceiling',
   },
 

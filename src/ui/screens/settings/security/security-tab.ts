@@ -1,7 +1,10 @@
-import { Component } from '@angular/core';
+import { Component, inject } from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { GovernanceSectionComponent } from '../governance/governance-section';
+import { PageStatus } from '../page-status';
+import { SettingRowComponent } from '../rows/setting-row';
+import { SettingsForm } from '../settings-form';
 import { WorkspaceRootComponent } from './workspace-root';
 
 const SAFEGUARDS = [
@@ -13,7 +16,7 @@ const SAFEGUARDS = [
 
 @Component({
   selector: 'qx-security-tab',
-  imports: [GovernanceSectionComponent, IconComponent, WorkspaceRootComponent],
+  imports: [GovernanceSectionComponent, IconComponent, SettingRowComponent, WorkspaceRootComponent],
   template: `
     <header class="head">
       <div>
@@ -32,6 +35,7 @@ const SAFEGUARDS = [
       </ul>
       <div class="qx-card rows">
         <qx-workspace-root />
+        <qx-setting-row name="maskContactDetailsForModel" (changed)="saveMasking()" />
       </div>
     </section>
     <qx-governance-section />
@@ -54,5 +58,17 @@ const SAFEGUARDS = [
   `,
 })
 export class SecurityTabComponent {
+  private readonly form = inject(SettingsForm);
+  private readonly status = inject(PageStatus);
+
   protected readonly safeguards = SAFEGUARDS;
+
+  /** The box saves itself, so it must not show what was refused. */
+  protected async saveMasking(): Promise<void> {
+    const isSaved = await this.status.follow(this.form.save('security'), {
+      done: 'Saved.',
+      failed: 'This could not be saved.',
+    });
+    if (!isSaved) this.form.forget(['maskContactDetailsForModel']);
+  }
 }
