@@ -1,19 +1,15 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, type WritableSignal, computed, inject, signal } from '@angular/core';
 
-import { IPC } from '#shared/channels';
-import type { InputOf } from '#shared/commands/commands';
-import type { AuditExportStatus } from '#shared/governance/audit-export';
+import type { AuditExportDraft, AuditExportStatus } from '#shared/governance/audit-export';
 
 import { SelectComponent } from '../../../kit/select/select';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { failureText } from '../../../services/failure-text';
 
-type Draft = InputOf<typeof IPC.audit.exportConfigure>;
-
 export interface AuditExportDialogData {
   readonly configuration: AuditExportStatus['configuration'];
-  save(draft: Draft): Promise<AuditExportStatus>;
+  save(draft: AuditExportDraft): Promise<AuditExportStatus>;
 }
 
 const PROTOCOLS = [
@@ -53,18 +49,24 @@ export class AuditExportDialogComponent {
 
   protected readonly protocols = PROTOCOLS;
   protected readonly fields = FIELDS;
-  protected readonly hasKey = this.data.configuration.hasApiKey;
-  protected readonly draft = signal(draftOf(this.data.configuration));
+  protected readonly hasKey: boolean;
+  protected readonly draft: WritableSignal<AuditExportDraft>;
   protected readonly isSyslog = computed(() => this.draft().protocol === 'syslog-tls');
   protected readonly saving = signal(false);
   protected readonly error = signal('');
 
-  protected change(change: Partial<Draft>): void {
+  constructor() {
+    const { hasApiKey, ...configuration } = this.data.configuration;
+    this.hasKey = hasApiKey;
+    this.draft = signal(configuration);
+  }
+
+  protected change(change: Partial<AuditExportDraft>): void {
     this.draft.update((draft) => ({ ...draft, ...change }));
   }
 
   /** An address for one protocol is none for the other. */
-  protected choose(protocol: Draft['protocol'] | null): void {
+  protected choose(protocol: AuditExportDraft['protocol'] | null): void {
     if (!protocol || protocol === this.draft().protocol) return;
     const stored = this.data.configuration;
     this.change({ protocol, endpoint: stored.protocol === protocol ? stored.endpoint : '' });
@@ -100,10 +102,6 @@ export class AuditExportDialogComponent {
       this.saving.set(false);
     }
   }
-}
-
-function draftOf({ hasApiKey: _, ...configuration }: AuditExportStatus['configuration']): Draft {
-  return configuration;
 }
 
 /** An empty field leaves the choice to Orvane. */
