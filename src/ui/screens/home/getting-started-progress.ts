@@ -1,6 +1,8 @@
 import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 
+import { OPENED_FOLDER_WORKFLOW_ID } from '#shared/records/task';
+
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import type { Milestone } from '../../kit/tour/milestones';
@@ -29,8 +31,12 @@ export class GettingStartedProgressComponent {
   private readonly router = inject(Router);
   protected readonly hasTourHub = inject(ShellDialogs).has('tourHub');
 
+  /** A folder that was only opened is a task too, but no work. */
   private readonly hasFinishedWork = computed(() =>
-    this.tasks().some(({ status }) => status === 'COMPLETED'),
+    this.tasks().some(
+      ({ status, workflowId }) =>
+        status === 'COMPLETED' && workflowId !== OPENED_FOLDER_WORKFLOW_ID,
+    ),
   );
   /** As it was when the page opened: the list never folds under the pointer. */
   private readonly hasHelped =

@@ -76,6 +76,7 @@ const fresh = {
   'workflow:list': () => [workflow(0)],
   'workflow:pendingApprovals': () => [],
   'project:list': () => [],
+  'knowledge:list': () => [],
   'metrics:dashboard': () => dashboard(0),
   'metrics:system': () => system(0),
   'metrics:health': () => ({ ...health, providers: 'degraded', workers: 'up' }),

@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { timeAgo } from '../../kit/time/moment-text';
+import { OPENED_FOLDER_WORKFLOW_ID } from '#shared/records/task';
+
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import HomeComponent from './home';
@@ -26,6 +28,7 @@ describe('HomeComponent', () => {
     bridge.answer('workflow:list', () => []);
     bridge.answer('workflow:pendingApprovals', () => []);
     bridge.answer('project:list', () => []);
+    bridge.answer('knowledge:list', () => []);
     bridge.answer('onboarding:status', () => ({ progress: 'in_progress' }));
     for (const channel of ['metrics:dashboard', 'metrics:system', 'metrics:health'] as const) {
       bridge.answer(channel, () => null);
@@ -80,9 +83,14 @@ describe('HomeComponent', () => {
   });
 
   it('folds the first steps once something was finished, until the user opens them', async () => {
-    bridge.answer('task:list', () => tasks(['COMPLETED']));
+    const [opened, done] = tasks(['COMPLETED', 'COMPLETED']);
+    const folder = { ...opened, workflowId: OPENED_FOLDER_WORKFLOW_ID };
+    bridge.answer('task:list', () => [folder]);
+    await (await open()).shows('Nothing has run yet');
+    await (await open()).shows('Custom Applications');
+    bridge.answer('task:list', () => [folder, done]);
     const first = await open();
-    await first.shows('Task 0');
+    await first.shows('Task 1');
     expect(first.element.textContent).toContain('Custom Applications');
     const again = await open();
     await again.shows('Getting Started');

@@ -18,7 +18,7 @@ import type { TaskRow } from './task-row';
       }}</a>
     }
     @if (detail(); as detail) {
-      <span class="detail" [class]="detail.tone">{{ detail.text }}</span>
+      <span class="detail" [class]="detail.tone" [title]="detail.text">{{ detail.text }}</span>
     }
   `,
   styles: `
