@@ -1,5 +1,4 @@
-import { stripVTControlCharacters } from 'node:util';
-
+import { withoutTerminalOrders } from '#node/printable-text';
 import { boundedCapture } from '#node/processes/bounded-capture';
 import { startProcess, type Command } from '#node/processes/start-process';
 import { nativeEnvironment } from '#node/toolchains/toolchain-path';
@@ -41,12 +40,12 @@ export async function runProcess(
     signal,
     capture: boundedCapture(0, MAX_OUTPUT_CHARS),
     onOutput(text) {
-      const line = stripVTControlCharacters(text).trim().split(/\r?\n/).at(-1);
+      const line = withoutTerminalOrders(text).trim().split(/\r?\n/).at(-1);
       if (line) progress?.(line.slice(0, MAX_LINE_CHARS));
     },
   });
   const { output: written, exitCode, stopped, error } = await outcome;
-  const output = stripVTControlCharacters(written);
+  const output = withoutTerminalOrders(written);
   const cut =
     stopped === 'timeout' ? `Command timed out after ${Math.round(timeoutMs / 1000)}s.` : CANCELLED;
   const end = error?.message ?? (stopped && cut);

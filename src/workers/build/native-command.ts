@@ -1,5 +1,4 @@
-import { stripVTControlCharacters } from 'node:util';
-
+import { withoutTerminalOrders } from '#node/printable-text';
 import { boundedCapture } from '#node/processes/bounded-capture';
 import { startProcess } from '#node/processes/start-process';
 import { findOnPath, nativeEnvironment } from '#node/toolchains/toolchain-path';
@@ -39,7 +38,7 @@ export async function execCommand(run: NativeCommand): Promise<{ ok: boolean; ou
   const output = `${written.stdout.text()}${written.stderr.text()}\n${end}`;
   return {
     ok: exitCode === 0 && !stopped,
-    output: stripVTControlCharacters(output).trim(),
+    output: withoutTerminalOrders(output).trim(),
   };
 }
 

@@ -1,5 +1,4 @@
-import { stripVTControlCharacters } from 'node:util';
-
+import { withoutTerminalOrders } from '#node/printable-text';
 import { startProcess, type ProcessOutcome } from '#node/processes/start-process';
 import { nativeEnvironment } from '#node/toolchains/toolchain-path';
 
@@ -64,7 +63,7 @@ function lineReader(onLines: ProjectCommand['onLines']) {
   let unread = '';
   let pause: NodeJS.Timeout | undefined;
   const tell = (text: string) => {
-    const lines = stripVTControlCharacters(text)
+    const lines = withoutTerminalOrders(text)
       .split(/\r?\n/)
       .map((line) => line.trimEnd().slice(0, MAX_LINE_LENGTH))
       .filter(Boolean);

@@ -140,6 +140,12 @@ test.each<[action: AgentAction, before: Files, observation: string, after: Files
   ],
   [{ action: 'rename_file', path: 'a', new_path: 'b' }, {}, 'File not found: a', null],
   [
+    { action: 'rename_file', path: 'a', new_path: 'b' },
+    { a: '1', b: '2' },
+    'rename_file failed: "b" already exists.',
+    null,
+  ],
+  [
     { action: 'create_directory', path: '.' },
     {},
     'Directory . already exists; no workspace change was made.',

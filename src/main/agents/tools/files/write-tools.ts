@@ -1,7 +1,8 @@
-import { mkdir, rename, stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { mkdir, stat } from 'node:fs/promises';
 
-import { exists } from '../../../workspaces/files/entry-operations';
+import { messageOf } from '#shared/errors';
+
+import { exists, renameWorkspaceEntry } from '../../../workspaces/files/entry-operations';
 import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';
 import type { AgentTool } from '../../tool';
@@ -47,8 +48,11 @@ export const renameFile: AgentTool = async (run) => {
   }
   if (!(await exists(source))) return observe(`File not found: ${path}`);
   for (const end of [path, newPath]) await assertChangeable(run, end);
-  await mkdir(dirname(destination), { recursive: true });
-  await rename(source, destination);
+  try {
+    await renameWorkspaceEntry(source, destination);
+  } catch (error) {
+    return observe(`rename_file failed: ${messageOf(error)}`);
+  }
   logAgent(run.context, 'edit', 'Renamed file', `${path} → ${newPath}`);
   return observe(`Renamed ${path} to ${newPath}.`, 1);
 };
