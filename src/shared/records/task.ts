@@ -120,9 +120,22 @@ export type ApprovalReason = 'user' | 'rejected' | 'timeout' | 'cancelled';
 export const TASK_OUTPUT_FORMATS = ['auto', 'html', 'markdown', 'text', 'json'] as const;
 export type TaskOutputFormat = (typeof TASK_OUTPUT_FORMATS)[number];
 
+/** What each format is written in. The order is that in which documents are offered. */
+export const TASK_OUTPUT_EXTENSIONS: Readonly<
+  Record<Exclude<TaskOutputFormat, 'auto'>, readonly string[]>
+> = {
+  html: ['.html', '.htm'],
+  markdown: ['.md', '.markdown'],
+  json: ['.json'],
+  text: ['.txt'],
+};
+
+/** In the place of a path, for the answer of a run. */
+export const TASK_ANSWER_PATH = 'Result';
+
 /** A document that a task's run wrote, or its answer. */
 export interface TaskOutputDocument {
-  /** Below the workspace folder; "Result" for the answer. */
+  /** Below the workspace folder. */
   readonly path: string;
   readonly content: string;
   readonly format: Exclude<TaskOutputFormat, 'auto'>;

@@ -1,15 +1,8 @@
 import { opendir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 
-import type { TaskOutputFormat } from '#shared/records/task';
+import { TASK_OUTPUT_EXTENSIONS as EXTENSIONS, type TaskOutputFormat } from '#shared/records/task';
 
-/** What each format is written in. The order is that in which documents are offered. */
-const EXTENSIONS: Readonly<Record<Exclude<TaskOutputFormat, 'auto'>, readonly string[]>> = {
-  html: ['.html', '.htm'],
-  markdown: ['.md', '.markdown'],
-  json: ['.json'],
-  text: ['.txt'],
-};
 const ALL_EXTENSIONS = Object.values(EXTENSIONS).flat();
 
 /** Folders that hold sources, builds and what tools fetched, but no results. */

@@ -66,6 +66,7 @@ it('offers the answer of a run that wrote no document', async () => {
   taskRepo.update('TK1', { reply: ' Done. ' });
   const answer = { path: 'Result', content: 'Done.', format: 'markdown' };
   expect(await taskService.output('TK1', 'json')).toEqual(answer);
+  expect(await taskService.outputByPath('TK1', 'Result')).toEqual(answer);
   taskRepo.update('TK1', { workspaceRoot: join(folder, 'none') });
   expect(await taskService.outputs('TK1')).toEqual([answer]);
 });

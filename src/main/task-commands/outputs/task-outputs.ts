@@ -2,7 +2,11 @@ import { open, readFile, stat } from 'node:fs/promises';
 import { relative, sep } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
 
-import type { TaskOutputDocument, TaskOutputFormat } from '#shared/records/task';
+import {
+  TASK_ANSWER_PATH,
+  type TaskOutputDocument,
+  type TaskOutputFormat,
+} from '#shared/records/task';
 
 import { taskRepo } from '../../database/repos/task-repo';
 import { resolveInWorkspace } from '../../security/path-guard';
@@ -42,8 +46,10 @@ export const taskOutputs = {
     return answer ? [answer] : [];
   },
 
-  outputByPath: (taskId: string, path: string): Promise<TaskOutputDocument | null> =>
-    readDocument(effectiveWorkspaceDir(taskId), path),
+  async outputByPath(taskId: string, path: string): Promise<TaskOutputDocument | null> {
+    const document = await readDocument(effectiveWorkspaceDir(taskId), path);
+    return document ?? (path === TASK_ANSWER_PATH ? answerOf(taskId) : null);
+  },
 
   /** All of a document that was handed out, also what its preview leaves out. */
   async wholeContent(taskId: string, { path, content }: TaskOutputDocument): Promise<string> {
@@ -88,5 +94,5 @@ async function readPreview(path: string): Promise<string> {
 
 function answerOf(taskId: string): TaskOutputDocument | null {
   const content = taskRepo.get(taskId)?.reply?.trim();
-  return content ? { path: 'Result', content, format: 'markdown' } : null;
+  return content ? { path: TASK_ANSWER_PATH, content, format: 'markdown' } : null;
 }

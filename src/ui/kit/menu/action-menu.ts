@@ -1,6 +1,7 @@
 import { Component, computed, input, output, viewChild } from '@angular/core';
 
 import { IconButtonComponent } from '../icon/icon-button';
+import type { IconName } from '../icon/icons';
 import { FloatingPanelDirective } from './floating-panel';
 import { type ActionMenuItem, MenuEntriesComponent } from './menu-entries';
 import { type PanelPlace, positionsAround } from './panel-place';
@@ -15,7 +16,7 @@ let openMenu: FloatingPanelDirective | undefined;
   template: `
     <button
       #trigger
-      qxIconButton="more-vertical"
+      [qxIconButton]="icon()"
       [label]="label()"
       [size]="16"
       aria-haspopup="menu"
@@ -35,6 +36,7 @@ let openMenu: FloatingPanelDirective | undefined;
 export class ActionMenuComponent {
   readonly items = input<readonly ActionMenuItem[]>([]);
   readonly label = input('More actions');
+  readonly icon = input<IconName>('more-vertical');
   readonly select = output<string>();
 
   private readonly panel = viewChild.required(FloatingPanelDirective);

@@ -1,18 +1,21 @@
 import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 
+import { TASK_ANSWER_PATH } from '#shared/records/task';
+
 import { IconComponent } from '../../../kit/icon/icon';
 import { handleCodeBlockClick } from '../../../kit/markdown/handle-code-block-click';
 import { renderMarkdown } from '../../../kit/markdown/render-markdown';
 import { copyToClipboard } from '../../../kit/small/clipboard';
 import { ToastService } from '../../../services/toast';
+import { ExportMenuComponent } from './export-menu';
 
 const CONFIRMATION = 2000;
 
 /** What the run has answered, as a document. */
 @Component({
   selector: 'qx-task-answer',
-  imports: [IconComponent],
+  imports: [ExportMenuComponent, IconComponent],
   template: `
     <header>
       <h2>Answer</h2>
@@ -25,6 +28,7 @@ const CONFIRMATION = 2000;
         <qx-icon [name]="copied() ? 'check' : 'copy'" [size]="13" />
         {{ copied() ? 'Copied' : 'Copy' }}
       </button>
+      <qx-export-menu label="Save the answer as a document" [taskId]="taskId()" [path]="path" />
     </header>
     <div class="qx-markdown" [innerHTML]="html()" (click)="onClick($event)"></div>
   `,
@@ -32,17 +36,20 @@ const CONFIRMATION = 2000;
     header {
       display: flex;
       align-items: center;
-      justify-content: space-between;
+      gap: var(--qx-space-2);
       margin-bottom: var(--qx-space-3);
     }
 
     h2 {
+      margin-inline-end: auto;
       font-size: var(--qx-type-title);
     }
   `,
 })
 export class TaskAnswerComponent {
+  readonly taskId = input.required<string>();
   readonly reply = input.required<string>();
+  protected readonly path = TASK_ANSWER_PATH;
 
   private readonly sanitizer = inject(DomSanitizer);
   private readonly toasts = inject(ToastService);

@@ -11,6 +11,8 @@ import { IpcClient } from '../../../services/ipc-client';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
 
+export type DocumentTarget = 'pdf' | 'docx' | 'xlsx' | 'pptx';
+
 /** What the page of a task can do with it, beside holding and ending its run. */
 @Injectable()
 export class TaskCommands {
@@ -44,6 +46,16 @@ export class TaskCommands {
       if (file) this.toasts.success('Report Exported', file.path);
     } catch (error) {
       this.toasts.error('Report Not Exported', failureText(error, 'Try again.'));
+    }
+  }
+
+  /** Saves one of its texts as a document, where the user wants it. */
+  async exportDocument(id: string, outputPath: string, target: DocumentTarget): Promise<void> {
+    try {
+      const file = await this.ipc.invoke(IPC.task.exportOutput, { id, outputPath, target });
+      if (file) this.toasts.success('Document Exported', file.path);
+    } catch (error) {
+      this.toasts.error('Document Not Exported', failureText(error, 'Try again.'));
     }
   }
 

@@ -174,6 +174,26 @@ describe('TaskDetailComponent', () => {
     expect(commits).toEqual(['aaa111', 'ccc333']);
   });
 
+  it('saves the answer and written texts as documents', async () => {
+    tasks['A'] = task('A', { status: 'COMPLETED', reply: 'Done' });
+    const files = ['notes.MD', 'run.ts'].map((file) => ({ file, timestamp: '' }));
+    bridge.answer('task:files', () => ({ workspaceDir: '/work', files }));
+    bridge.answer('task:exportOutput', () => null);
+    const { fixture, element } = await open('A');
+    const menus = element.querySelectorAll<HTMLElement>('qx-export-menu button');
+    expect(menus).toHaveLength(2);
+    for (const menu of menus) {
+      menu.click();
+      await fixture.whenStable();
+      const items = [...document.querySelectorAll<HTMLElement>('[role=menuitem]')];
+      items.find(({ textContent }) => textContent.includes('Word'))?.click();
+    }
+    expect(bridge.payloadsOf('task:exportOutput')).toEqual([
+      { id: 'A', outputPath: 'Result', target: 'docx' },
+      { id: 'A', outputPath: 'notes.MD', target: 'docx' },
+    ]);
+  });
+
   it('says when there is no such task', async () => {
     const { element } = await open('gone');
     expect(element.textContent).toContain('This task no longer exists');

@@ -1,16 +1,21 @@
 import { Component, computed, inject, input } from '@angular/core';
 
+import { TASK_OUTPUT_EXTENSIONS } from '#shared/records/task';
+
 import { FileIconComponent } from '../../../kit/icon/file-icon';
 import { IconComponent } from '../../../kit/icon/icon';
 import { MomentPipe } from '../../../kit/time/moment';
 import { TaskStore } from '../../../services/task-store';
+import { ExportMenuComponent } from './export-menu';
 import { RunUndoComponent } from './run-undo';
 import { TaskCommands } from './task-commands';
+
+const DOCUMENT_EXTENSIONS = Object.values(TASK_OUTPUT_EXTENSIONS).flat();
 
 /** The files that a run has made or changed. */
 @Component({
   selector: 'qx-task-files',
-  imports: [FileIconComponent, IconComponent, MomentPipe, RunUndoComponent],
+  imports: [ExportMenuComponent, FileIconComponent, IconComponent, MomentPipe, RunUndoComponent],
   template: `
     <header>
       <h2>Output</h2>
@@ -39,6 +44,13 @@ import { TaskCommands } from './task-commands';
                 <span class="path">{{ file.file }}</span>
                 <time>{{ file.timestamp | moment }}</time>
               </button>
+              @if (isDocument(file.file)) {
+                <qx-export-menu
+                  [label]="'Save ' + file.file + ' as a document'"
+                  [taskId]="taskId()"
+                  [path]="file.file"
+                />
+              }
             </li>
           }
         </ul>
@@ -62,5 +74,7 @@ export class TaskFilesComponent {
 
   protected readonly commands = inject(TaskCommands);
   private readonly store = inject(TaskStore);
+  protected readonly isDocument = (path: string) =>
+    DOCUMENT_EXTENSIONS.some((extension) => path.toLowerCase().endsWith(extension));
   protected readonly output = computed(() => this.store.selectedFiles());
 }

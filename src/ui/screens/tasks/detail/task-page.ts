@@ -47,7 +47,7 @@ import { TaskStepsComponent } from './task-steps';
         <qx-approval-banner [approval]="approval" />
       }
       @if (task().reply; as reply) {
-        <qx-task-answer class="qx-card" [reply]="reply" />
+        <qx-task-answer class="qx-card" [taskId]="task().id" [reply]="reply" />
       }
       @if (isOver() && task().errorMessage) {
         <qx-task-failure class="qx-card" [task]="task()" [steps]="steps()" />
