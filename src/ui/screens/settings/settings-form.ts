@@ -4,7 +4,11 @@ import type { AppSettings, FieldName } from '#shared/settings/app-settings';
 
 import { AccessibilityService } from '../../services/accessibility';
 import { LatestRequest } from '../../services/latest-request';
-import type { SettingChanges, SettingPlace } from '../../services/settings/setting-entry';
+import {
+  type SettingChanges,
+  type SettingPlace,
+  settingProblem,
+} from '../../services/settings/setting-entry';
 import { SETTING_NAMES, settingNamed } from '../../services/settings/setting-table';
 import { SettingsStore } from '../../services/settings-store';
 import { ThemeService } from '../../services/theme/theme';
@@ -56,13 +60,23 @@ export class SettingsForm {
 
   /** Stores what was changed in one place, and shows it in the window. */
   async save(place: SettingPlace): Promise<void> {
-    const isLatest = this.saves.begin();
     const changes = this.changesAt(place);
+    this.refuseProblems(changes);
+    const isLatest = this.saves.begin();
     if (place === 'accessibility') await this.saveAccessibility(changes);
     else await this.store.update(changes);
     this.show(changes);
     // A later save has these changes too, and ends after this one.
     if (isLatest()) this.settle(changes);
+  }
+
+  private refuseProblems(changes: SettingChanges): void {
+    const values = this.values();
+    for (const name of SETTING_NAMES.filter((each) => each in changes)) {
+      const entry = settingNamed(name);
+      const problem = values && settingProblem(entry, values);
+      if (problem) throw new Error(`${entry.label}: ${problem}`);
+    }
   }
 
   private async saveAccessibility({ accessibility }: SettingChanges): Promise<void> {

@@ -126,6 +126,9 @@ describe('the settings page', () => {
     bridge.answer('settings:update', () => {
       throw new Error('The disk is full.');
     });
+    await type('logRetentionDays', '');
+    await click(input('confirmBeforeQuit'));
+    expect(status()).toBe('Log Retention (days): Enter a number of 0 or more.');
     await type('logRetentionDays', '12');
     await click(input('confirmBeforeQuit'));
     expect(status()).toContain('The disk is full.');

@@ -82,6 +82,7 @@ export default class SettingsComponent {
 
   protected selectTab(tab: SettingsTab): void {
     this.activeTab.set(tab);
+    this.status.clear();
     this.writeAddress({ tab, setting: null });
   }
 

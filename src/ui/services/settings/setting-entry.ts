@@ -61,3 +61,14 @@ export const SETTING_PLACES = {
 } as const;
 
 export type SettingPlace = keyof typeof SETTING_PLACES;
+
+/** What is wrong with the value that a setting has, or an empty text. */
+export function settingProblem({ control }: SettingEntry, settings: AppSettings): string {
+  if (control?.kind !== 'number') return '';
+  const { from, to = Infinity } = control;
+  const value = control.read(settings);
+  if (value >= from && value <= to) return '';
+  return to === Infinity
+    ? `Enter a number of ${from} or more.`
+    : `Enter a number from ${from.toLocaleString('en')} to ${to.toLocaleString('en')}.`;
+}

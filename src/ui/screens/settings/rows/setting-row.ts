@@ -11,7 +11,7 @@ import {
 
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { SelectComponent } from '../../../kit/select/select';
-import type { NumberControl, SettingChanges } from '../../../services/settings/setting-entry';
+import { type SettingChanges, settingProblem } from '../../../services/settings/setting-entry';
 import { type SettingName, settingNamed } from '../../../services/settings/setting-table';
 import { SettingsForm } from '../settings-form';
 
@@ -37,9 +37,8 @@ export class SettingRowComponent {
   protected readonly id = computed(() => `setting-${this.name().replace('.', '-')}`);
   protected readonly settings = this.form.values;
   protected readonly problem = computed(() => {
-    const [control, settings] = [this.control(), this.settings()];
-    if (control?.kind !== 'number' || !settings) return '';
-    return fits(control, control.read(settings)) ? '' : rangeText(control);
+    const settings = this.settings();
+    return settings ? settingProblem(this.entry(), settings) : '';
   });
 
   private readonly box = viewChild<ElementRef<HTMLInputElement>>('box');
@@ -82,11 +81,3 @@ export class SettingRowComponent {
     return Number.isNaN(value) ? '' : String(value);
   }
 }
-
-const fits = ({ from, to = Infinity }: NumberControl, value: number) =>
-  value >= from && value <= to;
-
-const rangeText = ({ from, to }: NumberControl) =>
-  to === undefined
-    ? `Enter a number of ${from} or more.`
-    : `Enter a number from ${from.toLocaleString()} to ${to.toLocaleString()}.`;
