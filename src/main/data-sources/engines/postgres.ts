@@ -1,0 +1,111 @@
+import type { Client } from 'pg';
+
+import { CollectedRows, exactInteger } from '#shared/data-sources/collected-rows';
+
+import { createLogger } from '../../core/logger';
+import type { ResolvedDatabaseConnection } from '../resolved-connection';
+import type { DatabaseDriver } from './engine';
+import { tlsOptions } from './tls-options';
+
+const BATCH = 500;
+/** The server's code for a change in a read-only transaction. */
+const READ_ONLY_TRANSACTION = '25006';
+
+/** Types whose values the client would change: by number, how their text is read. */
+const READ_AS: Readonly<Record<number, (text: string) => unknown>> = {
+  20: exactInteger,
+  // A day and a time without a zone are what they say, wherever this machine is.
+  1082: String,
+  1114: String,
+};
+
+const log = createLogger('data-sources');
+
+export const postgres: DatabaseDriver = {
+  label: 'PostgreSQL',
+  versionQuery: 'SELECT version() AS version',
+
+  async connect(connection) {
+    const client = await open(connection);
+    let ended = false;
+    client.on('end', () => (ended = true));
+    client.on('error', (error) => {
+      ended = true;
+      log.debug('A PostgreSQL session broke off', { error });
+    });
+    /** The extended protocol takes one statement, whatever is in the text. */
+    const run = (text: string, values: readonly unknown[] = []) => {
+      const query = { text, values: [...values], queryMode: 'extended' };
+      return client.query<Record<string, unknown>>(query);
+    };
+    const { rows: ids } = await run('SELECT pg_backend_pid() AS id');
+    return {
+      async read(sql, values, limit) {
+        const collected = new CollectedRows('PostgreSQL', limit);
+        await run('BEGIN READ ONLY');
+        await run(`DECLARE orvane_cursor NO SCROLL CURSOR FOR ${sql}`, values);
+        let columns: string[] = [];
+        for (let done = false; !done && collected.missing > 0;) {
+          const count = Math.min(BATCH, collected.missing);
+          const { rows, fields } = await run(`FETCH FORWARD ${count} FROM orvane_cursor`);
+          columns = fields.map(({ name }) => name);
+          for (const row of rows) collected.add(row);
+          done = rows.length < count;
+        }
+        await run('ROLLBACK');
+        return { columns, rows: collected.rows };
+      },
+      async write(sql, values) {
+        const { rows, fields, rowCount } = await run(sql, values);
+        return {
+          columns: fields.map(({ name }) => name),
+          rows,
+          affectedRows: rowCount ?? rows.length,
+        };
+      },
+      async cancel() {
+        const other = await open(connection);
+        try {
+          await other.query('SELECT pg_cancel_backend($1)', [ids[0]?.['id']]);
+        } finally {
+          await other.end();
+        }
+      },
+      close: () => void client.end().catch(() => {}),
+      get ended() {
+        return ended;
+      },
+    };
+  },
+
+  refusedWrite: (error) =>
+    error instanceof Error && 'code' in error && error.code === READ_ONLY_TRANSACTION,
+};
+
+async function open(connection: ResolvedDatabaseConnection): Promise<Client> {
+  const { default: pg } = await import('pg');
+  const { host, port = 5432, database, username, password = '', sslMode } = connection;
+  const client = new pg.Client({
+    host,
+    port,
+    database,
+    user: username,
+    // As a function, an empty one is not looked for in this machine's settings.
+    password: () => password,
+    ssl: tlsOptions(sslMode) ?? false,
+    application_name: 'Orvane',
+    keepAlive: true,
+    types: {
+      getTypeParser: (type: number, format?: 'text' | 'binary') =>
+        READ_AS[type] ?? pg.types.getTypeParser(type, format),
+    },
+  });
+  try {
+    await client.connect();
+  } catch (error) {
+    client.on('error', () => {});
+    void client.end().catch(() => {});
+    throw error;
+  }
+  return client;
+}
