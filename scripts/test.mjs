@@ -1,6 +1,6 @@
 // Runs every check side by side, prints the output of those that failed, and closes with the count.
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { requireBrowser } from './browser.mjs';
@@ -48,16 +48,25 @@ const flows = {
   report: reportTo('flows.json'),
 };
 
+/** Whether the tests find the server where Debian puts it. */
+const hasDatabase = (name) =>
+  existsSync({ postgresql: '/usr/lib/postgresql', 'mariadb-server': '/usr/sbin/mariadbd' }[name]);
+
 process.env.ORVANE_BROWSER ??= requireBrowser();
 // Some flows open windows on a display that nobody sees, and close them as a user does.
 const missing = ['Xvfb', 'openbox', 'wmctrl'].filter((name) => spawnSync(name, ['-help']).error);
 if (process.platform === 'linux' && missing.length > 0) {
   installPackages(...missing.map((name) => name.toLowerCase()));
 }
+const withoutServers = ['postgresql', 'mariadb-server'].filter((name) => !hasDatabase(name));
+if (withoutServers.length > 0) installPackages(...withoutServers);
 rmSync(reports, { recursive: true, force: true });
 mkdirSync(reports, { recursive: true });
 await buildStale();
 await Promise.all(checks.map(check));
 await check(flows);
 
+for (const name of withoutServers.filter((name) => !hasDatabase(name))) {
+  console.log(`Left out: the tests with ${name}, which is not installed.`);
+}
 conclude();

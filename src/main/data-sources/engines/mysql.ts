@@ -10,7 +10,8 @@ import { tlsOptions } from './tls-options';
 /** The server's code for a change in a read-only transaction. */
 const READ_ONLY_TRANSACTION = 'ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION';
 /** Modes of a server in which texts and names are quoted as our lexer does not expect. */
-const OTHER_QUOTES = /^(?:NO_BACKSLASH_ESCAPES|ANSI(?:_QUOTES)?|DB2|MAXDB|MSSQL|ORACLE|POSTGRESQL)$/;
+const OTHER_QUOTES =
+  /^(?:NO_BACKSLASH_ESCAPES|ANSI(?:_QUOTES)?|DB2|MAXDB|MSSQL|ORACLE|POSTGRESQL)$/;
 
 const log = createLogger('data-sources');
 
@@ -121,8 +122,7 @@ function run(
   const collected = new CollectedRows('MySQL', limit);
   let columns: string[] = [];
   let header: ResultSetHeader | undefined;
-  const finish = (stopped: boolean) =>
-    resolve({ columns, rows: collected.rows, header, stopped });
+  const finish = (stopped: boolean) => resolve({ columns, rows: collected.rows, header, stopped });
   session
     .execute(sql, values.map(bindable))
     .on('error', reject)

@@ -1,0 +1,168 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+
+import {
+  hasMariadb,
+  hasPostgres,
+  startMariadb,
+  startPostgres,
+  type DatabaseServer,
+} from '../../../tests/peers/database-servers';
+import { useWorkerPrograms } from '../workers/worker-programs.fixture';
+import { introspectTables, tableExists } from './catalogue';
+import type { ResolvedDatabaseConnection } from './resolved-connection';
+import { runReadOnlyQuery } from './run-read-only-query';
+import { readSql, ReadOnlySessionViolation, writeSql } from './run-sql';
+import { serverVersion } from './server-version';
+import { closeAllSessions } from './session-pool';
+
+const folder = mkdtempSync(join(tmpdir(), 'databases-'));
+useWorkerPrograms(folder, { sqlite: 'sqlite/entry.ts' });
+
+interface Case {
+  readonly engine: 'postgres' | 'mysql' | 'sqlite';
+  readonly here: boolean;
+  readonly start?: () => Promise<DatabaseServer>;
+  readonly version: RegExp;
+  readonly numbered: string;
+  readonly endless: string;
+  /** How many other statements run on the server. */
+  readonly running?: string;
+  /** A function that changes data, called by a SELECT. */
+  readonly hiddenWrite?: readonly string[];
+}
+
+const manyRows = (numbers: string) =>
+  `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n ${numbers}) SELECT i FROM n`;
+
+const CASES: readonly Case[] = [
+  {
+    engine: 'postgres',
+    here: hasPostgres,
+    start: startPostgres,
+    version: /^PostgreSQL \d/,
+    numbered: manyRows('WHERE i < 5001'),
+    endless: 'SELECT pg_sleep(20)',
+    running: "SELECT count(*) AS n FROM pg_stat_activity WHERE wait_event = 'PgSleep'",
+    hiddenWrite: [
+      "CREATE FUNCTION clear() RETURNS int AS 'DELETE FROM kept; SELECT 1' LANGUAGE sql",
+      'SELECT clear()',
+    ],
+  },
+  {
+    engine: 'mysql',
+    here: hasMariadb,
+    start: startMariadb,
+    version: /MariaDB/,
+    numbered: 'SELECT seq AS i FROM seq_1_to_5001',
+    endless: 'SELECT SLEEP(20)',
+    running:
+      "SELECT count(*) AS n FROM information_schema.processlist WHERE info LIKE 'SELECT SLEEP%'",
+    hiddenWrite: [
+      'CREATE FUNCTION clear_all() RETURNS INT BEGIN DELETE FROM kept; RETURN 1; END',
+      'SELECT clear_all()',
+    ],
+  },
+  {
+    engine: 'sqlite',
+    here: true,
+    version: /^SQLite 3/,
+    numbered: manyRows('WHERE i < 5001'),
+    endless: `SELECT count(*) FROM (${manyRows('')})`,
+  },
+];
+
+describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
+  let server: DatabaseServer | undefined;
+  let connection: ResolvedDatabaseConnection;
+
+  beforeAll(async () => {
+    server = await test.start?.();
+    const filePath = join(folder, 'own.db');
+    if (!server) new DatabaseSync(filePath).close();
+    connection = server
+      ? { engine: test.engine, host: '127.0.0.1', ...server }
+      : { engine: 'sqlite', filePath };
+    await writeSql(
+      connection,
+      'CREATE TABLE kept (id INTEGER NOT NULL PRIMARY KEY, note VARCHAR(40))',
+    );
+    await writeSql(connection, "INSERT INTO kept VALUES (1, 'one'), (2, 'two')");
+  });
+  afterAll(async () => {
+    closeAllSessions();
+    await server?.stop();
+  });
+
+  const notes = async () => (await readSql(connection, 'SELECT id FROM kept')).rowCount;
+
+  it('tells its version', async () => {
+    expect(await serverVersion(connection)).toMatch(test.version);
+  });
+
+  it('lists tables and views with their columns', async () => {
+    await writeSql(connection, 'CREATE VIEW notes AS SELECT note FROM kept');
+    const tables = await introspectTables(connection);
+    await writeSql(connection, 'DROP VIEW notes');
+    const [kept, view] = tables;
+    expect(tables.map(({ table }) => table)).toEqual(['kept', 'notes']);
+    expect(kept?.columns).toMatchObject([
+      { name: 'id', dataType: expect.stringMatching(/^int/i), nullable: false, primaryKey: true },
+      { name: 'note', dataType: expect.stringMatching(/char/i), nullable: true, primaryKey: false },
+    ]);
+    expect(view?.columns).toMatchObject([{ name: 'note' }]);
+  });
+
+  it('finds a table by its name in any case, with or without its schema', async () => {
+    const schema = { postgres: 'public', mysql: 'orvane', sqlite: 'main' }[test.engine];
+    const names = ['KEPT', `${schema}."kept"`, 'lost', `${schema}.`];
+    const found = await Promise.all(names.map((name) => tableExists(connection, name)));
+    expect(found).toEqual([true, true, false, false]);
+  });
+
+  it('gives rows up to the cap, and says that there are more', async () => {
+    const { rows, ...result } = await runReadOnlyQuery(connection, test.numbered);
+    expect(result).toEqual({ columns: ['i'], rowCount: 5000, truncated: true });
+    expect(rows.at(-1)).toEqual({ i: 5000 });
+    const all = await runReadOnlyQuery(connection, 'SELECT * FROM kept WHERE id > 5;');
+    expect(all).toEqual({ columns: ['id', 'note'], rows: [], rowCount: 0, truncated: false });
+  });
+
+  it('stops on the server when nobody waits any more', async () => {
+    const leaving = new AbortController();
+    const query = runReadOnlyQuery(connection, test.endless, [], { signal: leaving.signal });
+    const { running } = test;
+    const count = async () => running && (await readSql(connection, running)).rows[0]?.['n'];
+    if (running) await vi.waitFor(async () => expect(await count()).toBe(1));
+    leaving.abort();
+    await expect(query).rejects.toMatchObject({ code: 'DATABASE_QUERY_CANCELLED' });
+    if (running) await vi.waitFor(async () => expect(await count()).toBe(0));
+    expect(await notes()).toBe(2);
+  });
+
+  it.skipIf(!test.hiddenWrite)('refuses changes that hide in a read', async () => {
+    const [create = '', call = ''] = test.hiddenWrite ?? [];
+    await writeSql(connection, create, [], { foreign: true });
+    await expect(readSql(connection, call)).rejects.toThrow(ReadOnlySessionViolation);
+    expect(await notes()).toBe(2);
+  });
+
+  it('refuses a change that is sent as a read', async () => {
+    await expect(readSql(connection, 'DELETE FROM kept')).rejects.toThrow();
+    expect(await notes()).toBe(2);
+  });
+
+  it('keeps later changes when a statement of the user leaves its session changed', async () => {
+    await writeSql(connection, 'BEGIN', [], { foreign: true });
+    const added = await writeSql(connection, "INSERT INTO kept VALUES (3, 'three')");
+    expect(added.affectedRows).toBe(1);
+    closeAllSessions();
+    expect(await notes()).toBe(3);
+    const removed = await writeSql(connection, 'DELETE FROM kept WHERE id = 3');
+    expect(removed.affectedRows).toBe(1);
+  });
+});
