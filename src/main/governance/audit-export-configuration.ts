@@ -1,8 +1,5 @@
-import {
-  assertSafeDestinationUrl,
-  isLinkLocalHost,
-  isLoopbackHost,
-} from '#node/network/destination-guard';
+import { assertSafeDestinationUrl } from '#node/network/destination-guard';
+import { isLinkLocalHost, isLoopbackHost } from '#shared/network/hosts';
 import type { AuditExportConfiguration, AuditExportDraft } from '#shared/governance/audit-export';
 
 import { decryptSecret, encryptSecret } from '../core/crypto';

@@ -2,7 +2,7 @@ import { isIP } from 'node:net';
 import { hostname } from 'node:os';
 import tls from 'node:tls';
 
-import { stripBrackets } from '#node/network/ip-address';
+import { stripBrackets } from '#shared/network/ip-address';
 import type { AuditEvent } from '#shared/audit-event';
 
 import { cleanText } from './clean-text';

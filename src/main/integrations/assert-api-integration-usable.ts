@@ -1,7 +1,8 @@
 import {
+  apiIntegrationStatusInput,
   connectorStatusFor,
+  type ConnectorStatusView,
   connectorViewIsUsable,
-  oauthConnectedFromStatus,
 } from '#shared/connectors/connector-status';
 import { NonRetryableError } from '#shared/errors';
 import type { OAuthConnectionStatus } from '#shared/records/integration';
@@ -17,7 +18,7 @@ export function assertApiIntegrationUsable(
   integration: StoredApiIntegration,
   runtimeAuth?: { readonly type?: string },
 ): void {
-  const { name, enabled, authType, authHeader, authQueryParam, authValue } = integration;
+  const { name, enabled, authType, authValue } = integration;
   if (!enabled) {
     throw new NonRetryableError(
       `Connector "${name}" is disabled. Turn it on under Connectors → ${name}, then run again.`,
@@ -25,19 +26,10 @@ export function assertApiIntegrationUsable(
   }
   if (runtimeAuth?.type && runtimeAuth.type !== 'inherit') return;
 
-  const hasCredential = Boolean(authValue?.trim());
-  const view = connectorStatusFor({
-    installed: true,
-    enabled,
-    authType,
-    hasCredential,
-    oauthConnected: authType === 'oauth2' ? oauthConnectedFromStatus(signInOf(integration)) : null,
-    authHeader,
-    authQueryParam,
-  });
+  const view = apiIntegrationStatus(integration);
   if (connectorViewIsUsable(view)) return;
   const lacksCredential =
-    view.status === 'auth-required' && authType !== 'oauth2' && !hasCredential;
+    view.status === 'auth-required' && authType !== 'oauth2' && !authValue?.trim();
   const reason = lacksCredential ? 'has no credential configured' : `is not ready (${view.label})`;
   throw new NonRetryableError(
     `Connector "${name}" ${reason}. ${view.detail} Open Connectors → ${name} to fix it, then run again.`
@@ -46,7 +38,12 @@ export function assertApiIntegrationUsable(
   );
 }
 
-function signInOf({ id }: StoredApiIntegration): OAuthConnectionStatus | null {
+/** Whether the connector can be used right now. */
+export const apiIntegrationStatus = (integration: StoredApiIntegration): ConnectorStatusView =>
+  connectorStatusFor(apiIntegrationStatusInput(integration, signInOf(integration)));
+
+function signInOf({ id, authType }: StoredApiIntegration): OAuthConnectionStatus | null {
+  if (authType !== 'oauth2') return null;
   try {
     return managedOAuthService.status(id);
   } catch {

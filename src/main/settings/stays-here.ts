@@ -18,6 +18,7 @@ const BEGINNINGS = [
   'webhook.deadLetters.',
   'webhook.replay.',
   'mcp.oauth.',
+  'integration.oauth.',
   // Work and its records, which no older or foreign state may replace.
   'workflow.human-work.',
   'workflow.promotion.',

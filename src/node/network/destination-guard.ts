@@ -1,6 +1,7 @@
 import dns from 'node:dns/promises';
 
-import { classifyIpAddress, stripBrackets, type AddressClass } from './ip-address';
+import { isLinkLocalHost, isLoopback, isLoopbackHost } from '#shared/network/hosts';
+import { classifyIpAddress, stripBrackets } from '#shared/network/ip-address';
 
 /** Where a request may go. Only `false` refuses; link-local addresses are refused always. */
 export interface DestinationPolicy {
@@ -8,38 +9,7 @@ export interface DestinationPolicy {
   readonly allowPrivate?: boolean;
 }
 
-/** Names under which clouds hand out the credentials of a machine. */
-const METADATA_HOSTNAMES = new Set([
-  'metadata',
-  'metadata.google.internal',
-  'instance-data',
-  'instance-data.ec2.internal',
-]);
-
 const RESOLVE_TIMEOUT_MS = 3000;
-
-export function isLinkLocalHost(host: string): boolean {
-  return METADATA_HOSTNAMES.has(stripBrackets(host)) || classifyIpAddress(host) === 'link-local';
-}
-
-/** True for every way to name this machine. */
-export function isLoopbackHost(host: string): boolean {
-  const name = stripBrackets(host);
-  return (
-    name === '' ||
-    name === 'localhost' ||
-    name.endsWith('.localhost') ||
-    isLoopback(classifyIpAddress(name))
-  );
-}
-
-export function isPrivateOrLocalHost(host: string): boolean {
-  return isLoopbackHost(host) || isLinkLocalHost(host) || classifyIpAddress(host) === 'private';
-}
-
-function isLoopback(kind: AddressClass | undefined): boolean {
-  return kind === 'loopback' || kind === 'unspecified';
-}
 
 /** Refuses an address by its text alone. `label` names what is tested and begins the message. */
 export function assertSafeDestinationUrl(

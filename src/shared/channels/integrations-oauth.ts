@@ -1,5 +1,6 @@
-import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { MINUTE, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
+import { z } from '#shared/commands/schema-language';
 import type { OAuthConnectionStatus } from '#shared/records/integration';
 
 export const events = eventGroup({});
@@ -9,12 +10,34 @@ export const commands = commandGroup('integrations', {
   oauthConfigure: { channel: 'integrations:oauth-configure' },
   oauthStatus: { channel: 'integrations:oauth-status' },
   oauthBegin: { channel: 'integrations:oauth-begin' },
-  oauthRevoke: { channel: 'integrations:oauth-revoke' },
+  /** It may wait for a refresh, and then for the provider. */
+  oauthRevoke: { channel: 'integrations:oauth-revoke', timeLimit: MINUTE },
 });
 
+function configSchema() {
+  const address = z.url().max(2000);
+  return z.strictObject({
+    authorizationUrl: address,
+    tokenUrl: address,
+    revocationUrl: address.nullish(),
+    clientId: z.string().trim().min(1).max(500),
+    /** Left out, the stored one stays; an empty one removes it. */
+    clientSecret: z.string().max(2000).nullish(),
+    scopes: z.array(z.string().trim().min(1).max(300)).max(100),
+    extraAuthorizationParams: z.record(z.string(), z.string().max(300)).optional(),
+  });
+}
+
 export const contracts = () => ({
-  oauthConfigure: notYet('Signing in to connected services'),
+  oauthConfigure: takes(() =>
+    z.object({ integrationId: z.string().min(1), config: configSchema() }),
+  ).answers<OAuthConnectionStatus>(),
   oauthStatus: takes(idSchema).answers<OAuthConnectionStatus>(),
-  oauthBegin: notYet('Signing in to connected services'),
-  oauthRevoke: notYet('Signing in to connected services'),
+  /** Opens the browser. `oauthStatus` tells when the user has signed in there. */
+  oauthBegin: takes(idSchema).answers<{
+    readonly integrationId: string;
+    readonly authorizationUrl: string;
+    readonly expiresAt: string;
+  }>(),
+  oauthRevoke: takes(idSchema).answers<OAuthConnectionStatus>(),
 });

@@ -1,4 +1,8 @@
-import type { ApiAuthType, OAuthConnectionStatus } from '#shared/records/integration';
+import type {
+  ApiAuthType,
+  ApiIntegration,
+  OAuthConnectionStatus,
+} from '#shared/records/integration';
 
 /** What is known of a connector. A field that is left out is not judged. */
 export interface ConnectorStatusInput {
@@ -119,9 +123,44 @@ function keyHasNoDestination(input: ConnectorStatusInput): boolean {
   return authType === 'api-key' && isKnown && !authHeader?.trim() && !authQueryParam?.trim();
 }
 
-/** Null when the sign-in's state is not known, which blocks nothing. */
+/**
+ * Null when the sign-in's state is not known, which blocks nothing. An attempt that failed or is under
+ * way takes nothing from a sign-in that still holds.
+ */
 export function oauthConnectedFromStatus(status: OAuthConnectionStatus | null): boolean | null {
   if (!status) return null;
-  const { state, hasRefreshToken } = status;
-  return state === 'connected' || state === 'expiring' || (state === 'expired' && hasRefreshToken);
+  const { state, hasRefreshToken, lastRefreshAt, reconnectRequired } = status;
+  switch (state) {
+    case 'connected':
+    case 'expiring':
+      return true;
+    case 'expired':
+      return hasRefreshToken;
+    case 'connecting':
+    case 'error':
+      return lastRefreshAt !== null && !reconnectRequired;
+    case 'not-configured':
+    case 'disconnected':
+      return false;
+  }
+}
+
+/** What is known of an imported API, in a window or in the main process. */
+export function apiIntegrationStatusInput(
+  integration: Pick<ApiIntegration, 'enabled' | 'authType' | 'authHeader' | 'authQueryParam'> & {
+    readonly hasCredential?: boolean;
+    readonly authValue: string | null;
+  },
+  signIn: OAuthConnectionStatus | null,
+): ConnectorStatusInput {
+  const { enabled, authType, authHeader, authQueryParam, hasCredential, authValue } = integration;
+  return {
+    installed: true,
+    enabled,
+    authType,
+    hasCredential: hasCredential ?? Boolean(authValue?.trim()),
+    oauthConnected: authType === 'oauth2' ? oauthConnectedFromStatus(signIn) : null,
+    authHeader,
+    authQueryParam,
+  };
 }

@@ -56,7 +56,7 @@ export interface OAuthConnectionStatus {
     | 'expiring'
     | 'expired';
   readonly configured: boolean;
-  readonly config: OAuthClientConfig | null;
+  readonly config: OAuthPublicConfig | null;
   readonly expiresAt: string | null;
   readonly grantedScopes: readonly string[];
   /** Wanted, but not granted. */
@@ -67,7 +67,7 @@ export interface OAuthConnectionStatus {
   readonly error: string | null;
 }
 
-export interface OAuthClientConfig {
+export interface OAuthPublicConfig {
   readonly authorizationUrl: string;
   readonly tokenUrl: string;
   readonly revocationUrl: string | null;

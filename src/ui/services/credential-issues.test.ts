@@ -26,7 +26,7 @@ function issuesOf(changes: Partial<OAuthConnectionStatus>[], authType = 'oauth2'
 
 it.each<[Partial<OAuthConnectionStatus>, string]>([
   [{ reconnectRequired: true }, 'critical The managed OAuth connection must be reconnected.'],
-  [{ state: 'error', error: 'Revoked.', missingScopes: ['a'] }, 'critical Revoked.'],
+  [{ reconnectRequired: true, error: 'Revoked.', missingScopes: ['a'] }, 'critical Revoked.'],
   [{ missingScopes: ['a'] }, 'warning 1 required scope is missing. Reconnect and approve the'],
   [{ missingScopes: ['a', 'b'] }, 'warning 2 required scopes are missing.'],
   [{ state: 'expired', hasRefreshToken: false }, 'critical The access token expired without'],

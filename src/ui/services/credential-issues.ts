@@ -34,7 +34,7 @@ export function credentialIssues(
 
 function findingOf(name: string, status: OAuthConnectionStatus): Finding | undefined {
   const { state, missingScopes, hasRefreshToken, reconnectRequired, error } = status;
-  if (reconnectRequired || state === 'error') {
+  if (reconnectRequired) {
     return {
       severity: 'critical',
       title: `${name} authorization needs attention`,

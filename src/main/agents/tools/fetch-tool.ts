@@ -1,4 +1,4 @@
-import { isPrivateOrLocalHost } from '#node/network/destination-guard';
+import { isPrivateOrLocalHost } from '#shared/network/hosts';
 import { orvaneFetch } from '#node/network/outbound-fetch';
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import { truncate } from '#shared/agent/texts';

@@ -1,5 +1,3 @@
-import { isIPv6 } from 'node:net';
-
 export type AddressClass = 'loopback' | 'unspecified' | 'link-local' | 'private' | 'public';
 
 /** Octets from high to low. */
@@ -47,9 +45,11 @@ function toOctets(address: number): Ipv4 {
 /** Reads an IPv6 address into its eight groups of 16 bits. A zone is left out. */
 export function parseIpv6(text: string): number[] | undefined {
   const [address = ''] = stripBrackets(text).split('%');
-  if (!isIPv6(address)) return undefined;
+  if (!/^[\da-f:.]+$/.test(address)) return undefined;
   // An address parser writes every form in one: hexadecimal groups with one gap at most.
-  const canonical = stripBrackets(new URL(`http://[${address}]`).hostname);
+  const url = URL.parse(`http://[${address}]`);
+  if (!url) return undefined;
+  const canonical = stripBrackets(url.hostname);
   const [head = [], tail = []] = canonical
     .split('::')
     .map((side) => (side ? side.split(':').map((group) => Number.parseInt(group, 16)) : []));
