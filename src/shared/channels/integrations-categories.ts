@@ -1,4 +1,6 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import type { ConnectorCategory } from '#shared/records/app';
 
 export const events = eventGroup({});
 
@@ -11,10 +13,17 @@ export const commands = commandGroup('integrations', {
   categoriesMakeDefault: { channel: 'integrations:categories:make-default' },
 });
 
+const categorySchema = () => z.object({ id: z.string().min(1).max(200) });
+const nameSchema = () => z.object({ name: z.string().trim().min(1).max(40) });
+
 export const contracts = () => ({
-  categoriesList: notYet('Sorting connectors into categories'),
-  categoriesCreate: notYet('Sorting connectors into categories'),
-  categoriesUpdate: notYet('Sorting connectors into categories'),
-  categoriesDelete: notYet('Sorting connectors into categories'),
-  categoriesMakeDefault: notYet('Sorting connectors into categories'),
+  categoriesList: answers<readonly ConnectorCategory[]>(),
+  categoriesCreate: takes(nameSchema).answers<ConnectorCategory>(),
+  /** Its connectors move with it. */
+  categoriesUpdate: takes(() =>
+    categorySchema().extend(nameSchema().shape),
+  ).answers<ConnectorCategory>(),
+  /** Its connectors move to the default category, which itself stays. */
+  categoriesDelete: takes(categorySchema).answers<{ readonly ok: true }>(),
+  categoriesMakeDefault: takes(categorySchema).answers<readonly ConnectorCategory[]>(),
 });
