@@ -21,6 +21,7 @@ import { setScript } from './executor/scripted-handlers.fixture';
 import { step } from './executor/scripted-steps.fixture';
 import { sampleTask, stepOutcomes, taskReaches } from './task-run.fixture';
 import { taskQueue } from './task-queue';
+import { workflowEngine } from './workflow-engine';
 
 const folder = useTemporaryDatabase();
 
@@ -126,6 +127,26 @@ test('tasks that wait for people let others run, and take a place again before t
   working.get(first)?.();
   await works(...rest, gate?.taskId ?? '');
   expect(taskQueue.isRunning(paused)).toBe(true);
+});
+
+test('an order that may have arrived is not placed again by the next start', async () => {
+  const id = sampleTask([step('order')]);
+  const answer = Promise.withResolvers<void>();
+  const order = vi.fn(({ neverRepeat }: StepContext) => (neverRepeat?.(), answer.promise));
+  setScript({ order });
+  const run = workflowEngine.run(id);
+  await vi.waitFor(() => expect(order).toHaveBeenCalled());
+  workflowEngine.supersede(id);
+
+  taskQueue.recover();
+  await settled();
+  expect(taskRepo.get(id)).toMatchObject({
+    status: 'FAILED',
+    errorMessage: expect.stringContaining('"order" was sending its request'),
+  });
+  answer.resolve();
+  await run;
+  expect(order).toHaveBeenCalledTimes(1);
 });
 
 test('a task that is stopped by force and queued again runs again, after its old run', async () => {

@@ -74,9 +74,11 @@ export const taskQueue = {
     for (const { id: taskId, status, isHeld } of taskRepo.listByStatuses(ACTIVE_TASK_STATUSES)) {
       if (dispatched.has(taskId)) continue;
       log.warn('Re-queuing interrupted task', { taskId, previousStatus: status });
+      const [sending] = taskStepRepo.runningOnce(taskId);
       taskStepRepo.cancelRunning(taskId);
       const executionState = interruptedState(taskId);
-      if (isHeld) hold(taskId, executionState);
+      if (sending !== undefined) endUncertain(taskId, sending, executionState);
+      else if (isHeld) hold(taskId, executionState);
       else update(taskId, { status: 'QUEUED', executionState });
     }
     dispatchSoon();
@@ -196,6 +198,17 @@ function failUnended(taskId: string, errorMessage: string): void {
   } catch (error) {
     log.error('Could not mark task FAILED after engine error', { taskId, error });
   }
+}
+
+/** Whether an order has arrived, only the user can find out. A retry goes on with it. */
+function endUncertain(taskId: string, stepName: string, executionState: string | undefined): void {
+  update(taskId, {
+    status: 'FAILED',
+    completedAt: now(),
+    isHeld: false,
+    executionState,
+    errorMessage: `Orvane ended while "${stepName}" was sending its request, which may have arrived. Look there first: a retry sends it again.`,
+  });
 }
 
 /** Keeps a task paused over a restart. */

@@ -1,3 +1,5 @@
+import { NonRetryableError } from '#shared/errors';
+
 import { dispatcherReady, insecureDispatcher } from './http-dispatcher';
 import { explainFailure } from './network-failure';
 
@@ -28,7 +30,7 @@ export function sendableHeaders(headers: RequestInit['headers']): Headers {
   try {
     return new Headers(headers);
   } catch {
-    throw new Error(
+    throw new NonRetryableError(
       'A header of the request holds characters that cannot be sent, such as a line break. Enter its key or token again.',
     );
   }

@@ -148,6 +148,15 @@ export const taskStepRepo = {
       .run({ id, earlierId, logs, time: now() });
   },
 
+  /** Notes that the step has begun what must not happen twice. */
+  markRunsOnce: (id: string): void => void getDb().update(taskSteps, { id }, { runsOnce: true }),
+
+  /** The names of the running steps that nobody may repeat unasked. */
+  runningOnce: (taskId: string): string[] =>
+    getDb()
+      .list(taskSteps, { where: { taskId, status: 'RUNNING', runsOnce: true } })
+      .map(({ stepName }) => stepName),
+
   /** Ends the running steps of the task, or of one attempt only, and gives their ids. */
   cancelRunning: (taskId: string, attempt: number | null = null): string[] =>
     getRawDb()
@@ -160,6 +169,6 @@ export const taskStepRepo = {
       .map((row) => String(row['id'])),
 };
 
-function toStep({ stepOrder, ...row }: TaskStepRow): TaskStepRecord {
+function toStep({ stepOrder, runsOnce: _runsOnce, ...row }: TaskStepRow): TaskStepRecord {
   return { ...row, order: stepOrder };
 }

@@ -60,6 +60,8 @@ export const taskSteps = table('task_steps', {
   stepInputs: text(),
   stepOutputs: text(),
   stateSnapshot: text(),
+  /** Whether it has begun something that must not happen twice, such as an order. */
+  runsOnce: flag('NOT NULL DEFAULT 0'),
 }).withIndexes({
   idx_task_steps_task_order: '(task_id, step_order)',
   idx_task_steps_task: '(task_id)',

@@ -58,7 +58,10 @@ export class StepAttempts {
         }),
         signal: attempt.signal,
         providers: stepProviders(step, context.providers),
-        neverRepeat: () => void (this.#isRepeatable = false),
+        neverRepeat: () => {
+          this.#isRepeatable = false;
+          taskStepRepo.markRunsOnce(this.#record.id);
+        },
       },
       {
         onLateEffect: (what) =>

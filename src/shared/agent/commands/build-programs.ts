@@ -126,7 +126,8 @@ export const BUILD_PROGRAMS: Readonly<Record<string, Program>> = {
   },
   'ls|dir|pwd|echo|which|where|tree|whoami|uname': INSPECTS,
   date: { safe: { '': '-u -I' } },
-  docker: { safe: { 'compose config': '-q --quiet --services' } },
+  // Without these it prints the file with the values of `.env` filled in.
+  docker: { safe: { 'compose config -q|compose config --quiet|compose config --services': '' } },
   git: {
     options: '--no-pager',
     safe: {

@@ -33,7 +33,7 @@ const CASES = {
     'pnpm -w deploy test, pnpm dlx tsc --watch, npx lerna publish, npm run test:watch',
     'mvn spring-boot:run, mvn deploy, ./gradlew bootRun, gradle build --continuous',
     'gradlew.bat publishToMavenLocal, git push, cargo install x, flutter run, dart pub publish',
-    'bundle exec rm x, docker ps, rm -rf build, python3 -m http.server 8000, composer run-script deploy',
+    'docker compose config, bundle exec rm x, docker ps, rm -rf build, python3 -m http.server 8000, composer run-script deploy',
     'python -m pip install x, make deploy, make serve, make -j deploy',
   ],
   unknown: [
