@@ -16,6 +16,9 @@ export const SUPPORTED_EXTENSIONS =
 const SKIPPED_FOLDERS =
   '.git node_modules dist build out coverage .angular .next .nuxt .turbo .venv venv'.split(' ');
 
+/** Also of those that have not changed. */
+const MOST_FILES = 1000;
+
 /** A folder may hold any number of other files; nobody reads more lines than these. */
 const MOST_SKIPPED = 200;
 
@@ -28,14 +31,22 @@ export interface DiscoveredFiles {
   readonly skipped: readonly SkippedFile[];
 }
 
+interface Limits {
+  /** Files that are still as they were when they were read do not count. */
+  readonly maxFiles: number;
+  readonly maxDepth: number;
+  readonly isUnchanged: (path: string) => Promise<boolean>;
+}
+
 /** Finds the files at the given places, all of them inside the root. */
 export async function discoverFiles(
   root: string,
   paths: readonly string[],
-  { maxFiles, maxDepth }: { readonly maxFiles: number; readonly maxDepth: number },
+  { maxFiles, maxDepth, isUnchanged }: Limits,
   signal?: AbortSignal,
 ): Promise<DiscoveredFiles> {
   const files = new Set<string>();
+  let toRead = 0;
   const skipped: SkippedFile[] = [];
   let isFull = false;
   const skip = (path: string, reason: string) => {
@@ -49,7 +60,7 @@ export async function discoverFiles(
       const path = resolveWithin(root, target);
       const found = await stat(path);
       if (found.isDirectory()) await visitFolder(path, depth);
-      else if (found.isFile()) visitFile(path);
+      else if (found.isFile()) await visitFile(path);
     } catch (error) {
       failIfCancelled(signal);
       const isOutside = error instanceof PathSecurityError;
@@ -70,10 +81,15 @@ export async function discoverFiles(
     }
   }
 
-  function visitFile(path: string): void {
+  async function visitFile(path: string): Promise<void> {
+    if (files.has(path)) return;
     if (!SUPPORTED_EXTENSIONS.includes(extname(path).slice(1).toLowerCase())) {
       skip(path, 'Unsupported file type.');
-    } else if (files.size === maxFiles && !files.has(path)) {
+      return;
+    }
+    if (files.size < MOST_FILES && (await isUnchanged(path))) {
+      files.add(path);
+    } else if (toRead === maxFiles || files.size === MOST_FILES) {
       isFull = true;
       skipped.push({
         path: pathBelow(root, path),
@@ -81,6 +97,7 @@ export async function discoverFiles(
       });
     } else {
       files.add(path);
+      toRead++;
     }
   }
 

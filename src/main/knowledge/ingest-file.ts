@@ -63,10 +63,8 @@ export async function ingestFile(
   assertFileSize(found);
   if (room <= 0) return skip('Ingest character budget reached.');
 
-  const { source = 'file', owner } = options;
-  const { sourceKey, sourceFingerprint } = owner
-    ? { sourceKey: sha256(`${owner}\0${uri}`), sourceFingerprint: await contentFingerprint(path) }
-    : fileIdentity(path, found);
+  const { source = 'file' } = options;
+  const { sourceKey, sourceFingerprint } = await identityOf(path, found, options);
   const find = () => knowledgeRepo.getBySourceKey(sourceKey) ?? findWithoutKey(uri, source);
 
   const known = find();
@@ -110,6 +108,21 @@ export async function ingestFile(
   ingested.stats.characters += taken.length;
   if (missing) skip(missing);
   await indexIngested(id, options, ingested, skip, signal);
+}
+
+/** Whether the file answers questions as it is now. */
+export async function isUnchanged(path: string, options: FileOptions): Promise<boolean> {
+  const found = await stat(path);
+  if (found.size > MAX_FILE_BYTES) return false;
+  const { sourceKey, sourceFingerprint } = await identityOf(path, found, options);
+  const known = knowledgeRepo.getBySourceKey(sourceKey);
+  return known?.sourceFingerprint === sourceFingerprint && known.index.status === 'indexed';
+}
+
+async function identityOf(path: string, found: Stats, { workspaceDir, owner }: FileOptions) {
+  if (!owner) return fileIdentity(path, found);
+  const sourceKey = sha256(`${owner}\0${pathBelow(workspaceDir, path)}`);
+  return { sourceKey, sourceFingerprint: await contentFingerprint(path) };
 }
 
 /** Fails for a file that is too large to be read. */

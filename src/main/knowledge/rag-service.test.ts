@@ -102,6 +102,20 @@ test('the files of a workflow are known in each new folder', async () => {
   expect(await ingest('Tuesday')).toMatchObject({ documents: [{ id: first?.id }], skipped: [] });
 });
 
+test('a large folder is taken in over several times', async () => {
+  const workspaceDir = place({ '1.txt': 'One', '2.txt': 'Two', '3.txt': 'Three' });
+  const ingest = () => ragService.ingest({ workspaceDir, paths: ['.', '1.txt'], maxFiles: 2 });
+  const first = await ingest();
+  expect(first.documents).toHaveLength(2);
+  expect(reasons(first)).toEqual([
+    '3.txt: Only 2 files are read at a time. This one and those after it are left.',
+  ]);
+  expect(await ingest()).toMatchObject({
+    documents: [{ title: '3.txt' }],
+    unchanged: { length: 2 },
+  });
+});
+
 test('the end of a file that is too long is missed, told and tried again', async () => {
   const line = 'Some words of a log line without any end\n';
   const workspaceDir = place({ 'long.log': line.repeat(60_000), 'z.txt': 'No room.' });

@@ -27,6 +27,7 @@ import {
   type FileOptions,
   type Ingested,
   ingestFile,
+  isUnchanged,
   missingPart,
   showReading,
   tagsOf,
@@ -110,6 +111,7 @@ export const ragService = {
     const limits = {
       maxFiles: wholeNumber(input.maxFiles, MOST_FILES, 1, MOST_FILES),
       maxDepth: wholeNumber(input.maxDepth, DEFAULT_DEPTH, 0, DEEPEST_FOLDER),
+      isUnchanged: (path: string) => isUnchanged(path, input),
     };
     const { files, skipped } = await discoverFiles(workspaceDir, paths, limits, signal);
     const ingested = startIngest(skipped);

@@ -64,7 +64,7 @@ export const facts: StepFacts = {
         kind: 'textarea',
         required: true,
         placeholder: 'docs/handbook.pdf\ndocs/policies',
-        help: 'One a line.',
+        help: 'One a line, as seen from the folder of the run.',
       },
       {
         key: 'title',
@@ -80,7 +80,13 @@ export const facts: StepFacts = {
         options: ['file', 'manual', 'lesson', 'url'],
         optionLabels: ['File', 'Written by hand', 'Lesson of an agent', 'Web page'],
       },
-      { key: 'maxFiles', label: 'Most files', kind: 'text', placeholder: '30' },
+      {
+        key: 'maxFiles',
+        label: 'Most new files',
+        kind: 'text',
+        placeholder: '30',
+        help: 'The next run takes in those that are left.',
+      },
       { key: 'maxDepth', label: 'Most folders deep', kind: 'text', placeholder: '4' },
       resultKeyField('knowledgeIngest'),
     ],
