@@ -21,3 +21,10 @@ export function splitBasicCredentials(login: string): [user: string, password: s
   const colon = login.indexOf(':');
   return colon < 0 ? [login, ''] : [login.slice(0, colon), login.slice(colon + 1)];
 }
+
+/** Fails with what the login lacks. */
+export function assertBasicCredentials(login: string): void {
+  const [user, password] = splitBasicCredentials(login);
+  if (!user.trim()) throw new Error('Enter the Basic Auth username.');
+  if (!password) throw new Error('Enter the Basic Auth password.');
+}

@@ -1,6 +1,3 @@
-import type { z } from 'zod';
-
-import type { apiIntegrationSchema } from '#shared/commands/inputs/api-integration';
 import type {
   ConnectionProbeResult,
   EndpointTestResult,
@@ -15,10 +12,14 @@ import {
   type StoredApiIntegration,
 } from '../database/repos/api-integration-repo';
 import { standIn } from '../standin';
+import {
+  type ApiIntegrationChange,
+  duplicateIntegration,
+  removeIntegration,
+  saveIntegration,
+  setCredential,
+} from './records/integration-records';
 import { redactIntegration } from './records/redact-integration';
-
-/** What an editor or an installer saves. */
-export type ApiIntegrationChange = z.input<ReturnType<typeof apiIntegrationSchema>>;
 
 /** The description of an API: its text, or else where it is. */
 export interface ApiDocumentSource {
@@ -38,10 +39,11 @@ export const apiIntegrationService = standIn('Imported APIs', (missing) => ({
     return integration && redactIntegration(integration);
   },
 
-  upsert: (_input: ApiIntegrationChange): StoredApiIntegration => missing(),
-  setCredential: (_input: { id: string; authValue: string | null }): ApiIntegration => missing(),
-  duplicate: (_id: string): StoredApiIntegration => missing(),
-  remove: (_id: string): void => missing(),
+  upsert: saveIntegration,
+  setCredential,
+  duplicate: duplicateIntegration,
+  /** Fails while a workflow uses the connector. */
+  remove: removeIntegration,
 
   importSpec: async (
     _input: ApiDocumentSource & { name: string; category?: string | undefined },

@@ -1,0 +1,108 @@
+import { expect, test, vi } from 'vitest';
+
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { workflowRepo } from '../../database/repos/workflow-repo';
+import * as receipts from '../../records/installation-receipts';
+import { apiIntegrationService as service } from '../api-integration-service';
+import { managedOAuthService } from '../managed-oauth-service';
+import type { ApiIntegrationChange } from './integration-records';
+
+useTemporaryDatabase();
+
+const MAIL: ApiIntegrationChange = {
+  id: 'AI1',
+  name: 'Mail',
+  baseUrl: 'https://api.example/v1',
+  authType: 'bearer',
+  authValue: 'token',
+  endpoints: [{ id: 'list', name: 'List', method: 'GET', path: 'mails' }],
+};
+const { authValue: _, ...UNCHANGED } = MAIL;
+const credential = () => service.get('AI1')?.authValue;
+
+test.each<[kept: string | null, change: Partial<ApiIntegrationChange>]>([
+  ['token', { baseUrl: 'https://api.example/v2' }],
+  ['new', { authValue: ' new ', baseUrl: 'https://other.example' }],
+  // A stranger's manifest could otherwise collect the keys of a connector that has its id.
+  [null, { baseUrl: 'https://other.example' }],
+  [null, { baseUrl: 'https://api.example:8443/v1' }],
+  [null, { authType: 'api-key' }],
+  [null, { clearCredential: true, authValue: 'new' }],
+])('leaves the credential %j after %j', (kept, change) => {
+  service.upsert(MAIL);
+  service.upsert({ ...UNCHANGED, ...change });
+  expect(credential()).toBe(kept);
+  expect(service.getForRenderer('AI1')).toMatchObject({
+    authValue: null,
+    hasCredential: kept !== null,
+  });
+});
+
+test('a browser sign-in ends with another address, and with another way to sign in', () => {
+  const client = {
+    authorizationUrl: 'https://accounts.example/',
+    tokenUrl: 'https://accounts.example/token',
+    clientId: 'orvane',
+    clientSecret: 'hush',
+    scopes: [],
+  };
+  service.upsert({ ...UNCHANGED, authType: 'oauth2' });
+  managedOAuthService.configure('AI1', client);
+  service.upsert({ ...UNCHANGED, authType: 'oauth2', baseUrl: 'https://other.example' });
+  expect(managedOAuthService.status('AI1').config).toMatchObject({ hasClientSecret: false });
+  service.upsert(MAIL);
+  expect(managedOAuthService.status('AI1').configured).toBe(false);
+});
+
+test('only a login makes the header of a login', () => {
+  const login = { key: ' Authorization', value: 'x' };
+  const basic = { ...MAIL, authType: 'basic', headers: [login] } as const;
+  expect(() => service.upsert(basic)).toThrow('Enter the Basic Auth password.');
+  const endpoints = MAIL.endpoints.map((endpoint) => ({ ...endpoint, headers: [login] }));
+  const saved = service.upsert({ ...basic, authValue: 'ada:a:b', endpoints });
+  expect(saved).toMatchObject({ headers: [], endpoints: [{ path: '/mails', headers: [] }] });
+  expect(() => service.setCredential({ id: 'AI1', authValue: ':b' })).toThrow('username');
+  expect(service.setCredential({ id: 'AI1', authValue: ' ' }).hasCredential).toBe(false);
+});
+
+test.each<[string, Partial<ApiIntegrationChange>]>([
+  ['Integration name is required.', { name: ' ' }],
+  ['Base URL must use http or https.', { baseUrl: 'ftp://a.example' }],
+  ['not a complete address', { baseUrl: '/api' }],
+  ['link-local', { baseUrl: 'http://169.254.169.254' }],
+  ['Add at least one endpoint', { endpoints: [] }],
+])('refuses with "%s"', (reason, change) => {
+  expect(() => service.upsert({ ...MAIL, ...change })).toThrow(reason);
+  expect(service.list()).toEqual([]);
+});
+
+test('what a publisher locked changes with the publisher only', () => {
+  service.upsert(MAIL);
+  vi.spyOn(receipts, 'installationReceiptForResource').mockReturnValue({
+    allowFork: false,
+    updateBlocked: false,
+  });
+  service.upsert({ ...UNCHANGED, category: 'Work', baseUrl: `${MAIL.baseUrl}/` });
+  expect(() => service.upsert({ ...UNCHANGED, name: 'Post' })).toThrow('editing disabled');
+  service.setCredential({ id: 'AI1', authValue: 'mine' });
+  expect(service.upsert({ ...UNCHANGED, name: 'Post' }, { isInstall: true })).toMatchObject({
+    name: 'Post',
+    authValue: 'mine',
+  });
+  vi.restoreAllMocks();
+});
+
+test('a connector stays while workflows use it', () => {
+  service.upsert(MAIL);
+  const copy = service.duplicate('AI1');
+  expect(copy).toMatchObject({ name: 'Mail Copy', authValue: 'token' });
+  const save = (name: string, inputs: object) =>
+    workflowRepo.upsert(name, name, '1', true, JSON.stringify({ steps: [{ inputs }] }));
+  save('Other', { integrationId: 'AI1', sourceMode: 'manual' });
+  service.remove(copy.id);
+  for (const name of ['A', 'B', 'C', 'D']) save(name, { connectorId: 'AI1' });
+  expect(() => service.remove('AI1')).toThrow(
+    /^This integration is used by workflows ., ., . and 1 more\. Reassign/,
+  );
+  expect(service.list()).toHaveLength(1);
+});

@@ -1,0 +1,148 @@
+import { assertSafeDestinationUrl } from '#node/network/destination-guard';
+import { connectorStructure, normalizeEndpoints } from '#shared/connectors/normalize-endpoints';
+import type { ApiParameter } from '#shared/records/api-endpoint';
+import type { ApiIntegration } from '#shared/records/integration';
+import { isRecord, parseJson } from '#shared/workflow/json-value';
+
+import {
+  type ApiIntegrationInput,
+  apiIntegrationRepo,
+  type StoredApiIntegration,
+} from '../../database/repos/api-integration-repo';
+import { workflowRepo } from '../../database/repos/workflow-repo';
+import { assertBasicCredentials } from '../../http/credentials';
+import { installationReceiptForResource } from '../../records/installation-receipts';
+import { managedOAuthService } from '../managed-oauth-service';
+import { effectiveCredential, movesElsewhere } from './effective-credential';
+import { redactIntegration } from './redact-integration';
+
+/** What an editor or an installer saves. */
+export interface ApiIntegrationChange extends ApiIntegrationInput {
+  readonly authType: StoredApiIntegration['authType'];
+  readonly endpoints: StoredApiIntegration['endpoints'];
+  /** Removes the stored credential, which an empty one keeps. */
+  readonly clearCredential?: boolean;
+}
+
+interface SaveOptions {
+  /** A publisher's own new version may change what the publisher locked. */
+  readonly isInstall?: boolean;
+}
+
+/** Stores a connector with everything that must hold for it. */
+export function saveIntegration(
+  { clearCredential, ...input }: ApiIntegrationChange,
+  { isInstall = false }: SaveOptions = {},
+): StoredApiIntegration {
+  const { id, authType, baseUrl } = input;
+  const stored = id ? apiIntegrationRepo.get(id) : null;
+  if (stored && !isInstall) refuseLockedChange(stored, input);
+  if (!input.name.trim()) throw new Error('Integration name is required.');
+  if (baseUrl.trim()) validateBaseUrl(baseUrl);
+
+  const credential = effectiveCredential(stored, { ...input, clearCredential });
+  if (authType === 'basic' && credential) assertBasicCredentials(credential);
+  const endpoints = normalizeEndpoints(input.endpoints);
+  if (endpoints.length === 0) throw new Error('Add at least one endpoint to this integration.');
+
+  // The login alone makes this header.
+  const kept = (headers: readonly ApiParameter[] = []) =>
+    headers.filter(
+      ({ key }) => authType !== 'basic' || key.trim().toLowerCase() !== 'authorization',
+    );
+  const saved = apiIntegrationRepo.upsert({
+    ...input,
+    authValue: credential,
+    headers: kept(input.headers),
+    endpoints: endpoints.map((endpoint) => ({ ...endpoint, headers: kept(endpoint.headers) })),
+  });
+  if (authType !== 'oauth2') managedOAuthService.removeIntegration(saved.id);
+  else if (stored && movesElsewhere(stored.baseUrl, baseUrl)) {
+    managedOAuthService.forgetSecrets(saved.id);
+  }
+  return saved;
+}
+
+function refuseLockedChange(stored: StoredApiIntegration, input: ApiIntegrationChange): void {
+  const receipt = installationReceiptForResource(stored.id, 'CONNECTOR');
+  if (!receipt || receipt.allowFork) return;
+  const before = connectorStructure(stored, stored.headers);
+  if (connectorStructure(input, input.headers ?? stored.headers) === before) return;
+  throw new Error(
+    'This connector was installed from the Marketplace with editing disabled by its publisher. You can still set its credential.',
+  );
+}
+
+export function validateBaseUrl(baseUrl: string): URL {
+  const url = URL.parse(baseUrl.trim());
+  if (!url) {
+    throw new Error('The base URL is not a complete address. Begin it with https:// or http://.');
+  }
+  if (!/^https?:$/.test(url.protocol)) throw new Error('Base URL must use http or https.');
+  assertSafeDestinationUrl(url, 'Base URL');
+  return url;
+}
+
+/** Works on a locked connector too. An empty credential removes the stored one. */
+export function setCredential(input: {
+  readonly id: string;
+  readonly authValue: string | null;
+}): ApiIntegration {
+  const stored = requireIntegration(input.id);
+  const { authType, name } = stored;
+  if (authType === 'oauth2') {
+    throw new Error(
+      `"${name}" signs in with your browser — use Connect instead of entering a credential.`,
+    );
+  }
+  if (authType === 'none') {
+    throw new Error(`"${name}" does not use a credential. Change its authentication type first.`);
+  }
+  const authValue = input.authValue?.trim() || null;
+  if (authType === 'basic' && authValue) assertBasicCredentials(authValue);
+  return redactIntegration(apiIntegrationRepo.upsert({ ...stored, authValue }));
+}
+
+/** A copy that can be edited. A browser sign-in has to be made again for it. */
+export function duplicateIntegration(id: string): StoredApiIntegration {
+  const { id: _, name, ...copied } = requireIntegration(id);
+  return saveIntegration({ ...copied, name: `${name.trim() || 'Untitled'} Copy` });
+}
+
+export function removeIntegration(id: string): void {
+  const workflows = workflowsUsingIntegration(id);
+  if (workflows.length > 0) {
+    const named = workflows.slice(0, 3).join(', ');
+    const more = workflows.length > 3 ? ` and ${workflows.length - 3} more` : '';
+    throw new Error(
+      `This integration is used by workflow${workflows.length === 1 ? '' : 's'} ${named}${more}. Reassign those HTTP steps before deleting it.`,
+    );
+  }
+  apiIntegrationRepo.remove(id);
+  managedOAuthService.removeIntegration(id);
+}
+
+/** By name, last changed first. */
+function workflowsUsingIntegration(id: string): string[] {
+  return workflowRepo.listHolding(id).flatMap(({ name, jsonContent }) => {
+    return referencesIntegration(parseJson(jsonContent), id) ? name : [];
+  });
+}
+
+function referencesIntegration(value: unknown, id: string): boolean {
+  if (Array.isArray(value)) return value.some((item) => referencesIntegration(item, id));
+  if (!isRecord(value)) return false;
+  const { integrationId, sourceMode, connectorId, serverId } = value;
+  return (
+    (integrationId === id && sourceMode === 'integration') ||
+    connectorId === id ||
+    serverId === id ||
+    Object.values(value).some((part) => referencesIntegration(part, id))
+  );
+}
+
+function requireIntegration(id: string): StoredApiIntegration {
+  const integration = apiIntegrationRepo.get(id);
+  if (!integration) throw new Error('Connector not found.');
+  return integration;
+}
