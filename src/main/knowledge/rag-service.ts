@@ -115,7 +115,8 @@ export const ragService = {
     };
     const { files, skipped } = await discoverFiles(workspaceDir, paths, limits, signal);
     const ingested = startIngest(skipped);
-    const options = { ...input, tags: cleanTags(input.tags) };
+    const title = titlePattern(input.title, files.length === 1);
+    const options = { ...input, title, tags: cleanTags(input.tags) };
     for (const file of files) {
       failIfCancelled(signal);
       await nextTurn();

@@ -88,10 +88,10 @@ test('an ingest that finds nothing fails, and says why', async () => {
 
 test('finds passages for later steps', async () => {
   const { run } = startRun(FILES);
-  await run('KNOWLEDGE_INGEST', { ...INGEST, tags: 'city' });
+  await run('KNOWLEDGE_INGEST', { paths: 'docs', title: 'Guide', tags: 'city' });
   const inputs = { query: 'trams at night', k: '1', tags: 'City, txt' };
   const { knowledge, knowledgeContext } = await run('KNOWLEDGE_QUERY', inputs);
-  expect(knowledge).toMatchObject({ hits: [{ title: 'Guide trams.txt' }], grounded: true });
+  expect(knowledge).toMatchObject({ hits: [{ title: 'Guide — trams.txt' }], grounded: true });
   expect(knowledgeContext).toContain('[source: docs/trams.txt, chunk: 1]');
 });
 
