@@ -40,8 +40,15 @@ describe('the settings page', () => {
     bridge.answer('settings:get', () => stored);
     bridge.answer('settings:update', (change) => (stored = { ...stored, ...Object(change) }));
     bridge.answer('workerFleet:status', () => fleet);
-    bridge.answer('workflow:list', () => []);
-    bridge.answer('workflow:runStats', () => []);
+    for (const list of [
+      'audit:list',
+      'backup:list',
+      'policy:decisions',
+      'workflow:list',
+      'workflow:runStats',
+    ] as const) {
+      bridge.answer(list, () => []);
+    }
     // The icon of the window is never drawn.
     vi.stubGlobal(
       'Image',
@@ -189,9 +196,7 @@ describe('the settings page', () => {
 
   it('leads from the search to every setting on the page, also when it is open', async () => {
     const { row, settle } = await open('/settings');
-    const onPage = SETTING_ENTRIES.filter(
-      ({ id, path }) => path.startsWith('/settings') && !id.includes('governancePolicy'),
-    );
+    const onPage = SETTING_ENTRIES.filter(({ path }) => path.startsWith('/settings'));
     const missing = [];
     for (const { id, path } of onPage) {
       await TestBed.inject(Router).navigateByUrl(path);
