@@ -1,14 +1,18 @@
 import type { DatabaseEngine } from '#shared/records/data-source';
 
 import type { DatabaseDriver } from './engine';
+import { mssql } from './mssql';
 import { mysql } from './mysql';
+import { oracle } from './oracle';
 import { postgres } from './postgres';
 import { sqlite } from './sqlite';
 
-const DRIVERS: Partial<Record<DatabaseEngine, DatabaseDriver>> = { postgres, mysql, sqlite };
+const DRIVERS: Readonly<Record<DatabaseEngine, DatabaseDriver>> = {
+  postgres,
+  mysql,
+  oracle,
+  mssql,
+  sqlite,
+};
 
-export function driverFor(engine: DatabaseEngine): DatabaseDriver {
-  const driver = DRIVERS[engine];
-  if (!driver) throw new Error(`Unsupported database engine "${engine}".`);
-  return driver;
-}
+export const driverFor = (engine: DatabaseEngine): DatabaseDriver => DRIVERS[engine];

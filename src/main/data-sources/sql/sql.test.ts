@@ -5,6 +5,7 @@ import type { DatabaseEngine } from '#shared/records/data-source';
 import { executableSqlMask } from './lexer';
 import { compileNamedSql } from './named-parameters';
 import { assertReadOnlyQuery } from './read-only-check';
+import { compileSqlTemplates, type SqlTemplateValue } from './templates';
 
 type Cases = readonly [engine: DatabaseEngine, sql: string, executable: string][];
 
@@ -62,4 +63,33 @@ it('binds named values in order, each time that they are named', () => {
   expect(() => compileNamedSql('mysql', ':a', { a: 1, b: 2, c: 3 })).toThrow('not used: :b, :c.');
   const loose = compileNamedSql('mssql', ':a :b', { b: 1, c: 2 }, { strict: false });
   expect(loose).toEqual({ sql: ':a @p1', params: [1] });
+});
+
+it('binds the templates of dashboards as values, wherever they stand', () => {
+  const values: Record<string, SqlTemplateValue> = {
+    region: { kind: 'value', value: "North' OR 1=1 --" },
+    q: { kind: 'value', value: 'late' },
+    ids: { kind: 'list', values: [4, 9] },
+    none: { kind: 'list', values: [] },
+    column: { kind: 'value', value: 'total' },
+  };
+  const resolve = (token: string) => values[token] ?? { kind: 'value', value: null };
+  const compile = (sql: string) => compileSqlTemplates('postgres', sql, resolve);
+  expect(
+    compile(
+      `SELECT "{{column}}" FROM t WHERE r = {{ region }} AND n LIKE '%it''s {{q}}%' AND id IN ({{ids}}) -- {{x}}`,
+    ),
+  ).toEqual({
+    sql: 'SELECT "total" FROM t WHERE r = :__orvane_t1 AND n LIKE :__orvane_t2 AND id IN (:__orvane_t3, :__orvane_t4) -- ',
+    parameters: {
+      __orvane_t1: "North' OR 1=1 --",
+      __orvane_t2: "%it's late%",
+      __orvane_t3: 4,
+      __orvane_t4: 9,
+    },
+  });
+  expect(compile('IN ({{none}})').parameters).toEqual({ __orvane_t1: '' });
+  expect(() => compile('SELECT "{{region}}"')).toThrow('cannot be used as a column');
+  expect(() => compile('SELECT $${{q}}$$')).toThrow('dollar-quoted');
+  expect(() => compile("SELECT '{{q}}'/*{{q}}*/")).toThrow('could not place');
 });

@@ -1,0 +1,76 @@
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+import { beforeEach, expect, it } from 'vitest';
+
+import type { DatabaseConnectionInput } from '#shared/records/data-source';
+
+import { useTemporaryDatabase } from '../database/database.fixture';
+import { useWorkerPrograms } from '../workers/worker-programs.fixture';
+import { databaseSourceService as sources } from './database-source-service';
+
+const folder = useTemporaryDatabase();
+useWorkerPrograms(folder, { sqlite: 'sqlite/entry.ts' });
+
+const SERVER: DatabaseConnectionInput = {
+  name: 'sales',
+  engine: 'postgres',
+  host: 'db.internal',
+  database: 'shop',
+  username: 'reader',
+  password: 'secret',
+  readOnly: false,
+};
+
+let id: string;
+beforeEach(() => {
+  ({ id } = sources.upsert(SERVER));
+});
+
+it('keeps the password to itself, and for the server that it was saved for', () => {
+  expect(JSON.stringify(sources.list())).not.toContain('secret');
+  const unchanged = { ...SERVER, id, password: '' };
+  expect(sources.upsert({ ...unchanged, database: 'other' }).hasPassword).toBe(true);
+  expect(sources.resolveFor({ config: unchanged }).password).toBe('secret');
+
+  const moved = { ...unchanged, host: 'db.example' };
+  expect(() => sources.upsert(moved)).toThrow('the saved password is not sent to it');
+  expect(() => sources.resolveFor({ config: moved })).toThrow('Enter the password for this server');
+  expect(sources.get(id)?.host).toBe('db.internal');
+  expect(sources.upsert({ ...moved, password: 'new' }).host).toBe('db.example');
+  expect(sources.resolveFor({ id }).password).toBe('new');
+});
+
+it('allows changes only as long as each save says so', () => {
+  expect(sources.get(id)?.readOnly).toBe(false);
+  const { readOnly: _, ...silent } = SERVER;
+  expect(sources.upsert({ ...silent, id }).readOnly).toBe(true);
+});
+
+it('refuses a second connection of one name, and what is not complete', () => {
+  expect(() => sources.upsert({ ...SERVER, name: ' SALES ' })).toThrow('named "sales" already');
+  expect(() => sources.upsert({ name: ' ', engine: 'sqlite' })).toThrow(
+    'Give the connection a name. Choose the SQLite file to read.',
+  );
+});
+
+it('finds a connection by its id, its connector and its name', async () => {
+  const filePath = join(folder, 'own.db');
+  new DatabaseSync(filePath).close();
+  const own = sources.upsert({ id: 'mine', name: 'Own', engine: 'sqlite', filePath });
+  for (const reference of ['mine', 'orvane.database.mine', 'Own']) {
+    const { rows } = await sources.query(reference, 'SELECT 1 AS one');
+    expect(rows).toEqual([{ one: 1 }]);
+  }
+  expect(await sources.test({ id: own.id })).toMatchObject({ ok: true });
+  sources.remove('mine');
+  await expect(sources.query('Own', 'SELECT 1')).rejects.toThrow('no longer exists');
+});
+
+it('answers a test with what is wrong', async () => {
+  const config = { ...SERVER, host: '127.0.0.1', port: 1 };
+  expect(await sources.test({ config })).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('ECONNREFUSED'),
+  });
+});

@@ -1,0 +1,103 @@
+import type { BindParameters, Connection, Metadata, Result } from 'oracledb';
+
+import { CollectedRows, type DatabaseRow } from '#shared/data-sources/collected-rows';
+
+import { createLogger } from '../../core/logger';
+import { QUERY_TIMEOUT_MS } from '../interruptions';
+import type { DatabaseDriver } from './engine';
+
+const BATCH = 500;
+/** Of the rows that a change gives back. */
+const MAX_RETURNED = 5001;
+/** The server's name of a change in a read-only transaction. */
+const READ_ONLY_TRANSACTION = 'ORA-01456';
+
+const log = createLogger('data-sources');
+
+export const oracle: DatabaseDriver = {
+  label: 'Oracle Database',
+  versionQuery: 'SELECT banner AS version FROM v$version WHERE ROWNUM = 1',
+
+  async connect({ host, port = 1521, database, username, password }) {
+    const { default: client } = await import('oracledb');
+    const connection = await client.getConnection({
+      user: username,
+      password,
+      connectString: `${host}:${port}/${database}`,
+    });
+    connection.callTimeout = QUERY_TIMEOUT_MS;
+    let ended = false;
+    const options = {
+      outFormat: client.OUT_FORMAT_OBJECT,
+      // Long texts and files come as their values, like all others.
+      fetchTypeHandler: ({ dbType }: Metadata<unknown>) => {
+        if (dbType === client.DB_TYPE_CLOB || dbType === client.DB_TYPE_NCLOB) {
+          return { type: client.STRING };
+        }
+        return dbType === client.DB_TYPE_BLOB ? { type: client.BUFFER } : undefined;
+      },
+    };
+    return {
+      async read(sql, values, limit) {
+        await connection.execute('SET TRANSACTION READ ONLY');
+        const result: Result<DatabaseRow> = await connection.execute(sql, bound(values), {
+          ...options,
+          resultSet: true,
+        });
+        const collected = new CollectedRows('Oracle', limit);
+        const { resultSet } = result;
+        for (let done = !resultSet; resultSet && !done && collected.missing > 0;) {
+          const count = Math.min(BATCH, collected.missing);
+          const rows = await resultSet.getRows(count);
+          for (const row of rows) collected.add(row);
+          done = rows.length < count;
+        }
+        const columns = columnsOf(resultSet?.metaData);
+        await resultSet?.close();
+        await connection.rollback();
+        return { columns, rows: collected.rows };
+      },
+      async write(sql, values) {
+        const result: Result<DatabaseRow> = await connection.execute(sql, bound(values), {
+          ...options,
+          autoCommit: true,
+          maxRows: MAX_RETURNED,
+        });
+        const rows = result.rows ?? [];
+        return {
+          columns: columnsOf(result.metaData),
+          rows,
+          affectedRows: result.rowsAffected ?? rows.length,
+        };
+      },
+      cancel: () => connection.break(),
+      close: () => {
+        ended = true;
+        end(connection);
+      },
+      get ended() {
+        return ended || !connection.isHealthy();
+      },
+    };
+  },
+
+  refusedWrite: (error) => error instanceof Error && error.message.includes(READ_ONLY_TRANSACTION),
+};
+
+function end(connection: Connection): void {
+  connection.close().catch((error: unknown) => {
+    log.debug('An Oracle session did not close', { error });
+  });
+}
+
+const columnsOf = (columns: readonly { readonly name: string }[] | undefined): string[] =>
+  columns?.map(({ name }) => name) ?? [];
+
+const bound = (values: readonly unknown[]): BindParameters =>
+  values.map((value) => {
+    if (value == null) return null;
+    // Tables keep flags as 1 and 0 here.
+    if (typeof value === 'boolean') return value ? 1 : 0;
+    if (typeof value !== 'object' || value instanceof Date) return value;
+    return value instanceof Uint8Array ? Buffer.from(value) : JSON.stringify(value);
+  });
