@@ -3,9 +3,10 @@ import { DatabaseSync } from 'node:sqlite';
 
 import { beforeEach, expect, it } from 'vitest';
 
-import type { DatabaseConnectionInput } from '#shared/records/data-source';
+import { DATABASE_ENGINES, type DatabaseConnectionInput } from '#shared/records/data-source';
 
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { workflowRepo } from '../database/repos/workflow-repo';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';
 import { databaseSourceService as sources } from './database-source-service';
 
@@ -67,10 +68,25 @@ it('finds a connection by its id, its connector and its name', async () => {
   await expect(sources.query('Own', 'SELECT 1')).rejects.toThrow('no longer exists');
 });
 
-it('answers a test with what is wrong', async () => {
-  const config = { ...SERVER, host: '127.0.0.1', port: 1 };
-  expect(await sources.test({ config })).toMatchObject({
-    ok: false,
-    error: expect.stringContaining('ECONNREFUSED'),
-  });
+it('keeps a connection that something uses', () => {
+  const use = (workflow: string, inputs: object) =>
+    workflowRepo.upsert(workflow, workflow, '1', true, JSON.stringify({ steps: [{ inputs }] }));
+  use('Import', { connectorId: `orvane.database.${id}` });
+  use('Report', { connectionId: 'Sales' });
+  use('Other', { sourceMode: 'manual', integrationId: id });
+  expect(() => sources.remove(id)).toThrow(
+    'The database connection "sales" is still used by 2 workflows ("Import", "Report"). Point them',
+  );
+  expect(sources.get(id)).not.toBeNull();
 });
+
+it.each(DATABASE_ENGINES.filter((engine) => engine !== 'sqlite'))(
+  'answers a test of %s with what is wrong',
+  async (engine) => {
+    const config = { ...SERVER, engine, host: 'localhost', port: 1 };
+    expect(await sources.test({ config })).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('ECONNREFUSED'),
+    });
+  },
+);

@@ -1,3 +1,4 @@
+import { connectorInUseMessage } from '#shared/connectors/connector-references';
 import { validateDatabaseConnection } from '#shared/data-sources/connection-fields';
 import type {
   DatabaseConnection,
@@ -16,6 +17,7 @@ import { createLogger } from '../core/logger';
 import { getDb, now } from '../database/client';
 import { databaseConnections } from '../database/schema/integrations';
 import type { RecordOf } from '../database/table';
+import { connectorUsageService } from '../integrations/connector-usage-service';
 import { introspectTables } from './catalogue';
 import { serverVersion } from './server-version';
 import type { ResolvedDatabaseConnection } from './resolved-connection';
@@ -89,9 +91,14 @@ export const databaseSourceService = {
     return toView(row);
   },
 
+  /** Refuses while a workflow, a dashboard, an app or a form uses the connection. */
   remove(id: string): { readonly id: string } {
     const row = rowOf(id);
     if (!row) return { id };
+    const usages = connectorUsageService.usages('database', id);
+    if (usages.length > 0) {
+      throw new Error(connectorInUseMessage('database connection', row.name, usages));
+    }
     getDb().delete(databaseConnections, { id });
     endSessions(row);
     recordAudit({ action: 'Database Connection Deleted', oldValue: { id, name: row.name } });

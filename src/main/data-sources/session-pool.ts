@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { NonRetryableError } from '#shared/errors';
+import { messageOf, NonRetryableError } from '#shared/errors';
 
 import { sha256 } from '../core/crypto';
 import { createLogger } from '../core/logger';
@@ -122,7 +122,7 @@ class SessionPool {
       this.#idle.delete(session);
       if (!session.ended) return session;
     }
-    return unlessInterrupted(this.#driver.connect(this.#connection), {
+    return unlessInterrupted(this.#driver.connect(this.#connection).catch(failToConnect), {
       signal,
       tooLate: (timeoutMs) =>
         new Error(
@@ -150,6 +150,18 @@ class SessionPool {
       { cause },
     );
   }
+}
+
+/** Fails with what the network said: clients keep that in a cause, or in one error for each address. */
+function failToConnect(error: unknown): never {
+  let reason = error;
+  for (let inner = error; inner instanceof Error;) {
+    reason = inner;
+    inner = inner instanceof AggregateError ? inner.errors[0] : inner.cause;
+  }
+  const [outer, inner] = [messageOf(error), messageOf(reason)];
+  if (outer.includes(inner)) throw error;
+  throw new Error(outer ? `${outer}: ${inner}` : inner, { cause: error });
 }
 
 const pools = new Map<string, SessionPool>();

@@ -9,6 +9,9 @@ import { tlsOptions } from './tls-options';
 
 /** The server's code for a change in a read-only transaction. */
 const READ_ONLY_TRANSACTION = 'ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION';
+const NO_TLS = 'HANDSHAKE_NO_SSL_SUPPORT';
+/** PostgreSQL's words, which the editor of connections knows what to do about. */
+const NO_TLS_MESSAGE = 'The server does not support SSL connections';
 /** Modes of a server in which texts and names are quoted as our lexer does not expect. */
 const OTHER_QUOTES =
   /^(?:NO_BACKSLASH_ESCAPES|ANSI(?:_QUOTES)?|DB2|MAXDB|MSSQL|ORACLE|POSTGRESQL)$/;
@@ -99,7 +102,8 @@ async function open(connection: ResolvedDatabaseConnection): Promise<Connection>
   } catch (error) {
     session.on('error', () => {});
     session.destroy();
-    throw error;
+    const lacksTls = error instanceof Error && 'code' in error && error.code === NO_TLS;
+    throw lacksTls ? new Error(NO_TLS_MESSAGE, { cause: error }) : error;
   }
   return session;
 }
