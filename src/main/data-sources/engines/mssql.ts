@@ -1,4 +1,4 @@
-import type { Connection } from 'tedious';
+import type * as tedious from 'tedious';
 
 import { CollectedRows } from '#shared/data-sources/collected-rows';
 
@@ -6,7 +6,7 @@ import { createLogger } from '../../core/logger';
 import { QUERY_TIMEOUT_MS } from '../interruptions';
 import type { DatabaseDriver, WrittenRows } from './engine';
 
-type Client = typeof import('tedious');
+type Client = typeof tedious;
 
 /** Of the rows that a change gives back. */
 const MAX_RETURNED = 5001;
@@ -67,7 +67,7 @@ export const mssql: DatabaseDriver = {
 
 function run(
   client: Client,
-  connection: Connection,
+  connection: tedious.Connection,
   sql: string,
   values: readonly unknown[],
   limit: number | null,
