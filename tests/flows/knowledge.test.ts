@@ -39,7 +39,7 @@ it('knows a file that is dropped again, and finds it without its model', async (
   expect(await page.getByLabel('Select Travel rules.md').count()).toBe(1);
 
   await server.stop();
-  await page.getByText('Find passages').click();
+  await page.getByRole('button', { name: 'Find passages' }).click();
   await page.keyboard.type('flamingo or zebra?');
   await page.keyboard.press('Enter');
   await page.getByText('Trips are paid by the flamingo account.').waitFor();

@@ -93,7 +93,7 @@ export const looks = {
   find: {
     answers: full,
     act: async (page) => {
-      await page.getByText('Find passages').click();
+      await page.getByRole('button', { name: 'Find passages' }).click();
       await page.keyboard.type('How long does a refund take?');
       await page.keyboard.press('Enter');
     },

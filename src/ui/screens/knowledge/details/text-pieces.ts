@@ -12,3 +12,7 @@ export function textPieces(text: string): string[] {
   }
   return [...pieces, text.slice(start)];
 }
+
+/** Passages of files begin with a line that tells models their place. People read on without it. */
+export const withoutPlaces = (text: string): string =>
+  text.replace(/^\[source: .*, chunk: \d+\]\n/gm, '');

@@ -15,6 +15,7 @@ import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { failureText } from '../../../services/failure-text';
 import { KnowledgeStore } from '../../../services/knowledge-store';
 import { LatestRequest } from '../../../services/latest-request';
+import { withoutPlaces } from '../details/text-pieces';
 
 const HITS = 6;
 
@@ -93,7 +94,8 @@ export class FindPanelComponent {
     }
     try {
       const hits = await this.store.search(query, HITS);
-      if (isLatest()) this.hits.set(hits.map((hit) => ({ ...hit, text: textOf(hit) })));
+      if (isLatest())
+        this.hits.set(hits.map((hit) => ({ ...hit, text: withoutPlaces(hit.content) })));
     } catch (error) {
       if (!isLatest()) return;
       this.hits.set([]);
@@ -106,6 +108,3 @@ export class FindPanelComponent {
     }
   }
 }
-
-/** Passages of files begin with a line for the model, which names their place. */
-const textOf = ({ content }: KnowledgeHit) => content.replace(/^\[source: .*\]\n/, '');
