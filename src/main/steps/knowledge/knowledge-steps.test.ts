@@ -120,9 +120,9 @@ test.each<[failure: string, inputs: JsonRecord]>([
 });
 
 test('shows what a cleanup would remove, and removes no more than that', async () => {
-  const { run } = startRun();
+  const { run } = startRun({ 'old.txt': 'Old', 'new.txt': 'New' });
   for (const tag of ['old', 'new']) {
-    await knowledgeService.add({ title: tag, content: tag, tags: ['Doc', tag] });
+    await run('KNOWLEDGE_INGEST', { paths: `docs/${tag}.txt`, title: tag, tags: `Doc, ${tag}` });
   }
   const preview = await run('KNOWLEDGE_CLEANUP', { tags: 'doc, OLD' });
   expect(preview).toMatchObject({
