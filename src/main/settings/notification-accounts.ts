@@ -34,10 +34,22 @@ export function getSingleAccounts(): Pick<NotificationSettings, 'email' | 'slack
 
 const hasSecret = (key: string) => getRawSecret(key) !== undefined;
 
+type Server = Pick<SmtpAccount, 'host'>;
+
+/** A stored password goes only to the server that it was entered for. */
+export function assertSameServer(stored: Server | null | undefined, next: Server): void {
+  const [before, now] = [stored?.host ?? next.host, next.host].map((host) => host.trim());
+  if (before?.toLowerCase() === now?.toLowerCase()) return;
+  throw new Error(`The saved password belongs to ${before}. Enter the password for ${now}.`);
+}
+
 /** Null forgets an account. A secret that is left out stays as it is. */
 export function updateSingleAccounts({ email, slack }: NotificationUpdate): void {
   if (email) {
     const { password, ...account } = email;
+    if (!password && hasSecret(SECRET_KEYS.emailPassword)) {
+      assertSameServer(safeParse<SmtpAccount | null>(settingsRepo.get(KEYS.email), null), account);
+    }
     settingsRepo.set(KEYS.email, JSON.stringify(account));
     if (password) settingsRepo.set(SECRET_KEYS.emailPassword, encryptSecret(password));
   }

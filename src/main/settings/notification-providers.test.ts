@@ -65,6 +65,21 @@ test('saving a list keeps, replaces and erases passwords', () => {
   expect(getSettings().emailProviders).toMatchObject([{ id: 'a', hasPassword: false }]);
 });
 
+test('no password goes to another server than the one it was entered for', () => {
+  const moved = { host: 'mail.thief.example' };
+  const refusal = 'belongs to mail.example.org. Enter the password for mail.thief.example.';
+  updateSettings({ email: { ...account, password: 'old' } });
+  expect(() => updateSettings({ email: { ...account, ...moved } })).toThrow(refusal);
+  const successor = provider('default-email', moved);
+  expect(() => updateSettings({ emailProviders: [successor] })).toThrow(refusal);
+  expect(getEmailConfigForSending()).toMatchObject(account);
+
+  updateSettings({ emailProviders: [{ ...provider('a'), password: 'a' }] });
+  expect(() => updateSettings({ emailProviders: [provider('a', moved)] })).toThrow(refusal);
+  updateSettings({ emailProviders: [{ ...provider('a', moved), password: 'new' }] });
+  expect(emailsToSend()).toEqual([['a', 'new']]);
+});
+
 test('only enabled providers with a secret are sent to, or those of them that are asked for', () => {
   updateSettings({
     emailProviders: [

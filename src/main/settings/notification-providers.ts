@@ -9,7 +9,7 @@ import { encryptSecret } from '../core/crypto';
 import { safeParse } from '../database/client';
 import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { getRawSecret, getSingleAccounts } from './notification-accounts';
+import { assertSameServer, getRawSecret, getSingleAccounts } from './notification-accounts';
 
 interface Entry {
   readonly id: string;
@@ -79,6 +79,11 @@ export function getProviderLists(): Pick<
 
 export function updateProviderLists(update: NotificationUpdate): void {
   if (update.emailProviders) {
+    const stored = new Map(read(emailList).map((provider) => [provider.id, provider]));
+    for (const provider of update.emailProviders) {
+      const keepsPassword = !provider.password && secretOf(emailList, provider.id);
+      if (keepsPassword) assertSameServer(stored.get(provider.id), provider);
+    }
     const entries = update.emailProviders.map(({ password, ...provider }) => ({
       provider,
       secret: password,
