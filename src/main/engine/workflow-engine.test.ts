@@ -101,6 +101,16 @@ test('a run stores no login that came with the address of its repository', async
   expect(stored).not.toContain('correct-horse');
 });
 
+test('a log shows no credential that a server answered with', async () => {
+  const id = sampleTask([step('a')]);
+  const answer = { headers: { 'set-cookie': 'sid=correct-horse; Path=/' }, body: 'hello' };
+  setScript({ a: ({ log }) => log.info(`Answer: ${JSON.stringify(answer, null, 2)}`) });
+  await run(id);
+  const [logged] = latestSteps(id);
+  expect(logged?.logs).toContain('hello');
+  expect(logged?.logs).not.toContain('correct-horse');
+});
+
 test('a decided condition is not decided again, and its lanes stay as they ended', async () => {
   const lane = (id: string, value: string) => ({
     id,

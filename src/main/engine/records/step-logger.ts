@@ -1,3 +1,4 @@
+import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import type { Redact, StepLogger } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
@@ -44,7 +45,8 @@ export function createStepLogger(taskId: string, redact: Redact): RunLogger {
   }
 
   const write = (level: 'info' | 'warn' | 'error', recordId: string | null, message: string) => {
-    const line = redact(message);
+    // What a server answered can hold credentials that are no secret of the run, such as cookies.
+    const line = redactSensitiveData(redact(message));
     log[level](line, { taskId });
     if (recordId === null) return;
     let waiting = pending.get(recordId);
