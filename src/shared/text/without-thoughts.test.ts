@@ -13,6 +13,8 @@ test.each([
     `Well.\n<thinking>${draft}</thinking>\n${action}`,
     `Well.\n${action}`,
   ],
+  ['a draft whose beginning is missing', `${draft} or not?</think>${action}`, action],
+  ['a thought in the marks of another model', `[THINK]${draft}[/THINK]${action}`, action],
   ['nothing but a thought', `<think>${draft}`, ''],
   ['a text about such blocks', 'Use `<think>` here.', 'Use `<think>` here.'],
   ['data', '{"text":"a </think> b"}', '{"text":"a </think> b"}'],
