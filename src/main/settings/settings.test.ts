@@ -38,6 +38,7 @@ test('a new profile has every default', () => {
     selfHealingEnabled: false,
     telemetryEnabled: true,
     confirmBeforeQuit: true,
+    maskContactDetailsForModel: false,
     autoSyncEnabled: false,
     logRetentionDays: 90,
     workspaceRetentionDays: 30,
