@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 
 import { IconComponent } from '../icon/icon';
 import type { Collection } from './collection';
@@ -7,7 +7,6 @@ import type { Collection } from './collection';
 @Component({
   selector: 'qx-refresh-button',
   imports: [IconComponent],
-  host: { '[class.crowded]': 'crowded()' },
   template: `
     @let isRefreshing = list()?.refreshing();
     <button
@@ -39,23 +38,11 @@ import type { Collection } from './collection';
         display: none;
       }
     }
-
-    @container page (width < 70rem) {
-      :host(.crowded) button {
-        min-width: 0;
-      }
-
-      :host(.crowded) span {
-        display: none;
-      }
-    }
   `,
 })
 export class RefreshButtonComponent<Item> {
   /** Until the list is there, the button does nothing. */
   readonly list = input.required<Collection<Item> | undefined>();
-  /** The header has many buttons. */
-  readonly crowded = input(false, { transform: booleanAttribute });
 
   protected refresh(): void {
     if (!this.list()?.isBusy()) void this.list()?.refresh();

@@ -104,7 +104,7 @@ describe('qx-agents', () => {
     expect(navigate.mock.calls.map(([address]) => address)).toEqual(addresses);
   });
 
-  it('adds a hosted agent by keyboard: service, key, test, purpose, save', async () => {
+  it('adds a hosted agent by keyboard: service, key, test, save', async () => {
     bridge.answer('provider:testDraft', () => ({
       ok: true,
       message: 'Connected to OPENAI',
@@ -113,7 +113,7 @@ describe('qx-agents', () => {
     bridge.answer('provider:update', (record) => {
       agents = [agentRecord({ id: 'new', ...Object(record) })];
     });
-    const { press, type, dialog, settle, click } = await open();
+    const { press, type, dialog, settle } = await open();
     await press('n', { ctrlKey: true });
     await vi.waitFor(() => expect(dialog()).toContain('Choose Agent Type'));
     await settle();
@@ -131,11 +131,8 @@ describe('qx-agents', () => {
     expect(dialog()).toMatch(/Connected to OPENAI.*Also answered:\s*o3/s);
     expect(bridge.payloadsOf('provider:testDraft')).toMatchObject([{ apiKey: 'sk-test' }]);
 
+    expect(dialog()).toContain('gpt-4o-mini is used for Chat and Coding.');
     await press('Enter');
-    expect(document.activeElement?.ariaLabel).toBe('Use Chat and Coding for gpt-4o-mini');
-    await click('Use Chat and Coding for gpt-4o-mini');
-    expect(document.activeElement?.textContent).toContain('Save Agent');
-    await press('Enter', { ctrlKey: true });
     expect(bridge.payloadsOf('provider:update')).toMatchObject([
       {
         providerName: 'OPENAI',

@@ -82,7 +82,8 @@ export const looks = {
       }),
     },
     act: async (page) => {
-      await page.getByRole('button', { name: 'Receive Encrypted' }).click();
+      await page.getByLabel('More ways to get workflows').click();
+      await page.getByRole('menuitem', { name: 'Receive Encrypted' }).click();
       await page.getByRole('button', { name: 'Decrypt' }).click();
     },
   },

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { RouterLink } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 
@@ -11,6 +11,8 @@ import { CardDirective, ColumnDirective } from '../../kit/collection/templates';
 import { IconComponent } from '../../kit/icon/icon';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { ActionMenuComponent } from '../../kit/menu/action-menu';
+import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { MomentPipe } from '../../kit/time/moment';
 import { SyncRefreshService } from '../../services/sync-refresh';
@@ -22,10 +24,19 @@ import { WorkflowListView } from './list/workflow-list-view';
 import { WorkflowRowActions } from './list/workflow-row-actions';
 import { WorkflowRunsButtonComponent } from './list/workflow-runs-button';
 
+/** What is wanted now and then. */
+const MORE_ITEMS: readonly ActionMenuItem[] = [
+  { id: 'marketplace', label: 'Find in the marketplace', icon: 'store' },
+  { id: 'import', label: 'Import from a file', icon: 'upload' },
+  { id: 'receive', label: 'Receive Encrypted', icon: 'shield' },
+  { id: 'channels', label: 'Notification Channels', icon: 'bell', startsGroup: true },
+];
+
 /** The stored workflows, and the ways to get new ones. */
 @Component({
   selector: 'qx-workflows',
   imports: [
+    ActionMenuComponent,
     AiAvailabilityDirective,
     CardDirective,
     CollectionComponent,
@@ -48,6 +59,9 @@ export default class WorkflowsComponent {
   protected readonly actions = inject(WorkflowRowActions);
   protected readonly additions = inject(NewWorkflows);
 
+  private readonly router = inject(Router);
+
+  protected readonly moreItems = MORE_ITEMS;
   protected readonly newKeys = formatShortcutLabel('mod+N');
   protected readonly defaultId = DEFAULT_WORKFLOW_ID;
   protected readonly categoryOf = categoryOf;
@@ -58,5 +72,14 @@ export default class WorkflowsComponent {
     inject(SyncRefreshService).whenApplied(['workflows'], refresh, inject(DestroyRef));
     refresh();
     openStepDefaults();
+  }
+
+  protected runMore(id: string, chooser: HTMLInputElement): void {
+    if (id === 'import') chooser.click();
+    else if (id === 'receive') void this.additions.openP2pImport();
+    else {
+      const address = id === 'channels' ? '/workflows/notification-channels' : '/marketplace';
+      void this.router.navigateByUrl(address);
+    }
   }
 }

@@ -91,6 +91,15 @@ export class AgentDraft {
     ),
   );
 
+  /** The models that the user has said nothing about, and for which something is suggested. */
+  readonly suggestedModels = computed(() => {
+    const { models, modelClassifications } = this.form();
+    return models.filter(
+      (model) =>
+        !modelClassifications[model]?.length && this.classificationSuggestions()[model]?.length,
+    );
+  });
+
   /** Begins with a form, and forgets what belonged to the one before. */
   start(form: AgentForm, type: AgentType): void {
     this.state.set(form);

@@ -112,6 +112,10 @@ export class AgentEditor {
     if (this.draft.saving()) return;
     this.draft.error.set('');
     if (this.draft.modelDraft().trim()) this.models.addModel();
+    // The editor shows what is suggested. Who saves a new agent without another word agrees.
+    if (this.draft.isNew() && this.draft.agentType() !== 'local') {
+      for (const model of this.draft.suggestedModels()) this.models.acceptSuggestion(model);
+    }
     const problems = problemsOf(this.draft.form(), this.draft.agentType());
     this.draft.fieldErrors.set(problems);
     if (Object.keys(problems).length > 0) {

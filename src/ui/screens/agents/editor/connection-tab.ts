@@ -5,6 +5,7 @@ import { SelectComponent } from '../../../kit/select/select';
 import type { SelectOption } from '../../../kit/select/select-option';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { ProviderStore } from '../../../services/provider-store';
+import { MODEL_CAPABILITY_SHORT_LABELS } from '#shared/ai/model-capabilities';
 import type { ProviderApiProtocol } from '#shared/providers';
 import { TestResultComponent } from '../test-result';
 import { AgentDraft } from './agent-draft';
@@ -13,6 +14,8 @@ import { CustomProtocolComponent } from './custom-protocol';
 import { DraftModels } from './draft-models';
 import { DraftTest } from './draft-test';
 import { ProviderPresets } from './provider-presets';
+
+const enumeration = new Intl.ListFormat('en-GB');
 
 const PRESETS: readonly SelectOption<string>[] = ProviderPresets.map(({ id, label }) => ({
   value: id,
@@ -69,6 +72,16 @@ export class ConnectionTabComponent {
     const { models, modelClassifications } = this.draft.form();
     return models.some((model) => !modelClassifications[model]?.length);
   });
+  /** What the next save takes the models for. */
+  protected readonly plan = computed(() => {
+    const [model, ...others] = this.draft.isNew() ? this.draft.suggestedModels() : [];
+    if (!model) return '';
+    if (others.length > 0) return 'Ready to save. Each model is used for what its name suggests.';
+    const uses = (this.draft.classificationSuggestions()[model] ?? []).map(
+      (use) => MODEL_CAPABILITY_SHORT_LABELS[use],
+    );
+    return `Ready to save. ${model} is used for ${enumeration.format(uses)}.`;
+  });
   private readonly services = viewChild.required<SelectComponent<string>>('services');
 
   constructor() {
@@ -83,7 +96,7 @@ export class ConnectionTabComponent {
   protected goOn(event: Event): void {
     if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey)) return;
     if (!this.test.result()?.ok) void this.test.run();
-    else if (this.unclassified()) this.draft.activeTab.set('purpose');
+    else if (this.unclassified() && !this.plan()) this.draft.activeTab.set('purpose');
     else void this.editor.save();
   }
 }

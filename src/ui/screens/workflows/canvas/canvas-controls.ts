@@ -65,6 +65,7 @@ import { CanvasView } from './canvas-view';
   `,
   styles: `
     :host {
+      anchor-name: --qx-canvas-controls;
       display: flex;
       align-items: stretch;
       border: 1px solid var(--qx-border);
