@@ -2,16 +2,16 @@ import type {
   ConnectionProbeResult,
   EndpointTestResult,
   OAuthDiscoveryResult,
-  SpecPreview,
 } from '#shared/records/api-document';
 import type { ApiParameter } from '#shared/records/api-endpoint';
-import type { ApiIntegration, ApiSourceType } from '#shared/records/integration';
+import type { ApiIntegration } from '#shared/records/integration';
 
 import {
   apiIntegrationRepo,
   type StoredApiIntegration,
 } from '../database/repos/api-integration-repo';
 import { standIn } from '../standin';
+import { type ApiDocumentSource, importSpec, previewSpec } from './records/api-documents';
 import {
   type ApiIntegrationChange,
   duplicateIntegration,
@@ -20,13 +20,6 @@ import {
   setCredential,
 } from './records/integration-records';
 import { redactIntegration } from './records/redact-integration';
-
-/** The description of an API: its text, or else where it is. */
-export interface ApiDocumentSource {
-  readonly sourceType: ApiSourceType;
-  readonly specText?: string | undefined;
-  readonly sourceUri?: string | null | undefined;
-}
 
 export const apiIntegrationService = standIn('Imported APIs', (missing) => ({
   /** With their credentials, for this process alone. */
@@ -45,10 +38,8 @@ export const apiIntegrationService = standIn('Imported APIs', (missing) => ({
   /** Fails while a workflow uses the connector. */
   remove: removeIntegration,
 
-  importSpec: async (
-    _input: ApiDocumentSource & { name: string; category?: string | undefined },
-  ): Promise<StoredApiIntegration> => missing(),
-  previewSpec: async (_input: ApiDocumentSource): Promise<SpecPreview> => missing(),
+  importSpec,
+  previewSpec,
   testSpecConnection: async (
     _input: ApiDocumentSource & {
       baseUrl?: string | undefined;
