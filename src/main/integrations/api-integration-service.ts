@@ -6,10 +6,7 @@ import type {
 import type { ApiParameter } from '#shared/records/api-endpoint';
 import type { ApiIntegration } from '#shared/records/integration';
 
-import {
-  apiIntegrationRepo,
-  type StoredApiIntegration,
-} from '../database/repos/api-integration-repo';
+import { apiIntegrationRepo } from '../database/repos/api-integration-repo';
 import { standIn } from '../standin';
 import { type ApiDocumentSource, importSpec, previewSpec } from './records/api-documents';
 import {

@@ -73,7 +73,12 @@ export async function previewSpec(source: ApiDocumentSource): Promise<SpecPrevie
         (argument) => !requiredArguments.includes(argument),
       );
       return {
-        ...{ name, description, method, path, permission, outputShape },
+        name,
+        description,
+        method,
+        path,
+        permission,
+        outputShape,
         requiredArguments,
         optionalArguments,
       };
