@@ -20,6 +20,8 @@ import type { RecordOf } from '../database/table';
 import { connectorUsageService } from '../integrations/connector-usage-service';
 import { introspectTables } from './catalogue';
 import { serverVersion } from './server-version';
+import type { DatabaseOperationRequest, DatabaseOperationResult } from './operations/operation';
+import { executeDatabaseOperation } from './operations/run-operation';
 import type { ResolvedDatabaseConnection } from './resolved-connection';
 import { runReadOnlyQuery, type QueryValues } from './run-read-only-query';
 import { closeSessionsOf } from './session-pool';
@@ -128,6 +130,21 @@ export const databaseSourceService = {
     options?: QueryOptions,
   ): Promise<DatabaseQueryResult> {
     return runReadOnlyQuery(resolve(connectionRow(reference)), sql, values, options);
+  },
+
+  /** Reads or changes data. Only a connection whose `readOnly` is false takes changes. */
+  async operate(request: DatabaseOperationRequest): Promise<DatabaseOperationResult> {
+    const row = connectionRow(
+      request.connectionId,
+      `${GONE} Re-select a data source on this step.`,
+    );
+    const result = await executeDatabaseOperation(resolve(row), request, row.readOnly !== false);
+    const { operation, engine, table = null, affectedRows } = result;
+    recordAudit({
+      action: `Workflow Database ${operation.charAt(0).toUpperCase()}${operation.slice(1)}`,
+      newValue: { connectionId: request.connectionId, engine, table, affectedRows },
+    });
+    return result;
   },
 
   /** The tables and views of a connection, with their columns. */

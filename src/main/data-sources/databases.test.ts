@@ -14,6 +14,8 @@ import {
 } from '../../../tests/peers/database-servers';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';
 import { introspectTables, tableExists } from './catalogue';
+import type { DatabaseOperationRequest } from './operations/operation';
+import { executeDatabaseOperation } from './operations/run-operation';
 import type { ResolvedDatabaseConnection } from './resolved-connection';
 import { runReadOnlyQuery } from './run-read-only-query';
 import { readSql, ReadOnlySessionViolation, writeSql } from './run-sql';
@@ -164,5 +166,48 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(await notes()).toBe(3);
     const removed = await writeSql(connection, 'DELETE FROM kept WHERE id = 3');
     expect(removed.affectedRows).toBe(1);
+  });
+
+  it('creates a table, and adds, finds, changes and removes rows', async () => {
+    const run = (request: Partial<DatabaseOperationRequest>, readOnly = false) =>
+      executeDatabaseOperation(
+        connection,
+        { connectionId: 'any', operation: 'fetch', table: 'orders', ...request },
+        readOnly,
+      );
+    const create = {
+      operation: 'custom',
+      schemaAction: 'create-table',
+      allowSchemaChanges: true,
+      ifNotExists: true,
+      schemaColumns: [
+        { name: 'id', type: 'bigint', primaryKey: true, autoIncrement: true },
+        { name: 'total', type: 'decimal' },
+        { name: 'note', type: 'string', nullable: true },
+      ],
+    } as const;
+    await run(create);
+    await run(create);
+    const values = [
+      { total: 5, note: "it's; DROP" },
+      { total: 7.5, note: null },
+    ];
+    expect(await run({ operation: 'insert', values })).toMatchObject({ affectedRows: 2 });
+    const open = [{ column: 'note', operator: 'null' }];
+    const changed = { operation: 'update', values: { note: 'late' }, filters: open } as const;
+    expect(await run(changed)).toMatchObject({ affectedRows: 1 });
+    const filters = [
+      { column: 'note', operator: 'in', value: ['late', 'x'] },
+      { column: 'total', operator: '>=', value: 7 },
+    ];
+    const found = await run({ filters, columns: ['id', 'note'] }, true);
+    expect(found.rows).toEqual([{ id: 2, note: 'late' }]);
+    await expect(run({ operation: 'delete', filters }, true)).rejects.toThrow('read-only');
+    expect(await run({ operation: 'delete', filters })).toMatchObject({ affectedRows: 1 });
+    const custom = { operation: 'custom', parameters: { note: "it's; DROP" } } as const;
+    const sql = 'SELECT note FROM orders WHERE note = :note;';
+    expect(await run({ ...custom, sql }, true)).toMatchObject({ rowCount: 1 });
+    await run({ ...custom, sql: 'DELETE FROM orders WHERE note = :note' });
+    expect(await run({})).toMatchObject({ rowCount: 0 });
   });
 });

@@ -5,6 +5,7 @@ import { createLogger } from '../core/logger';
 import { isQueryInterruption } from './interruptions';
 import type { ResolvedDatabaseConnection } from './resolved-connection';
 import { readSql, type ReadOptions } from './run-sql';
+import { withPlainLines } from './sql/lexer';
 import type { CompiledSql } from './sql/named-parameters';
 import { assertReadOnlyQuery } from './sql/read-only-check';
 
@@ -25,8 +26,7 @@ export async function runReadOnlyQuery(
   options: ReadOptions = {},
 ): Promise<DatabaseQueryResult> {
   const { engine } = connection;
-  // Engines differ in whether a lone carriage return ends a comment.
-  const text = sql.replace(/\r\n?/g, '\n');
+  const text = withPlainLines(sql);
   const query = typeof values === 'function' ? values(engine, text) : { sql: text, params: values };
   assertReadOnlyQuery(query.sql, engine);
   try {

@@ -5,6 +5,7 @@ import { driverFor } from './engines/drivers';
 import type { Rows } from './engines/engine';
 import type { ResolvedDatabaseConnection } from './resolved-connection';
 import { withSession } from './session-pool';
+import { withoutEnd } from './sql/lexer';
 
 /** The most rows that a read gives. */
 export const MAX_QUERY_ROWS = 5000;
@@ -85,5 +86,3 @@ function resultOf({ columns, rows }: Rows, cap: number | null): DatabaseQueryRes
     truncated: kept.length < rows.length,
   };
 }
-
-export const withoutEnd = (sql: string): string => sql.trim().replace(/[;\s]+$/, '');

@@ -105,3 +105,9 @@ export const executableSqlMask = (engine: DatabaseEngine, sql: string): string =
   sqlParts(engine, sql)
     .map(({ text, isProtected }) => (isProtected ? text.replace(/[^\r\n]/g, ' ') : text))
     .join('');
+
+/** A statement without the semicolons after it. */
+export const withoutEnd = (sql: string): string => sql.trim().replace(/[;\s]+$/, '');
+
+/** Engines differ in whether a lone carriage return ends a comment, so nobody gets one. */
+export const withPlainLines = (sql: string): string => sql.replace(/\r\n?/g, '\n');

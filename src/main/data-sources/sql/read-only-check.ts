@@ -1,6 +1,6 @@
 import type { DatabaseEngine } from '#shared/records/data-source';
 
-import { executableSqlMask } from './lexer';
+import { executableSqlMask, withoutEnd } from './lexer';
 
 /** `into` writes files and tables. */
 const FORBIDDEN =
@@ -10,7 +10,7 @@ const FORBIDDEN_THERE = /\b(?:shutdown|kill|backup|restore|deny|dbcc|use)\b/i;
 
 /** Fails with the reason unless the text is one statement that only reads. */
 export function assertReadOnlyQuery(sql: string, engine: DatabaseEngine = 'postgres'): void {
-  const statement = sql.trim().replace(/[;\s]+$/, '');
+  const statement = withoutEnd(sql);
   if (!statement) throw new Error('Enter a SQL query.');
   const mask = executableSqlMask(engine, statement);
   if (mask.includes(';')) {

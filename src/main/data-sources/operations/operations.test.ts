@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest';
+
+import type { DatabaseEngine } from '#shared/records/data-source';
+
+import type { DatabaseOperationRequest } from './operation';
+import { rowStatement } from './row-statements';
+import { executeDatabaseOperation } from './run-operation';
+import { addColumnStatement, createTableStatement } from './table-statements';
+
+const request = (fields: Partial<DatabaseOperationRequest>): DatabaseOperationRequest => ({
+  connectionId: 'any',
+  operation: 'custom',
+  ...fields,
+});
+
+// None of these reaches a database: there is none at this address.
+it.each<[string, DatabaseEngine, Partial<DatabaseOperationRequest>, boolean]>([
+  ['this operation', 'postgres', { operation: 'insert', table: 't', values: { a: 1 } }, true],
+  ['Choose a table', 'postgres', { operation: 'fetch', table: ' ' }, false],
+  ['Updating every row', 'postgres', { operation: 'update', table: 't', values: { a: 1 } }, false],
+  ['Deleting every row', 'postgres', { operation: 'delete', table: 't', filters: [] }, false],
+  ['Invalid database identifier', 'mysql', { operation: 'fetch', table: 't`; DROP' }, false],
+  ['must be SELECT', 'postgres', { sql: 'DELETE FROM t' }, true],
+  ['query-sql runs reads', 'postgres', { sql: 'DELETE FROM t', readOnlyStatement: true }, false],
+  ['one SQL statement', 'postgres', { sql: 'SELECT 1; SELECT 2' }, false],
+  ['privileged', 'postgres', { sql: "COPY t TO PROGRAM 'x'" }, false],
+  ['privileged', 'mysql', { sql: 'SELECT 1 /*!50000 + 1 */' }, false],
+  ['privileged', 'mssql', { sql: 'SELECT 1 SHUTDOWN' }, false],
+  ['explicit approval', 'postgres', { sql: 'drop TABLE t' }, false],
+  ['explicit approval', 'mssql', { sql: 'SELECT 1 DROP TABLE t' }, false],
+  ['not used: :b', 'postgres', { sql: 'SELECT :a', parameters: { a: 1, b: 2 } }, false],
+  ['schema-change approval', 'postgres', { schemaAction: 'create-table', table: 't' }, false],
+])('refuses with "%s" on %s: %o', async (reason, engine, fields, readOnly) => {
+  const nowhere = { engine, host: '127.0.0.1', port: 1 };
+  await expect(executeDatabaseOperation(nowhere, request(fields), readOnly)).rejects.toThrow(
+    reason,
+  );
+});
+
+it('writes statements as Oracle and SQL Server take them', () => {
+  const values = [{ a: 1 }, { a: 2 }];
+  expect(rowStatement('oracle', request({ operation: 'insert', table: 's.t', values }))).toEqual({
+    sql: 'INSERT ALL INTO "s"."t" ("a") VALUES (:1) INTO "s"."t" ("a") VALUES (:2) SELECT 1 FROM dual',
+    params: [1, 2],
+  });
+  const filters = [{ column: 'a', operator: '!=', value: 3 }];
+  const fetch = request({ operation: 'fetch', table: 't', filters, limit: 9000 });
+  expect(rowStatement('oracle', fetch).sql).toBe(
+    'SELECT * FROM (SELECT * FROM "t" WHERE "a" <> :1) WHERE ROWNUM <= 5000',
+  );
+  expect(rowStatement('mssql', fetch).sql).toBe('SELECT TOP (5000) * FROM [t] WHERE [a] <> @p1');
+  const id = { name: 'id', type: 'integer', primaryKey: true, autoIncrement: true } as const;
+  const owner = {
+    name: 'owner',
+    type: 'integer',
+    references: { table: 'people', column: 'id' },
+  } as const;
+  expect(createTableStatement('mssql', 't', [id, owner])).toBe(
+    'CREATE TABLE [t] ([id] INT IDENTITY(1,1) PRIMARY KEY, [owner] INT NOT NULL REFERENCES [people] ([id]))',
+  );
+  expect(addColumnStatement('oracle', 't', owner)).toBe('ALTER TABLE "t" ADD ("owner" NUMBER(10))');
+});

@@ -1,0 +1,148 @@
+import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
+import type { DatabaseEngine } from '#shared/records/data-source';
+import {
+  DATABASE_FILTER_OPERATORS,
+  normalizeDatabaseFilterOperator,
+} from '#shared/steps/database/database-connector';
+
+import { MAX_QUERY_ROWS } from '../run-sql';
+import { marker, type CompiledSql } from '../sql/named-parameters';
+import type { DatabaseFilter, DatabaseOperationRequest, DatabaseValues } from './operation';
+
+const DEFAULT_LIMIT = 500;
+
+const COMPARISONS = {
+  eq: '=',
+  neq: '<>',
+  gt: '>',
+  gte: '>=',
+  lt: '<',
+  lte: '<=',
+  like: 'LIKE',
+  'not-like': 'NOT LIKE',
+} as const;
+
+/** The statement for all operations but "custom". Values are always bound, and names quoted. */
+export function rowStatement(
+  engine: DatabaseEngine,
+  request: DatabaseOperationRequest,
+): CompiledSql {
+  const name = request.table?.trim();
+  if (!name) throw new Error('Choose a table before running this database step.');
+  const table = quoteDatabaseIdentifier(engine, name);
+  const params: unknown[] = [];
+  const where = () => whereClause(engine, request.filters ?? [], params);
+  const returning = engine === 'postgres' ? ' RETURNING *' : '';
+  switch (request.operation) {
+    case 'insert':
+      return { sql: insertion(engine, table, recordsOf(request), params) + returning, params };
+    case 'update': {
+      const entries = Object.entries(recordsOf(request)[0] ?? {});
+      if (entries.length === 0) throw new Error('Update requires at least one column value.');
+      assertChosenRows(request, 'Updating');
+      const changes = entries.map(
+        ([column, value]) =>
+          `${quoteDatabaseIdentifier(engine, column)} = ${marker(engine, params.push(value))}`,
+      );
+      return { sql: `UPDATE ${table} SET ${changes.join(', ')}${where()}${returning}`, params };
+    }
+    case 'delete':
+      assertChosenRows(request, 'Deleting');
+      return { sql: `DELETE FROM ${table}${where()}${returning}`, params };
+    default: {
+      const columns =
+        request.columns?.map((column) => quoteDatabaseIdentifier(engine, column)).join(', ') || '*';
+      return { sql: selection(engine, columns, table + where(), request.limit), params };
+    }
+  }
+}
+
+function recordsOf({ values = {} }: DatabaseOperationRequest): readonly DatabaseValues[] {
+  return isList(values) ? values : [values];
+}
+
+const isList = (
+  values: DatabaseValues | readonly DatabaseValues[],
+): values is readonly DatabaseValues[] => Array.isArray(values);
+
+function assertChosenRows(request: DatabaseOperationRequest, what: string): void {
+  if (request.allowAllRows || (request.filters && request.filters.length > 0)) return;
+  throw new Error(`${what} every row requires explicit approval on this step.`);
+}
+
+function selection(
+  engine: DatabaseEngine,
+  columns: string,
+  source: string,
+  limit: number | undefined,
+): string {
+  const rows = Math.min(Math.max(Math.trunc(Number(limit) || DEFAULT_LIMIT), 1), MAX_QUERY_ROWS);
+  if (engine === 'mssql') return `SELECT TOP (${rows}) ${columns} FROM ${source}`;
+  const all = `SELECT ${columns} FROM ${source}`;
+  return engine === 'oracle'
+    ? `SELECT * FROM (${all}) WHERE ROWNUM <= ${rows}`
+    : `${all} LIMIT ${rows}`;
+}
+
+function insertion(
+  engine: DatabaseEngine,
+  table: string,
+  records: readonly DatabaseValues[],
+  params: unknown[],
+): string {
+  const names = Object.keys(records[0] ?? {});
+  if (names.length === 0) throw new Error('Insert requires at least one column value.');
+  const sameColumns = (record: DatabaseValues) =>
+    JSON.stringify(Object.keys(record)) === JSON.stringify(names);
+  if (!records.every(sameColumns)) {
+    throw new Error('Every inserted record must use the same columns.');
+  }
+  const columns = names.map((name) => quoteDatabaseIdentifier(engine, name)).join(', ');
+  const rows = records.map((record) => {
+    const markers = names.map((name) => marker(engine, params.push(record[name])));
+    return `(${markers.join(', ')})`;
+  });
+  // Older versions of Oracle take several rows only this way.
+  if (engine === 'oracle' && rows.length > 1) {
+    const parts = rows.map((row) => `INTO ${table} (${columns}) VALUES ${row}`);
+    return `INSERT ALL ${parts.join(' ')} SELECT 1 FROM dual`;
+  }
+  return `INSERT INTO ${table} (${columns}) VALUES ${rows.join(', ')}`;
+}
+
+/** " WHERE …" for the filters, or nothing. Their values go to the end of `params`. */
+export function whereClause(
+  engine: DatabaseEngine,
+  filters: readonly DatabaseFilter[],
+  params: unknown[],
+): string {
+  if (filters.length === 0) return '';
+  const conditions = filters.map(({ column: name, operator: raw, value }) => {
+    const column = quoteDatabaseIdentifier(engine, name);
+    const operator = normalizeDatabaseFilterOperator(raw);
+    const bind = (bound: unknown) => marker(engine, params.push(bound));
+    switch (operator) {
+      case undefined:
+        throw new Error(
+          `Unsupported filter operator "${raw}" on ${name}. Use one of: ${DATABASE_FILTER_OPERATORS.join(', ')}.`,
+        );
+      case 'is-null':
+        return `${column} IS NULL`;
+      case 'is-not-null':
+        return `${column} IS NOT NULL`;
+      case 'in':
+      case 'not-in': {
+        const values: readonly unknown[] = Array.isArray(value) ? value : [];
+        if (values.length === 0) {
+          const word = operator.toUpperCase();
+          throw new Error(`${word} filter on ${name} requires at least one value.`);
+        }
+        const word = operator === 'in' ? 'IN' : 'NOT IN';
+        return `${column} ${word} (${values.map(bind).join(', ')})`;
+      }
+      default:
+        return `${column} ${COMPARISONS[operator]} ${bind(value)}`;
+    }
+  });
+  return ` WHERE ${conditions.join(' AND ')}`;
+}
