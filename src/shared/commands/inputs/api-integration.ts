@@ -6,6 +6,7 @@ import {
   type ApiEndpoint,
 } from '#shared/records/api-endpoint';
 import { API_AUTH_TYPES, API_SOURCE_TYPES } from '#shared/records/integration';
+import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
 const valueTypeSchema = () => z.enum(API_VALUE_TYPES).optional();
 
@@ -22,28 +23,40 @@ export const apiParameterSchema = () =>
     allowReserved: z.boolean().optional(),
   });
 
-export function apiPaginationSchema() {
-  const parameter = z.string().min(1).max(100);
-  const dataPath = z
+export const apiDataPathSchema = () =>
+  z
     .string()
     .max(300)
-    .regex(/^[\w-]+(?:\.[\w-]+)*$/, 'Write the names that lead to the data, with dots between.');
+    .regex(/^[\w-]+(?:\.[\w-]+)*$/, 'Write the names that lead to the data, with dots between.')
+    .refine(
+      (path) => !path.split('.').some((segment) => unsafeVariableKeys.has(segment)),
+      'Data paths may not access prototype properties.',
+    );
+
+/** The two ways in which an API pages its lists, field by field. */
+export function apiPaginationFields() {
+  const parameter = z.string().min(1).max(100);
   const shared = {
     parameter,
-    itemsPath: dataPath.optional(),
+    itemsPath: apiDataPathSchema().optional(),
     maxPages: z.int().min(1).max(50).default(20),
     maxItems: z.int().min(1).max(10_000).default(10_000),
   };
-  return z.discriminatedUnion('type', [
-    z.object({
+  return {
+    page: {
       type: z.literal('page'),
       ...shared,
       start: z.int().min(0).max(1_000_000).default(1),
       pageSizeParameter: parameter.optional(),
       pageSize: z.int().min(1).max(1000).optional(),
-    }),
-    z.object({ type: z.literal('cursor'), ...shared, cursorPath: dataPath }),
-  ]);
+    },
+    cursor: { type: z.literal('cursor'), ...shared, cursorPath: apiDataPathSchema() },
+  };
+}
+
+function apiPaginationSchema() {
+  const { page, cursor } = apiPaginationFields();
+  return z.discriminatedUnion('type', [z.object(page), z.object(cursor)]);
 }
 
 function apiEndpointSchema() {
