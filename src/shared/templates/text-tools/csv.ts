@@ -5,30 +5,25 @@ import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
 /** Tables as CSV and as JSON. */
 
-/** A quoted part with its closing quote, a run of other text, or the end of a field. */
-const PIECES = /"([^"]*(?:""[^"]*)*)("?)|[^",\n]+|[,\n]/g;
+/** A quoted part with its closing quote, the rest of the field, and what ends it. */
+const FIELDS = /(?:([^\S\n]*)"([^"]*(?:""[^"]*)*)("?))?([^,\n]*)(,|\n|$)/g;
 
+/** Only at its start does a quote hold a field together: further on it is text, as in 5" or 6'2". */
 export function parseCsv(text: string): string[][] {
   const rows: string[][] = [];
   let row: string[] = [];
-  let field = '';
-  for (const [piece, quoted, closing] of text.replaceAll('\r\n', '\n').matchAll(PIECES)) {
-    if (quoted !== undefined) {
-      if (!closing) throw new Error('Malformed CSV: an unterminated quoted field.');
-      field += quoted.replaceAll('""', '"');
-    } else if (piece === ',' || piece === '\n') {
-      row.push(field);
-      field = '';
-      if (piece === '\n') {
-        rows.push(row);
-        row = [];
-      }
-    } else {
-      field += piece;
+  const lines = text.replaceAll('\r\n', '\n');
+  for (const [, space = '', quoted, closing, rest = '', end] of lines.matchAll(FIELDS)) {
+    if (quoted !== undefined && !closing) {
+      throw new Error('Malformed CSV: an unterminated quoted field.');
     }
+    row.push(space + (quoted ?? '').replaceAll('""', '"') + rest);
+    if (end === ',') continue;
+    if (end || !isBlankRow(row)) rows.push(row);
+    if (!end) break;
+    row = [];
   }
-  row.push(field);
-  return isBlankRow(row) ? rows : [...rows, row];
+  return rows;
 }
 
 const isBlankRow = (row: readonly string[]) => row.length === 1 && row[0] === '';

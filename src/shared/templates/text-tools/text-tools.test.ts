@@ -98,6 +98,10 @@ it('reads CSV', () => {
     { a: '2', column2: '' },
   ]);
   expect(records('a\r\n"""b"""c\r\n""\r\n')).toEqual([{ a: '"b"c' }]);
+  expect(records('size,note\n5",a "b", c\n6", "d, e"')).toEqual([
+    { size: '5"', note: 'a "b"' },
+    { size: '6"', note: ' d, e' },
+  ]);
   expect(records('')).toEqual([]);
   expect(() => csvToJson('a\n"b""')).toThrow('Malformed CSV: an unterminated quoted field.');
 });
