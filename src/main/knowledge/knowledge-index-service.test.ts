@@ -46,6 +46,23 @@ test('a text that changes during its build is indexed as it is at the end', asyn
   expect(hits.map(({ content }) => content)).toEqual(['The door is violet.']);
 });
 
+test('a text that changes while its build tidies up gets another build', async () => {
+  const id = await add('Colours', 'The door is green.');
+  await knowledgeIndexService.indexDocument(id);
+  const change = (colour: string) =>
+    knowledgeService.update(id, { content: `The door is ${colour}.` });
+  vi.spyOn(vectorIndexService, 'drop').mockImplementationOnce(async () => {
+    await change('violet');
+  });
+  await change('red');
+  await vi.waitFor(() =>
+    expect(knowledgeRepo.getDocument(id)?.index).toMatchObject({
+      status: 'indexed',
+      indexedContentVersion: 3,
+    }),
+  );
+});
+
 test('a model that is chosen during a build is the one that is used', async () => {
   const other = { ...MODEL, model: 'bge-m3' };
   saveAgent(given.server.baseUrls.OLLAMA_NATIVE, [MODEL.model, other.model]);

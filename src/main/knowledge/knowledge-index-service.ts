@@ -52,7 +52,9 @@ export const knowledgeIndexService = {
     if (underWay) return underWay;
     knowledgeRepo.markQueued(id);
     tellIndexProgress(id, 'queued', 0, chunkCount, 'Waiting to index…');
-    const build = enqueue(() => runBuild(id)).finally(() => pending.delete(id));
+    const build = enqueue(() => runBuild(id)).finally(() => {
+      if (pending.get(id) === build) pending.delete(id);
+    });
     pending.set(id, build);
     return build;
   },
@@ -181,20 +183,30 @@ async function runBuild(id: string): Promise<IndexBuildOutcome> {
     try {
       document = await build(id, claim);
     } catch (error) {
+      if (!(error instanceof OutdatedBuild)) {
+        pending.delete(id);
+        try {
+          return fail(id, error);
+        } finally {
+          await vectorIndexService.drop(id, claim.indexVersion);
+        }
+      }
       await vectorIndexService.drop(id, claim.indexVersion);
-      if (!(error instanceof OutdatedBuild)) return fail(id, error);
       // Another model leaves the claim as it is; another text needs a new one.
       claim = knowledgeRepo.beginIndexing(id) ?? claim;
       continue;
     }
+    // From here on a change needs a build of its own, even while this one tidies up.
+    pending.delete(id);
     const { chunkCount, index } = document;
-    if (index.activeIndexVersion !== null) {
-      await vectorIndexService.drop(id, index.activeIndexVersion);
-    }
     markRetrievalEpoch();
     tellIndexProgress(id, 'indexed', chunkCount, chunkCount, 'Ready for retrieval.');
     logger.info('Knowledge indexed.', { documentId: id, ...claim, chunks: chunkCount });
-    return { documentId: id, state: getDocument(id).index, activated: true };
+    const { index: state } = getDocument(id);
+    if (index.activeIndexVersion !== null) {
+      await vectorIndexService.drop(id, index.activeIndexVersion);
+    }
+    return { documentId: id, state, activated: true };
   }
   return { documentId: id, state: getDocument(id).index, activated: false };
 }
