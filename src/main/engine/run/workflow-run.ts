@@ -228,7 +228,7 @@ export class WorkflowRun {
       const outcome =
         error instanceof WorkflowRejectedError ? 'was rejected by reviewer' : 'failed';
       this.#notify(workflow, 'onFailure', {
-        body: `Task "${name}" ${outcome}: ${message}.`,
+        body: `Task "${name}" ${outcome}: ${message.replace(/[.!?…]?$/, (end) => end || '.')}`,
         level: 'error',
       });
     }
