@@ -23,6 +23,12 @@ export interface StepFacts {
   readonly validate: StepInputValidator | null;
   /** Inputs that may name a result without braces. */
   readonly bareReferences?: readonly string[];
+  /** Whether those may leave out the "results." before a path, too. */
+  readonly barePaths?: true;
+  /** The input that lists results without braces, by commas or lines. */
+  readonly resultList?: string;
+  /** Whether its steps fall back on what an extraction before them found, without a source or data. */
+  readonly readsExtractedData?: true;
   /** Seconds that a step gets at least, however short its own time-out is set. */
   readonly minimumSeconds?: number;
   /** Whether an AI agent can be chosen for its steps, and whether they can run without any. */

@@ -1,5 +1,6 @@
 import type { StepType } from '#shared/step-types';
 import { directResultInputKeys } from '#shared/steps/step-tables';
+import { STEPS } from '#shared/steps/steps';
 import { NON_RESULTS_TEMPLATE_ROOTS, type WorkflowStep } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
 import { stringInput } from '#shared/workflow/step-inputs';
@@ -45,7 +46,8 @@ export function collectStepInputResultRefs(step: WorkflowStep): ResultReference[
 
 function bareReferences(type: StepType, input: string, value: unknown): string[] {
   if (typeof value !== 'string') return [];
-  if (type === 'MERGE' && input === 'sources') {
+  const { resultList, barePaths } = STEPS[type];
+  if (input === resultList) {
     return value
       .split(/[\n,]/)
       .map((source) => source.trim().replace(/^results\./, ''))
@@ -54,13 +56,11 @@ function bareReferences(type: StepType, input: string, value: unknown): string[]
   if (!directResultInputKeys[type]?.includes(input)) return [];
   const path = value.trim();
   if (path.startsWith('results.')) return [path.slice(8)].filter((rest) => PATH_RE.test(rest));
-  const loops = type === 'FOREACH' || type === 'LOOP_STEPS';
   const [root = ''] = path.split('.', 1);
-  return loops && PATH_RE.test(path) && !NON_RESULTS_TEMPLATE_ROOTS.has(root) ? [path] : [];
+  return barePaths && PATH_RE.test(path) && !NON_RESULTS_TEMPLATE_ROOTS.has(root) ? [path] : [];
 }
 
-/** These steps fall back on the data that an extraction before them published. */
 function readsExtractedData(step: WorkflowStep): boolean {
-  if (step.type !== 'DATA_VALIDATE' && step.type !== 'TABLE_TRANSFORM') return false;
+  if (!STEPS[step.type].readsExtractedData) return false;
   return !stringInput(step, step.inputs.source == null ? 'data' : 'source');
 }

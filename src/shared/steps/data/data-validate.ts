@@ -34,6 +34,7 @@ export const facts: StepFacts = {
   resultKeys: byOutputKey('validation', 'Valid'),
   validate: rules('Data validation', option('failOnInvalid', 'true', 'false')),
   bareReferences: ['source', 'data'],
+  readsExtractedData: true,
   defaultInputs: (given) => ({
     ...(isUnset(given.data) && { source: 'results.extractedData' }),
     failOnInvalid: 'true',

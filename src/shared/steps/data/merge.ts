@@ -22,6 +22,7 @@ export const facts: StepFacts = {
   taskStatus: 'EXECUTING',
   safeToTry: true,
   resultKeys: byOutputKey('merged'),
+  resultList: 'sources',
   validate: rules(
     'Merge',
     fault((step) => {

@@ -26,6 +26,7 @@ export const facts: StepFacts = {
   resultKeys: byOutputKey('table', 'Count'),
   validate: rules('Table transform', option('sortDir', 'asc', 'desc'), whole('limit', 1, 10_000)),
   bareReferences: ['source', 'data'],
+  readsExtractedData: true,
   defaultInputs: (given) => ({
     ...(isUnset(given.data) && { source: 'results.extractedData' }),
     sortDir: 'asc',

@@ -33,6 +33,7 @@ export const facts: StepFacts = {
     ),
   ),
   bareReferences: ['source'],
+  barePaths: true,
   defaultInputs: { outputKey: 'foreachResults' },
   forModels: {
     does: 'iterate a list result and render one item per element',

@@ -37,6 +37,7 @@ export const facts: StepFacts = {
     ),
   ),
   bareReferences: ['source'],
+  barePaths: true,
   editor: {
     group: 'flow',
     label: 'Loop',
