@@ -133,12 +133,20 @@ export const databaseSourceService = {
   },
 
   /** Reads or changes data. Only a connection whose `readOnly` is false takes changes. */
-  async operate(request: DatabaseOperationRequest): Promise<DatabaseOperationResult> {
+  async operate(
+    request: DatabaseOperationRequest,
+    signal?: AbortSignal,
+  ): Promise<DatabaseOperationResult> {
     const row = connectionRow(
       request.connectionId,
       `${GONE} Re-select a data source on this step.`,
     );
-    const result = await executeDatabaseOperation(resolve(row), request, row.readOnly !== false);
+    const result = await executeDatabaseOperation(
+      resolve(row),
+      request,
+      row.readOnly !== false,
+      signal,
+    );
     const { operation, engine, table = null, affectedRows } = result;
     recordAudit({
       action: `Workflow Database ${operation.charAt(0).toUpperCase()}${operation.slice(1)}`,

@@ -1,12 +1,11 @@
 import type { DatabaseEngine, DatabaseQueryResult } from '#shared/records/data-source';
-import { messageOf } from '#shared/errors';
 
 import { tableExists } from '../catalogue';
 import type { ResolvedDatabaseConnection } from '../resolved-connection';
 import { readSql, ReadOnlySessionViolation, writeSql } from '../run-sql';
 import { executableSqlMask, withoutEnd, withPlainLines } from '../sql/lexer';
 import { compileNamedSql } from '../sql/named-parameters';
-import { assertReadOnlyQuery } from '../sql/read-only-check';
+import { readRefusal } from '../sql/read-only-check';
 import type { DatabaseOperationRequest, DatabaseOperationResult } from './operation';
 import { rowStatement } from './row-statements';
 import { createTableStatement } from './table-statements';
@@ -21,14 +20,18 @@ type Outcome = DatabaseQueryResult & { readonly affectedRows?: number };
 
 const NOTHING: Outcome = { columns: [], rows: [], rowCount: 0, truncated: false };
 
-/** Reads or changes data with one statement, as far as the connection and the request allow it. */
+/**
+ * Reads or changes data with one statement, as far as the connection and the request allow it. The
+ * signal ends a read; a change always comes to its end.
+ */
 export async function executeDatabaseOperation(
   connection: ResolvedDatabaseConnection,
   request: DatabaseOperationRequest,
   readOnly: boolean,
+  signal?: AbortSignal,
 ): Promise<DatabaseOperationResult> {
   const startedAt = performance.now();
-  const result = await run(connection, request, readOnly);
+  const result = await run(connection, request, readOnly, signal);
   const table = request.table?.trim();
   return {
     ...result,
@@ -45,12 +48,13 @@ async function run(
   connection: ResolvedDatabaseConnection,
   request: DatabaseOperationRequest,
   readOnly: boolean,
+  signal: AbortSignal | undefined,
 ): Promise<Outcome> {
   const { operation, schemaAction } = request;
   if (operation === 'custom') {
     return schemaAction === 'create-table'
       ? createTable(connection, request, readOnly)
-      : runCustom(connection, request, readOnly);
+      : runCustom(connection, request, readOnly, signal);
   }
   if (operation !== 'fetch' && readOnly) {
     throw new Error(
@@ -59,7 +63,7 @@ async function run(
   }
   const { sql, params } = rowStatement(connection.engine, request);
   return operation === 'fetch'
-    ? readSql(connection, sql, params)
+    ? readSql(connection, sql, params, { signal })
     : writeSql(connection, sql, params);
 }
 
@@ -88,6 +92,7 @@ async function runCustom(
   connection: ResolvedDatabaseConnection,
   request: DatabaseOperationRequest,
   readOnly: boolean,
+  signal: AbortSignal | undefined,
 ): Promise<Outcome> {
   const { engine } = connection;
   const { readOnlyStatement = false, allowSchemaChanges, parameters = {} } = request;
@@ -102,7 +107,7 @@ async function runCustom(
   ) {
     throw new Error('This custom statement contains an unsupported privileged operation.');
   }
-  const refusal = refusalAsRead(statement, engine);
+  const refusal = readRefusal(statement, engine);
   if (refusal && readOnlyStatement) {
     throw new Error(
       `query-sql runs reads only. ${refusal} To change data, use run-sql on a connection with workflow writes enabled.`,
@@ -119,7 +124,7 @@ async function runCustom(
   const { sql, params } = compileNamedSql(engine, statement, parameters);
   if (!refusal) {
     try {
-      return await readSql(connection, sql, params);
+      return await readSql(connection, sql, params, { signal });
     } catch (error) {
       // It calls a function that changes data.
       const mayWrite = !readOnly && !readOnlyStatement;
@@ -127,15 +132,6 @@ async function runCustom(
     }
   }
   return writeSql(connection, sql, params, { foreign: true });
-}
-
-function refusalAsRead(sql: string, engine: DatabaseEngine): string | undefined {
-  try {
-    assertReadOnlyQuery(sql, engine);
-    return undefined;
-  } catch (error) {
-    return messageOf(error);
-  }
 }
 
 /** The statement without its end, after making sure that there is no second one. */

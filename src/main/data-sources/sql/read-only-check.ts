@@ -1,4 +1,5 @@
 import type { DatabaseEngine } from '#shared/records/data-source';
+import { messageOf } from '#shared/errors';
 
 import { executableSqlMask, withoutEnd } from './lexer';
 
@@ -31,5 +32,15 @@ export function assertReadOnlyQuery(sql: string, engine: DatabaseEngine = 'postg
   }
   if (!/^\s*(?:select|with)\b/i.test(mask)) {
     throw new Error('A data source query must start with SELECT or WITH.');
+  }
+}
+
+/** Why a text is no such statement, or undefined when it is one. */
+export function readRefusal(sql: string, engine?: DatabaseEngine): string | undefined {
+  try {
+    assertReadOnlyQuery(sql, engine);
+    return undefined;
+  } catch (error) {
+    return messageOf(error);
   }
 }

@@ -1,4 +1,3 @@
-import { standInStep } from '../stand-in-step';
-import { databaseSummary } from './database-summary';
+import { databaseHandler } from './run-database-step';
 
-export const handler = standInStep('DATABASE_INSERT', databaseSummary);
+export const handler = databaseHandler('DATABASE_INSERT', 'insert');

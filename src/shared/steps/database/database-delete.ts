@@ -9,7 +9,6 @@ export const facts = databaseStep({
   defaultInputs: { filters: '[]', allowAllRows: 'false', outputKey: 'databaseDelete' },
   destructive: true,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'Delete Database Records',
   spellings: ['DATABASEDELETE', 'DELETEDATABASE'],
   namesItsResult: true,

@@ -9,7 +9,6 @@ export const facts = databaseStep({
   defaultInputs: { filters: '[]', limit: '500', outputKey: 'databaseFetch' },
   destructive: false,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'Fetch Database Rows',
   spellings: ['DATABASEFETCH', 'FETCHDATABASE'],
   namesItsResult: true,

@@ -9,7 +9,6 @@ export const facts = databaseStep({
   defaultInputs: { values: '{}', outputKey: 'databaseInsert' },
   destructive: true,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'Insert Database Records',
   spellings: ['DATABASEINSERT', 'INSERTDATABASE'],
   namesItsResult: true,

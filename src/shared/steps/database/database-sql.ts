@@ -15,7 +15,6 @@ export const facts = databaseStep({
   },
   destructive: true,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'Custom Database SQL',
   spellings: ['DATABASESQL', 'CUSTOMSQL', 'CREATETABLE'],
   namesItsResult: true,

@@ -14,7 +14,6 @@ export const facts = databaseStep({
   },
   destructive: true,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'Update Database Records',
   spellings: ['DATABASEUPDATE', 'UPDATEDATABASE'],
   namesItsResult: true,

@@ -1,0 +1,69 @@
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+import { beforeEach, expect, it } from 'vitest';
+
+import { NonRetryableError } from '#shared/errors';
+import type { StepType } from '#shared/step-types';
+import { sampleStep } from '#shared/workflow/samples';
+
+import { closeAllSessions } from '../../data-sources/session-pool';
+import { databaseSourceService } from '../../data-sources/database-source-service';
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { sampleContext } from '../../step-kit/step-context.fixture';
+import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { getStepHandler } from '../handlers';
+
+const folder = useTemporaryDatabase();
+useWorkerPrograms(folder, { sqlite: 'sqlite/entry.ts' });
+
+const filePath = join(folder, 'shop.db');
+const connect = (readOnly: boolean) =>
+  databaseSourceService.upsert({ id: 'shop', name: 'Shop', engine: 'sqlite', filePath, readOnly });
+
+beforeEach(() => {
+  closeAllSessions();
+  const file = new DatabaseSync(filePath);
+  file.exec('DROP TABLE IF EXISTS orders; CREATE TABLE orders (id INTEGER PRIMARY KEY, note)');
+  file.close();
+  connect(false);
+});
+
+const context = sampleContext({ found: [{ note: 'one' }, { note: '{{ results.secret }}' }] });
+async function run(type: StepType, inputs: Record<string, unknown>): Promise<void> {
+  const handler = await getStepHandler(type);
+  await handler.execute(sampleStep('step', type, { connectionId: 'shop', ...inputs }), context);
+}
+
+it('adds, changes and reads rows, and publishes each fact about them', async () => {
+  const table = 'orders';
+  await run('DATABASE_INSERT', { table, values: '{{ results.found }}' });
+  expect(context.bag.results).toMatchObject({ databaseInsertAffected: 2 });
+  const filters = '[{ "column": "note", "operator": "eq", "value": "{{ results.found[0].note }}" }]';
+  await run('DATABASE_UPDATE', { table, values: '{ "note": "late" }', filters });
+  await run('DATABASE_FETCH', { table, outputKey: 'rows', columns: 'note', limit: '1' });
+  expect(context.bag.results).toMatchObject({
+    rowsRows: [{ note: 'late' }],
+    rowsFirst: { note: 'late' },
+    rowsColumns: ['note'],
+    rowsCount: 1,
+  });
+  await run('DATABASE_SQL', {
+    sql: 'SELECT count(*) AS n FROM orders WHERE note = :note',
+    parameters: '{ "note": "{{ results.rowsFirst.note }}" }',
+  });
+  expect(context.bag.results).toMatchObject({ databaseCustomFirst: { n: 1 } });
+});
+
+it.each<[string, StepType, Record<string, unknown>]>([
+  ['read-only', 'DATABASE_INSERT', { table: 'orders', values: '{ "note": "x" }' }],
+  ['contains the template', 'DATABASE_SQL', { sql: 'SELECT {{ results.found }}' }],
+  ['must be valid JSON', 'DATABASE_FETCH', { table: 'orders', filters: '[{' }],
+  ['Select a data source', 'DATABASE_FETCH', { connectionId: '' }],
+  ['no longer exists', 'DATABASE_FETCH', { connectionId: 'gone', table: 'orders' }],
+])('ends at once: %s', async (reason, type, inputs) => {
+  connect(true);
+  const failure = await run(type, inputs).catch((error: unknown) => error);
+  expect(failure).toBeInstanceOf(NonRetryableError);
+  expect(failure).toMatchObject({ message: expect.stringMatching(new RegExp(reason)) });
+});

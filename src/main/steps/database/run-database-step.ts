@@ -1,0 +1,142 @@
+import { messageOf, NonRetryableError } from '#shared/errors';
+import type { StepType } from '#shared/step-types';
+import { sqlTemplateError } from '#shared/steps/database/database-connector';
+import { isRecord, plainText } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
+
+import { databaseSourceService } from '../../data-sources/database-source-service';
+import type {
+  DatabaseFilter,
+  DatabaseOperationRequest,
+  PortableColumn,
+} from '../../data-sources/operations/operation';
+import { readRefusal } from '../../data-sources/sql/read-only-check';
+import { stepOutputKey } from '../../step-kit/result-keys';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { databaseSummary } from './database-summary';
+
+type Operation = DatabaseOperationRequest['operation'];
+
+/** What another attempt would not change. */
+const FINAL =
+  /requires|read-only|reads only|unsafe|invalid|unsupported|choose|select|does not exist|no longer exists|not used|tried to change data/i;
+
+/** The step of one operation on the rows of a database. */
+export function databaseHandler(type: StepType, operation: Operation): StepHandler {
+  const name = operation.charAt(0).toUpperCase() + operation.slice(1);
+  return {
+    type,
+    async execute(step, context) {
+      const inputs = new StepInputs(step.inputs, context);
+      const request = requestOf(operation, inputs, plainText(step.inputs.sql));
+      const reads = operation === 'fetch' || (request.sql && !readRefusal(request.sql));
+      // Unless somebody wants it, a row is added once, even if the answer got lost.
+      if (!reads && step.retryCount === undefined) context.neverRepeat?.();
+      await runDatabaseOperation(request, context, stepOutputKey(step, `database${name}`));
+    },
+    summary: databaseSummary,
+  };
+}
+
+function requestOf(
+  operation: Operation,
+  inputs: StepInputs,
+  sql: string,
+): DatabaseOperationRequest {
+  const connectionId = inputs.text('connectionId');
+  if (!connectionId) {
+    throw new NonRetryableError('Select a data source before running this step.');
+  }
+  const templateError = operation === 'custom' && sqlTemplateError(sql);
+  if (templateError) throw new NonRetryableError(templateError);
+  return {
+    connectionId,
+    operation,
+    table: inputs.text('table'),
+    columns: inputs.writtenList('columns'),
+    values: recordsOf(inputs),
+    filters: filtersOf(jsonOf(inputs, 'filters', 'Database conditions')),
+    limit: inputs.number('limit'),
+    ...(operation === 'custom' && { sql }),
+    parameters: recordOf(jsonOf(inputs, 'parameters', 'SQL parameters') ?? {}, 'SQL parameters'),
+    allowAllRows: inputs.isOn('allowAllRows'),
+    allowSchemaChanges: inputs.isOn('allowSchemaChanges'),
+    schemaAction: inputs.choice<'sql' | 'create-table'>(
+      'schemaAction',
+      ['sql', 'create-table'],
+      'sql',
+    ),
+    schemaColumns: columnsOf(jsonOf(inputs, 'schemaColumns', 'Table columns')),
+    ifNotExists: inputs.isOn('ifNotExists'),
+  };
+}
+
+/** The value of a JSON input, or undefined when it is empty. */
+function jsonOf(inputs: StepInputs, name: string, label: string): unknown {
+  const value = inputs.json(name);
+  if (value === undefined && inputs.written(name)) {
+    throw new NonRetryableError(`${label} must be valid JSON.`);
+  }
+  return value ?? undefined;
+}
+
+function recordOf(value: unknown, label: string): Readonly<Record<string, unknown>> {
+  if (isRecord(value)) return value;
+  throw new NonRetryableError(`${label} must resolve to a JSON object.`);
+}
+
+function recordsOf(inputs: StepInputs): DatabaseOperationRequest['values'] {
+  const label = 'Database values';
+  const value = jsonOf(inputs, 'values', label);
+  if (value === undefined) return undefined;
+  return Array.isArray(value) ? value.map((item) => recordOf(item, label)) : recordOf(value, label);
+}
+
+function filtersOf(value: unknown = []): DatabaseFilter[] {
+  if (!Array.isArray(value)) {
+    throw new NonRetryableError('Database conditions must be a JSON array.');
+  }
+  return value.map((item: unknown, index) => {
+    if (!isRecord(item)) {
+      throw new NonRetryableError(`Database condition ${index + 1} must be an object.`);
+    }
+    const { column, operator, value: wanted } = item;
+    return { column: plainText(column), operator: plainText(operator), value: wanted };
+  });
+}
+
+function columnsOf(value: unknown = []): PortableColumn[] {
+  if (!Array.isArray(value)) throw new NonRetryableError('Table columns must be a JSON array.');
+  return value;
+}
+
+/** Runs an operation, and publishes its rows and each single fact about them. */
+export async function runDatabaseOperation(
+  request: DatabaseOperationRequest,
+  { bag, log, signal }: StepContext,
+  key: string,
+): Promise<void> {
+  const result = await databaseSourceService.operate(request, signal).catch((error: unknown) => {
+    const message = messageOf(error);
+    throw FINAL.test(message) ? new NonRetryableError(message, { cause: error }) : error;
+  });
+  const { rows, columns, rowCount, affectedRows, truncated, operation } = result;
+  // Each is a copy: what stands in the results twice would look like a circle to their readers.
+  Object.assign(bag.results, {
+    [key]: result,
+    [`${key}Rows`]: structuredClone(rows),
+    [`${key}First`]: structuredClone(rows[0] ?? null),
+    [`${key}Columns`]: [...columns],
+    [`${key}Count`]: rowCount,
+    [`${key}Affected`]: affectedRows,
+  });
+  if (truncated) {
+    log.warn(
+      `Database ${operation} returned more rows than the ${rowCount}-row limit; published the first ${rowCount}.`,
+    );
+  }
+  log.info(
+    `Database ${operation} completed; published results.${key} (${rowCount} rows, ${affectedRows} changed).`,
+  );
+}
