@@ -8,6 +8,7 @@ import { DATABASE_ENGINES, type DatabaseConnectionInput } from '#shared/records/
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';
+import { databaseConnectors } from './database-connectors';
 import { databaseSourceService as sources } from './database-source-service';
 
 const folder = useTemporaryDatabase();
@@ -66,6 +67,32 @@ it('finds a connection by its id, its connector and its name', async () => {
   expect(await sources.test({ id: own.id })).toMatchObject({ ok: true });
   sources.remove('mine');
   await expect(sources.query('Own', 'SELECT 1')).rejects.toThrow('no longer exists');
+});
+
+it('offers each connection as a connector, with tools as far as it takes changes', async () => {
+  const filePath = join(folder, 'tools.db');
+  new DatabaseSync(filePath).close();
+  const own = { id: 'tools', name: 'Tools', engine: 'sqlite', filePath } as const;
+  const run = (tool: string, given: Record<string, unknown>) =>
+    databaseConnectors.run('orvane.database.tools', tool, given);
+  const tools = () =>
+    databaseConnectors
+      .list()
+      .find(({ name }) => name === 'Tools')
+      ?.tools.map(({ name }) => name);
+
+  sources.upsert(own);
+  expect(tools()).toEqual(['fetch-rows', 'query-sql', 'describe-schema']);
+  sources.upsert({ ...own, readOnly: false });
+  expect(tools()).toHaveLength(8);
+  await run('create-table', { table: 't', schemaColumns: '[{ "name": "a", "type": "text" }]' });
+  await run('insert-rows', { table: 't', values: { a: 'one' } });
+  const filters = '[{ "column": "a", "value": "one" }]';
+  expect(await run('fetch-rows', { table: 't', filters })).toMatchObject({ rows: [{ a: 'one' }] });
+  expect(await run('describe-schema', {})).toMatchObject({ tables: [{ table: 't' }] });
+  await expect(run('query-sql', { sql: 'DELETE FROM t' })).rejects.toThrow('runs reads only');
+  await expect(run('delete-rows', { table: 't', sql: 'x' })).rejects.toThrow('not accept: sql');
+  await expect(run('update-rows', { table: ' ' })).rejects.toThrow('requires: table, values');
 });
 
 it('keeps a connection that something uses', () => {

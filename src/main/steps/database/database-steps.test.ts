@@ -39,7 +39,8 @@ it('adds, changes and reads rows, and publishes each fact about them', async () 
   const table = 'orders';
   await run('DATABASE_INSERT', { table, values: '{{ results.found }}' });
   expect(context.bag.results).toMatchObject({ databaseInsertAffected: 2 });
-  const filters = '[{ "column": "note", "operator": "eq", "value": "{{ results.found[0].note }}" }]';
+  const filters =
+    '[{ "column": "note", "operator": "eq", "value": "{{ results.found[0].note }}" }]';
   await run('DATABASE_UPDATE', { table, values: '{ "note": "late" }', filters });
   await run('DATABASE_FETCH', { table, outputKey: 'rows', columns: 'note', limit: '1' });
   expect(context.bag.results).toMatchObject({

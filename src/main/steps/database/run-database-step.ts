@@ -1,15 +1,17 @@
 import { messageOf, NonRetryableError } from '#shared/errors';
 import type { StepType } from '#shared/step-types';
 import { sqlTemplateError } from '#shared/steps/database/database-connector';
-import { isRecord, plainText } from '#shared/workflow/json-value';
+import { plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { databaseSourceService } from '../../data-sources/database-source-service';
-import type {
-  DatabaseFilter,
-  DatabaseOperationRequest,
-  PortableColumn,
-} from '../../data-sources/operations/operation';
+import type { DatabaseOperationRequest } from '../../data-sources/operations/operation';
+import {
+  columnsFrom,
+  filtersFrom,
+  recordFrom,
+  rowsFrom,
+} from '../../data-sources/operations/read-values';
 import { readRefusal } from '../../data-sources/sql/read-only-check';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
@@ -29,7 +31,7 @@ export function databaseHandler(type: StepType, operation: Operation): StepHandl
     type,
     async execute(step, context) {
       const inputs = new StepInputs(step.inputs, context);
-      const request = requestOf(operation, inputs, plainText(step.inputs.sql));
+      const request = readRequest(operation, inputs, plainText(step.inputs.sql));
       const reads = operation === 'fetch' || (request.sql && !readRefusal(request.sql));
       // Unless somebody wants it, a row is added once, even if the answer got lost.
       if (!reads && step.retryCount === undefined) context.neverRepeat?.();
@@ -39,6 +41,15 @@ export function databaseHandler(type: StepType, operation: Operation): StepHandl
   };
 }
 
+/** What is written wrong stays wrong: such a step ends at once. */
+function readRequest(...given: Parameters<typeof requestOf>): DatabaseOperationRequest {
+  try {
+    return requestOf(...given);
+  } catch (error) {
+    throw new NonRetryableError(messageOf(error), { cause: error });
+  }
+}
+
 function requestOf(
   operation: Operation,
   inputs: StepInputs,
@@ -46,20 +57,20 @@ function requestOf(
 ): DatabaseOperationRequest {
   const connectionId = inputs.text('connectionId');
   if (!connectionId) {
-    throw new NonRetryableError('Select a data source before running this step.');
+    throw new Error('Select a data source before running this step.');
   }
   const templateError = operation === 'custom' && sqlTemplateError(sql);
-  if (templateError) throw new NonRetryableError(templateError);
+  if (templateError) throw new Error(templateError);
   return {
     connectionId,
     operation,
     table: inputs.text('table'),
     columns: inputs.writtenList('columns'),
-    values: recordsOf(inputs),
-    filters: filtersOf(jsonOf(inputs, 'filters', 'Database conditions')),
+    values: rowsFrom(jsonOf(inputs, 'values', 'Database values'), 'Database values'),
+    filters: filtersFrom(jsonOf(inputs, 'filters', 'Database conditions'), 'Database condition'),
     limit: inputs.number('limit'),
     ...(operation === 'custom' && { sql }),
-    parameters: recordOf(jsonOf(inputs, 'parameters', 'SQL parameters') ?? {}, 'SQL parameters'),
+    parameters: recordFrom(jsonOf(inputs, 'parameters', 'SQL parameters') ?? {}, 'SQL parameters'),
     allowAllRows: inputs.isOn('allowAllRows'),
     allowSchemaChanges: inputs.isOn('allowSchemaChanges'),
     schemaAction: inputs.choice<'sql' | 'create-table'>(
@@ -67,7 +78,7 @@ function requestOf(
       ['sql', 'create-table'],
       'sql',
     ),
-    schemaColumns: columnsOf(jsonOf(inputs, 'schemaColumns', 'Table columns')),
+    schemaColumns: columnsFrom(jsonOf(inputs, 'schemaColumns', 'Table columns')),
     ifNotExists: inputs.isOn('ifNotExists'),
   };
 }
@@ -76,39 +87,9 @@ function requestOf(
 function jsonOf(inputs: StepInputs, name: string, label: string): unknown {
   const value = inputs.json(name);
   if (value === undefined && inputs.written(name)) {
-    throw new NonRetryableError(`${label} must be valid JSON.`);
+    throw new Error(`${label} must be valid JSON.`);
   }
   return value ?? undefined;
-}
-
-function recordOf(value: unknown, label: string): Readonly<Record<string, unknown>> {
-  if (isRecord(value)) return value;
-  throw new NonRetryableError(`${label} must resolve to a JSON object.`);
-}
-
-function recordsOf(inputs: StepInputs): DatabaseOperationRequest['values'] {
-  const label = 'Database values';
-  const value = jsonOf(inputs, 'values', label);
-  if (value === undefined) return undefined;
-  return Array.isArray(value) ? value.map((item) => recordOf(item, label)) : recordOf(value, label);
-}
-
-function filtersOf(value: unknown = []): DatabaseFilter[] {
-  if (!Array.isArray(value)) {
-    throw new NonRetryableError('Database conditions must be a JSON array.');
-  }
-  return value.map((item: unknown, index) => {
-    if (!isRecord(item)) {
-      throw new NonRetryableError(`Database condition ${index + 1} must be an object.`);
-    }
-    const { column, operator, value: wanted } = item;
-    return { column: plainText(column), operator: plainText(operator), value: wanted };
-  });
-}
-
-function columnsOf(value: unknown = []): PortableColumn[] {
-  if (!Array.isArray(value)) throw new NonRetryableError('Table columns must be a JSON array.');
-  return value;
 }
 
 /** Runs an operation, and publishes its rows and each single fact about them. */
