@@ -77,6 +77,13 @@ const AT_ONCE = 6;
       bottom: var(--qx-space-2);
     }
 
+    /* Nobody waits for the layout of cards that are out of sight. Their focus ring is never cut. */
+    li {
+      content-visibility: auto;
+      contain-intrinsic-size: auto 12rem;
+      overflow-clip-margin: 0.5rem;
+    }
+
     li,
     [role='group'] {
       position: relative;

@@ -28,9 +28,13 @@ export class CardsDirective {
   private last = -1;
   /** Controls that Tab passes over until the user is at their card. */
   private readonly passed = new WeakSet<HTMLElement>();
+  /** Cards whose controls have not changed since they were last looked through. */
+  private readonly placed = new WeakSet<HTMLElement>();
+  private stop: HTMLElement | undefined;
 
   constructor() {
     const observer = new MutationObserver((changes) => {
+      for (const { target } of changes) this.forgetPlaced(target);
       this.placeTabStop();
       if (changes.some(({ target }) => target === this.list)) this.keepFocus();
     });
@@ -88,7 +92,13 @@ export class CardsDirective {
   private placeTabStop(): void {
     const cards = this.cards();
     const stop = cards[this.last] ?? cards[0];
+    if (stop !== this.stop) {
+      for (const card of [stop, this.stop]) if (card) this.placed.delete(card);
+      this.stop = stop;
+    }
     for (const card of cards) {
+      if (this.placed.has(card)) continue;
+      this.placed.add(card);
       card.tabIndex = card === stop ? 0 : -1;
       for (const control of card.querySelectorAll<HTMLElement>('a, button, input, [tabindex]')) {
         if (card === stop && this.passed.delete(control)) control.tabIndex = 0;
@@ -96,6 +106,12 @@ export class CardsDirective {
         control.tabIndex = -1;
         this.passed.add(control);
       }
+    }
+  }
+
+  private forgetPlaced(changed: Node): void {
+    for (let node: Node | null = changed; node && node !== this.list; node = node.parentNode) {
+      if (node instanceof HTMLElement && this.placed.delete(node)) return;
     }
   }
 

@@ -67,6 +67,14 @@ describe('qx-virtual-list', () => {
     expect(numbers().length).toBeLessThan(40);
   });
 
+  it('lets the window answer while the rows in view come', async () => {
+    const fixture = TestBed.createComponent(NumbersComponent);
+    const rows = () => fixture.nativeElement.querySelectorAll('[role=row]').length;
+    fixture.detectChanges();
+    expect(rows()).toBe(6);
+    await vi.waitFor(() => expect(rows()).toBeGreaterThan(10));
+  });
+
   it('keeps the rows in view where they are when others arrive above', async () => {
     const { screen, frame, scrollTo, settle, numbers } = await draw();
     await scrollTo(1010);

@@ -25,6 +25,9 @@ import { ListRowsDirective } from './list-rows';
 /** Rows that are drawn beyond each end of the view, so that scrolling never shows a gap. */
 const SPARE = 8;
 
+/** How many rows a new list draws at once. The window answers between them. */
+const AT_ONCE = 6;
+
 let instances = 0;
 
 /**
@@ -55,6 +58,8 @@ export class VirtualListComponent<Item> {
   protected readonly rows = contentChild.required<ListRowsDirective<Item>>(ListRowsDirective);
   private readonly frame = viewChild.required<ElementRef<HTMLElement>>('frame');
   private readonly height = signal(0);
+  /** Grows until all rows in view are there, once. */
+  private readonly drawnCount = signal(AT_ONCE);
   protected readonly id = `qx-list-${++instances}`;
 
   protected readonly items = computed(() => this.rows().items());
@@ -79,7 +84,8 @@ export class VirtualListComponent<Item> {
   protected readonly view = computed(() => {
     const first = Math.max(0, Math.floor(this.top() / this.rowHeight()) - SPARE);
     const count = Math.ceil(this.height() / this.rowHeight()) + 2 * SPARE;
-    return { first, items: this.items().slice(first, first + count) };
+    const drawn = Math.min(count, this.drawnCount());
+    return { first, isWhole: drawn === count, items: this.items().slice(first, first + drawn) };
   });
   private readonly activeIndex = computed(() => {
     const active = this.active();
@@ -103,6 +109,12 @@ export class VirtualListComponent<Item> {
       const observer = new ResizeObserver(() => this.height.set(element.clientHeight));
       observer.observe(element);
       destroyed.onDestroy(() => observer.disconnect());
+    });
+    afterRenderEffect((onCleanup) => {
+      const { isWhole, items } = this.view();
+      if (isWhole || items.length < this.drawnCount()) return;
+      const next = setTimeout(() => this.drawnCount.update((count) => count + AT_ONCE));
+      onCleanup(() => clearTimeout(next));
     });
     afterRenderEffect(() => {
       this.items();
@@ -135,6 +147,7 @@ export class VirtualListComponent<Item> {
 
   protected onScroll(): void {
     this.top.set(this.frame().nativeElement.scrollTop);
+    this.drawnCount.set(Infinity);
     if (this.top() === 0) this.seen.set(this.items()[0]);
   }
 
