@@ -3,6 +3,7 @@ import { NonRetryableError } from '#shared/errors';
 import type { ApiPagination } from '#shared/records/api-endpoint';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
+import { setQueryParameter } from './query-pairs';
 import { megabytes } from './read-response';
 
 /** One answer, as the pager sees it. */
@@ -37,9 +38,9 @@ interface Collection<P extends Page> {
 export function applyInitialPagination(url: URL, pagination: ApiPagination): void {
   if (pagination.type !== 'page') return;
   const { parameter, start, pageSizeParameter, pageSize } = pagination;
-  url.searchParams.set(parameter, String(boundedPagination('start', start)));
+  setQueryParameter(url, parameter, String(boundedPagination('start', start)));
   if (pageSizeParameter && pageSize) {
-    url.searchParams.set(pageSizeParameter, String(boundedPagination('pageSize', pageSize)));
+    setQueryParameter(url, pageSizeParameter, String(boundedPagination('pageSize', pageSize)));
   }
 }
 
@@ -68,7 +69,7 @@ export async function collectPaginatedItems<P extends Page>({
     if (next === undefined) return end(false);
     if (pages >= maxPages) return end(true);
 
-    url.searchParams.set(pagination.parameter, next);
+    setQueryParameter(url, pagination.parameter, next);
     last = await fetchPage(url);
     pages++;
     totalBytes += last.bytes;

@@ -1,22 +1,18 @@
-import type {
-  ConnectionProbeResult,
-  EndpointTestResult,
-  OAuthDiscoveryResult,
-} from '#shared/records/api-document';
-import type { ApiParameter } from '#shared/records/api-endpoint';
+import type { ConnectionProbeResult, OAuthDiscoveryResult } from '#shared/records/api-document';
 import type { ApiIntegration } from '#shared/records/integration';
 
 import { apiIntegrationRepo } from '../database/repos/api-integration-repo';
 import { standIn } from '../standin';
 import { type ApiDocumentSource, importSpec, previewSpec } from './records/api-documents';
 import {
-  type ApiIntegrationChange,
   duplicateIntegration,
   removeIntegration,
   saveIntegration,
   setCredential,
 } from './records/integration-records';
 import { redactIntegration } from './records/redact-integration';
+import { testEndpoint } from './runtime/endpoint-test';
+import { executeTool } from './runtime/execute-tool';
 
 export const apiIntegrationService = standIn('Imported APIs', (missing) => ({
   /** With their credentials, for this process alone. */
@@ -46,9 +42,8 @@ export const apiIntegrationService = standIn('Imported APIs', (missing) => ({
   ): Promise<ConnectionProbeResult> => missing(),
   discoverOAuthEndpoints: async (_baseUrl: string): Promise<OAuthDiscoveryResult | null> =>
     missing(),
-  testEndpoint: async (_input: {
-    integration: ApiIntegrationChange;
-    endpointId: string;
-    pathParams?: readonly ApiParameter[] | undefined;
-  }): Promise<EndpointTestResult> => missing(),
+  /** Calls an endpoint as it is in the editor, saved or not. */
+  testEndpoint,
+  /** Calls an endpoint as a tool. An error status is an answer too. */
+  executeTool,
 }));

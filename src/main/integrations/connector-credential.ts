@@ -14,7 +14,10 @@ export async function connectorCredential({
   authHeader,
   authQueryParam,
   authValue,
-}: StoredApiIntegration): Promise<RequestCredential> {
+}: Pick<
+  StoredApiIntegration,
+  'id' | 'authType' | 'authHeader' | 'authQueryParam' | 'authValue'
+>): Promise<RequestCredential> {
   if (authType === 'oauth2') return bearerCredential(await managedOAuthService.getAccessToken(id));
   const credential = authValue?.trim();
   if (!credential) return {};

@@ -7,6 +7,7 @@ import type {
 } from '#shared/records/api-endpoint';
 import type { ToolDescription } from '#shared/records/connector';
 
+import { bodyTemplateArguments } from './body-template';
 import { type ApiParameterLocation, isApiParameterStyleForLocation } from './parameter-styles';
 import { pathParametersOf } from './path-parameters';
 import type { ToolPermission } from './tool-permission';
@@ -26,11 +27,13 @@ export interface ParameterBinding {
   readonly allowReserved?: true;
 }
 
+export type BodyArgument = Pick<ParameterBinding, 'argumentName' | 'name'>;
+
 /** What a tool takes, as a JSON Schema. */
 export interface ToolInputSchema {
   readonly type: 'object';
   readonly properties: Readonly<
-    Record<string, { readonly type: ApiValueType; readonly description: string }>
+    Record<string, { readonly type?: ApiValueType; readonly description: string }>
   >;
   readonly required?: readonly string[];
   readonly additionalProperties: false;
@@ -48,6 +51,8 @@ export interface EndpointTool extends ToolDescription {
     readonly path: string;
     readonly parameters: readonly ParameterBinding[];
     readonly hasBody: boolean;
+    /** What the body names, with the argument that fills it. */
+    readonly bodyArguments: readonly BodyArgument[];
   };
   /** An example of the answer, as JSON. */
   readonly outputShape: string | null;
@@ -69,13 +74,21 @@ export function toolForEndpoint(
 ): EndpointTool {
   const { id, method, path, description, responseShape } = endpoint;
   const parameters = parameterBindingsForEndpoint(endpoint);
+  const bodyArguments = bodyArgumentsOf(endpoint, parameters);
   return {
     name,
     description: description?.trim() || endpoint.name || `${method} ${path}`,
-    inputSchema: inputSchema(endpoint, parameters),
+    inputSchema: inputSchema(endpoint, parameters, bodyArguments),
     permission: METHOD_PERMISSIONS[method] ?? 'write',
     transport: 'http',
-    http: { endpointId: id, method, path, parameters, hasBody: hasBody(endpoint) },
+    http: {
+      endpointId: id,
+      method,
+      path,
+      parameters,
+      hasBody: hasBody(endpoint),
+      bodyArguments,
+    },
     outputShape: responseShape ?? null,
   };
 }
@@ -132,6 +145,17 @@ export function parameterBindingsForEndpoint(endpoint: ApiEndpoint): ParameterBi
   ];
 }
 
+function bodyArgumentsOf(
+  { bodyTemplate = '' }: ApiEndpoint,
+  bindings: readonly ParameterBinding[],
+): BodyArgument[] {
+  const used = new Set(['body', ...bindings.map(({ argumentName }) => argumentName)]);
+  return bodyTemplateArguments(bodyTemplate).map((name) => ({
+    name,
+    argumentName: argumentName(name, 'body', used),
+  }));
+}
+
 function binding(
   parameter: ApiParameter,
   location: ApiParameterLocation,
@@ -164,31 +188,42 @@ function argumentName(name: string, location: string, used: Set<string>): string
 }
 
 export const inputSchemaForEndpoint = (endpoint: ApiEndpoint): ToolInputSchema =>
-  inputSchema(endpoint, parameterBindingsForEndpoint(endpoint));
+  toolForEndpoint(endpoint).inputSchema;
+
+interface SchemaField {
+  readonly name: string;
+  readonly type?: ApiValueType;
+  readonly description: string;
+  readonly required: boolean;
+}
 
 function inputSchema(
   endpoint: ApiEndpoint,
   bindings: readonly ParameterBinding[],
+  bodyArguments: readonly BodyArgument[],
 ): ToolInputSchema {
-  const fields = bindings.map((bound) => ({
+  const fields: SchemaField[] = bindings.map((bound) => ({
     name: bound.argumentName,
     type: bound.type,
     description: bound.description ?? generatedDescription(bound),
     required: bound.required,
   }));
+  for (const { argumentName: name, name: place } of bodyArguments) {
+    fields.push({ name, description: `Value "${place}" in the request body.`, required: false });
+  }
   if (hasBody(endpoint)) {
     fields.push({
       name: 'body',
       type: endpoint.bodyType ?? 'object',
       description: endpoint.bodyDescription?.trim() || 'Request body.',
-      required: endpoint.bodyRequired === true,
+      required: endpoint.bodyRequired === true && bodyArguments.length === 0,
     });
   }
   const required = fields.filter((field) => field.required).map(({ name }) => name);
   return {
     type: 'object',
     properties: Object.fromEntries(
-      fields.map(({ name, type, description }) => [name, { type, description }]),
+      fields.map(({ name, type, description }) => [name, { ...(type && { type }), description }]),
     ),
     ...(required.length > 0 && { required }),
     additionalProperties: false,

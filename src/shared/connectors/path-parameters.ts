@@ -2,7 +2,7 @@ import { NonRetryableError } from '#shared/errors';
 
 /** The ways in which the path of an endpoint names a variable. */
 const FORMS = [
-  /\{\{\s*input\.params\.([\w.-]+)\s*\}\}/g,
+  /\{\{\s*input\.(?:params\.)?([\w.-]+)\s*\}\}/g,
   /\$\{([\w.-]+)\}/g,
   /(?<![{$])\{\s*([\w.-]+)\s*\}(?!\})/g,
   /(?<=^|\/):([\w.-]+)(?=[/?#]|$)/g,

@@ -16,6 +16,7 @@ export function applyPathParams(
     const value = plainText(
       own.get(name) ??
         lookupTemplateValue(`input.params.${name}`, context) ??
+        lookupTemplateValue(`input.${name}`, context) ??
         lookupTemplateValue(name, context),
     );
     if (!value)

@@ -1,0 +1,146 @@
+import { assertSafeDestinationUrl } from '#node/network/destination-guard';
+import { fillBodyTemplate, isCompleteBody } from '#shared/connectors/body-template';
+import type { EndpointTool, ParameterBinding } from '#shared/connectors/endpoint-tools';
+import { fillPathParameters } from '#shared/connectors/path-parameters';
+import { NonRetryableError } from '#shared/errors';
+import type { ApiEndpoint, ApiPagination } from '#shared/records/api-endpoint';
+
+import type { StoredApiIntegration } from '../../database/repos/api-integration-repo';
+import { resolveConnectorRequestUrl } from '../../http/connector-address';
+import { applyInitialPagination } from '../../http/pagination';
+import { appendQueryPair, removeQueryParameter } from '../../http/query-pairs';
+import { connectorHeaders } from './connector-headers';
+import { givenArguments, type ToolArguments } from './given-arguments';
+import { applyRuntimeAuthentication } from './runtime-authentication';
+import {
+  type ConnectorRuntimeRequest,
+  setRuntimeHeader,
+  setRuntimeQueryParameter,
+} from './runtime-request';
+import { missingToolArgument } from './tool-arguments';
+import {
+  cookiePairs,
+  headerParameterValue,
+  queryPairs,
+  serializePathParameter,
+} from './written-parameters';
+
+/** The methods that send no body. */
+export const BODILESS_METHODS = ['GET', 'HEAD', 'OPTIONS'];
+
+export interface ToolRequest {
+  readonly url: URL;
+  readonly method: string;
+  readonly headers: Headers;
+  readonly body: string | undefined;
+  /** Absent when the caller asks for one page itself. */
+  readonly pagination: ApiPagination | undefined;
+}
+
+interface ToolCall {
+  readonly integration: StoredApiIntegration;
+  readonly tool: EndpointTool;
+  readonly endpoint: ApiEndpoint;
+  readonly toolArguments: ToolArguments;
+  readonly runtimeRequest?: ConnectorRuntimeRequest | undefined;
+  /** For the headers of the connector; the global ones when absent. */
+  readonly secrets?: Readonly<Record<string, string>> | undefined;
+}
+
+/** Puts the arguments of a call where its endpoint wants them, and signs it in. */
+export async function toolRequest({
+  integration,
+  tool,
+  endpoint,
+  toolArguments,
+  runtimeRequest = {},
+  secrets,
+}: ToolCall): Promise<ToolRequest> {
+  const { method } = tool.http;
+  const { pathParameters, queryParameters = {}, headers: ownHeaders = {} } = runtimeRequest;
+  const values = givenArguments(tool, toolArguments, pathParameters);
+
+  const url = resolveConnectorRequestUrl(
+    integration.baseUrl,
+    pathOf(tool, values),
+    `Endpoint "${tool.name}"`,
+  );
+  assertSafeDestinationUrl(url, 'Connector tool URL');
+  for (const [binding, value] of filled(tool, 'query', values)) {
+    removeQueryParameter(url, binding.name);
+    for (const [name, text] of queryPairs(binding, value)) {
+      appendQueryPair(url, name, text, binding.allowReserved);
+    }
+  }
+  for (const [name, value] of Object.entries(queryParameters)) {
+    setRuntimeQueryParameter(url, name, value);
+  }
+  const pagination = method === 'GET' ? followedPagination(endpoint, url) : undefined;
+  if (pagination) applyInitialPagination(url, pagination);
+
+  const headers = connectorHeaders(integration.headers, secrets);
+  for (const [binding, value] of filled(tool, 'header', values)) {
+    setRuntimeHeader(headers, binding.name, headerParameterValue(binding, value));
+  }
+  for (const [name, value] of Object.entries(ownHeaders)) setRuntimeHeader(headers, name, value);
+  const cookies = filled(tool, 'cookie', values)
+    .flatMap(([binding, value]) => cookiePairs(binding, value))
+    .map((pair) => pair.map(encodeURIComponent).join('='));
+  if (cookies.length > 0) {
+    headers.set('cookie', [headers.get('cookie'), ...cookies].filter(Boolean).join('; '));
+  }
+  await applyRuntimeAuthentication({ url, headers }, integration, runtimeRequest.authentication);
+
+  const body = BODILESS_METHODS.includes(method)
+    ? undefined
+    : bodyOf(tool, endpoint, values, toolArguments.body);
+  if (body !== undefined && !headers.has('content-type')) {
+    headers.set('content-type', 'application/json');
+  }
+  return { url, method, headers, body, pagination };
+}
+
+function pathOf({ name: tool, http }: EndpointTool, values: ReadonlyMap<string, unknown>): string {
+  return fillPathParameters(http.path, (name) => {
+    const binding = http.parameters.find(
+      (bound) => bound.location === 'path' && bound.name === name,
+    );
+    const text = binding && serializePathParameter(binding, values.get(binding.argumentName));
+    if (text) return text;
+    // Without it, the address of one record would be that of all.
+    throw new NonRetryableError(`Tool "${tool}" requires the path parameter "${name}".`);
+  });
+}
+
+function filled(
+  { http }: EndpointTool,
+  location: ParameterBinding['location'],
+  values: ReadonlyMap<string, unknown>,
+): [ParameterBinding, unknown][] {
+  return http.parameters
+    .filter((binding) => binding.location === location)
+    .map((binding): [ParameterBinding, unknown] => [binding, values.get(binding.argumentName)])
+    .filter(([, value]) => !missingToolArgument(value));
+}
+
+function followedPagination({ pagination }: ApiEndpoint, url: URL) {
+  return pagination && !url.searchParams.has(pagination.parameter) ? pagination : undefined;
+}
+
+function bodyOf(
+  { http }: EndpointTool,
+  { bodyTemplate = '' }: ApiEndpoint,
+  values: ReadonlyMap<string, unknown>,
+  written: unknown,
+): string | undefined {
+  if (!http.hasBody) return undefined;
+  if (values.has('body')) {
+    const value = values.get('body');
+    // JSON that came as text stays as it is: its long numbers would lose digits.
+    if (typeof written === 'string' && typeof value === 'object') return written;
+    return typeof value === 'string' ? value : (JSON.stringify(value) ?? undefined);
+  }
+  if (!isCompleteBody(bodyTemplate)) return undefined;
+  const names = new Map(http.bodyArguments.map(({ name, argumentName }) => [name, argumentName]));
+  return fillBodyTemplate(bodyTemplate, (name) => values.get(names.get(name) ?? name));
+}
