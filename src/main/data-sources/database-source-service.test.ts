@@ -1,3 +1,4 @@
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
@@ -8,6 +9,7 @@ import { DATABASE_ENGINES, type DatabaseConnectionInput } from '#shared/records/
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';
+import { createSqliteDatabase } from './create-sqlite-database';
 import { databaseConnectors } from './database-connectors';
 import { databaseSourceService as sources } from './database-source-service';
 
@@ -67,6 +69,16 @@ it('finds a connection by its id, its connector and its name', async () => {
   expect(await sources.test({ id: own.id })).toMatchObject({ ok: true });
   sources.remove('mine');
   await expect(sources.query('Own', 'SELECT 1')).rejects.toThrow('no longer exists');
+});
+
+it('creates an empty database, and leaves no file behind when its name is taken', () => {
+  const filePath = join(folder, 'new/shop.sqlite');
+  expect(() => createSqliteDatabase('Sales', filePath)).toThrow('already exists');
+  expect(existsSync(filePath)).toBe(false);
+  expect(createSqliteDatabase('Shop', filePath)).toMatchObject({ filePath, readOnly: false });
+  writeFileSync(filePath, 'data');
+  expect(() => createSqliteDatabase('Other', filePath)).toThrow('"shop.sqlite" already exists');
+  expect(() => createSqliteDatabase('Other', join(folder, 'notes.txt'))).toThrow('Use a .sqlite');
 });
 
 it('offers each connection as a connector, with tools as far as it takes changes', async () => {

@@ -64,7 +64,10 @@ export const contracts = () => ({
   pickSaveFile: takes(() => z.object({ name: z.string().max(120).optional() })).answers<{
     readonly path: string | null;
   }>(),
-  createSqlite: notYet<DatabaseConnection>('Creating databases'),
+  /** Creates an empty database, and a connection that may change it. */
+  createSqlite: takes(() =>
+    z.object({ name: z.string().min(1).max(120), filePath: z.string().max(4096).optional() }),
+  ).answers<DatabaseConnection>(),
   designGenerate: notYet('Designing databases'),
   designApply: notYet('Designing databases'),
 });

@@ -1,5 +1,6 @@
 import * as channels from '#shared/channels/data-sources';
 
+import { createSqliteDatabase } from '../../data-sources/create-sqlite-database';
 import { databaseSourceService as sources } from '../../data-sources/database-source-service';
 import { chooseDatabase, chooseNewDatabase } from '../../data-sources/sqlite-file-dialogs';
 import { routesFor } from '../handle';
@@ -14,4 +15,5 @@ export const dataSourcesRoutes = routesFor(channels, {
   introspect: ({ connectionId }, { signal }) => sources.introspect(connectionId, signal),
   pickFile: () => chooseDatabase(),
   pickSaveFile: ({ name }) => chooseNewDatabase(name),
+  createSqlite: ({ name, filePath }) => createSqliteDatabase(name, filePath),
 });
