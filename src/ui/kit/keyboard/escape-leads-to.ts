@@ -4,9 +4,10 @@ import { Router } from '@angular/router';
 
 /**
  * Escape leaves the page of a record for what it is part of, such as its list, as long as nothing in
- * the page wants the key. Nobody loses what they type: fields keep it.
+ * the page wants the key. Nobody loses what they type: fields keep it, and a page with unsaved edits
+ * names no address.
  */
-export function escapeLeadsTo(address: () => string): void {
+export function escapeLeadsTo(address: () => string | undefined): void {
   const document = inject(DOCUMENT);
   const dialogs = inject(Dialog);
   const router = inject(Router);
@@ -16,7 +17,8 @@ export function escapeLeadsTo(address: () => string): void {
     const isField =
       target instanceof HTMLElement &&
       (target.isContentEditable || target.matches('input:not([type=checkbox]), textarea'));
-    if (!isField) void router.navigateByUrl(address());
+    const next = isField ? undefined : address();
+    if (next !== undefined) void router.navigateByUrl(next);
   };
   document.addEventListener('keydown', listener);
   inject(DestroyRef).onDestroy(() => document.removeEventListener('keydown', listener));

@@ -17,7 +17,7 @@ const MOST_ROWS = 50;
   template: `
     <header>
       <h2>Task Log</h2>
-      <p>{{ tasks().length.toLocaleString() }} tasks</p>
+      <p>{{ tasks().length.toLocaleString() }} {{ tasks().length === 1 ? 'task' : 'tasks' }}</p>
     </header>
     @if (tasks().length === 0) {
       <p class="none">No tasks matched the selected date range.</p>

@@ -24,9 +24,14 @@ export function logLines(step: TaskStepRecord): string[] {
   return lines(step).filter((line) => !CONFIGURATION.test(line));
 }
 
-/** What the step said last, as people read it. */
+/** What the step said last, as people read it. That it is done stands beside its name already. */
 export function latestLog(step: TaskStepRecord): string {
-  return readableLogLine(logLines(step).at(-1) ?? '');
+  const end = `✔ Step "${step.stepName}" succeeded.`;
+  return (
+    logLines(step)
+      .map(readableLogLine)
+      .findLast((line) => line !== end) ?? ''
+  );
 }
 
 /** Why a running step began again. Nothing while the latest line says so itself. */

@@ -122,7 +122,10 @@ export class StepCardComponent {
   protected onKey(event: KeyboardEvent): void {
     if (event.target !== this.element) {
       // Out of a field and back to its card. The next Escape closes that.
-      if (event.key === 'Escape' && !event.defaultPrevented) this.focus();
+      if (event.key === 'Escape' && !event.defaultPrevented) {
+        event.preventDefault();
+        this.focus();
+      }
       return;
     }
     if (event.key !== 'Enter' && event.key !== ' ') return;

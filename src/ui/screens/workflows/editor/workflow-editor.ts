@@ -13,6 +13,7 @@ import {
 import { oneOf } from '#shared/one-of';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
@@ -140,6 +141,7 @@ export default class WorkflowEditorComponent {
       untracked(() => void this.opening.followRouteChange(id));
     });
     useUndoKeys({ undo: () => this.open.undo(), redo: () => this.open.redo() });
+    escapeLeadsTo(() => (this.open.dirty() || this.isMaximized() ? undefined : '/workflows'));
     useScreenKeys({ 'mod+s': () => this.saveByKey() });
   }
 
