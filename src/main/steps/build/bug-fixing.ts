@@ -3,7 +3,7 @@ import { WorkflowBlockedError } from '#shared/workflow/errors';
 
 import type { StepHandler } from '../../step-kit/step-handler';
 import { buildCommands, readBuildStep } from './build-inputs';
-import { verifyAndRepair } from './repair-loop';
+import { unmendedBuild, verifyAndRepair } from './repair-loop';
 
 /** Mends the run's code when an earlier build of it has failed. */
 export const handler: StepHandler = {
@@ -16,7 +16,7 @@ export const handler: StepHandler = {
     const { options, run } = readBuildStep(step, context, 'Bug fixing');
     const { ok, blocked } = await verifyAndRepair(run, options);
     if (blocked) throw new WorkflowBlockedError(renderPrerequisite(blocked));
-    if (!ok) throw new Error('Bug fixing could not resolve all build errors.');
+    if (!ok) throw unmendedBuild(step, 'Bug fixing could not resolve all build errors.');
   },
   summary: buildCommands,
 };

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import { trackedProcessTrees } from '#node/processes/process-trees';
+import { NonRetryableError } from '#shared/errors';
 import type { StepType } from '#shared/step-types';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleStep } from '#shared/workflow/samples';
@@ -72,6 +73,7 @@ async function runIn(
   ).catch((error: Error) => error);
   return {
     failure: failure?.message,
+    isFinal: failure instanceof NonRetryableError,
     results: context.bag.results,
     buildResult: context.bag.buildResult,
     lines: context.lines,
@@ -231,8 +233,10 @@ it.each([
 ])('gives up after %s attempts to mend a build', async (maxRepairAttempts, end, attempts) => {
   fixes = [{ summary: '', edits: [] }, { summary: 'Done' }];
   const inputs = { buildCommand: 'echo "Unexpected token"; exit 1', maxRepairAttempts };
-  const { failure, message, history } = await run('BUILD_VERIFICATION', {}, inputs);
+  const { failure, isFinal, message, history } = await run('BUILD_VERIFICATION', {}, inputs);
   expect(failure).toBe('Build verification failed: [Build] Unexpected token');
+  // Another attempt of the step would begin all of this again.
+  expect(isFinal).toBe(true);
   expect(message).toBe(end);
   expect(history.map(({ fixApplied }) => fixApplied)).toEqual(attempts);
 });

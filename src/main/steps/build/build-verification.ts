@@ -4,7 +4,7 @@ import { WorkflowBlockedError } from '#shared/workflow/errors';
 import { stepResultKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { buildCommands, readBuildStep } from './build-inputs';
-import { verifyAndRepair } from './repair-loop';
+import { unmendedBuild, verifyAndRepair } from './repair-loop';
 
 const MAX_SHOWN_ERRORS = 3;
 
@@ -24,10 +24,10 @@ export const handler: StepHandler = {
     if (blocked) throw new WorkflowBlockedError(renderPrerequisite(blocked));
     if (!ok) {
       const shown = errors.slice(0, MAX_SHOWN_ERRORS).join('; ');
-      const what = environmental
-        ? 'The project builds, but its tests could not run'
-        : 'Build verification failed';
-      throw new Error(`${what}: ${shown}`);
+      if (environmental) {
+        throw new Error(`The project builds, but its tests could not run: ${shown}`);
+      }
+      throw unmendedBuild(step, `Build verification failed: ${shown}`);
     }
   },
   summary: (settings) => ({

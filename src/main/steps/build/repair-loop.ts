@@ -1,8 +1,9 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 
-import { messageOf } from '#shared/errors';
+import { messageOf, NonRetryableError } from '#shared/errors';
 import type { BuildVerifyResult, PrerequisiteBlock } from '#shared/worker-calls/build';
+import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { applyEdits } from '../../workspaces/files/file-applier';
@@ -222,6 +223,13 @@ async function repairCode(
   log.error(`Repair limit (${limit}) reached; build still failing.`);
   return result;
 }
+
+/**
+ * The failure of a step whose build nobody could mend. Unless somebody asks for more attempts, there
+ * are none: each would build and ask models as often as this one did.
+ */
+export const unmendedBuild = ({ retryCount }: WorkflowStep, message: string): Error =>
+  retryCount === undefined ? new NonRetryableError(message) : new Error(message);
 
 const cutErrors = (errors: string): string =>
   errors.length > MAX_ERROR_BLOB_CHARS
