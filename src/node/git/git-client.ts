@@ -18,6 +18,8 @@ const DEFAULT_BLOCK_TIMEOUT_MS = 300_000;
 
 /** A folder's own settings may name a program here, which "git status" would run. */
 const NO_MONITOR: GitSetting = ['core.fsmonitor', 'false'];
+/** The same for the address of a remote, which can be a command: "ext::sh -c …". */
+const NO_COMMANDS: GitSetting = ['protocol.ext.allow', 'never'];
 /** Git would send a login on to wherever it is sent itself. */
 const NO_REDIRECTS: GitSetting = ['http.followRedirects', 'false'];
 
@@ -56,7 +58,7 @@ export function createGit(
     ...childEnv(),
     ...more,
   };
-  const own = [NO_MONITOR, ...(login ? [NO_REDIRECTS] : []), ...settings];
+  const own = [NO_MONITOR, NO_COMMANDS, ...(login ? [NO_REDIRECTS] : []), ...settings];
   Object.assign(env, gitSettingsEnv(own, env));
   Object.assign(env, gitAuthEnv(login, env));
   const processes = new GitProcesses(blockTimeoutMs, signal);

@@ -8,6 +8,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { diffStatistics } from './diff-statistics';
 import { readRepository } from './read-repository';
 import { readStart } from './read-start';
+import { openRepository } from './repository';
 
 let folder: string;
 
@@ -62,4 +63,18 @@ test('looking at a foreign repository runs nothing that it names', async () => {
   const { signal } = new AbortController();
   await readStart(place, 1000, signal, ['blame', '--no-textconv', '--', 'a.txt']);
   expect(readdirSync(join(folder, 'ran'))).toEqual([]);
+});
+
+test('no command runs in place of a remote repository', async () => {
+  execFileSync(
+    'sh',
+    [
+      '-ec',
+      `git init -q .; git config protocol.ext.allow always
+       git config remote.origin.url 'ext::touch ${folder}/ran'`,
+    ],
+    { cwd: folder },
+  );
+  await expect(openRepository(folder).raw('fetch', 'origin')).rejects.toThrow("'ext' not allowed");
+  expect(readdirSync(folder)).not.toContain('ran');
 });
