@@ -12,6 +12,7 @@ import { sendableHeaders } from '#node/network/outbound-fetch';
 import { assertSameOriginAsBase } from '../../http/connector-address';
 import { basicCredential, bearerCredential, type RequestCredential } from '../../http/credentials';
 import { applyInitialPagination, normalizeRuntimePagination } from '../../http/pagination';
+import { setQueryParameter } from '../../http/query-pairs';
 import { policyService } from '../../policy/policy-service';
 import { normaliseMethod } from '../support/http-method';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -38,6 +39,8 @@ export interface HttpCall {
   readonly bodyFormat: keyof typeof CONTENT_TYPES;
   readonly pagination: ApiPagination | undefined;
   readonly allowInsecureTls: boolean;
+  /** Its headers are for the address of a connector only. */
+  readonly isForConnector: boolean;
   /** Headers and query parameters that carry the credential, whatever they are called. */
   readonly secretNames: readonly string[];
   /** What they carry. */
@@ -59,8 +62,8 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
   }
 
   const credential = mergedCredential(connector?.credential, ownCredential(inputs));
-  for (const [name, value] of inputs.pairs('params')) url.searchParams.set(name, value);
-  for (const [name, value] of credential.query) url.searchParams.set(name, value);
+  for (const [name, value] of inputs.pairs('params')) setQueryParameter(url, name, value);
+  for (const [name, value] of credential.query) setQueryParameter(url, name, value);
   const pagination = connector
     ? connector.pagination
     : normalizeRuntimePagination(described.pagination);
@@ -99,6 +102,7 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
     bodyFormat,
     pagination,
     allowInsecureTls: described.allowInsecureTls === true,
+    isForConnector: connector !== undefined,
     secretNames: secrets.map(([name]) => name.toLowerCase()),
     credentials: secrets.map(([, value]) => value.replace(/^(?:Bearer|Basic) /i, '')),
   };

@@ -7,6 +7,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import type { Page } from '../../http/pagination';
 import { megabytes, readResponseTextCapped } from '../../http/read-response';
+import { staysWithConnector } from '../../integrations/runtime/connector-headers';
 import { cancellableSleep } from '../../step-kit/cancellable-sleep';
 import { secretsOf } from '../../step-kit/templates/render-template';
 import { type HttpCall, URL_LABEL } from './http-call';
@@ -124,11 +125,12 @@ export class HttpExchange {
     }
   }
 
-  /** By its name, as the place of the credential, or because it holds one of the run's secrets. */
+  /** As a header of a connector, by its name, as the place of the credential, or because it holds one of the run's secrets. */
   #isSecret(name: string): boolean {
-    const { headers, secretNames } = this.#call;
+    const { headers, secretNames, isForConnector } = this.#call;
     const value = headers.get(name) ?? '';
     return (
+      (isForConnector && staysWithConnector(name)) ||
       SENSITIVE_NAME.test(name) ||
       secretNames.includes(name.toLowerCase()) ||
       Object.values(secretsOf(this.#context)).some((secret) => secret && value.includes(secret))

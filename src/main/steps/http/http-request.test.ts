@@ -181,6 +181,15 @@ it('calls the endpoint of a connector with its credential, which no log shows', 
   expect(context.lines[0]).toContain('pass=%5Bredacted%5D');
 });
 
+it('keeps the headers of a connector from the address that it is redirected to', async () => {
+  const other = await serve();
+  const { url } = await serve((response) => response.writeHead(307, { location: other.url }));
+  apiIntegrationRepo.upsert(connector({ baseUrl: url }));
+  await send({ ...order, pathParams: { id: '1' }, headers: { 'X-Shop': '2' } });
+  expect(other.received).toHaveLength(1);
+  expect(other.received[0]?.headers).not.toHaveProperty('x-shop');
+});
+
 it.each<[failure: string, inputs: JsonRecord, changes?: Partial<ApiIntegrationInput>]>([
   ['HTTP integration path variable "id" is required.', {}],
   ['HTTP integration path variable "id" may not be "..".', { pathParams: { id: '..' } }],
