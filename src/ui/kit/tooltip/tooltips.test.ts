@@ -35,6 +35,15 @@ describe('tooltips', () => {
     expect(button.title).toBe('Deleting');
   });
 
+  it('stay away once their title is taken away', async () => {
+    const button = document.querySelector('button')!;
+    over(button);
+    button.removeAttribute('title');
+    await Promise.resolve();
+    vi.advanceTimersByTime(500);
+    expect([tip(), button.hasAttribute('title')]).toEqual([undefined, false]);
+  });
+
   it('do not repeat what can be read', () => {
     over(document.querySelector('p')!);
     vi.advanceTimersByTime(500);

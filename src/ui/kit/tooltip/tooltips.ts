@@ -31,8 +31,16 @@ export function showTooltips(): void {
     tip.remove();
   };
 
-  /** A title that changes under the pointer would bring the browser's own tooltip. */
+  /**
+   * A title that changes under the pointer would bring the browser's own tooltip. One that is taken
+   * away says nothing any more, as that of a page that has just been drawn there.
+   */
   const changes = new MutationObserver(() => {
+    if (owner && !owner.hasAttribute('title')) {
+      taken = undefined;
+      leave();
+      return;
+    }
     if (!owner?.title || taken === undefined) return;
     taken = owner.title;
     owner.title = '';
