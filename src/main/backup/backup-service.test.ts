@@ -50,7 +50,7 @@ const create = (id: string, name = id) =>
 function startAgain(): void {
   const { filePath } = getRawDb();
   closeDatabase();
-  applyPendingRestore(filePath);
+  applyPendingRestore(filePath, backups);
   initDatabase({ filePath });
   settleRestoredWork();
 }
@@ -107,6 +107,19 @@ it('brings a deleted workflow back at the next start, and repeats no work', asyn
   startAgain();
   expect(taskRepo.get(running)?.status).toBe('EXECUTING');
   expect(readdirSync(folder).filter((name) => name.includes('.restore'))).toEqual([]);
+});
+
+it('keeps what a backup replaces as a restore point, up to the last change', async () => {
+  const { id } = await backupService.create();
+  await backupService.restore(id, 'full');
+  create('of today');
+  startAgain();
+  expect(workflowRepo.get('of today')).toBeNull();
+
+  const [today] = await backupService.list();
+  await backupService.restore(today?.id ?? '', 'full');
+  startAgain();
+  expect(workflowRepo.get('of today')).not.toBeNull();
 });
 
 it('restores only workflows or settings at once, and says what a backup lacks', async () => {

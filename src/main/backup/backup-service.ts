@@ -14,6 +14,7 @@ import { localTimezone } from '../scheduler/schedule-checks';
 import { resolveWithin } from '../security/path-guard';
 import { getSettings } from '../settings/settings';
 import { exportSelected, importArchive } from './archive';
+import { backupId, DRAFT } from './backup-folder';
 import { BACKUP_PARTS, RESTORED_PARTS } from './backup-parts';
 
 /** Every day at this hour of the machine. */
@@ -21,9 +22,6 @@ const HOUR = 3;
 /** Leaves the start alone. */
 const CATCH_UP_AFTER_MS = 3 * MINUTE;
 const DAY_MS = 24 * 60 * MINUTE;
-
-/** What is still being written, or being removed, is no backup. */
-const DRAFT = '.draft';
 
 const log = createLogger('backup');
 
@@ -139,7 +137,7 @@ async function makeUpForMissed(): Promise<void> {
 async function writeBackup(): Promise<BackupManifest> {
   const root = profileService.backupsDir();
   const createdAt = new Date().toISOString();
-  const id = `backup-${createdAt.replace(/[:.]/g, '-')}`;
+  const id = backupId(createdAt);
   const path = join(root, id);
   const draft = path + DRAFT;
   await mkdir(root, { recursive: true, mode: 0o700 });

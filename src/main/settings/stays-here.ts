@@ -27,7 +27,8 @@ const BEGINNINGS = [
   'marketplace.public.',
   'provider.recentErrors.',
   'project.',
-  // What this database holds already.
+  // What this database holds already, and where it came from.
+  'backup.',
   'seed.',
   'migration.',
   'knowledge.retrievalEpoch',

@@ -18,8 +18,10 @@ import { applyPendingRestore } from './pending-restore';
 
 let folder: string;
 let file: string;
+let backups: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'orvane-restore-'));
+  backups = join(folder, 'backups');
   file = join(folder, 'orvane.db');
 });
 afterEach(() => rmSync(folder, { recursive: true }));
@@ -53,14 +55,14 @@ function readNotes() {
 it('restores the backup whole, whatever log the old database left behind', () => {
   writeKilledDatabase('old');
   writeBackup('restored');
-  applyPendingRestore(file);
+  applyPendingRestore(file, backups);
   expect(readNotes()).toEqual(['restored']);
-  expect(readdirSync(folder)).toEqual(['orvane.db']);
+  expect(readdirSync(folder)).toEqual(['backups', 'orvane.db']);
 });
 
 it('leaves a database alone that has no backup waiting', () => {
   writeKilledDatabase('old');
-  applyPendingRestore(file);
+  applyPendingRestore(file, backups);
   expect(readNotes()).toEqual(['old']);
 });
 
@@ -71,7 +73,7 @@ it('keeps all of the old database when the backup cannot take its place', () => 
   renameSync(file, kept);
   mkdirSync(join(file, 'in the way'), { recursive: true });
   writeBackup('restored');
-  applyPendingRestore(file);
+  applyPendingRestore(file, backups);
   expect(report).toHaveBeenCalledWith(
     '[main] Failed to apply pending restore:',
     expect.any(String),
@@ -88,7 +90,7 @@ it.each([0, 4096])('keeps the database when only %i bytes of the backup are ther
   writeKilledDatabase('old');
   writeBackup('restored');
   truncateSync(`${file}.restore`, length);
-  applyPendingRestore(file);
+  applyPendingRestore(file, backups);
   expect(report).toHaveBeenCalledOnce();
   expect(readNotes()).toEqual(['old']);
 });
@@ -97,7 +99,7 @@ it('takes up an attempt that was cut short', () => {
   writeKilledDatabase('old');
   writeBackup('restored');
   renameSync(`${file}-wal`, `${file}-wal.replaced`);
-  applyPendingRestore(file);
+  applyPendingRestore(file, backups);
   expect(readNotes()).toEqual(['restored']);
-  expect(readdirSync(folder)).toEqual(['orvane.db']);
+  expect(readdirSync(folder)).toEqual(['backups', 'orvane.db']);
 });

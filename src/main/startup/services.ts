@@ -103,7 +103,7 @@ export function bootstrap(): void {
     .catch(warn('Could not end what an earlier start left running'));
   const profile = profileService.active();
   const filePath = profileService.databaseFile(profile);
-  applyPendingRestore(filePath);
+  applyPendingRestore(filePath, profileService.backupsDir());
   createPrivateFile(filePath);
   initDatabase({ filePath });
   settleRestoredWork();
