@@ -51,6 +51,12 @@ test.each<Case>([
     { host: 'API.example.org' },
     nothingBroken,
   ],
+  [
+    'network.request',
+    { allowedOutboundHosts: ['*.münchen.de'] },
+    { host: new URL('https://www.münchen.de').hostname },
+    nothingBroken,
+  ],
   ...['example.org', 'badexample.org', 'example.org.evil.net'].map((host): Case => [
     'network.request',
     { allowedOutboundHosts: ['*.example.org'] },

@@ -164,7 +164,12 @@ function allows(patterns: readonly string[], value: string, matches = matchesWil
 /** `*.example.org` covers every host below that domain, but not the domain itself. */
 function matchesHost(host: string, pattern: string): boolean {
   const name = host.trim().toLowerCase().replace(/\.$/, '');
-  return pattern.startsWith('*.')
-    ? name.endsWith(pattern.slice(1).toLowerCase())
-    : matchesWildcard(name, pattern);
+  const wanted = asRequested(pattern);
+  return wanted.startsWith('*.')
+    ? name.endsWith(wanted.slice(1).toLowerCase())
+    : matchesWildcard(name, wanted);
 }
+
+/** Requests name "münchen.de" in plain letters: "xn--mnchen-3ya.de". */
+const asRequested = (pattern: string): string =>
+  /[^\0-\x7f]/.test(pattern) ? (URL.parse(`http://${pattern}`)?.hostname ?? pattern) : pattern;
