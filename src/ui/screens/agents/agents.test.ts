@@ -14,6 +14,7 @@ import { AgentEditor } from './editor/agent-editor';
 import './editor/agent-editor-dialog';
 import './errors/agent-error-history-dialog';
 import './models/model-classification-dialog';
+import './policy/default-policy-dialog';
 
 const failure = {
   providerId: 'a',
@@ -102,6 +103,14 @@ describe('qx-agents', () => {
     fixture.debugElement.injector.get(AgentEditor).savedId.set('new');
     await settle();
     expect(navigate.mock.calls.map(([address]) => address)).toEqual(addresses);
+  });
+
+  it('shows the default policy to those who looked for it among the settings', async () => {
+    const { page } = await open(undefined, { setting: 'agenticPolicy' });
+    await vi.waitFor(() =>
+      expect(document.querySelector('qx-default-agent-policy-dialog')).not.toBeNull(),
+    );
+    page.remove();
   });
 
   it('adds a hosted agent by keyboard: service, key, test, save', async () => {

@@ -6,6 +6,7 @@ import {
   effect,
   inject,
   input,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { Router } from '@angular/router';
@@ -78,6 +79,8 @@ export default class AgentsComponent {
   /** A new agent is wanted, for what the user goes on with at that address. */
   readonly new = input<string>();
   readonly returnTo = input<string>();
+  /** What was looked for among the settings. */
+  readonly setting = input<string>();
   private requestedEditHandled = false;
 
   protected readonly counted = counted;
@@ -86,6 +89,9 @@ export default class AgentsComponent {
   constructor() {
     useScreenKeys({ 'mod+n': () => this.editor.openCreate() });
     void this.view.refresh().then(() => this.openRequestedEdit());
+    effect(() => {
+      if (this.setting() === 'agenticPolicy') untracked(() => this.showDefaultPolicy());
+    });
     // What was added or changed is where the user goes on.
     effect(() => {
       const id = this.editor.savedId();
@@ -106,6 +112,16 @@ export default class AgentsComponent {
   private goBack(): void {
     const address = safeReturnUrl(this.router, this.returnTo());
     if (address && !this.page.destroyed) void this.router.navigateByUrl(address);
+  }
+
+  private showDefaultPolicy(): void {
+    // So that it can be looked for again.
+    void this.router.navigate([], {
+      queryParams: { setting: null },
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+    });
+    void this.dialogs.openDefaultPolicy();
   }
 
   private openRequestedEdit(): void {
