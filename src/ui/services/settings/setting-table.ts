@@ -24,7 +24,7 @@ export const SETTINGS = {
   logRetentionDays: {
     at: 'general',
     label: 'Log Retention (days)',
-    help: 'Metrics and audit records older than this are removed every day.',
+    help: 'Metrics and audit records older than this are removed every day. 0 stands for 90.',
     words: 'clean up delete history audit',
     control: {
       kind: 'number',
@@ -36,7 +36,7 @@ export const SETTINGS = {
   workspaceRetentionDays: {
     at: 'general',
     label: 'Workspace retention (days)',
-    help: 'Folders that Orvane made for tasks are removed this long after their last change. Your own folders are never touched.',
+    help: 'Folders that Orvane made for tasks are removed this long after their last change. Your own folders are never touched. 0 stands for 30.',
     words: 'clean up delete tasks disk space',
     control: {
       kind: 'number',
@@ -48,7 +48,7 @@ export const SETTINGS = {
   backupRetentionDays: {
     at: 'general',
     label: 'Backup retention (days)',
-    help: 'Older restore points are removed. The newest always stays.',
+    help: 'Older restore points are removed. The newest always stays, and 0 stands for 1.',
     words: 'clean up delete restore points disk space',
     control: {
       kind: 'number',
