@@ -16,7 +16,7 @@ export interface BackupManifest {
   /** The name of the folder. */
   readonly id: string;
   readonly createdAt: string;
-  readonly contents: readonly ['database', 'workflows', 'settings', 'logs'];
+  readonly contents: readonly ('database' | 'workflows' | 'settings' | 'logs')[];
   readonly sizeBytes: number;
   readonly path: string;
 }
