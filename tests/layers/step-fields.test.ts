@@ -24,6 +24,10 @@ function handlerCode(type: StepType): string {
     // To show an input in the record of a step is not to use it.
     code += text.replace(/\n {2}summary: [^]*?(?=\n {2}[a-z]|\n\})/, '');
     if (CONTROL.includes(type)) break;
+    // Some read their inputs with the rules that the editor has too.
+    for (const [, path = ''] of text.matchAll(/from '#shared\/(steps\/[^']+-config)'/g)) {
+      files.add(resolve(MAIN, '../shared', `${path}.ts`));
+    }
     for (const [, path = ''] of text.matchAll(/from '(\.[^']+)'/g)) {
       const imported = `${resolve(dirname(file), path)}.ts`;
       const mayReadInputs =
@@ -56,7 +60,8 @@ test('a step reads every input that the editor asks for', () => {
     if (code.includes('standInStep(')) return [];
     const ruled = ruledInputs(type);
     const isRead = (key: string) =>
-      ruled.has(key) || new RegExp(`'${key}'|(?:[iI]nputs|given)\\.${key}\\b`).test(code);
+      ruled.has(key) ||
+      new RegExp(`'${key}'|(?:[iI]nputs|given|configured)\\.${key}\\b`).test(code);
     const keys = (stepMeta(type).inputs ?? []).map((field) => field.key);
     return keys.filter((key) => !isRead(key)).map((key) => `${type}: ${key}`);
   });
