@@ -82,6 +82,12 @@ test.each<[action: AgentAction, before: Files, observation: string, after: Files
     'a already matched the requested contents; no workspace change was made.',
     null,
   ],
+  [
+    { action: 'write_file', path: 'a', contents: '1' },
+    { 'a/b': '1' },
+    'write_file failed: a is a folder.',
+    null,
+  ],
   [patch('a', 'x', 'y'), {}, 'File not found: a. Use write_file to create it.', null],
   [patch('a', 'b', '$&$1'), { a: 'abc' }, 'Patched a.', { a: 'a$&$1c' }],
   [

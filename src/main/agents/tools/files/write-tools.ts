@@ -15,7 +15,15 @@ export const writeFile: AgentTool = async (run) => {
   if (!path || contents === undefined) {
     return observe('write_file requires "path" and "contents".');
   }
-  const existed = await exists(safeResolve(root, path));
+  const place = safeResolve(root, path);
+  const existed = await exists(place);
+  if (await isFolder(place)) {
+    await assertChangeable(run, path);
+    // All that it holds would go, and what git ignores there has no way back.
+    return observe(
+      `write_file failed: ${path} is a folder. Name a file in it, or delete it first if a file has to take its place.`,
+    );
+  }
   const { changed, failure } = await applyChange(run, { path, contents, action: 'create' });
   if (failure) return observe(`write_file failed: ${failure}`);
   const title = existed ? 'Changed file' : 'Created file';
@@ -61,7 +69,7 @@ export const createDirectory: AgentTool = async (run) => {
   const { path } = run.action;
   if (!path) return observe('create_directory requires "path".');
   const folder = safeResolve(run.root, path);
-  if ((await stat(folder).catch(() => undefined))?.isDirectory()) {
+  if (await isFolder(folder)) {
     return observe(`Directory ${path} already exists; no workspace change was made.`);
   }
   await assertChangeable(run, path);
@@ -69,3 +77,6 @@ export const createDirectory: AgentTool = async (run) => {
   logAgent(run.context, 'edit', 'Created directory', path);
   return observe(`Created directory ${path}.`, 1);
 };
+
+const isFolder = async (path: string): Promise<boolean> =>
+  (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
