@@ -20,12 +20,7 @@ export const handler: StepHandler = {
   async execute(step, context) {
     const { bag, log } = context;
     const inputs = new StepInputs(step.inputs, context);
-    const source = sourceForModel(inputs, context);
-    if (!source) {
-      throw new NonRetryableError(
-        'Structured Extract requires source text, attachments, or input.message.',
-      );
-    }
+    const source = sourceForModel('Structured Extract', inputs, context);
     const schemaText = inputs.jsonText('schema');
     if (!schemaText) {
       throw new NonRetryableError('Structured Extract requires a JSON schema/example.');

@@ -19,12 +19,7 @@ export const handler: StepHandler = {
   async execute(step, context) {
     const { bag, log } = context;
     const inputs = new StepInputs(step.inputs, context);
-    const source = sourceForModel(inputs, context);
-    if (!source) {
-      throw new NonRetryableError(
-        'Document Classifier requires source text, attachments, or input.message.',
-      );
-    }
+    const source = sourceForModel('Document Classifier', inputs, context);
     const categories = inputs
       .text('categories')
       .split('\n')

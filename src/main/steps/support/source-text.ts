@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { startOf } from '../../knowledge/cut-text';
@@ -9,7 +10,11 @@ const LONGEST_FOR_MODEL = 24_000;
  * The text that a model is to read: that of the step, else the files and the message that started
  * the run. The log tells when it is too long to be read whole.
  */
-export function sourceForModel(inputs: StepInputs, { bag, log }: StepContext): string {
+export function sourceForModel(
+  label: string,
+  inputs: StepInputs,
+  { bag, log }: StepContext,
+): string {
   const { attachmentSummary, message } = bag.input;
   const text = [
     inputs.document('source'),
@@ -20,7 +25,10 @@ export function sourceForModel(inputs: StepInputs, { bag, log }: StepContext): s
   ]
     .map((candidate) => candidate.trim())
     .find(Boolean);
-  if (!text || text.length <= LONGEST_FOR_MODEL) return text ?? '';
+  if (!text) {
+    throw new NonRetryableError(`${label} requires source text, attachments, or input.message.`);
+  }
+  if (text.length <= LONGEST_FOR_MODEL) return text;
   const [read, all] = [LONGEST_FOR_MODEL, text.length].map((count) =>
     count.toLocaleString('en-US'),
   );
