@@ -6,8 +6,8 @@ import { of } from 'rxjs';
 import { IPC } from '#shared/channels';
 
 import { ProviderStore } from '../../services/provider-store';
-import { ToastService } from '../../services/toast';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { shownToasts } from '../../services/window.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import { MAX_COMPOSER_ATTACHMENT_BYTES } from './attachments/composer-attachment';
 import { PromptComposerComponent } from './prompt-composer';
@@ -86,10 +86,7 @@ describe('qx-prompt-composer', () => {
         await vi.waitFor(() => expect(element.querySelector('qx-loader')).toBeNull());
         await fixture.whenStable();
       },
-      toasts: () =>
-        TestBed.inject(ToastService)
-          .toasts()
-          .map(({ title, body }) => `${title}: ${body}`),
+      toasts: shownToasts,
     };
   }
 

@@ -3,8 +3,8 @@ import { TestBed } from '@angular/core/testing';
 import type { KnowledgeDocument, KnowledgeIndexStatus } from '#shared/records/knowledge';
 
 import { layOutLists } from '../../kit/list/list-view.fixture';
-import { ToastService } from '../../services/toast';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { findControl, shownToasts } from '../../services/window.fixture';
 import { windowProviders } from '../../shell/window-providers';
 // The page loads them on demand, which takes its time on a busy machine.
 import './details/knowledge-detail-dialog';
@@ -60,22 +60,12 @@ describe('qx-knowledge', () => {
       await fixture.whenStable();
     };
     await settle();
-    const find = (name: string) => {
-      const control = [...document.querySelectorAll<HTMLElement>('button, input')].findLast(
-        ({ ariaLabel, textContent }) => [ariaLabel, textContent.trim()].includes(name),
-      );
-      if (!control) throw new Error(`There is no "${name}".`);
-      return control;
-    };
     return {
       page,
       settle,
-      toasts: () =>
-        TestBed.inject(ToastService)
-          .toasts()
-          .map(({ title, body }) => `${title}: ${body}`),
+      toasts: shownToasts,
       async click(name: string) {
-        (await vi.waitFor(() => find(name))).click();
+        (await vi.waitFor(() => findControl(name))).click();
         await settle();
       },
       async drop(...names: string[]) {

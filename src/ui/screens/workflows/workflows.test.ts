@@ -4,8 +4,8 @@ import { Router } from '@angular/router';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
 import { layOutLists } from '../../kit/list/list-view.fixture';
-import { ToastService } from '../../services/toast';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { findControl, shownToasts } from '../../services/window.fixture';
 import { WorkflowStore } from '../../services/workflow-store';
 import { windowProviders } from '../../shell/window-providers';
 // The page loads them on demand, which takes its time on a busy machine.
@@ -54,25 +54,15 @@ describe('qx-workflows', () => {
       await fixture.whenStable();
     };
     await settle();
-    const find = (name: string) => {
-      const control = [...document.querySelectorAll<HTMLElement>('button, input')].findLast(
-        ({ ariaLabel, textContent }) => [ariaLabel, textContent.trim()].includes(name),
-      );
-      if (!control) throw new Error(`There is no "${name}".`);
-      return control;
-    };
     return {
       page,
       navigate,
       settle,
-      find,
-      toasts: () =>
-        TestBed.inject(ToastService)
-          .toasts()
-          .map(({ title, body }) => `${title}: ${body}`),
+      find: findControl,
+      toasts: shownToasts,
       async click(name: string) {
         // Dialogs load when they are first asked for.
-        (await vi.waitFor(() => find(name))).click();
+        (await vi.waitFor(() => findControl(name))).click();
         await settle();
       },
     };

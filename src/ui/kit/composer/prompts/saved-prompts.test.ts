@@ -1,7 +1,7 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { TestBed } from '@angular/core/testing';
 
-import { ToastService } from '../../../services/toast';
+import { shownToasts } from '../../../services/window.fixture';
 import { windowProviders } from '../../../shell/window-providers';
 import { ConfirmService } from '../../confirm/confirm';
 import { PromptManagerDialogComponent } from './prompt-manager-dialog';
@@ -89,10 +89,7 @@ describe('qx-prompt-manager-dialog', () => {
       close,
       element,
       cards: () => [...element.querySelectorAll('.qx-card h3')].map((each) => each.textContent),
-      toasts: () =>
-        TestBed.inject(ToastService)
-          .toasts()
-          .map(({ title, body }) => `${title}: ${body}`),
+      toasts: shownToasts,
       async click(label: string) {
         const buttons = [...element.querySelectorAll('button')];
         buttons.find((each) => `${each.title} ${each.textContent}`.includes(label))?.click();

@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import type { OllamaCatalogModel } from '#shared/records/local-model';
 
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
-import { ToastService } from '../../../services/toast';
+import { shownToasts } from '../../../services/window.fixture';
 import { windowProviders } from '../../../shell/window-providers';
 import { OllamaSetupPanelComponent } from './ollama-setup-panel';
 
@@ -69,10 +69,7 @@ describe('qx-ollama-setup-panel', () => {
       labels,
       component: componentInstance,
       text: () => panel.textContent,
-      toasts: () =>
-        TestBed.inject(ToastService)
-          .toasts()
-          .map(({ title, body }) => `${title}: ${body}`),
+      toasts: shownToasts,
       async click(label: string) {
         const button = buttons()[labels().lastIndexOf(label)];
         expect(button, `${label} of ${labels().join()}`).toBeDefined();
