@@ -7,7 +7,7 @@ import type {
 } from '#shared/records/api-endpoint';
 import type { ToolDescription } from '#shared/records/connector';
 
-import { bodyTemplateArguments } from './body-template';
+import { bodyTemplateArguments, isCompleteBody } from './body-template';
 import { type ApiParameterLocation, isApiParameterStyleForLocation } from './parameter-styles';
 import { pathParametersOf } from './path-parameters';
 import type { ToolPermission } from './tool-permission';
@@ -216,7 +216,7 @@ function inputSchema(
       name: 'body',
       type: endpoint.bodyType ?? 'object',
       description: endpoint.bodyDescription?.trim() || 'Request body.',
-      required: endpoint.bodyRequired === true && bodyArguments.length === 0,
+      required: endpoint.bodyRequired === true && !isCompleteBody(endpoint.bodyTemplate ?? ''),
     });
   }
   const required = fields.filter((field) => field.required).map(({ name }) => name);

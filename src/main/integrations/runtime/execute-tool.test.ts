@@ -75,6 +75,14 @@ const ENDPOINTS: readonly ApiEndpoint[] = [
     bodyTemplate:
       '{"query":"query($id: Int) {}","variables":{"id":"{{ input.id }}","q":"{{ input.q }}"}}',
   },
+  {
+    id: 'all-pets',
+    name: '',
+    method: 'POST',
+    path: '/graphql',
+    bodyTemplate: '{"query":"{ pets }","variables":{}}',
+    bodyRequired: true,
+  },
   { id: 'moved', name: '', method: 'POST', path: '/moved', bodyTemplate: '{}' },
   { id: 'refused', name: '', method: 'GET', path: '/refused' },
   {
@@ -133,6 +141,7 @@ test.each([
   ['add', { body: { id: 2 } }, '{"id":2}'],
   ['pet-query', { id: 2 }, '{"query":"query($id: Int) {}","variables":{"id":2}}'],
   ['pet-query', { id: 2, body: {} }, '{}'],
+  ['all-pets', {}, '{"query":"{ pets }","variables":{}}'],
 ])('sends the body of %s with %j', async (tool, given, body) => {
   await call(tool, given);
   expect(received[0]?.body).toBe(body);
