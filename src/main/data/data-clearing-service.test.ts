@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { afterAll, afterEach, expect, it } from 'vitest';
+import { afterAll, afterEach, expect, it, vi } from 'vitest';
 
 import { IPC_EVENTS } from '#shared/channels';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
@@ -19,6 +19,7 @@ import { provideStepHandlers } from '../engine/step-handlers';
 import { taskQueue } from '../engine/task-queue';
 import { sampleTask, taskReaches } from '../engine/task-run.fixture';
 import { vectorIndexService } from '../knowledge/vector-index-service';
+import { schedulerService } from '../scheduler/scheduler-service';
 import { getStepHandler } from '../steps/handlers';
 import { taskWorkspaceDir } from '../tasks/task-workspace';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';
@@ -93,6 +94,9 @@ it('empties the other tables when one cannot be, but none when the disk fails', 
   const kept = sampleTask([]);
   getRawDb().pragma('query_only = 1');
   await expect(dataClearingService.clear(['tasks'])).rejects.toThrow('readonly');
+  const recover = vi.spyOn(schedulerService, 'recover');
+  await expect(dataClearingService.clear(['triggers'])).rejects.toThrow('readonly');
+  expect(recover).toHaveBeenCalledOnce();
   getRawDb().pragma('query_only = 0');
   expect(taskRepo.get(kept)).not.toBeNull();
 });

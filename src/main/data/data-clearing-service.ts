@@ -17,7 +17,7 @@ import { profileService } from '../core/profiles';
 import { getRawDb, withTransaction } from '../database/client';
 import { vectorIndexService } from '../knowledge/vector-index-service';
 import { managedWorkspaces, removeWorkspaces } from './managed-workspaces';
-import { stopWork } from './stop-work';
+import { resumeSchedules, stopWork } from './stop-work';
 
 const log = createLogger('data-clearing');
 
@@ -50,7 +50,7 @@ export const dataClearingService = {
 
     const taskIds = cleared.includes('tasks') ? listTaskIds() : [];
     const workspaces = removes('task-workspaces') ? managedWorkspaces() : [];
-    const { removedRows, failures } = removeRows(cleared);
+    const { removedRows, failures } = clearRows(cleared);
     for (const id of taskIds) eventBus.publish(IPC_EVENTS.taskDeleted, { id });
 
     const removal = await removeWorkspaces(workspaces);
@@ -91,6 +91,14 @@ const listTaskIds = (): string[] =>
     .prepare('SELECT id FROM tasks')
     .all()
     .map((row) => String(row['id']));
+
+function clearRows(cleared: readonly ClearCategoryId[]) {
+  try {
+    return removeRows(cleared);
+  } finally {
+    resumeSchedules(cleared);
+  }
+}
 
 /** All in one transaction. A table that cannot be emptied does not keep the others. */
 function removeRows(cleared: readonly ClearCategoryId[]) {

@@ -31,6 +31,11 @@ export async function stopWork(categories: readonly ClearCategoryId[]): Promise<
   for (const id of categories) await WORKERS[id]?.();
 }
 
+/** Schedules that could not be cleared are still there, and the user counts on them. */
+export function resumeSchedules(categories: readonly ClearCategoryId[]): void {
+  if (categories.includes('triggers')) schedulerService.recover();
+}
+
 async function stopBuilds(): Promise<void> {
   const building = projectRepo.list().filter(({ id }) => projectSpecService.isRunning(id));
   for (const { id } of building) projectSpecService.cancel(id);
