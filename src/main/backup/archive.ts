@@ -108,11 +108,14 @@ async function readArchive(filePath: string): Promise<JsonRecord> {
   let archive: unknown;
   try {
     if (file.size > MOST_BYTES) throw new Error('It is larger than 500 MB.');
-    archive = JSON.parse(await readFile(filePath, 'utf8'));
+    // Some editors begin a file with a mark that is no JSON.
+    archive = JSON.parse((await readFile(filePath, 'utf8')).replace(/^\uFEFF/, ''));
   } catch (cause) {
     throw new Error(`Failed to parse backup archive: ${messageOf(cause)}`, { cause });
   }
-  if (!isRecord(archive)) throw new Error('Invalid backup archive structure.');
+  if (!isRecord(archive) || !('workflows' in archive || 'settings' in archive)) {
+    throw new Error('Invalid backup archive structure.');
+  }
   await nextTurn();
   return archive;
 }

@@ -287,9 +287,11 @@ it('imports what fits the rules, and names what does not', async () => {
   await expect(backupService.importArchive(file)).rejects.toThrow(
     'Failed to parse backup archive:',
   );
-  writeFileSync(file, '7');
-  await expect(backupService.importArchive(file)).rejects.toThrow(
-    'Invalid backup archive structure',
-  );
+  for (const other of ['7', '{"name":"no archive"}', '\uFEFF{}']) {
+    writeFileSync(file, other);
+    await expect(backupService.importArchive(file)).rejects.toThrow(
+      'Invalid backup archive structure',
+    );
+  }
   await expect(backupService.importArchive(folder)).rejects.toThrow('Import file not found: ');
 });
