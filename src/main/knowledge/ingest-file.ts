@@ -1,7 +1,7 @@
 import { subtle } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { basename, extname } from 'node:path';
+import { basename, dirname, extname } from 'node:path';
 
 import {
   type EmbeddingSelection,
@@ -18,7 +18,7 @@ import { chunkFile } from './chunk-file';
 import { startOf } from './cut-text';
 import { failIfCancelled, pathBelow, SUPPORTED_EXTENSIONS } from './discover-files';
 import { knowledgeIndexService, tellIndexProgress } from './knowledge-index-service';
-import { assertTitleAvailable } from './knowledge-service';
+import { assertTitleAvailable, findByTitle } from './knowledge-service';
 import { readFileText } from './read-file-text';
 
 const MAX_FILE_BYTES = 25 * 1024 * 1024;
@@ -87,7 +87,9 @@ export async function ingestFile(
   // Without new ones, the title and the tags that the user may have given it since stay.
   const title =
     (!options.title?.trim() && existing?.title) ||
-    renderTitle(options.title, uri, ingested.documents.length);
+    (options.title?.trim()
+      ? renderTitle(options.title, uri, ingested.documents.length)
+      : titleOfFile(path, uri, options));
   const tags = existing && options.tags.length === 0 ? existing.tags : tagsOf(path, options.tags);
   assertTitleAvailable(title, existing?.id);
   const missing = missingPart(taken, text);
@@ -192,6 +194,14 @@ function orCancelled<Result>(work: Promise<Result>, signal?: AbortSignal): Promi
     once: true,
   });
   return Promise.race([work, cancelled]);
+}
+
+/** Its name. Many folders have a "README.md": where one is known already, the folder tells them apart. */
+function titleOfFile(path: string, uri: string, { owner }: FileOptions): string {
+  const name = basename(path);
+  if (!findByTitle(name)) return name;
+  // The folder of a run is a new one each time, so that its name says nothing.
+  return owner ? uri : `${basename(dirname(path))}/${name}`;
 }
 
 function renderTitle(pattern = '', path: string, produced: number): string {

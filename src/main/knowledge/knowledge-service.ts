@@ -284,7 +284,8 @@ export function assertTitleAvailable(title: string, exceptId?: string): void {
   }
 }
 
-function findByTitle(title: string, exceptId?: string): KnowledgeDocument | undefined {
+/** Titles are compared in any letter case. */
+export function findByTitle(title: string, exceptId?: string): KnowledgeDocument | undefined {
   const wanted = title.trim().toLocaleLowerCase();
   if (!wanted) return undefined;
   return knowledgeRepo

@@ -82,9 +82,12 @@ test('a file is taken in once, and again when it changed or could not be indexed
   expect(knowledgeService.get(first!.id)?.content).toContain('Two pears.');
   expect(knowledgeService.count()).toBe(1);
 
-  const other = place({ 'a.txt': 'Another file of this name.' });
-  expect(reasons(await ragService.ingestFiles([join(other, 'a.txt')], {}))).toEqual([
+  const other = join(place({ 'more/a.txt': 'Another file of this name.' }), 'more/a.txt');
+  expect(reasons(await ragService.ingestFiles([other], { title: 'A.txt' }))).toEqual([
     'a.txt: A knowledge item called “a.txt” already exists. Choose a different title.',
+  ]);
+  expect((await ragService.ingestFiles([other], {})).documents).toMatchObject([
+    { title: 'more/a.txt' },
   ]);
 });
 
