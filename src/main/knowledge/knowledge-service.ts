@@ -285,15 +285,12 @@ export function assertTitleAvailable(title: string, exceptId?: string): void {
 }
 
 /** Titles are compared in any letter case. */
-export function findByTitle(title: string, exceptId?: string): KnowledgeDocument | undefined {
+export function findByTitle(title: string, exceptId?: string) {
   const wanted = title.trim().toLocaleLowerCase();
   if (!wanted) return undefined;
   return knowledgeRepo
-    .listDocuments()
-    .find(
-      (document) =>
-        document.id !== exceptId && document.title.trim().toLocaleLowerCase() === wanted,
-    );
+    .listTitles()
+    .find((known) => known.id !== exceptId && known.title.trim().toLocaleLowerCase() === wanted);
 }
 
 /** The text without space around it. */

@@ -52,6 +52,8 @@ const chunkEntries = table('chunk_entries', {
   embedding: text(),
 });
 
+const documentTitles = table('document_titles', { id: text('NOT NULL'), title: text('NOT NULL') });
+
 const CHUNK_ENTRIES = `SELECT chunk.*, document.title, document.source FROM knowledge_chunks AS chunk
   JOIN knowledge_documents AS document ON document.id = chunk.document_id`;
 
@@ -63,6 +65,10 @@ export const knowledgeRepo = {
   /** Last changed first. */
   listDocuments: (): KnowledgeDocument[] =>
     getDb().list(knowledgeDocuments, { order: LATEST_FIRST }).map(toDocument),
+
+  /** Of all documents, in no certain order: much less to read than the documents themselves. */
+  listTitles: (): RecordOf<typeof documentTitles>[] =>
+    getDb().read(documentTitles, 'SELECT id, title FROM knowledge_documents'),
 
   getDocument: (id: string): KnowledgeDocument | null => find({ id }),
 
