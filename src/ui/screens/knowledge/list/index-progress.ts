@@ -8,6 +8,8 @@ import { KnowledgeStore } from '../../../services/knowledge-store';
 
 /** A thousand small documents can be done within seconds: the list is read once in this while. */
 const RELOAD_MS = 300;
+/** A long list takes long to read and to show, and may take this part of the time for it. */
+const RELOAD_SHARE = 1 / 20;
 
 type ByDocument = ReadonlyMap<string, KnowledgeIndexProgress>;
 
@@ -16,6 +18,7 @@ type ByDocument = ReadonlyMap<string, KnowledgeIndexProgress>;
 export class IndexProgress {
   private readonly store = inject(KnowledgeStore);
   private reload: ReturnType<typeof setTimeout> | undefined;
+  private reloadAfter = RELOAD_MS;
 
   /** A list that was just read knows better what is over. */
   private readonly progress = linkedSignal<readonly KnowledgeDocument[], ByDocument>({
@@ -61,9 +64,13 @@ export class IndexProgress {
   private reloadSoon(): void {
     this.reload ??= setTimeout(() => {
       this.reload = undefined;
+      const start = performance.now();
+      const measure = () => {
+        this.reloadAfter = Math.max(RELOAD_MS, (performance.now() - start) / RELOAD_SHARE);
+      };
       // What is shown stays. The next document that is done brings it up again.
-      this.store.load().catch(() => undefined);
-    }, RELOAD_MS);
+      this.store.load().then(measure, () => undefined);
+    }, this.reloadAfter);
   }
 }
 
