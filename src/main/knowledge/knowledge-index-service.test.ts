@@ -114,6 +114,17 @@ test('without a model that embeds, documents are found by their words', async ()
   });
 });
 
+test('words are found in languages that write without spaces', async () => {
+  providerRepo.remove(MODEL.providerId);
+  await add('Chinese', '我们的公司使用机器学习来分析数据。');
+  await add('Japanese', '東京の天気は晴れです。');
+  await add('Thai', 'ประเทศไทยสวยงาม');
+  await knowledgeIndexService.indexPending();
+  expect(await titles('什么是机器学习？')).toEqual(['Chinese']);
+  expect(await titles('天気はどう？')).toEqual(['Japanese']);
+  expect(await titles('สวยงาม')).toEqual(['Thai']);
+});
+
 test('a start takes up what was waiting, and asks for what the index lacks', async () => {
   const [lost, waiting, cut] = await Promise.all(['a', 'b', 'c'].map((name) => add(name, name)));
   await knowledgeIndexService.indexPending();

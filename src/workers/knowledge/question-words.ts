@@ -17,3 +17,24 @@ export function questionWords(question: string, word = /[\p{L}\p{M}\p{N}]+/gu): 
   }
   return [...words];
 }
+
+/** Languages that write without spaces between their words. */
+const UNSPACED =
+  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
+/** One letter alone, which is hardly ever a word outside of Chinese. */
+const PARTICLE = /^[^\p{sc=Han}]$/u;
+/** Each of them is looked for in every text. */
+const MOST_UNSPACED_WORDS = 8;
+
+const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
+
+/** The words of a question that no index of words has, because they stand in the middle of a line. */
+export function unspacedWords(question: string): string[] {
+  const words = new Set<string>();
+  if (!UNSPACED.test(question)) return [];
+  for (const { segment } of segmenter.segment(question)) {
+    if (UNSPACED.test(segment) && !PARTICLE.test(segment)) words.add(segment);
+    if (words.size === MOST_UNSPACED_WORDS) break;
+  }
+  return [...words];
+}

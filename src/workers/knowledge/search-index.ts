@@ -12,7 +12,7 @@ import type {
   SearchedBuild,
 } from '#shared/knowledge-work';
 
-import { questionWords } from './question-words';
+import { questionWords, unspacedWords } from './question-words';
 
 /** Folders of earlier forms of the index. */
 const OUTDATED = ['knowledge_chunks', 'knowledge_chunks_v2'];
@@ -169,9 +169,25 @@ export const findWords = ({ folder, builds, question, limit }: Input<'findWords'
            WHERE words MATCH ? AND +rowid IN (SELECT id FROM searched) ORDER BY rank LIMIT ?
          ) AS found JOIN passages USING (id) ORDER BY found.rank, id`,
       )
-      .all(words.map((word) => `"${word}"`).join(' OR '), limit);
-    return found.map(toPassage);
+      .all(words.map((word) => `"${word}"`).join(' OR '), limit)
+      .map(toPassage);
+    const within = findWithin(db, unspacedWords(question), limit);
+    const isWithin = new Set(within.map(({ id }) => id));
+    return [...within, ...found.filter(({ id }) => !isWithin.has(id))].slice(0, limit);
   });
+
+/** Reads the texts themselves. Those with the most of the words come first. */
+function findWithin(db: DatabaseSync, words: readonly string[], limit: number): IndexedPassage[] {
+  if (words.length === 0) return [];
+  const count = words.map(() => '(instr(passages.text, ?) > 0)').join(' + ');
+  return db
+    .prepare(
+      `SELECT ${PASSAGE}, ${count} AS hits FROM searched JOIN passages USING (id)
+       WHERE hits > 0 ORDER BY hits DESC, passages.id LIMIT ?`,
+    )
+    .all(...words, limit)
+    .map(toPassage);
+}
 
 export const findVectors = ({ folder, builds, vectors, limit }: Input<'findVectors'>) =>
   withIndex(folder, (index): IndexedPassage[][] => {
