@@ -18,6 +18,7 @@ import {
   requestWorkflowApproval,
   resolveWorkflowApprovalGate,
 } from '../human-work/approval-gate';
+import { notificationService } from '../notifications/notification-service';
 import { interruptedState } from './run/run-checkpoint';
 import { setScript } from './executor/scripted-handlers.fixture';
 import { step } from './executor/scripted-steps.fixture';
@@ -65,6 +66,17 @@ test('a failed run goes on after the last step that was done, with its results',
   expect(steps[0]?.logs).toContain('(resumed — completed in a previous run)');
   const { startedAt, completedAt } = done ?? {};
   expect(steps[0]).toMatchObject({ startedAt, completedAt, stepOutputs: '{"fromA":"kept"}' });
+});
+
+test.each(['No network', 'No network.'])('the notice of "%s" ends in one stop', async (reason) => {
+  const tell = vi.spyOn(notificationService, 'dispatch').mockResolvedValue();
+  const notifications = { onStart: false, onSuccess: false, onFailure: true, channels: [] };
+  const id = sampleTask([step('a')], { notifications });
+  setScript({ a: fail(reason) });
+  await run(id);
+  const body = 'Task "Sample task" failed: No network.';
+  expect(tell).toHaveBeenCalledWith(['toast'], expect.objectContaining({ body }));
+  tell.mockRestore();
 });
 
 test('what fails because the application quits is no failure of the task', async () => {
