@@ -19,7 +19,7 @@ import { startOf } from './cut-text';
 import { failIfCancelled, pathBelow, SUPPORTED_EXTENSIONS } from './discover-files';
 import { knowledgeIndexService, tellIndexProgress } from './knowledge-index-service';
 import { assertTitleAvailable, findByTitle } from './knowledge-service';
-import { readFileText } from './read-file-text';
+import { type FileText, readFileText } from './read-file-text';
 
 const MAX_FILE_BYTES = 25 * 1024 * 1024;
 
@@ -77,7 +77,8 @@ export async function ingestFile(
   }
 
   const newId = known?.id ?? Id.knowledgeDoc();
-  const { text, pages } = await readFileText(path, { signal, onProgress: showReading(newId) });
+  const file = await readFileText(path, { signal, onProgress: showReading(newId) });
+  const { text, pages } = file;
   failIfCancelled(signal);
   if (!text) return skip('No readable text found.');
   const taken = startOf(text, room);
@@ -92,7 +93,7 @@ export async function ingestFile(
       : titleOfFile(path, uri, options));
   const tags = existing && options.tags.length === 0 ? existing.tags : tagsOf(path, options.tags);
   assertTitleAvailable(title, existing?.id);
-  const missing = missingPart(taken, text);
+  const missing = missingPart(taken, file);
   const fields = {
     title,
     tags: [...tags],
@@ -136,9 +137,16 @@ const isSupported = (path: string) => SUPPORTED_EXTENSIONS.includes(extensionOf(
 
 const extensionOf = (path: string) => extname(path).slice(1).toLowerCase();
 
-/** Tells what of a text a document has no room for; nothing when it has all of it. */
-export function missingPart(taken: string, text: string): string | undefined {
-  if (taken.length === text.length) return undefined;
+/** Tells what of a file a document does not have; nothing when it has all of it. */
+export function missingPart(
+  taken: string,
+  { text, pages, scannedPages }: FileText,
+): string | undefined {
+  if (taken.length === text.length) {
+    return scannedPages === undefined
+      ? undefined
+      : `Only the first ${scannedPages} of its ${pages} scanned pages were read. Split the file to have all of it.`;
+  }
   const [stored, all] = [taken, text].map(({ length }) => length.toLocaleString('en-US'));
   return `Only the first ${stored} of its ${all} characters were taken in. Split the file to have all of it.`;
 }

@@ -171,10 +171,11 @@ export const ragService = {
         `“${owner.title}” was made from this file already. Remove that item first, or choose another file.`,
       );
     }
-    const { text, pages } = await readFileText(filePath, { onProgress: showReading(id) });
+    const file = await readFileText(filePath, { onProgress: showReading(id) });
+    const { text, pages } = file;
     if (!text) throw new Error('No readable text was found in that file.');
     const taken = startOf(text, MAX_KNOWLEDGE_CHARACTERS);
-    const missing = missingPart(taken, text);
+    const missing = missingPart(taken, file);
     const uri = basename(filePath);
     const { title, tags, uri: previous } = getDocument(id);
     const previousType = extname(previous ?? '')

@@ -12,6 +12,8 @@ export interface FileText {
   readonly text: string;
   /** Of a PDF. */
   readonly pages?: number;
+  /** How many of them were read, of a scan that is too long. */
+  readonly scannedPages?: number;
 }
 
 type Reader = (filePath: string, options: WorkerCallOptions) => Promise<FileText>;
@@ -35,8 +37,8 @@ export async function readFileText(
   options: WorkerCallOptions = {},
 ): Promise<FileText> {
   const read = READERS[extname(filePath).toLowerCase()] ?? readPlainText;
-  const { text, pages } = await read(filePath, options);
-  return { text: text.trim(), pages };
+  const { text, pages, scannedPages } = await read(filePath, options);
+  return { text: text.trim(), pages, scannedPages };
 }
 
 async function readPlainText(filePath: string): Promise<FileText> {

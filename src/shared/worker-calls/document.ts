@@ -24,6 +24,8 @@ export interface PdfExtractResult {
   readonly info: Readonly<Record<string, unknown>> | null;
   /** Whether the text was read from pictures of the pages. Absent when nobody tried. */
   readonly ocrApplied?: boolean;
+  /** How many pages of a long scan were read. Absent when all that were asked for were. */
+  readonly scannedPages?: number;
 }
 
 interface FromFile {

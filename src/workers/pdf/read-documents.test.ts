@@ -48,6 +48,8 @@ test('reads scans, page by page, one file at a time', { timeout: 60_000 }, async
   expect(read).toMatchObject({ text: '[Page 2]\nInvoices of the year', ocrApplied: true });
   expect(blank).toMatchObject({ text: '', ocrApplied: false });
   expect(pages).toHaveLength(3);
+  const long = Array.from({ length: 11 }, (_, at) => (at === 0 ? scan : []));
+  expect(await extract(pdfOf(...long))).toMatchObject({ pages: 11, scannedPages: 10 });
   expect(pages.join()).toContain('page 1 of 2,Reading the scanned page 2 of 2');
 });
 

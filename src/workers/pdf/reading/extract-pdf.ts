@@ -26,7 +26,8 @@ export function extractPdf(
     const found = { text, pages: document.numPages, info: await readInfo(document) };
     if (text.trim().length >= MIN_TEXT_LENGTH_BEFORE_OCR) return found;
 
-    const count = Math.min(limit, document.numPages, MAX_OCR_PAGES);
+    const wanted = Math.min(limit, document.numPages);
+    const count = Math.min(wanted, MAX_OCR_PAGES);
     const pictures = renderPages(document, count, OCR_SCALE);
     const recognized = await recognizePages(pictures, count, context);
     if (recognized) {
@@ -38,7 +39,12 @@ export function extractPdf(
         '[worker:pdf] OCR fallback produced no text — the PDF may be blank, unsupported, or the OCR engine failed on every page.\n',
       );
     }
-    return { ...found, text: recognized || text, ocrApplied: recognized !== '' };
+    return {
+      ...found,
+      text: recognized || text,
+      ocrApplied: recognized !== '',
+      ...(count < wanted && { scannedPages: count }),
+    };
   });
 }
 
