@@ -1,7 +1,9 @@
+import { once } from 'node:events';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
 
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { IPC_EVENTS } from '#shared/channels';
 
@@ -83,6 +85,30 @@ test('a document that is removed during its build leaves nothing behind', async 
   await expect(knowledgeIndexService.indexDocument(id)).rejects.toThrow(gone);
   await expect(knowledgeIndexService.indexDocument(id)).rejects.toThrow(gone);
   expect(await vectorIndexService.keepOnly([{ documentId: id, indexVersion: 1 }])).toEqual([id]);
+});
+
+test('nobody waits for a model that hangs over a document that is gone or changed', async () => {
+  const silent = createServer(() => {}).listen(0, '127.0.0.1');
+  onTestFinished(() => {
+    silent.closeAllConnections();
+    silent.close();
+  });
+  await once(silent, 'listening');
+  const begin = async (title: string) => {
+    saveAgent(`http://127.0.0.1:${Object(silent.address()).port}`);
+    const called = once(silent, 'request');
+    const id = await add(title, 'The door is green.');
+    await called;
+    saveAgent(given.server.baseUrls.OLLAMA_NATIVE);
+    return id;
+  };
+  const changed = await begin('Changed');
+  await knowledgeService.update(changed, { content: 'The door is violet.' });
+  await vi.waitFor(() => expect(statusOf(changed)).toBe('indexed'));
+  const gone = await begin('Gone');
+  const waiting = await add('Waiting', 'The roof is red.');
+  await knowledgeService.remove(gone);
+  await vi.waitFor(() => expect(statusOf(waiting)).toBe('indexed'));
 });
 
 test('words answer while the model does not, and a build says what to do', async () => {

@@ -28,6 +28,8 @@ class OutdatedBuild extends Error {}
 /** The builds that are waiting or at work, by document. */
 const pending = new Map<string, Promise<IndexBuildOutcome>>();
 let lastInQueue: Promise<unknown> = Promise.resolve();
+/** Others wait behind the build at work, and its model may not answer for minutes. */
+let endOutdatedBuild = () => {};
 
 /** One piece of work at a time: models and disks are busy enough with one document. */
 function enqueue<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -49,7 +51,10 @@ export const knowledgeIndexService = {
     }
     const { chunkCount } = getDocument(id);
     const underWay = pending.get(id);
-    if (underWay) return underWay;
+    if (underWay) {
+      endOutdatedBuild();
+      return underWay;
+    }
     knowledgeRepo.markQueued(id);
     tellIndexProgress(id, 'queued', 0, chunkCount, 'Waiting to index…');
     const build = enqueue(() => runBuild(id)).finally(() => {
@@ -83,7 +88,10 @@ export const knowledgeIndexService = {
   allRetrievableScopes: (): RetrievalScope[] => knowledgeRepo.listRetrievable().flatMap(scopeOf),
 
   /** Removes all that the index has of a document. Never fails. */
-  forgetDocument: (id: string): Promise<void> => vectorIndexService.drop(id),
+  forgetDocument(id: string): Promise<void> {
+    endOutdatedBuild();
+    return vectorIndexService.drop(id);
+  },
 
   /**
    * Takes up what an earlier run left: documents that were waiting wait again, and the one that was
@@ -225,20 +233,30 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
     const isSameText = index.contentVersion === claim.contentVersion;
     if (!isSameText || keyOf(embeddingSelection) !== chosen) throw new OutdatedBuild();
   };
+  const stop = new AbortController();
+  endOutdatedBuild = () => {
+    try {
+      assertCurrent();
+    } catch {
+      stop.abort();
+    }
+  };
   const selection = document.embeddingSelection ?? defaultEmbeddingSelection();
-  await vectorIndexService.writeBuild(
-    id,
-    claim.indexVersion,
-    passages.map(({ ordinal, content: text }) => ({ ordinal, text })),
-    selection,
-    {
+  const texts = passages.map(({ ordinal, content: text }) => ({ ordinal, text }));
+  try {
+    await vectorIndexService.writeBuild(id, claim.indexVersion, texts, selection, {
+      signal: stop.signal,
       onBatch(done) {
         assertCurrent();
         const next = Math.min(done + 1, total);
         tellIndexProgress(id, 'indexing', done, total, `Embedding chunk ${next} of ${total}…`);
       },
-    },
-  );
+    });
+  } catch (error) {
+    // What went wrong with an earlier text says nothing about this one.
+    assertCurrent();
+    throw error;
+  }
   assertCurrent();
   const isActive = knowledgeRepo.activateIndex(id, {
     ...claim,
