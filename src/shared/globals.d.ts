@@ -1,6 +1,10 @@
 // What every process offers, browser and Node alike, beyond the language itself. Where a platform's
 // own types are loaded, they count instead of these.
 
+interface RegExpConstructor {
+  escape(text: string): string;
+}
+
 declare function structuredClone<T>(value: T): T;
 
 interface URLSearchParams extends Iterable<[name: string, value: string]> {
@@ -22,7 +26,10 @@ interface URL {
   readonly hash: string;
 }
 
-declare const URL: { parse(address: string): URL | null };
+declare const URL: {
+  parse(address: string, base?: string): URL | null;
+  canParse(address: string): boolean;
+};
 
 declare const TextEncoder: { new (): { encode(text: string): Uint8Array } };
 declare const TextDecoder: {

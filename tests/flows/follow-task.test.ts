@@ -51,5 +51,5 @@ it('shows what an agent asks in every window, and is content with one answer', a
   await page.getByLabel('Note').fill('Well done.');
   await page.getByRole('button', { name: 'Approve' }).click();
   await page.getByRole('heading', { name: 'Answer' }).waitFor();
-  await page.getByRole('button', { name: /index\.html/ }).waitFor();
+  await page.getByRole('button', { name: /^index\.html/ }).waitFor();
 });

@@ -75,7 +75,13 @@ describe('InboxLifecycleService', () => {
     ]);
     bridge.answer('integrations:oauth-status', (payload) => {
       if (Object(payload).id === 'I2') throw new Error('Busy.');
-      return { configured: true, state: 'error', missingScopes: [], expiresAt: null };
+      return {
+        configured: true,
+        state: 'error',
+        reconnectRequired: true,
+        missingScopes: [],
+        expiresAt: null,
+      };
     });
     const refresh = inbox.refresh();
     expect(inbox.refresh()).toBe(refresh);

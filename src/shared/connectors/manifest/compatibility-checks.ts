@@ -63,7 +63,7 @@ function warnsOf(
 function permissionChecks({ permissions, operations, baseUrl }: ConnectorManifest) {
   const used = new Set(operations.map(({ method }) => method));
   const unused = permissions.methods.filter((method) => !used.has(method)).join(', ');
-  const { hostname } = new URL(baseUrl);
+  const hostname = URL.parse(baseUrl)?.hostname;
   const others = permissions.hosts.filter((host) => host.toLowerCase() !== hostname).join(', ');
   const writes = operations.filter(writesRemoteData).length;
   const category = 'permissions';

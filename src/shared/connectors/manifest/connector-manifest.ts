@@ -36,7 +36,7 @@ type SignIn = NonNullable<ConnectorManifest['auth']['oauth2']>;
 /** Who takes part in a sign-in, each once. */
 export function signInHosts({ authorizationUrl, tokenUrl, revocationUrl }: SignIn): string[] {
   const addresses = [authorizationUrl, tokenUrl, revocationUrl ?? tokenUrl];
-  return [...new Set(addresses.map((address) => new URL(address).hostname))];
+  return [...new Set(addresses.flatMap((address) => URL.parse(address)?.hostname ?? []))];
 }
 
 /** What is filled in when an operation runs. */
