@@ -1,3 +1,4 @@
+import { isConnectivityError, isWorkerTimeoutError } from '#shared/ai/failure-class';
 import { messageOf } from '#shared/errors';
 
 /** What to tell the user for a failure whose message fits all of the patterns. The first row wins. */
@@ -32,6 +33,13 @@ const SENTENCES: readonly (readonly [patterns: readonly RegExp[], sentence: stri
 
 const UNKNOWN =
   'Indexing failed. Retry indexing, or edit the knowledge item if its content is unusable.';
+
+/** Whether the embedding model gave no answer at all, which may pass without the user's doing. */
+export function isModelSilent(error: unknown): boolean {
+  const message = messageOf(error);
+  const isSilence = isConnectivityError(message) || isWorkerTimeoutError(message);
+  return isSilence && /^embedding request failed/i.test(message);
+}
 
 /** Why an index build failed and what to do, without the details that only the log needs. */
 export function userSafeFailure(error: unknown): string {

@@ -111,7 +111,7 @@ test('nobody waits for a model that hangs over a document that is gone or change
   await vi.waitFor(() => expect(statusOf(waiting)).toBe('indexed'));
 });
 
-test('words answer while the model does not, and a build says what to do', async () => {
+test('words answer while the model does not, and vectors follow when it does', async () => {
   const id = await add('Colours', 'The door is green.');
   await knowledgeIndexService.indexDocument(id);
   saveAgent('http://127.0.0.1:9');
@@ -119,8 +119,28 @@ test('words answer while the model does not, and a build says what to do', async
     mode: 'lexical',
     hits: [{ title: 'Colours' }],
   });
+  const added = await add('Roofs', 'The roof is red.');
+  expect(await knowledgeIndexService.indexDocument(added)).toMatchObject({
+    activated: true,
+    state: { indexEmbeddingModel: null, indexError: expect.stringMatching(/^Found by its words/) },
+  });
+  await knowledgeIndexService.addMissingVectors();
+  expect(await titles('roof')).toEqual(['Roofs']);
+  saveAgent(given.server.baseUrls.OLLAMA_NATIVE);
+  await knowledgeIndexService.addMissingVectors();
+  expect(knowledgeRepo.getDocument(added)?.index).toMatchObject({
+    status: 'indexed',
+    indexEmbeddingModel: MODEL.model,
+    indexError: null,
+  });
+});
+
+test('a build that fails says what to do, and its document why it cannot be searched', async () => {
+  const id = await add('Colours', 'The door is green.');
+  await knowledgeIndexService.indexDocument(id);
+  vi.spyOn(vectorIndexService, 'writeBuild').mockRejectedValueOnce(new Error('SQLITE_FULL'));
   const outcome = await knowledgeIndexService.indexDocument(id);
-  expect(outcome.error).toMatch(/Verify that Ollama is running/);
+  expect(outcome.error).toMatch(/^Indexing failed\. Retry/);
   expect(outcome).toMatchObject({ activated: false, state: { status: 'failed' } });
   expect(knowledgeService.resolveRetrievable([id, 'KD0']).unavailable).toEqual([
     { id, reason: '“Colours” is not indexed (failed).' },

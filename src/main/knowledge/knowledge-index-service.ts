@@ -14,13 +14,22 @@ import { createLogger } from '../core/logger';
 import { type KnowledgeIndexClaim, knowledgeRepo } from '../database/repos/knowledge-repo';
 import { markRetrievalEpoch } from '../settings/retrieval-epoch';
 import { onEmbeddingModelChanged } from '../settings/settings';
-import { defaultEmbeddingSelection, validateEmbeddingSelection } from './embedding-provider';
-import { userSafeFailure } from './index-failure';
+import {
+  defaultEmbeddingSelection,
+  getEmbeddings,
+  validateEmbeddingSelection,
+} from './embedding-provider';
+import { isModelSilent, userSafeFailure } from './index-failure';
 import { vectorIndexService } from './vector-index-service';
 
 const logger = createLogger('knowledge-index');
 
 const INTERRUPTED = 'Indexing stopped when the app closed. Retry to build this index again.';
+
+const WORDS_ONLY =
+  'Found by its words only, because the embedding model does not answer. The search by meaning follows when it answers again.';
+/** How often a model that did not answer is asked again. */
+const MODEL_RETRY_MS = 60_000;
 
 /** The document changed while its build was at work, which is then of no use. */
 class OutdatedBuild extends Error {}
@@ -30,6 +39,7 @@ const pending = new Map<string, Promise<IndexBuildOutcome>>();
 let lastInQueue: Promise<unknown> = Promise.resolve();
 /** Others wait behind the build at work, and its model may not answer for minutes. */
 let endOutdatedBuild = () => {};
+let modelRetry: NodeJS.Timeout | undefined;
 
 /** One piece of work at a time: models and disks are busy enough with one document. */
 function enqueue<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -81,6 +91,18 @@ export const knowledgeIndexService = {
     return counts;
   },
 
+  /** Gives vectors to the documents that were built while their model did not answer. */
+  async addMissingVectors(): Promise<void> {
+    for (const { id } of knowledgeRepo.listDocuments().filter(lacksVectors)) {
+      const document = knowledgeRepo.getDocument(id);
+      if (!document || !lacksVectors(document)) continue;
+      const selection = document.embeddingSelection ?? defaultEmbeddingSelection();
+      // Its words are not found during a build, so there is none before the model answers.
+      if (!selection || (await doesAnswer(selection)))
+        await knowledgeIndexService.indexDocument(id);
+    }
+  },
+
   /** What may be searched of the given documents. */
   scopesFor: (documentIds: readonly string[]): RetrievalScope[] =>
     documentIds.flatMap((id) => scopeOf(knowledgeRepo.getDocument(id))),
@@ -106,6 +128,7 @@ export const knowledgeIndexService = {
     for (const { id, index } of knowledgeRepo.listDocuments().toReversed()) {
       if (index.status === 'queued') startIndexing(id);
     }
+    retryModelsLater();
     return released;
   },
 
@@ -164,6 +187,29 @@ export function reconcileIndexStateForProfile(): void {
   });
 }
 
+const lacksVectors = ({ index }: KnowledgeDocument) =>
+  index.status === 'indexed' && index.indexError !== null;
+
+const doesAnswer = (selection: EmbeddingSelection) =>
+  getEmbeddings(['Hello'], selection).then(
+    () => true,
+    () => false,
+  );
+
+/** Asks silent models again from time to time, as long as a document waits for one. */
+function retryModelsLater(): void {
+  if (modelRetry || !knowledgeRepo.listDocuments().some(lacksVectors)) return;
+  modelRetry = setTimeout(() => {
+    knowledgeIndexService
+      .addMissingVectors()
+      .catch((error: unknown) => logger.warn('Missing vectors could not be added.', { error }))
+      .finally(() => {
+        modelRetry = undefined;
+        retryModelsLater();
+      });
+  }, MODEL_RETRY_MS).unref();
+}
+
 /** Fails when the document is gone. */
 export function getDocument(id: string): KnowledgeDocument {
   const document = knowledgeRepo.getDocument(id);
@@ -208,9 +254,11 @@ async function runBuild(id: string): Promise<IndexBuildOutcome> {
     pending.delete(id);
     const { chunkCount, index } = document;
     markRetrievalEpoch();
-    tellIndexProgress(id, 'indexed', chunkCount, chunkCount, 'Ready for retrieval.');
-    logger.info('Knowledge indexed.', { documentId: id, ...claim, chunks: chunkCount });
     const { index: state } = getDocument(id);
+    const message = state.indexError ?? 'Ready for retrieval.';
+    tellIndexProgress(id, 'indexed', chunkCount, chunkCount, message);
+    logger.info('Knowledge indexed.', { documentId: id, ...claim, chunks: chunkCount });
+    if (state.indexError) retryModelsLater();
     if (index.activeIndexVersion !== null) {
       await vectorIndexService.drop(id, index.activeIndexVersion);
     }
@@ -241,7 +289,8 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
       stop.abort();
     }
   };
-  const selection = document.embeddingSelection ?? defaultEmbeddingSelection();
+  let selection = document.embeddingSelection ?? defaultEmbeddingSelection();
+  let shortcoming: string | undefined;
   const texts = passages.map(({ ordinal, content: text }) => ({ ordinal, text }));
   try {
     await vectorIndexService.writeBuild(id, claim.indexVersion, texts, selection, {
@@ -255,13 +304,21 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
   } catch (error) {
     // What went wrong with an earlier text says nothing about this one.
     assertCurrent();
-    throw error;
+    if (!isModelSilent(error)) throw error;
+    logger.warn('The embedding model does not answer; only words are indexed.', {
+      documentId: id,
+      error: messageOf(error),
+    });
+    selection = null;
+    shortcoming = WORDS_ONLY;
+    await vectorIndexService.writeBuild(id, claim.indexVersion, texts, selection);
   }
   assertCurrent();
   const isActive = knowledgeRepo.activateIndex(id, {
     ...claim,
     embeddingModel: selection?.model,
     embeddingProviderId: selection?.providerId,
+    shortcoming,
   });
   if (!isActive) throw new OutdatedBuild();
   return document;

@@ -38,6 +38,8 @@ export interface KnowledgeIndexClaim {
 export interface KnowledgeIndexBuild extends KnowledgeIndexClaim {
   readonly embeddingModel?: string | null;
   readonly embeddingProviderId?: string | null;
+  /** What the build lacks for now, in a sentence for the user. */
+  readonly shortcoming?: string | null;
 }
 
 const LATEST_FIRST = ['updatedAt desc', 'rowid desc'] as const;
@@ -216,7 +218,7 @@ export const knowledgeRepo = {
         indexEmbeddingModel: build.embeddingModel ?? null,
         indexEmbeddingProviderId: build.embeddingProviderId ?? null,
         indexedAt: now(),
-        indexError: null,
+        indexError: build.shortcoming ?? null,
       },
     ) > 0,
 
