@@ -8,6 +8,7 @@ import { NonRetryableError } from '#shared/errors';
 import type { OAuthConnectionStatus } from '#shared/records/integration';
 
 import type { StoredApiIntegration } from '../database/repos/api-integration-repo';
+import { refuseUnreadCredential } from './connector-credential';
 import { managedOAuthService } from './managed-oauth-service';
 
 /**
@@ -30,6 +31,7 @@ export function assertApiIntegrationUsable(
   if (connectorViewIsUsable(view)) return;
   const lacksCredential =
     view.status === 'auth-required' && authType !== 'oauth2' && !authValue?.trim();
+  if (lacksCredential) refuseUnreadCredential(integration);
   const reason = lacksCredential ? 'has no credential configured' : `is not ready (${view.label})`;
   throw new NonRetryableError(
     `Connector "${name}" ${reason}. ${view.detail} Open Connectors → ${name} to fix it, then run again.`

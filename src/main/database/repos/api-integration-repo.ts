@@ -30,10 +30,23 @@ export const apiIntegrationRepo = {
     return row && toIntegration(row);
   },
 
-  /** Stores an API with exactly the given credential: none removes a stored one. */
+  /** Whether a credential is stored that can no longer be decrypted. It counts as missing. */
+  hasUnreadCredential(id: string): boolean {
+    const row = getDb().one(apiIntegrations, { id });
+    return row !== null && isUnread(row);
+  },
+
+  /**
+   * Stores an API with exactly the given credential: none removes a stored one. Only one that cannot
+   * be read stays, while the API signs in at the same place: a backup may bring back its key.
+   */
   upsert(input: ApiIntegrationInput): StoredApiIntegration {
     const { authType = 'none', enabled = true, sourceType = 'manual' } = input;
     const credential = authType === 'oauth2' ? null : trimmed(input.authValue);
+    const baseUrl = input.baseUrl.trim();
+    const stored = input.id ? getDb().one(apiIntegrations, { id: input.id }) : null;
+    const staysUnread =
+      stored?.authType === authType && stored.baseUrl === baseUrl && isUnread(stored);
     const time = now();
     return toIntegration(
       getDb().upsert(
@@ -43,12 +56,12 @@ export const apiIntegrationRepo = {
           name: input.name.trim(),
           category: (input.category || 'General').trim(),
           description: input.description?.trim() ?? '',
-          baseUrl: input.baseUrl.trim(),
+          baseUrl,
           enabled,
           authType,
           authHeader: trimmed(input.authHeader),
           authQueryParam: trimmed(input.authQueryParam),
-          authValue: credential && credentialToStore(credential, input.id),
+          authValue: credential ? encryptSecret(credential) : staysUnread ? stored.authValue : null,
           sourceType,
           sourceUri: trimmed(input.sourceUri),
           headersJson: JSON.stringify(input.headers ?? []),
@@ -81,18 +94,13 @@ function toIntegration({
   };
 }
 
-/** A token that cannot be read is given as it is stored, like a credential from before encryption. */
+/** Credentials from before encryption are plain. A token that cannot be read must never be sent. */
 function readCredential({ name, authValue }: Pick<IntegrationRow, 'name' | 'authValue'>) {
-  if (!authValue || !isToken(authValue)) return authValue;
-  return readToken(authValue, `API ${name}`) ?? authValue;
+  return authValue && isToken(authValue) ? readToken(authValue, `API ${name}`) : authValue;
 }
 
-/** Such a token comes back with the next save. It stays whole: a backup may bring back its key. */
-function credentialToStore(credential: string, id = ''): string {
-  const isUnread =
-    isToken(credential) && getDb().one(apiIntegrations, { id })?.authValue === credential;
-  return isUnread ? credential : encryptSecret(credential);
-}
+const isUnread = (row: IntegrationRow): boolean =>
+  Boolean(row.authValue) && readCredential(row) === null;
 
 function isToken(text: string): boolean {
   const bytes = Buffer.from(text, 'base64');

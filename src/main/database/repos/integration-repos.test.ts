@@ -78,8 +78,12 @@ test('what cannot be read now is missing, but a save leaves it for when its key 
 
   const api = apiIntegrationRepo.upsert({ name: 'A', baseUrl: '', authValue: 'x' });
   getRawDb().prepare('UPDATE api_integrations SET auth_value = ?').run(token);
-  apiIntegrationRepo.upsert({ ...api, authValue: apiIntegrationRepo.get(api.id)!.authValue });
+  const unread = apiIntegrationRepo.get(api.id)!;
+  expect(unread.authValue).toBeNull();
+  apiIntegrationRepo.upsert(unread);
   expect(storedValue('auth_value', 'api_integrations')).toBe(token);
+  apiIntegrationRepo.upsert({ ...unread, baseUrl: 'https://other.test' });
+  expect(storedValue('auth_value', 'api_integrations')).toBeNull();
 });
 
 test('an API is stored trimmed, with its credential encrypted', () => {

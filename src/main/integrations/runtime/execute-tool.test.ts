@@ -7,6 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 
 import type { ApiEndpoint } from '#shared/records/api-endpoint';
 
+import { getRawDb } from '../../database/client';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { secretsRepo } from '../../database/repos/secrets-repo';
 import { apiIntegrationService as service } from '../api-integration-service';
@@ -186,6 +187,16 @@ test.each<[reason: string, tool: string, given: Record<string, unknown>, request
   ['unsupported type', 'get-pet', { id: 1 }, { authentication: { type: 'toString' } }],
 ])('sends nothing when a call %s', async (reason, tool, given, runtimeRequest = {}) => {
   await expect(call(tool, given, { runtimeRequest })).rejects.toThrow(reason);
+  expect(received).toEqual([]);
+});
+
+test('sends nothing when the credential can no longer be read', async () => {
+  service.upsert(connector());
+  const token = Buffer.alloc(40, 'made with another key').toString('base64');
+  getRawDb().prepare('UPDATE api_integrations SET auth_value = ?').run(token);
+  const tried = { integration: connector({ authValue: null }), endpointId: 'refused' };
+  await expect(service.executeTool('AI1', 'List', {})).rejects.toThrow('Enter it again');
+  await expect(service.testEndpoint(tried)).rejects.toThrow('Enter it again');
   expect(received).toEqual([]);
 });
 

@@ -12,7 +12,7 @@ import {
 
 export type Authentication = Pick<
   StoredApiIntegration,
-  'id' | 'authType' | 'authHeader' | 'authQueryParam' | 'authValue'
+  'id' | 'name' | 'authType' | 'authHeader' | 'authQueryParam' | 'authValue'
 >;
 
 interface Target {
