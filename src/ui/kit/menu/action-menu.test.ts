@@ -58,13 +58,19 @@ describe('qx-action-menu', () => {
     expect(document.activeElement).toBe(first);
   });
 
-  it('closes when it scrolls, not when something else does', async () => {
+  it('stays open while the page around it loads, until its button scrolls away', async () => {
     const { first, openMenus } = await draw();
+    const list = first.closest('qx-action-menu')!.parentElement!;
+    list.style.overflow = 'hidden';
+    vi.spyOn(list, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 400, 300));
     const place = vi.spyOn(first, 'getBoundingClientRect');
+    place.mockReturnValue(new DOMRect(350, 100, 32, 32));
     first.click();
+    place.mockReturnValue(new DOMRect(350, 134, 32, 32));
     document.body.dispatchEvent(new Event('scroll'));
+    window.dispatchEvent(new Event('resize'));
     expect(openMenus()).toEqual(['First']);
-    place.mockReturnValue({ ...first.getBoundingClientRect(), top: -20 });
+    place.mockReturnValue(new DOMRect(350, -40, 32, 32));
     document.body.dispatchEvent(new Event('scroll'));
     expect(openMenus()).toEqual([]);
   });

@@ -23,7 +23,7 @@ let openMenu: FloatingPanelDirective | undefined;
       [attr.aria-expanded]="open()"
       (click)="toggle()"
     ></button>
-    <ng-template [qxFloatingPanel]="trigger.element" [place]="place" onScroll="close">
+    <ng-template [qxFloatingPanel]="trigger.element" [place]="place" onResize="follow">
       <qx-menu-entries [items]="items()" [label]="label()" (pick)="pick($event)" />
     </ng-template>
   `,

@@ -23,7 +23,7 @@ export interface MenuPoint {
   selector: 'qx-context-menu',
   imports: [FloatingPanelDirective, MenuEntriesComponent],
   template: `
-    <ng-template [qxFloatingPanel]="owner()" [place]="place" onScroll="close">
+    <ng-template [qxFloatingPanel]="owner()" [place]="place" onResize="follow">
       <qx-menu-entries [items]="items()" [label]="label()" (pick)="pick($event)" />
     </ng-template>
   `,
@@ -37,6 +37,7 @@ export class ContextMenuComponent {
 
   private readonly injector = inject(Injector);
   private readonly panel = viewChild.required(FloatingPanelDirective);
+  private at: MenuPoint | HTMLElement = { x: 0, y: 0 };
   private box: Box = { left: 0, top: 0, right: 0, bottom: 0 };
 
   /**
@@ -45,10 +46,7 @@ export class ContextMenuComponent {
    */
   openAt(at: MenuPoint | HTMLElement): void {
     this.panel().close();
-    this.box =
-      at instanceof HTMLElement
-        ? at.getBoundingClientRect()
-        : { left: at.x, top: at.y, right: at.x, bottom: at.y };
+    this.at = at;
     const open = () => {
       this.panel().open();
       this.panel().element?.querySelector<HTMLElement>('button:not(:disabled)')?.focus();
@@ -56,9 +54,16 @@ export class ContextMenuComponent {
     afterNextRender(open, { injector: this.injector });
   }
 
-  protected readonly place = (owner: DOMRect): PanelPlace => ({
-    positions: positionsAround(this.box, owner),
-  });
+  protected readonly place = (owner: DOMRect): PanelPlace => {
+    const { at } = this;
+    if (!(at instanceof HTMLElement)) {
+      this.box = { left: at.x, top: at.y, right: at.x, bottom: at.y };
+    } else if (at.isConnected) {
+      // A list that loads again may have drawn the button anew: the menu stays where it was.
+      this.box = at.getBoundingClientRect();
+    }
+    return { positions: positionsAround(this.box, owner) };
+  };
 
   protected pick(item: ActionMenuItem): void {
     this.panel().close();

@@ -44,7 +44,7 @@ export class FloatingPanelDirective {
   /** Asked when the panel opens, and again when its trigger moves. */
   readonly place = input.required<(trigger: DOMRect) => PanelPlace>();
   /** What happens when the trigger scrolls, and when the window gets another size. */
-  readonly onScroll = input<'follow' | 'close' | 'stay'>('follow');
+  readonly onScroll = input<'follow' | 'stay'>('follow');
   readonly onResize = input<'follow' | 'close'>('close');
   /** Tab goes through the panel's own controls; otherwise it closes the panel and moves on. */
   readonly tabInside = input(false, { transform: booleanAttribute });
@@ -188,7 +188,8 @@ export class FloatingPanelDirective {
     // Other parts of the page may scroll, and so may the panel.
     const hasMoved = top !== this.triggerBox?.top || left !== this.triggerBox.left;
     if (!hasMoved || this.onScroll() === 'stay') return;
-    if (this.onScroll() === 'close' || isOutOfView(this.trigger())) this.close();
+    // What loads moves the page too: only a trigger that is gone from view ends the panel.
+    if (isOutOfView(this.trigger())) this.close();
     else this.follow();
   }
 
