@@ -1,10 +1,10 @@
 import { readdir, stat } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, sep } from 'node:path';
 
-import { messageOf } from '#shared/errors';
 import type { SkippedFile } from '#shared/records/knowledge';
 
 import { PathSecurityError, resolveWithin } from '../security/path-guard';
+import { fileFailure } from './file-failure';
 
 /** The files that can be taken in, by the ends of their names. */
 export const SUPPORTED_EXTENSIONS =
@@ -66,7 +66,7 @@ export async function discoverFiles(
       const isOutside = error instanceof PathSecurityError;
       skip(
         target,
-        isOutside ? 'Path is outside the task workspace and was rejected.' : messageOf(error),
+        isOutside ? 'Path is outside the task workspace and was rejected.' : fileFailure(error),
       );
     }
   }

@@ -46,7 +46,7 @@ test('takes in the files of a folder, and tells what it leaves out', async () =>
     'notes/picture.png: Unsupported file type.',
     'out-of-here: Path is outside the task workspace and was rejected.',
     '../orvane.db: Path is outside the task workspace and was rejected.',
-    expect.stringMatching(/^gone: ENOENT/),
+    expect.stringMatching(/^gone: There is no such file/),
     'notes/empty.txt: No readable text found.',
   ]);
   expect(await ragService.query({ query: 'trams in Zürich', k: 1 })).toMatchObject({
@@ -161,4 +161,13 @@ test('a document gets the text of another file, unless another document has it',
   await expect(ragService.replaceDocumentFile(a!.id, join(root, 'c.txt'))).rejects.toThrow(
     '“Doc — c.txt” was made from this file already.',
   );
+});
+
+test('a file that was deleted since it was chosen is told in words', async () => {
+  const gone = join(place({}), 'gone.pdf');
+  const sentence = /^(gone\.pdf: )?There is no such file or folder any more\./;
+  const [reason] = reasons(await ragService.ingestFiles([gone], {}));
+  expect(reason).toMatch(sentence);
+  const { id } = await knowledgeService.add({ title: 'Kept', content: 'Text' });
+  await expect(ragService.replaceDocumentFile(id, gone)).rejects.toThrow(sentence);
 });

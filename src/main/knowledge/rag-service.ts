@@ -2,7 +2,6 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { messageOf } from '#shared/errors';
 import {
   type KnowledgeDocument,
   type KnowledgeHit,
@@ -20,6 +19,7 @@ import { knowledgeRepo } from '../database/repos/knowledge-repo';
 import { chunkFile } from './chunk-file';
 import { startOf } from './cut-text';
 import { discoverFiles, failIfCancelled, pathBelow, SUPPORTED_EXTENSIONS } from './discover-files';
+import { fileFailure } from './file-failure';
 import { findPassages } from './find-passages';
 import {
   assertFileSize,
@@ -123,7 +123,7 @@ export const ragService = {
       const room = MAX_KNOWLEDGE_CHARACTERS - ingested.stats.characters;
       await ingestFile(file, options, ingested, room, signal).catch((error: unknown) => {
         failIfCancelled(signal);
-        ingested.skipped.push({ path: pathBelow(workspaceDir, file), reason: messageOf(error) });
+        ingested.skipped.push({ path: pathBelow(workspaceDir, file), reason: fileFailure(error) });
       });
     }
     return finishIngest(ingested);
@@ -150,7 +150,7 @@ export const ragService = {
       tell('chunking', done + 0.3, work);
       const options = { workspaceDir: dirname(path), title: pattern, embeddingSelection };
       await ingestFile(path, { ...options, tags: cleanTags(tags) }, ingested).catch(
-        (error: unknown) => ingested.skipped.push({ path: name, reason: messageOf(error) }),
+        (error: unknown) => ingested.skipped.push({ path: name, reason: fileFailure(error) }),
       );
       const end = isOne ? `Indexed ${name}.` : `Indexed ${done + 1} of ${total} file(s).`;
       tell('indexing', done + 1, end);
@@ -162,7 +162,9 @@ export const ragService = {
   /** Gives a document the text of another file, under its old id and title. */
   async replaceDocumentFile(id: string, filePath: string): Promise<KnowledgeDocument> {
     getDocument(id);
-    const found = await stat(filePath);
+    const found = await stat(filePath).catch((cause: unknown) => {
+      throw new Error(fileFailure(cause), { cause });
+    });
     assertFileSize(found);
     const identity = fileIdentity(filePath, found);
     const owner = knowledgeRepo.getBySourceKey(identity.sourceKey);
