@@ -56,7 +56,6 @@ export const SETTING_PLACES = {
   gitSteps: { label: 'Git steps', path: '/workflows?configure=git-steps' },
   agenticCoding: { label: 'Coding and builds', path: '/workflows?configure=agentic-coding' },
   agents: { label: 'Agents', path: '/agents' },
-  knowledge: { label: 'Knowledge', path: '/knowledge' },
   account: { label: 'Account', path: '/account' },
 } as const;
 

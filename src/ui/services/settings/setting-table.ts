@@ -394,12 +394,6 @@ export const SETTINGS = {
     help: 'What agents without a policy of their own may do unasked.',
     words: 'permissions commands approval',
   },
-  embeddingModel: {
-    at: 'knowledge',
-    label: 'Embedding model',
-    help: 'Makes the knowledge base searchable by meaning.',
-    words: 'vectors search knowledge',
-  },
   autoSyncEnabled: {
     at: 'account',
     label: 'Auto Sync',
@@ -408,8 +402,8 @@ export const SETTINGS = {
   },
 } as const satisfies Readonly<Partial<Record<SettingKey, SettingEntry>>>;
 
-/** Stored, but nothing asks for it: a control would change nothing. */
-export const UNUSED_SETTINGS: readonly FieldName[] = ['selfHealingEnabled'];
+/** Stored, but no screen sets them: the search has nowhere to lead. */
+export const UNUSED_SETTINGS: readonly FieldName[] = ['embeddingModel', 'selfHealingEnabled'];
 
 type SettingKey = FieldName | `${FieldName}.${string}`;
 export type SettingName = keyof typeof SETTINGS;
