@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { DEFAULT_APPEARANCE } from '#shared/appearance';
 import type { BackupImportResult, BackupManifest } from '#shared/records/backup';
 
+import { momentText } from '../../../kit/time/moment-text';
 import { ThemeService } from '../../../services/theme/theme';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { windowProviders } from '../../../shell/window-providers';
@@ -64,8 +65,10 @@ it('makes the first restore point, and does nothing else meanwhile', async () =>
   stored = [backup('backup-new')];
   finish();
   await settle();
+  const created = momentText('2027-01-01T03:00:00.000Z', 'exact');
+  expect(page.querySelector('li strong')?.textContent).toBe(created);
   expect(page.querySelector('li')?.textContent).toMatch(
-    /backup-new.*1,500 KB - database, workflows, settings, logs/s,
+    /1,500 KB - database, workflows, settings, logs - backup-new/,
   );
   expect(status()).toEqual({ text: 'Backup created.', tone: 'success' });
 });
@@ -89,6 +92,14 @@ it('stages a backup only after a yes, and tells why it could not', async () => {
   expect(page.querySelector('[role=alert]')?.textContent).toContain('is damaged');
   expect(status()).toMatchObject({ tone: 'error' });
   expect(page.querySelectorAll('li')).toHaveLength(1);
+});
+
+it('offers only what a backup holds', async () => {
+  stored = [{ ...backup('replaced'), contents: ['database'] }];
+  const { press } = await open();
+  await press('Restore a part');
+  const items = [...document.querySelectorAll('[role=menuitem]')];
+  expect(items.map((item) => item.textContent.trim())).toEqual(['Restore everything…']);
 });
 
 it('shows the settings that a restore or an import has brought', async () => {

@@ -10,7 +10,7 @@ import { PageStateComponent } from '../../../kit/page/page-state';
 import { CopyButtonComponent } from '../../../kit/small/copy-button';
 import { momentText } from '../../../kit/time/moment-text';
 import { Backups } from './backups';
-import { RESTORE_CHOICES, RESTORES } from './restores';
+import { RESTORES, restoresOf } from './restores';
 
 /** What goes out and in, beside the two buttons. */
 const MORE = {
@@ -54,8 +54,17 @@ export class BackupsTabComponent {
       disabled: this.isBusy(),
     })),
   );
-  protected readonly restores = computed((): ActionMenuItem[] =>
-    RESTORE_CHOICES.map((id) => ({ id, label: RESTORES[id].label, disabled: this.isBusy() })),
+  protected readonly rows = computed(() =>
+    this.backups.list().map((backup) => ({
+      backup,
+      time: momentText(backup.createdAt, 'exact'),
+      text: textOf(backup),
+      restores: restoresOf(backup).map((id): ActionMenuItem => ({
+        id,
+        label: RESTORES[id].label,
+        disabled: this.isBusy(),
+      })),
+    })),
   );
 
   constructor() {
@@ -67,12 +76,12 @@ export class BackupsTabComponent {
   }
 
   protected restore(backup: BackupManifest, id: string): void {
-    const choice = RESTORE_CHOICES.find((each) => each === id);
+    const choice = restoresOf(backup).find((each) => each === id);
     if (choice && !this.isBusy()) void this.backups.restore(backup.id, choice);
   }
+}
 
-  protected textOf({ createdAt, sizeBytes, contents }: BackupManifest): string {
-    const size = Math.round(sizeBytes / 1024).toLocaleString();
-    return `${momentText(createdAt, 'exact')} - ${size} KB - ${contents.join(', ')}`;
-  }
+function textOf({ id, sizeBytes, contents }: BackupManifest): string {
+  const size = Math.round(sizeBytes / 1024).toLocaleString();
+  return `${size} KB - ${contents.join(', ')} - ${id}`;
 }

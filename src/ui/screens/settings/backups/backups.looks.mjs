@@ -8,7 +8,8 @@ const backup = (index) => {
   return {
     id,
     createdAt,
-    contents: ['database', 'workflows', 'settings', 'logs'],
+    // One of them was made by a restore.
+    contents: index === 1 ? ['database'] : ['database', 'workflows', 'settings', 'logs'],
     sizeBytes: 3_536_000 * (31 - index),
     path: `/home/ada/.orvane/backups/${id}`,
   };

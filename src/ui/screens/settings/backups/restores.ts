@@ -1,6 +1,8 @@
-import type { RestoreType } from '#shared/records/backup';
+import type { BackupManifest, RestoreType } from '#shared/records/backup';
 
 interface Restore {
+  /** A backup without this part cannot be restored so. */
+  readonly part: BackupManifest['contents'][number];
   /** In the menu of a backup. */
   readonly label: string;
   readonly title: string;
@@ -12,6 +14,7 @@ interface Restore {
 /** What can be taken from a restore point, and what people should know before. */
 export const RESTORES = {
   full: {
+    part: 'database',
     label: 'Restore everything…',
     title: 'Restore this backup?',
     message:
@@ -20,6 +23,7 @@ export const RESTORES = {
     done: 'Restore staged. Restart Orvane to apply the database restore.',
   },
   workflows: {
+    part: 'workflows',
     label: 'Restore only the workflows…',
     title: 'Restore the workflows of this backup?',
     message:
@@ -28,6 +32,7 @@ export const RESTORES = {
     done: 'The workflows are as they were in this backup.',
   },
   settings: {
+    part: 'settings',
     label: 'Restore only the settings…',
     title: 'Restore the settings of this backup?',
     message:
@@ -39,4 +44,7 @@ export const RESTORES = {
 
 export type RestoreChoice = keyof typeof RESTORES;
 
-export const RESTORE_CHOICES = Object.keys(RESTORES) as RestoreChoice[];
+const RESTORE_CHOICES = Object.keys(RESTORES) as RestoreChoice[];
+
+export const restoresOf = ({ contents }: BackupManifest): RestoreChoice[] =>
+  RESTORE_CHOICES.filter((choice) => contents.includes(RESTORES[choice].part));
