@@ -29,9 +29,9 @@ import type { TaskRow } from './task-row';
       gap: var(--qx-space-3);
     }
 
-    /* A long name leaves room for what happens. */
+    /* Each has what it needs; of two long texts neither has less than half. */
     :host(:has(.detail)) {
-      grid-template-columns: fit-content(68%) minmax(0, 1fr);
+      grid-template-columns: repeat(2, minmax(0, max-content));
     }
 
     :host > * {
