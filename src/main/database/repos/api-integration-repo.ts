@@ -75,6 +75,10 @@ export const apiIntegrationRepo = {
     );
   },
 
+  /** Removes also a credential that cannot be read. */
+  forgetCredential: (id: string): void =>
+    void getDb().update(apiIntegrations, { id }, { authValue: null }),
+
   remove: (id: string): void => void getDb().delete(apiIntegrations, { id }),
 };
 

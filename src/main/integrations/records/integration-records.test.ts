@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 
+import { getRawDb } from '../../database/client';
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { apiIntegrationRepo } from '../../database/repos/api-integration-repo';
 import { workflowRepo } from '../../database/repos/workflow-repo';
 import * as receipts from '../../records/installation-receipts';
 import { apiIntegrationService as service } from '../api-integration-service';
@@ -36,6 +38,19 @@ test.each<[kept: string | null, change: Partial<ApiIntegrationChange>]>([
     authValue: null,
     hasCredential: kept !== null,
   });
+});
+
+test.each([
+  ['a save', () => service.upsert({ ...UNCHANGED, clearCredential: true })],
+  ['an empty credential', () => service.setCredential({ id: 'AI1', authValue: '' })],
+])('%s also removes a credential that cannot be read', (_what, clear) => {
+  service.upsert(MAIL);
+  const token = Buffer.alloc(40, 'made with another key').toString('base64');
+  getRawDb().prepare('UPDATE api_integrations SET auth_value = ?').run(token);
+  service.upsert(UNCHANGED);
+  expect(apiIntegrationRepo.hasUnreadCredential('AI1')).toBe(true);
+  clear();
+  expect(apiIntegrationRepo.hasUnreadCredential('AI1')).toBe(false);
 });
 
 test('a browser sign-in ends with another address, and with another way to sign in', () => {

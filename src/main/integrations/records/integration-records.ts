@@ -50,6 +50,7 @@ export function saveIntegration(
     headers.filter(
       ({ key }) => authType !== 'basic' || key.trim().toLowerCase() !== 'authorization',
     );
+  if (id && clearCredential) apiIntegrationRepo.forgetCredential(id);
   const saved = apiIntegrationRepo.upsert({
     ...input,
     authValue: credential,
@@ -100,6 +101,7 @@ export function setCredential(input: {
   }
   const authValue = input.authValue?.trim() || null;
   if (authType === 'basic' && authValue) assertBasicCredentials(authValue);
+  if (!authValue) apiIntegrationRepo.forgetCredential(stored.id);
   return redactIntegration(apiIntegrationRepo.upsert({ ...stored, authValue }));
 }
 
