@@ -3,7 +3,6 @@ import {
   ApplicationRef,
   Component,
   ElementRef,
-  afterRenderEffect,
   booleanAttribute,
   computed,
   inject,
@@ -14,12 +13,13 @@ import {
 
 import { IconButtonComponent } from '../icon/icon-button';
 import { CardsDirective } from '../list/cards';
+import { drawInParts } from '../list/draw-in-parts';
 import { ContextMenuComponent, type MenuPoint } from '../menu/context-menu';
 import type { Collection } from './collection';
 import { type RecordActions, runByKey, tickByKey } from './record-actions';
 import type { CardDirective } from './templates';
 
-/** How many cards are drawn at once. The window answers between them, however long the page is. */
+/** How many cards are drawn at once. */
 const AT_ONCE = 6;
 
 /** One page of records as cards. The arrow keys walk through them, Enter opens one. */
@@ -106,7 +106,10 @@ export class CollectionCardsComponent<Item> {
   private readonly cards = viewChild.required(CardsDirective);
   private readonly menu = viewChild.required(ContextMenuComponent);
 
-  private readonly drawnCount = signal(AT_ONCE);
+  private readonly drawnCount = drawInParts(
+    AT_ONCE,
+    (count) => count >= this.list().pages.shown().length,
+  );
   protected readonly drawn = computed(() => this.list().pages.shown().slice(0, this.drawnCount()));
 
   protected readonly owner = signal(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
@@ -115,14 +118,6 @@ export class CollectionCardsComponent<Item> {
     const record = this.menuRecord();
     return record === undefined ? [] : this.actions().menuItems(record);
   });
-
-  constructor() {
-    afterRenderEffect((onCleanup) => {
-      if (this.drawn().length === this.list().pages.shown().length) return;
-      const next = setTimeout(() => this.drawnCount.update((count) => count + AT_ONCE));
-      onCleanup(() => clearTimeout(next));
-    });
-  }
 
   focus(): void {
     this.cards().focus();

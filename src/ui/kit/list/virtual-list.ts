@@ -19,13 +19,14 @@ import {
 
 import { IconComponent } from '../icon/icon';
 import type { MenuPoint } from '../menu/context-menu';
+import { drawInParts } from './draw-in-parts';
 import { rowsMoved } from './kept-place';
 import { ListRowsDirective } from './list-rows';
 
 /** Rows that are drawn beyond each end of the view, so that scrolling never shows a gap. */
 const SPARE = 8;
 
-/** How many rows a new list draws at once. The window answers between them. */
+/** How many rows a new list draws at once. */
 const AT_ONCE = 6;
 
 let instances = 0;
@@ -59,7 +60,10 @@ export class VirtualListComponent<Item> {
   private readonly frame = viewChild.required<ElementRef<HTMLElement>>('frame');
   private readonly height = signal(0);
   /** Grows until all rows in view are there, once. */
-  private readonly drawnCount = signal(AT_ONCE);
+  private readonly drawnCount = drawInParts(AT_ONCE, (count) => {
+    const { isWhole, items } = this.view();
+    return isWhole || items.length < count;
+  });
   protected readonly id = `qx-list-${++instances}`;
 
   protected readonly items = computed(() => this.rows().items());
@@ -109,12 +113,6 @@ export class VirtualListComponent<Item> {
       const observer = new ResizeObserver(() => this.height.set(element.clientHeight));
       observer.observe(element);
       destroyed.onDestroy(() => observer.disconnect());
-    });
-    afterRenderEffect((onCleanup) => {
-      const { isWhole, items } = this.view();
-      if (isWhole || items.length < this.drawnCount()) return;
-      const next = setTimeout(() => this.drawnCount.update((count) => count + AT_ONCE));
-      onCleanup(() => clearTimeout(next));
     });
     afterRenderEffect(() => {
       this.items();

@@ -91,6 +91,25 @@ describe('InboxComponent', () => {
     expect(String(navigate.mock.lastCall?.[0])).toBe('/tasks/F1');
   });
 
+  it('lets the window answer while a long list of failures comes', async () => {
+    const failed = (id: number) => ({
+      id: `F${id}`,
+      name: `${id}`,
+      status: 'FAILED',
+      updatedAt: '',
+    });
+    bridge.answer('task:list', () => Array.from({ length: 40 }, (_, id) => failed(id)));
+    const { fixture, element } = await open();
+    const count = () => element.querySelectorAll('[aria-label^="Failed"] qx-inbox-entry').length;
+    await vi.waitFor(async () => {
+      await fixture.whenStable();
+      expect(count()).toBe(40);
+    });
+    element.querySelectorAll<HTMLElement>('.cards button')[2]?.click();
+    fixture.detectChanges();
+    expect(count()).toBe(12);
+  });
+
   it('sends the comment of an open panel with the decision about its own item only', async () => {
     const { fixture, element, click, manage } = await open();
     await manage();

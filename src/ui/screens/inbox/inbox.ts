@@ -6,6 +6,7 @@ import type { McpElicitation } from '#shared/records/mcp-server';
 
 import { IconComponent } from '../../kit/icon/icon';
 import { CardsDirective } from '../../kit/list/cards';
+import { drawInParts } from '../../kit/list/draw-in-parts';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
@@ -23,6 +24,9 @@ import { InboxSectionComponent } from './inbox-section';
 import { InboxView } from './inbox-view';
 import { agentEntry, credentialEntry, failureEntry } from './issue-entries';
 import { WorkDraft } from './work-draft';
+
+/** How many entries of a category are drawn at once. */
+const AT_ONCE = 12;
 
 /** Everything that waits for the user or went wrong, in one place. */
 @Component({
@@ -69,6 +73,12 @@ export default class InboxComponent {
       ] as const,
   );
 
+  protected readonly drawnCount = drawInParts(AT_ONCE, (count) =>
+    this.issues().every(
+      ({ category, entries }) => entries.length <= count || !this.view.show(category),
+    ),
+  );
+
   protected readonly mcpMenu = [
     { id: 'cancel', label: 'Cancel operation', icon: 'cancel' },
   ] as const;
@@ -84,6 +94,7 @@ export default class InboxComponent {
   }
 
   protected selectFilter(category: InboxCategory): void {
+    this.drawnCount.set(AT_ONCE);
     this.view.filter.set(category);
   }
 
