@@ -33,6 +33,10 @@ export interface NewKnowledge extends AnsweringMode {
   readonly tags?: readonly string[];
 }
 
+export interface NewImport extends NewKnowledge {
+  readonly operationId: string;
+}
+
 export interface KnowledgeChange extends AnsweringMode {
   readonly title?: string;
   readonly content?: string;
@@ -78,6 +82,9 @@ onTableWritten((table) => {
   if (table === 'knowledge_documents' || table === 'knowledge_chunks') version++;
 });
 
+/** One text comes in at a time: many at once would leave no moment for anything else. */
+let lastImport: Promise<unknown> = Promise.resolve();
+
 /** The texts that questions are answered from. */
 export const knowledgeService = {
   /** Grows with every change to what questions find. */
@@ -101,30 +108,13 @@ export const knowledgeService = {
   },
 
   /** The same, with a title of its own, and the windows are shown how far it is. */
-  async addWithProgress(
-    { operationId: givenId, ...document }: NewKnowledge & { readonly operationId: string },
+  addWithProgress(
+    document: NewImport,
     onProgress: (progress: KnowledgeImportProgress) => void,
   ): Promise<KnowledgeDocument> {
-    const operationId = givenId.trim();
-    if (!operationId) throw new Error('Knowledge import operation ID is required.');
-    const tell = (progress: Omit<KnowledgeImportProgress, 'operationId'>) =>
-      onProgress({ operationId, ...progress });
-
-    tell({ stage: 'preparing', percent: 35, message: 'Validating document content...' });
-    await nextTurn();
-    const content = checkContent(document.content);
-    assertTitleAvailable(document.title);
-    tell({ stage: 'chunking', percent: 55, message: 'Preparing searchable knowledge chunks...' });
-    await nextTurn();
-    const texts = chunkText(content);
-    const chunks = texts.length;
-    const amount = `${chunks.toLocaleString('en-US')} searchable chunk${chunks === 1 ? '' : 's'}`;
-    tell({ stage: 'persisting', percent: 75, message: `Saving ${amount}...`, chunks });
-    await nextTurn();
-    const stored = store(document, texts);
-    tell({ stage: 'indexing', percent: 90, message: 'Queued for indexing...', chunks });
-    tell({ stage: 'complete', percent: 100, message: 'Saved. Indexing for retrieval…', chunks });
-    return stored;
+    const added = lastImport.then(() => importText(document, onProgress));
+    lastImport = added.catch(() => {});
+    return added;
   },
 
   /** A new text is indexed anew. */
@@ -316,6 +306,32 @@ const titleOf = (title: string) => title.trim() || 'Untitled';
 const cleanTags = (tags: readonly string[] = []) => tags.map((tag) => tag.trim()).filter(Boolean);
 
 const chunksOf = (texts: readonly string[]) => texts.map((content) => ({ content }));
+
+async function importText(
+  { operationId: givenId, ...document }: NewImport,
+  onProgress: (progress: KnowledgeImportProgress) => void,
+): Promise<KnowledgeDocument> {
+  const operationId = givenId.trim();
+  if (!operationId) throw new Error('Knowledge import operation ID is required.');
+  const tell = (progress: Omit<KnowledgeImportProgress, 'operationId'>) =>
+    onProgress({ operationId, ...progress });
+
+  tell({ stage: 'preparing', percent: 35, message: 'Validating document content...' });
+  await nextTurn();
+  const content = checkContent(document.content);
+  assertTitleAvailable(document.title);
+  tell({ stage: 'chunking', percent: 55, message: 'Preparing searchable knowledge chunks...' });
+  await nextTurn();
+  const texts = chunkText(content);
+  const chunks = texts.length;
+  const amount = `${chunks.toLocaleString('en-US')} searchable chunk${chunks === 1 ? '' : 's'}`;
+  tell({ stage: 'persisting', percent: 75, message: `Saving ${amount}...`, chunks });
+  await nextTurn();
+  const stored = store(document, texts);
+  tell({ stage: 'indexing', percent: 90, message: 'Queued for indexing...', chunks });
+  tell({ stage: 'complete', percent: 100, message: 'Saved. Indexing for retrieval…', chunks });
+  return stored;
+}
 
 function store(document: NewKnowledge, chunks: readonly string[]): KnowledgeDocument {
   const { source = 'manual', uri = null, enhanceWithAi, verbatimPassageLimit } = document;
