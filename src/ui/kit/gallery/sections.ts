@@ -3,12 +3,14 @@ import type { Type } from '@angular/core';
 import { ActivitySectionComponent } from '../activity/activity-section';
 import { AgentSectionComponent } from '../agent/agent-section';
 import { AiQuestionsSectionComponent } from '../ai-questions/ai-questions-section';
+import { CodeEditorSectionComponent } from '../code-editor/code-editor-section';
 import { CollectionSectionComponent } from '../collection/collection-section';
 import { ComposerSectionComponent } from '../composer/composer-section';
 import { BadgeSectionComponent } from '../badge/badge-section';
 import { DateSectionComponent } from '../date/date-section';
 import { IconSectionComponent } from '../icon/icon-section';
 import { ListSectionComponent } from '../list/list-section';
+import { MarkdownEditorSectionComponent } from '../markdown-editor/markdown-editor-section';
 import { MenuSectionComponent } from '../menu/menu-section';
 import { PageSectionComponent } from '../page/page-section';
 import { PaginationSectionComponent } from '../pagination/pagination-section';
@@ -26,6 +28,8 @@ export const sections: readonly { readonly title: string; readonly content: Type
   { title: 'Pagers', content: PaginationSectionComponent },
   { title: 'Agents at work', content: ActivitySectionComponent },
   { title: 'Prompt composer', content: ComposerSectionComponent },
+  { title: 'Code editor', content: CodeEditorSectionComponent },
+  { title: 'Markdown editor', content: MarkdownEditorSectionComponent },
   { title: 'Questions of a model', content: AiQuestionsSectionComponent },
   { title: 'Page states', content: PageSectionComponent },
   { title: 'Icons', content: IconSectionComponent },
