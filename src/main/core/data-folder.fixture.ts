@@ -16,7 +16,7 @@ export function useTemporaryDataFolder(): string {
   process.env['ORVANE_SMOKE_USER_DATA'] = folder;
   afterAll(async () => {
     await flushLogger();
-    rmSync(folder, { recursive: true, force: true });
+    rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
   });
   return folder;
 }
