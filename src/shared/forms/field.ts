@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { catalogConfigSchema } from '#shared/forms/catalog';
+import { catalogConfigSchema } from '#shared/forms/catalog/catalog-schema';
 import { validationRuleSchema } from '#shared/forms/validation-rule';
 
 export const APP_FIELD_TYPES = [

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { z } from 'zod';
 
-import { catalogConfigSchema } from '#shared/forms/catalog';
+import { catalogConfigSchema } from '#shared/forms/catalog/catalog-schema';
 import { conditionGroupSchema } from '#shared/forms/condition';
 import { appFieldSchema } from '#shared/forms/field';
 import { calculationSchema, formLayoutSchema } from '#shared/forms/layout';

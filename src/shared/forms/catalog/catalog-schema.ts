@@ -1,19 +1,10 @@
 import { z } from 'zod';
 
-/** The most items that a catalog may hold itself. */
-export const CATALOG_MAX_ITEMS = 2000;
-export const CATALOG_MAX_PAGE_SIZE = 96;
-
-export const CATALOG_SORT_IDS = [
-  'featured',
-  'title-asc',
-  'title-desc',
-  'newest',
-  'oldest',
-  'popular',
-  'price-asc',
-  'price-desc',
-] as const;
+import {
+  CATALOG_MAX_ITEMS,
+  CATALOG_MAX_PAGE_SIZE,
+  CATALOG_SORT_IDS,
+} from '#shared/forms/catalog/catalog-limits';
 
 const text = (most: number) => z.string().max(most).optional();
 const texts = (longestKey: number, longestValue: number) =>

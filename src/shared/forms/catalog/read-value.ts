@@ -1,0 +1,42 @@
+import { recordFieldValue } from '#shared/dashboards/record-value';
+
+// Reading the records of catalogs, which come from anywhere. None of these throws.
+
+/** The value at a dotted path, "$" standing for the record itself. Letter case matters only where it has to. */
+export function readPath(source: unknown, path: string): unknown {
+  let value = source;
+  for (const segment of path
+    .trim()
+    .replace(/^\$\.?/, '')
+    .split('.')) {
+    const name = segment.trim();
+    if (!name) continue;
+    if (Array.isArray(value)) value = /^\d+$/.test(name) ? value[Number(name)] : undefined;
+    else value = recordFieldValue(value, name);
+  }
+  return value ?? undefined;
+}
+
+/** A plain value as text. Records, lists and missing values are empty. */
+export function asText(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if (typeof value === 'number' || typeof value === 'boolean') return String(value);
+  return value instanceof Date && !Number.isNaN(value.getTime()) ? value.toISOString() : '';
+}
+
+/** A number, also out of a text with a currency and separators. */
+export function asNumber(value: unknown): number | undefined {
+  const isText = typeof value === 'string' && value.trim() !== '';
+  const number = isText ? Number(value.replace(/[^\d.-]/g, '')) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+/** The trimmed text, unless it is blank or none. */
+export const nonEmpty = (value: unknown): string | undefined =>
+  typeof value === 'string' ? value.trim() || undefined : undefined;
+
+/** The nearest whole number within the bounds, or `fallback` for what is no number. */
+export function clampInteger(value: unknown, min: number, max: number, fallback: number): number {
+  const number = Number(value);
+  return Number.isFinite(number) ? Math.min(max, Math.max(min, Math.round(number))) : fallback;
+}
