@@ -1,8 +1,15 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { MINUTE, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import type {
+  McpPackageRunResult,
+  McpPackageStatus,
+  McpPrompt,
+  McpResource,
+} from '#shared/records/mcp-server';
 
 export const events = eventGroup({});
 
-/** MCP servers from package catalogues. */
+/** What MCP servers offer beside tools, and the npm packages that local ones run. */
 export const commands = commandGroup('mcp', {
   catalogues: {},
   packageStatus: {},
@@ -10,9 +17,15 @@ export const commands = commandGroup('mcp', {
   packageUninstall: { timeLimit: 10 * MINUTE },
 });
 
+/** The command of a local server. */
+const commandSchema = () => z.object({ command: z.string().min(1) });
+
 export const contracts = () => ({
-  catalogues: notYet('Installing MCP servers'),
-  packageStatus: notYet('Installing MCP servers'),
-  packageInstall: notYet('Installing MCP servers'),
-  packageUninstall: notYet('Installing MCP servers'),
+  catalogues: answers<{
+    readonly resources: readonly McpResource[];
+    readonly prompts: readonly McpPrompt[];
+  }>(),
+  packageStatus: takes(commandSchema).answers<McpPackageStatus>(),
+  packageInstall: takes(commandSchema).answers<McpPackageRunResult>(),
+  packageUninstall: takes(commandSchema).answers<McpPackageRunResult>(),
 });

@@ -1,6 +1,5 @@
 import { type AgentActionName, factsOf } from '#shared/agent/actions';
-
-import type { ConnectedTool } from '../../mcp/mcp-manager';
+import type { McpServerTool } from '#shared/records/mcp-server';
 
 const RULES = [
   'Answer every message with exactly one JSON object: one action, no text around it, no second action. "thought" may say in one sentence why.',
@@ -17,7 +16,7 @@ const MAX_TOOL_CHARS = 1500;
 const MAX_TOOLS_CHARS = 12_000;
 
 export function systemPrompt(
-  tools: readonly ConnectedTool[],
+  tools: readonly McpServerTool[],
   skillsSection: string,
   offered: readonly AgentActionName[],
 ): string {
@@ -32,7 +31,7 @@ export function systemPrompt(
     .join('\n\n');
 }
 
-function toolsSection(tools: readonly ConnectedTool[]): string {
+function toolsSection(tools: readonly McpServerTool[]): string {
   if (tools.length === 0) return '';
   const lines: string[] = [];
   let left = MAX_TOOLS_CHARS;
@@ -54,5 +53,5 @@ const describeTool = ({
   description = '',
   inputSchema = {},
   annotations,
-}: ConnectedTool): string =>
+}: McpServerTool): string =>
   `- server "${serverId}" (${serverName}), tool "${name}": ${description.replace(/\s+/g, ' ')} Input: ${JSON.stringify(inputSchema)}${annotations ? ` Hints: ${JSON.stringify(annotations)}` : ''}`;

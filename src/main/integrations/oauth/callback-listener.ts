@@ -11,10 +11,24 @@ export interface CallbackListener {
   close(): void;
 }
 
+/** Where the browser comes back to, and what it shows when all went well. */
+export interface CallbackPage {
+  readonly path: string;
+  readonly title: string;
+  readonly message: string;
+}
+
+const CONNECTOR_PAGE: CallbackPage = {
+  path: CALLBACK_PATH,
+  title: 'Connection complete',
+  message: 'Orvane securely connected the integration. You can close this window.',
+};
+
 /** Waits on this machine for the browser to come back from a provider. */
 export async function listenForCallback(
   onCallback: (url: string) => Promise<unknown>,
   onFailure: () => void,
+  page = CONNECTOR_PAGE,
 ): Promise<CallbackListener> {
   const server = createServer((request, response) => {
     const answer = async () => {
@@ -23,11 +37,7 @@ export async function listenForCallback(
       await onCallback(url?.href ?? '');
     };
     answer().then(
-      () =>
-        sendPage(response, 200, {
-          title: 'Connection complete',
-          message: 'Orvane securely connected the integration. You can close this window.',
-        }),
+      () => sendPage(response, 200, page),
       (error: unknown) =>
         sendPage(response, 400, {
           title: 'Connection not completed',
@@ -42,7 +52,7 @@ export async function listenForCallback(
   server.on('error', onFailure);
   const port = portOf(server);
   return {
-    redirectUri: `http://${CALLBACK_HOST}:${port}${CALLBACK_PATH}`,
+    redirectUri: `http://${CALLBACK_HOST}:${port}${page.path}`,
     close: () => void server.close(),
   };
 }

@@ -18,12 +18,14 @@ export class ProviderRefusal extends Error {
   override readonly name = 'ProviderRefusal';
 }
 
+/** `what` begins the message of a failure. */
 export async function requestTokens(
-  { tokenUrl }: OAuthClientConfig,
+  { tokenUrl }: Pick<OAuthClientConfig, 'tokenUrl'>,
   body: URLSearchParams,
+  what = 'OAuth',
 ): Promise<OAuthTokenSet> {
   const accept = 'application/json, application/x-www-form-urlencoded';
-  const response = await post(tokenUrl, 'Token URL', accept, body);
+  const response = await postToProvider(tokenUrl, 'Token URL', accept, body);
   const { text } = await readResponseTextCapped(response, MAX_ANSWER_BYTES, {
     onOverflow: 'throw',
     overflowMessage: () => 'OAuth provider response exceeded the 1 MB safety limit.',
@@ -32,7 +34,7 @@ export async function requestTokens(
   if (ok) return parseOAuthTokenResponse(text, headers.get('content-type') ?? 'application/json');
 
   const detail = providerDetail(text);
-  const message = `OAuth token request failed (HTTP ${status}${detail && `: ${detail}`}).`;
+  const message = `${what} token request failed (HTTP ${status}${detail && `: ${detail}`}).`;
   const isRefusal = status >= 400 && status < 500 && ![408, 425, 429].includes(status);
   throw isRefusal ? new ProviderRefusal(message) : new Error(message);
 }
@@ -47,14 +49,19 @@ export async function requestRevocation(
     token: refreshToken ?? accessToken,
     ...clientFields(config),
   });
-  const response = await post(revocationUrl, 'Revocation URL', 'application/json', body);
+  const response = await postToProvider(revocationUrl, 'Revocation URL', 'application/json', body);
   await response.body?.cancel().catch(() => {});
   if (!response.ok) {
     throw new Error(`OAuth provider rejected revocation (HTTP ${response.status}).`);
   }
 }
 
-function post(address: string, label: string, accept: string, body: URLSearchParams) {
+export function postToProvider(
+  address: string,
+  label: string,
+  accept: string,
+  body: URLSearchParams,
+) {
   return fetchWithValidatedRedirects(
     assertOAuthEndpoint(address, label),
     {

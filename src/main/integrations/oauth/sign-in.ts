@@ -1,26 +1,22 @@
-import { randomBytes } from 'node:crypto';
-
 import { messageOf } from '#shared/errors';
 
 import { recordAudit } from '../../audit/audit';
 import { policyService } from '../../policy/policy-service';
 import { NOT_CONNECTED, requireConfig } from './access-token';
-import { CALLBACK_HOST, CALLBACK_PATH, listenForCallback } from './callback-listener';
+import { openAttempt } from './attempts';
+import { CALLBACK_HOST, CALLBACK_PATH } from './callback-listener';
 import { assertOAuthEndpoint } from './client-config';
 import {
   type Connection,
   connectionByState,
-  connectionOf,
   endAttempt,
   isCurrent,
   replaceConnection,
   type SignInAttempt,
 } from './connections';
-import { buildAuthorizationCodeBody, buildAuthorizationUrl, createPkcePair } from './protocol';
+import { buildAuthorizationCodeBody, buildAuthorizationUrl } from './protocol';
 import { errorCode, requestTokens } from './provider-requests';
 import { storedTokens } from './stored-connection';
-
-const ATTEMPT_LIFE_MS = 5 * 60_000;
 
 export interface StartedSignIn {
   readonly integrationId: string;
@@ -32,46 +28,20 @@ export interface StartedSignIn {
 /** Prepares a sign-in. It ends when the browser comes back, or after 5 minutes. */
 export async function beginSignIn(integrationId: string): Promise<StartedSignIn> {
   const config = requireConfig(integrationId);
-  const connection = connectionOf(integrationId);
-  const replaceOther = () =>
-    endAttempt(connection, 'A newer OAuth connection attempt replaced this one.');
-  replaceOther();
   const { hostname } = assertOAuthEndpoint(config.authorizationUrl, 'Authorization URL');
   assertOAuthEndpoint(config.tokenUrl, 'Token URL');
   policyService.assert({
     action: 'network.request',
     context: { host: hostname, method: 'GET' },
   });
-
-  const state = randomBytes(32).toString('base64url');
-  const { verifier, challenge } = createPkcePair();
-  const endThis = (problem: string) => {
-    if (connection.attempt?.state === state) endAttempt(connection, problem);
-  };
-  const listener = await listenForCallback(finishSignIn, () =>
-    endThis('The local OAuth callback listener stopped unexpectedly.'),
-  );
-  if (!isCurrent(integrationId, connection)) {
-    listener.close();
-    throw new Error('The sign-in was cancelled. Start the connection again.');
-  }
-  // Another one may have begun in the meantime.
-  replaceOther();
-  const timer = setTimeout(
-    () => endThis('OAuth connection timed out. Start the connection again.'),
-    ATTEMPT_LIFE_MS,
-  ).unref();
-  const expiresAt = Date.now() + ATTEMPT_LIFE_MS;
-  connection.attempt = { state, verifier, expiresAt, listener, timer };
-  connection.problem = undefined;
+  const { expiresAt, ...attempt } = await openAttempt(integrationId, {
+    onCallback: finishSignIn,
+    timedOut: 'OAuth connection timed out. Start the connection again.',
+  });
   return {
     integrationId,
-    authorizationUrl: buildAuthorizationUrl(config, {
-      redirectUri: listener.redirectUri,
-      state,
-      challenge,
-    }),
-    expiresAt: new Date(expiresAt).toISOString(),
+    authorizationUrl: buildAuthorizationUrl(config, attempt),
+    expiresAt,
   };
 }
 

@@ -3,7 +3,7 @@ import { settingsRepo } from '../../database/repos/settings-repo';
 import type { OAuthClientConfig, OAuthTokenSet } from './protocol';
 
 /** A record of each connector, encrypted as a whole. Reading one fails when it is damaged. */
-function encryptedRecords<Value>(prefix: string) {
+export function encryptedRecords<Value>(prefix: string) {
   return {
     read(integrationId: string): Value | null {
       const stored = settingsRepo.get(prefix + integrationId);
