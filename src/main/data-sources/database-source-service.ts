@@ -52,6 +52,9 @@ export const databaseSourceService = {
     return row && toView(row);
   },
 
+  /** Fails when there is none. The reference is one as `query` takes it. */
+  find: (reference: string): DatabaseConnection => toView(connectionRow(reference)),
+
   /** Creates or changes a connection. Writes are off unless `readOnly` is given as false. */
   upsert(config: DatabaseConnectionInput): DatabaseConnection {
     assertComplete(config);

@@ -1,4 +1,4 @@
-import { MINUTE, answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { MINUTE, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
 import {
   DATABASE_ENGINES,
@@ -8,6 +8,7 @@ import {
   type DatabaseTable,
   type DatabaseTest,
 } from '#shared/records/data-source';
+import type { DatabaseDesignPlan, DatabaseDesignResult } from '#shared/records/database-design';
 
 export const events = eventGroup({});
 
@@ -68,6 +69,17 @@ export const contracts = () => ({
   createSqlite: takes(() =>
     z.object({ name: z.string().min(1).max(120), filePath: z.string().max(4096).optional() }),
   ).answers<DatabaseConnection>(),
-  designGenerate: notYet('Designing databases'),
-  designApply: notYet('Designing databases'),
+  /** Has a model design tables, for a new SQLite database or for that of a connection. */
+  designGenerate: takes(() =>
+    z.object({
+      prompt: z.string().min(1).max(8000),
+      connectionId: z.string().max(200).optional(),
+      providerId: z.string().optional(),
+      model: z.string().optional(),
+    }),
+  ).answers<DatabaseDesignPlan>(),
+  /** Adds what a design has and the database lacks. */
+  designApply: takes(() =>
+    z.object({ connectionId: z.string().min(1), design: z.record(z.string(), z.unknown()) }),
+  ).answers<DatabaseDesignResult>(),
 });

@@ -1,5 +1,6 @@
 import type { Answer } from './model-server';
 import { answerAsTrialCoder } from './trial-coder';
+import { DESIGN_RULES } from './trial-designer';
 import { DRAFTING_RULES } from './trial-drafter';
 import type { ChatRequest } from './wire-formats';
 
@@ -50,6 +51,7 @@ const RULES: readonly Rule[] = [
 
   // The application's own requests.
   ...DRAFTING_RULES,
+  ...DESIGN_RULES,
   [/"questions": \[/, () => json({ questions: [] })],
   [/"estimatedComplexity"/, () => json([TASK])],
   [

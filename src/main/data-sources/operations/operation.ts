@@ -1,31 +1,5 @@
 import type { DatabaseEngine, DatabaseQueryResult } from '#shared/records/data-source';
-
-export const PORTABLE_COLUMN_TYPES = [
-  'string',
-  'text',
-  'integer',
-  'bigint',
-  'decimal',
-  'boolean',
-  'date',
-  'timestamp',
-  'json',
-  'uuid',
-  'binary',
-] as const;
-export type PortableColumnType = (typeof PORTABLE_COLUMN_TYPES)[number];
-
-/** A column as it is described for any engine. */
-export interface PortableColumn {
-  readonly name: string;
-  readonly type: PortableColumnType;
-  readonly nullable?: boolean;
-  readonly primaryKey?: boolean;
-  /** The database counts up. */
-  readonly autoIncrement?: boolean;
-  readonly references?: { readonly table: string; readonly column: string };
-  readonly description?: string;
-}
+import type { PortableColumn } from '#shared/records/database-design';
 
 export interface DatabaseFilter {
   readonly column: string;

@@ -1,6 +1,7 @@
+import type { PortableColumn } from '#shared/records/database-design';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
-import type { DatabaseFilter, DatabaseValues, PortableColumn } from './operation';
+import type { DatabaseFilter, DatabaseValues } from './operation';
 
 // Reads the structured parts of a request from what people, workflows and models give.
 

@@ -1,7 +1,6 @@
 import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
 import type { DatabaseEngine } from '#shared/records/data-source';
-
-import type { PortableColumn, PortableColumnType } from './operation';
+import type { PortableColumn, PortableColumnType } from '#shared/records/database-design';
 
 const MAX_COLUMNS = 100;
 
