@@ -57,6 +57,8 @@ const FLAGS = [
   // Of a damaged folder it makes the best by itself.
   '--noerrdialogs',
   '--disable-pinch',
+  // A pattern from somebody's form never holds up a window: the search goes on in linear time.
+  '--js-flags=--enable-experimental-regexp-engine-on-excessive-backtracks',
   '--class=Orvane',
 ];
 

@@ -37,3 +37,6 @@ export const conditionGroupSchema = z.object({
     return z.array(conditionGroupSchema).max(20).optional();
   },
 });
+
+export type FormCondition = z.infer<typeof conditionSchema>;
+export type FormConditionGroup = z.infer<typeof conditionGroupSchema>;

@@ -1,94 +1,12 @@
 import { z } from 'zod';
 
 import { catalogConfigSchema } from '#shared/forms/catalog/catalog-schema';
+import { APP_FIELD_TYPES } from '#shared/forms/field-types';
+import { FORM_LIMITS } from '#shared/forms/limits';
 import { validationRuleSchema } from '#shared/forms/validation-rule';
+import { widgetConfigSchema } from '#shared/forms/widget-config';
 
-export const APP_FIELD_TYPES = [
-  'text',
-  'email',
-  'password',
-  'tel',
-  'url',
-  'textarea',
-  'code',
-  'number',
-  'decimal',
-  'currency',
-  'percentage',
-  'range',
-  'rating',
-  'date',
-  'time',
-  'datetime-local',
-  'date-range',
-  'time-range',
-  'month',
-  'week',
-  'year',
-  'color',
-  'checkbox',
-  'toggle',
-  'radio',
-  'checkbox-group',
-  'button-group',
-  'select',
-  'searchable-select',
-  'multiselect',
-  'autocomplete',
-  'name',
-  'address',
-  'key-value',
-  'tags',
-  'pin',
-  'text-with-button',
-  'array',
-  'editable-grid',
-  'group',
-  'api',
-  'catalog',
-  'diagram',
-  'json',
-  'file',
-  'image',
-  'signature',
-  'hidden',
-  'heading',
-  'paragraph',
-  'notice',
-  'divider',
-  'spacer',
-] as const;
 export const appFieldTypeSchema = z.enum(APP_FIELD_TYPES);
-
-/** The types whose control is one plain input for one value. */
-export const SIMPLE_FIELD_TYPES = [
-  'text',
-  'email',
-  'url',
-  'textarea',
-  'code',
-  'number',
-  'decimal',
-  'currency',
-  'percentage',
-  'date',
-  'time',
-  'datetime-local',
-  'month',
-  'week',
-  'color',
-  'checkbox',
-  'toggle',
-  'radio',
-  'select',
-  'searchable-select',
-  'autocomplete',
-  'range',
-  'rating',
-  'year',
-  'password',
-  'pin',
-] as const satisfies readonly (typeof APP_FIELD_TYPES)[number][];
 
 export const APP_FIELD_WIDTHS = [
   'full',
@@ -174,6 +92,8 @@ export const nestedFieldSchema = anyFieldSchema.extend({
   },
 });
 
+export type NestedFormField = z.infer<typeof nestedFieldSchema>;
+
 /** A field of a form or an app. */
 export const appFieldSchema = anyFieldSchema.extend({
   width: fieldWidthSchema,
@@ -182,9 +102,9 @@ export const appFieldSchema = anyFieldSchema.extend({
   rows: z.int().min(1).optional(),
   accept: z.string().optional(),
   multiple: z.boolean().optional(),
-  minItems: z.int().min(0).max(100).optional(),
-  maxItems: z.int().min(1).max(100).optional(),
-  initialItems: z.int().min(0).max(100).optional(),
+  minItems: z.int().min(0).max(FORM_LIMITS.arrayItems).optional(),
+  maxItems: z.int().min(1).max(FORM_LIMITS.arrayItems).optional(),
+  initialItems: z.int().min(0).max(FORM_LIMITS.arrayItems).optional(),
   allowReorder: z.boolean().optional(),
   allowDuplicate: z.boolean().optional(),
   optionSource: optionSourceSchema.optional(),
@@ -196,6 +116,7 @@ export const appFieldSchema = anyFieldSchema.extend({
   diagram: diagramConfigSchema.optional(),
   httpAction: httpActionSchema.optional(),
   catalog: catalogConfigSchema.optional(),
+  widgetConfig: widgetConfigSchema.optional(),
   section: z.string().nullish(),
   page: z.string().nullish(),
   row: z.string().nullish(),

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 
 import { conditionGroupSchema } from '#shared/forms/condition';
+import { ENTERPRISE_FORM_SCHEMA_VERSION, FORM_LIMITS } from '#shared/forms/limits';
 
 export const logicActionSchema = z.object({
   id: z.string().min(1),
@@ -71,7 +72,7 @@ const resultPanelSchema = z.object({
 
 export const formLayoutSchema = z
   .object({
-    schemaVersion: z.literal(2).optional(),
+    schemaVersion: z.literal(ENTERPRISE_FORM_SCHEMA_VERSION).optional(),
     mode: z.enum(['default', 'stepper', 'workbench', 'split']),
     resultPanel: resultPanelSchema.optional(),
     orientation: z.enum(['horizontal', 'vertical']),
@@ -79,7 +80,7 @@ export const formLayoutSchema = z
     submitLabel: z.string().min(1).max(80).optional(),
     sections: z.array(sectionSchema),
     pages: z.array(pageSchema).max(100).optional(),
-    rules: z.array(logicRuleSchema).max(250).optional(),
+    rules: z.array(logicRuleSchema).max(FORM_LIMITS.rules).optional(),
     calculations: z.array(calculationSchema).max(250).optional(),
     spacing: z.enum(['compact', 'comfortable', 'spacious']).optional(),
     labelPlacement: z.enum(['top', 'left']).optional(),
@@ -87,3 +88,10 @@ export const formLayoutSchema = z
     allowDraft: z.boolean().optional(),
   })
   .nullish();
+
+export type LogicAction = z.infer<typeof logicActionSchema>;
+export type LogicRule = z.infer<typeof logicRuleSchema>;
+export type FormCalculation = z.infer<typeof calculationSchema>;
+export type FormSection = z.infer<typeof sectionSchema>;
+export type FormPage = z.infer<typeof pageSchema>;
+export type FormResultPanel = z.infer<typeof resultPanelSchema>;

@@ -41,3 +41,5 @@ export const validationRuleSchema = z.object({
   /** The rule applies only while this holds. */
   when: conditionGroupSchema.optional(),
 });
+
+export type ValidationRule = z.infer<typeof validationRuleSchema>;
