@@ -1,4 +1,6 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import type { ConnectorUsage } from '#shared/connectors/connector-references';
 import type { ConnectorSummary, ConnectorTool } from '#shared/records/connector';
 
 export const events = eventGroup({});
@@ -14,9 +16,15 @@ export const commands = commandGroup('connectors', {
   usages: {},
 });
 
+const kindSchema = () => z.object({ kind: z.enum(['database', 'api']) });
+
 export const contracts = () => ({
   list: notYet<readonly ConnectorSummary[]>('The list of connectors'),
   tools: notYet<readonly ConnectorTool[]>('The list of connectors'),
-  usage: notYet('The list of connectors'),
-  usages: notYet('The list of connectors'),
+  /** What uses one connector. */
+  usage: takes(() => kindSchema().extend({ id: z.string().min(1) })).answers<
+    readonly ConnectorUsage[]
+  >(),
+  /** The same of every connector of a kind, by its id. Those that nothing uses are left out. */
+  usages: takes(kindSchema).answers<Readonly<Record<string, readonly ConnectorUsage[]>>>(),
 });

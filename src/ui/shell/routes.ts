@@ -162,6 +162,7 @@ export const routes: Routes = [
   {
     path: 'integrations',
     title: 'Connectors',
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/integrations/integrations'),
   },
   { path: 'scheduler', pathMatch: 'full', redirectTo: 'tasks' },

@@ -1,1 +1,197 @@
-export { ComingScreenComponent as default } from '../coming-screen';
+import {
+  Component,
+  DestroyRef,
+  Injector,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+
+import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
+import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { moveFocus } from '../../kit/menu/arrow-keys';
+import { FloatingPanelDirective } from '../../kit/menu/floating-panel';
+import { type PanelPlace, positionsAt } from '../../kit/menu/panel-place';
+import { PageHeaderComponent } from '../../kit/page/page-header';
+import { PageStateComponent } from '../../kit/page/page-state';
+import { SkeletonComponent } from '../../kit/page/skeleton';
+import { SearchFieldComponent } from '../../kit/small/search-field';
+import { TabDirective, TabsDirective } from '../../kit/tabs/tabs';
+import { backLinkLabel, safeReturnUrl } from '../../services/return-link';
+import { SyncRefreshService } from '../../services/sync-refresh';
+import { holdEdits } from '../../services/unsaved-edits';
+import { CONNECTOR_KINDS } from './connector-kinds';
+import { ConnectorEditor, editorTabOf } from './editor/connector-editor';
+import { ConnectorEditorComponent } from './editor/connector-editor-view';
+import { ApiConnectors } from './list/api-connectors';
+import { ConnectorSectionComponent } from './list/connector-section';
+import { DatabaseConnectorList } from './list/database-connector-list';
+import { DatabaseConnectors } from './list/database-connectors';
+import { ConnectorRemoval } from './usages/connector-removal';
+import { WAYS_TO_ADD, type WayToAdd } from './ways-to-add';
+
+const ALL_KINDS = 'all';
+
+/** Everything outside of Orvane that workflows, dashboards, apps and agents can call. */
+@Component({
+  selector: 'qx-integrations',
+  imports: [
+    ConnectorEditorComponent,
+    ConnectorSectionComponent,
+    FloatingPanelDirective,
+    IconButtonComponent,
+    IconComponent,
+    PageHeaderComponent,
+    PageStateComponent,
+    RouterLink,
+    SearchFieldComponent,
+    SkeletonComponent,
+    TabDirective,
+    TabsDirective,
+  ],
+  providers: [
+    ApiConnectors,
+    ConnectorEditor,
+    ConnectorRemoval,
+    DatabaseConnectors,
+    ...CONNECTOR_KINDS.map(({ list }) => list),
+  ],
+  templateUrl: './integrations.html',
+  styleUrl: './integrations.css',
+})
+export default class IntegrationsComponent {
+  protected readonly editor = inject(ConnectorEditor);
+  private readonly injector = inject(Injector);
+  private readonly router = inject(Router);
+  private readonly search = viewChild(SearchFieldComponent);
+  private readonly addMenu = viewChild(FloatingPanelDirective);
+
+  /** From the address: the kind to show, and where the user came from. */
+  readonly kind = input<string>();
+  readonly returnTo = input<string>();
+  /** What to open: an API, with a tab of its editor; a database; something new. */
+  readonly edit = input<string>();
+  readonly tab = input<string>();
+  readonly connection = input<string>();
+  readonly new = input<string>();
+  readonly open = input<string>();
+
+  protected readonly sections = CONNECTOR_KINDS.map((kind) => ({ kind, list: inject(kind.list) }));
+  private readonly lists = this.sections.map(({ list }) => list);
+  protected readonly ways = WAYS_TO_ADD;
+
+  protected readonly chosenKind = signal(ALL_KINDS);
+  protected readonly query = signal('');
+  protected readonly tabs = computed(() => {
+    const kinds = this.sections.map(({ kind: { id, label }, list }) => ({
+      id,
+      label,
+      count: list.filtered().length,
+    }));
+    const count = kinds.reduce((sum, kind) => sum + kind.count, 0);
+    return [{ id: ALL_KINDS, label: 'All', count }, ...kinds];
+  });
+  protected readonly shownSections = computed(() =>
+    this.sections.filter(({ kind }) => [ALL_KINDS, kind.id].includes(this.chosenKind())),
+  );
+  protected readonly isLoading = computed(() => this.lists.some((list) => list.isBusy()));
+  protected readonly state = computed(() => {
+    if (this.lists.some((list) => list.records().length > 0)) return 'content';
+    if (this.lists.some((list) => list.initialLoading())) return 'loading';
+    return this.lists.every((list) => list.state() === 'empty') ? 'empty' : 'content';
+  });
+  /** What could not be read again. What was there before still shows. */
+  protected readonly gaps = computed(() =>
+    this.lists
+      .flatMap((list) => (list.state() === 'error' ? [] : list.loadError() || []))
+      .join(' '),
+  );
+
+  protected readonly returnUrl = computed(() => safeReturnUrl(this.router, this.returnTo()));
+  protected readonly returnText = computed(() =>
+    backLinkLabel(this.router, this.returnUrl(), 'Back'),
+  );
+  protected readonly moveFocus = moveFocus;
+  protected readonly menuPlace = (): PanelPlace => ({
+    positions: positionsAt(6, ['below-end', 'below-start']),
+  });
+
+  constructor() {
+    useScreenKeys({ 'mod+f': () => this.search()?.focus() });
+    holdEdits(this.editor);
+    this.query.set(this.lists.map((list) => list.filters().search).find(Boolean) ?? '');
+    this.setQuery(this.query());
+    this.refresh();
+    const owner = inject(DestroyRef);
+    inject(SyncRefreshService).whenApplied(['connectors'], () => this.refresh(), owner);
+    effect(() => {
+      const kind = this.connection() || this.new() === 'database' ? 'database' : this.kind();
+      const isKnown = CONNECTOR_KINDS.some(({ id }) => id === kind);
+      this.chosenKind.set(isKnown && kind ? kind : ALL_KINDS);
+    });
+    this.openWhatIsAskedFor();
+  }
+
+  protected refresh(): void {
+    for (const list of this.lists) void list.refresh();
+  }
+
+  protected setQuery(query: string): void {
+    this.query.set(query);
+    for (const list of this.lists) list.setFilters({ search: query });
+  }
+
+  protected clearFilters(): void {
+    this.query.set('');
+    for (const list of this.lists) list.clearFilters();
+    this.search()?.focus();
+  }
+
+  protected readonly isAdding = computed(() => this.addMenu()?.isOpen() ?? false);
+
+  protected toggleAddMenu(): void {
+    const menu = this.addMenu();
+    menu?.toggle();
+    menu?.element?.querySelector('button')?.focus();
+  }
+
+  protected add(way: WayToAdd): void {
+    this.addMenu()?.close();
+    void way.open(this.injector);
+  }
+
+  /** Once it is there. Then the address forgets it, so that it can be asked for again. */
+  private openWhatIsAskedFor(): void {
+    const apis = inject(ApiConnectors).integrations;
+    const databases = inject(DatabaseConnectorList);
+    let asked = '';
+    effect(() => {
+      const now = [this.edit(), this.connection(), this.new(), this.open()].join(' ');
+      const api = apis().find(({ id }) => id === this.edit());
+      const database = databases.records().find(({ id }) => id === this.connection());
+      const way = this.ways.find(({ id }) => id === this.new() || id === this.open());
+      if (now === asked || (now.trim() && !api && !database && !way)) return;
+      asked = now;
+      untracked(() => {
+        if (api) this.editor.open(api, editorTabOf(this.tab()));
+        else if (database) void databases.open(database);
+        else void way?.open(this.injector);
+        if (now.trim()) this.forgetAsked();
+      });
+    });
+  }
+
+  private forgetAsked(): void {
+    void this.router.navigate([], {
+      queryParams: { edit: null, tab: null, connection: null, new: null, open: null },
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+    });
+  }
+}

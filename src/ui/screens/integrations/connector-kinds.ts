@@ -1,0 +1,37 @@
+import { ApiConnectorList } from './list/api-connector-list';
+import type { ConnectorKind } from './connector-kind';
+import { DatabaseConnectorList } from './list/database-connector-list';
+
+/** All that the page lists, in the order in which it stands there. */
+export const CONNECTOR_KINDS: readonly ConnectorKind[] = [
+  {
+    id: 'api',
+    icon: 'globe',
+    label: 'APIs',
+    purpose:
+      'Web services Orvane calls over HTTP — each endpoint becomes an action for workflow steps, dashboard widgets, app form pickers and the Assistant.',
+    addLabel: 'Add API',
+    hasGroups: true,
+    none: {
+      title: 'No APIs yet.',
+      message: 'Describe your own from an OpenAPI or Postman file.',
+      actionLabel: 'Build your own',
+    },
+    list: ApiConnectorList,
+  },
+  {
+    id: 'database',
+    icon: 'database',
+    label: 'Databases',
+    purpose:
+      'SQL databases Orvane queries directly — dashboards chart them, workflows read and write rows, app forms fill pickers from them.',
+    addLabel: 'Add database',
+    none: {
+      title: 'No databases yet.',
+      message:
+        'Connect PostgreSQL, MySQL/MariaDB, SQL Server, Oracle, or a SQLite file — configured once, shared by every dashboard, workflow and app.',
+      actionLabel: 'Connect a database',
+    },
+    list: DatabaseConnectorList,
+  },
+];

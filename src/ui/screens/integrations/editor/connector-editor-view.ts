@@ -1,0 +1,57 @@
+import { Component, computed, inject } from '@angular/core';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { formatShortcutLabel } from '../../../kit/keyboard/platform';
+import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
+import { PageHeaderComponent } from '../../../kit/page/page-header';
+import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
+import { useUndoKeys } from '../../../services/editing/undo-keys';
+import { ConnectorRemoval } from '../usages/connector-removal';
+import { ApiConnectors } from '../list/api-connectors';
+import { BasicsTabComponent } from './basics-tab';
+import { ConnectorEditor } from './connector-editor';
+import { ManagedSignIn } from './sign-in/managed-sign-in';
+import { SignInTabComponent } from './sign-in/sign-in-tab';
+
+/** Edits one API connector, or makes a new one. */
+@Component({
+  selector: 'qx-connector-editor',
+  imports: [
+    BasicsTabComponent,
+    IconButtonComponent,
+    IconComponent,
+    PageHeaderComponent,
+    SignInTabComponent,
+    TabDirective,
+    TabsDirective,
+  ],
+  providers: [ManagedSignIn],
+  templateUrl: './connector-editor-view.html',
+  styleUrl: './connector-editor-view.css',
+})
+export class ConnectorEditorComponent {
+  protected readonly editor = inject(ConnectorEditor);
+  private readonly connectors = inject(ApiConnectors);
+  private readonly removal = inject(ConnectorRemoval);
+
+  protected readonly saveKeys = formatShortcutLabel('mod+S');
+  protected readonly title = computed(() =>
+    this.editor.stored() ? this.editor.draft()?.name || 'Edit Integration' : 'New Integration',
+  );
+  protected readonly canSave = computed(
+    () => !this.editor.saving() && Boolean(this.editor.draft()?.name.trim()),
+  );
+
+  constructor() {
+    useScreenKeys({ 'mod+s': () => void this.editor.save() });
+    useUndoKeys(this.editor);
+  }
+
+  protected async remove(): Promise<void> {
+    const stored = this.editor.stored();
+    if (!stored || !(await this.removal.remove('api', stored))) return;
+    this.editor.close();
+    await this.connectors.load().catch(() => undefined);
+  }
+}

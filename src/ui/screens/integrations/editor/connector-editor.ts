@@ -1,0 +1,188 @@
+import { Injectable, computed, inject, signal } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+import type { ApiIntegration } from '#shared/records/integration';
+
+import { failureText } from '../../../services/failure-text';
+import { type Change, RecordEditing } from '../../../services/editing/record-editing';
+import { IpcClient } from '../../../services/ipc-client';
+import { ToastService } from '../../../services/toast';
+import { UnsavedEdits } from '../../../services/unsaved-edits';
+import { ApiConnectors } from '../list/api-connectors';
+import {
+  type ConnectorDraft,
+  type ConnectorInput,
+  NO_CREDENTIAL,
+  type TypedCredential,
+  blankDraft,
+  draftOf,
+  requestOf,
+} from './connector-draft';
+import { EMPTY_OAUTH_FORM, type OAuthForm, isOAuthFormReady, oauthConfigOf } from './oauth-form';
+
+const TABS = ['basic', 'auth', 'endpoints'] as const;
+export type EditorTab = (typeof TABS)[number];
+
+/** The tab that an address names, or the first one. */
+export const editorTabOf = (name: string | undefined): EditorTab =>
+  TABS.find((tab) => tab === name) ?? 'basic';
+
+/** The API connector that is open in the editor: its draft, its sign-in, and how both are saved. */
+@Injectable()
+export class ConnectorEditor {
+  private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
+  private readonly connectors = inject(ApiConnectors);
+  private readonly unsavedEdits = inject(UnsavedEdits);
+
+  private readonly editing = new RecordEditing<ConnectorDraft>();
+  readonly draft = this.editing.value;
+  /** The connector as it is stored. Undefined until a new one is saved. */
+  readonly stored = signal<ApiIntegration | undefined>(undefined);
+  readonly tab = signal<EditorTab>('basic');
+  readonly saving = signal(false);
+
+  readonly credential = signal(NO_CREDENTIAL);
+  readonly hasStoredCredential = computed(() => this.stored()?.hasCredential === true);
+  readonly oauthForm = signal(EMPTY_OAUTH_FORM);
+  /** The form as it is stored, or as it was filled in for the user. */
+  readonly knownOAuthForm = signal(EMPTY_OAUTH_FORM);
+
+  readonly isDirty = computed(
+    () =>
+      this.editing.dirty() ||
+      this.credential() !== NO_CREDENTIAL ||
+      this.oauthForm() !== this.knownOAuthForm(),
+  );
+  /** For the question before edits are lost. */
+  readonly unsaved = computed(() => {
+    const draft = this.draft();
+    return draft && this.isDirty() ? `“${draft.name || 'The new connector'}”` : undefined;
+  });
+
+  /** Another number for each connector that is opened: an answer that comes later belongs elsewhere. */
+  get visit(): number {
+    return this.editing.visit;
+  }
+
+  create(): void {
+    this.begin(blankDraft(this.connectors.defaultCategory()), undefined, 'basic');
+  }
+
+  open(integration: ApiIntegration, tab: EditorTab = 'basic'): void {
+    this.begin(draftOf(integration), integration, tab);
+  }
+
+  /** Back to the list, once the user agrees to lose what is not saved. */
+  async leave(): Promise<void> {
+    if (await this.unsavedEdits.mayGoTo('')) this.close();
+  }
+
+  close(): void {
+    this.editing.close();
+    this.forgetTyped();
+  }
+
+  edit(change: Change<ConnectorDraft>): void {
+    this.editing.edit(change);
+  }
+
+  undo(): void {
+    this.editing.undo();
+  }
+
+  redo(): void {
+    this.editing.redo();
+  }
+
+  /** A new credential takes the place of the stored one, so that is not removed any more. */
+  type(typed: Partial<Omit<TypedCredential, 'removeStored'>>): void {
+    this.credential.update((before) => ({ ...before, ...typed, removeStored: false }));
+  }
+
+  removeStoredCredential(removeStored: boolean): void {
+    this.credential.set(removeStored ? { ...NO_CREDENTIAL, removeStored } : NO_CREDENTIAL);
+  }
+
+  typeOAuth(typed: Partial<OAuthForm>): void {
+    this.oauthForm.update((form) => ({ ...form, ...typed }));
+  }
+
+  /** Fills the form in with what is stored or known, which is no edit. */
+  showOAuth(form: OAuthForm): void {
+    this.oauthForm.set(form);
+    this.knownOAuthForm.set(form);
+  }
+
+  /** Fails with a sentence when something of the login is missing. */
+  request(): ConnectorInput {
+    const draft = this.draft();
+    if (!draft) throw new Error('No connector is open.');
+    return requestOf(draft, this.stored()?.id, this.credential(), this.hasStoredCredential());
+  }
+
+  /** Answers the saved connector, or nothing when it was not saved whole. The user is told why. */
+  async save(): Promise<ApiIntegration | undefined> {
+    const draft = this.draft();
+    if (!draft?.name.trim() || this.saving()) return undefined;
+    const managed = draft.authType === 'oauth2';
+    if (managed && !isOAuthFormReady(this.oauthForm())) {
+      this.tab.set('auth');
+      this.toasts.error(
+        'OAuth Setup Incomplete',
+        'Authorization URL, token URL, client ID, and at least one scope are required for managed OAuth.',
+      );
+      return undefined;
+    }
+    this.saving.set(true);
+    const { visit } = this;
+    let saved: ApiIntegration | undefined;
+    try {
+      const moment = this.editing.moment();
+      const typed = this.credential();
+      const form = this.oauthForm();
+      saved = await this.ipc.invoke(IPC.integrations.upsert, this.request());
+      if (visit === this.visit) this.noteSaved(saved, moment, typed);
+      if (managed) {
+        const config = oauthConfigOf(form);
+        await this.ipc.invoke(IPC.integrations.oauthConfigure, { integrationId: saved.id, config });
+        if (visit === this.visit) this.noteOAuthSaved(form);
+      }
+      this.toasts.success('Integration Saved', `"${saved.name}" is ready for HTTP Request steps.`);
+      return saved;
+    } catch (error) {
+      const title = saved ? 'OAuth Configuration Not Saved' : 'Integration Not Saved';
+      this.toasts.error(title, failureText(error, 'Try again.'));
+      return undefined;
+    } finally {
+      this.saving.set(false);
+      // The list tells by itself what it could not read.
+      if (saved) void this.connectors.load().catch(() => undefined);
+    }
+  }
+
+  private begin(draft: ConnectorDraft, stored: ApiIntegration | undefined, tab: EditorTab): void {
+    this.editing.open(draft);
+    this.stored.set(stored);
+    this.tab.set(tab);
+    this.forgetTyped();
+  }
+
+  private forgetTyped(): void {
+    this.credential.set(NO_CREDENTIAL);
+    this.showOAuth(EMPTY_OAUTH_FORM);
+  }
+
+  private noteSaved(saved: ApiIntegration, moment: number, typed: TypedCredential): void {
+    this.stored.set(saved);
+    this.editing.noteStored(draftOf(saved), moment);
+    // What was typed since is still to be saved.
+    if (this.credential() === typed) this.credential.set(NO_CREDENTIAL);
+  }
+
+  private noteOAuthSaved(form: OAuthForm): void {
+    const known = { ...form, clientSecret: '' };
+    this.knownOAuthForm.set(known);
+    if (this.oauthForm() === form) this.oauthForm.set(known);
+  }
+}

@@ -1,0 +1,178 @@
+import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+import type { OAuthConnectionStatus } from '#shared/records/integration';
+
+import { ConfirmService } from '../../../../kit/confirm/confirm';
+import { failureText } from '../../../../services/failure-text';
+import { IpcClient } from '../../../../services/ipc-client';
+import { ToastService } from '../../../../services/toast';
+import { ConnectorEditor } from '../connector-editor';
+import { EMPTY_OAUTH_FORM, oauthFormOf } from '../oauth-form';
+import { oauthProviderOf } from './oauth-providers';
+
+/** How often it is asked whether the user has signed in, and for how long. */
+const ASK_EVERY_MS = 1500;
+const ASK_AT_MOST_MS = 5 * 60_000;
+
+/** The sign-in of the open connector that goes through the browser. */
+@Injectable()
+export class ManagedSignIn {
+  private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
+  private readonly confirmations = inject(ConfirmService);
+  private readonly editor = inject(ConnectorEditor);
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  readonly status = signal<OAuthConnectionStatus | undefined>(undefined);
+  readonly busy = signal(false);
+  readonly discovering = signal(false);
+  /** Where the user signs in, for as long as that is awaited. */
+  readonly address = signal('');
+  readonly provider = computed(() => oauthProviderOf(this.editor.draft()?.baseUrl ?? ''));
+
+  constructor() {
+    const storedId = computed(() => {
+      const stored = this.editor.stored();
+      return stored?.authType === 'oauth2' ? stored.id : undefined;
+    });
+    effect(() => {
+      const id = storedId();
+      untracked(() => this.begin(id));
+    });
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+  }
+
+  /** Fills in what is known of the API's provider, where the user has typed nothing yet. */
+  fillInKnown(): void {
+    const form = this.provider()?.form;
+    const isEmpty = Object.values(this.editor.oauthForm()).every((text) => !text);
+    if (form && isEmpty) this.editor.showOAuth({ ...EMPTY_OAUTH_FORM, ...form });
+  }
+
+  /** Asks the API itself where its users sign in. */
+  async discover(): Promise<void> {
+    const baseUrl = this.editor.draft()?.baseUrl.trim();
+    if (!baseUrl || this.discovering()) return;
+    this.discovering.set(true);
+    const { visit } = this.editor;
+    try {
+      const found = await this.ipc.invoke(IPC.integrations.discoverOAuth, { baseUrl });
+      if (visit !== this.editor.visit) return;
+      if (!found) {
+        this.toasts.info(
+          'No addresses found',
+          'This API does not publish them. Its documentation for developers names them.',
+        );
+        return;
+      }
+      const { authorizationUrl, tokenUrl, revocationUrl, scopesSupported } = found;
+      const scopes = this.editor.oauthForm().scopes || scopesSupported.join('\n');
+      this.editor.typeOAuth({
+        authorizationUrl,
+        tokenUrl,
+        revocationUrl: revocationUrl ?? '',
+        scopes,
+      });
+    } catch (error) {
+      this.toasts.error('Addresses not found', failureText(error, 'Try again.'));
+    } finally {
+      this.discovering.set(false);
+    }
+  }
+
+  /** Saves the connector first, as the sign-in belongs to what is stored. */
+  async connect(): Promise<void> {
+    if (this.busy()) return;
+    this.busy.set(true);
+    try {
+      const saved = await this.editor.save();
+      if (!saved) return;
+      const { visit } = this.editor;
+      const { authorizationUrl } = await this.ipc.invoke(IPC.integrations.oauthBegin, {
+        id: saved.id,
+      });
+      if (visit !== this.editor.visit) return;
+      this.address.set(authorizationUrl);
+      await this.readStatus(saved.id);
+      this.follow(saved.id, Date.now() + ASK_AT_MOST_MS);
+      this.toasts.success(
+        'Browser Opened',
+        'Complete authorization in your browser. Orvane will detect the secure callback automatically.',
+      );
+    } catch (error) {
+      this.toasts.error('OAuth Connection Not Started', failureText(error, 'Try again.'));
+    } finally {
+      this.busy.set(false);
+    }
+  }
+
+  async revoke(): Promise<void> {
+    const id = this.editor.stored()?.id;
+    if (!id || this.busy()) return;
+    const agreed = await this.confirmations.confirm({
+      title: 'Revoke OAuth access?',
+      message:
+        'Orvane will revoke the provider token when a revocation endpoint is configured, then remove the encrypted local tokens. Workflows using this integration will pause until it is reconnected.',
+      confirmText: 'Revoke access',
+      danger: true,
+    });
+    if (!agreed || this.busy()) return;
+    this.busy.set(true);
+    try {
+      const status = await this.ipc.invoke(IPC.integrations.oauthRevoke, { id });
+      this.take(id, status);
+      this.toasts.success(
+        'OAuth Access Revoked',
+        'Encrypted access and refresh tokens were removed.',
+      );
+    } catch (error) {
+      this.toasts.error('OAuth Access Not Revoked', failureText(error, 'Try again.'));
+    } finally {
+      this.busy.set(false);
+    }
+  }
+
+  private begin(id: string | undefined): void {
+    clearTimeout(this.timer);
+    this.status.set(undefined);
+    this.address.set('');
+    if (id) void this.readStored(id);
+  }
+
+  /** With the form, which shows what is stored unless the user has begun to change it. */
+  private async readStored(id: string): Promise<void> {
+    try {
+      const config = (await this.readStatus(id))?.config;
+      const { oauthForm, knownOAuthForm } = this.editor;
+      if (config && oauthForm() === knownOAuthForm()) this.editor.showOAuth(oauthFormOf(config));
+      if (this.status()?.state === 'connecting') this.follow(id, Date.now() + ASK_AT_MOST_MS);
+    } catch (error) {
+      this.toasts.error('OAuth Status Unavailable', failureText(error, 'Try again.'));
+    }
+  }
+
+  /** Nothing when another connector is open by now. */
+  private async readStatus(id: string): Promise<OAuthConnectionStatus | undefined> {
+    const status = await this.ipc.invoke(IPC.integrations.oauthStatus, { id });
+    return this.take(id, status) ? status : undefined;
+  }
+
+  private take(id: string, status: OAuthConnectionStatus): boolean {
+    if (this.editor.stored()?.id !== id) return false;
+    this.status.set(status);
+    if (status.state !== 'connecting') this.address.set('');
+    return true;
+  }
+
+  private follow(id: string, end: number): void {
+    clearTimeout(this.timer);
+    if (this.status()?.state !== 'connecting' || Date.now() > end) return;
+    this.timer = setTimeout(() => {
+      // A question that fails is asked again.
+      void this.readStatus(id)
+        .catch(() => undefined)
+        .then(() => this.editor.stored()?.id === id && this.follow(id, end));
+    }, ASK_EVERY_MS);
+  }
+}

@@ -1,0 +1,121 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Injectable, computed, inject } from '@angular/core';
+
+import type { DatabaseConnection, DatabaseTest } from '#shared/records/data-source';
+import { toolsForConnection } from '#shared/steps/database/database-connector';
+
+import type { RecordAction } from '../../../kit/collection/record-actions';
+import { failureText } from '../../../services/failure-text';
+import { ToastService } from '../../../services/toast';
+import { CONNECTOR_FILTERS, type ConnectorEntry, ConnectorList } from '../connector-kind';
+import {
+  type ConnectionEditorData,
+  openDatabaseConnectionEditor,
+} from '../databases/open-connection-editor';
+import { ConnectorRemoval } from '../usages/connector-removal';
+import { DatabaseConnectors } from './database-connectors';
+import { ENGINE_LABELS, databaseTarget } from './database-texts';
+
+/** The databases that dashboards, workflows and apps query. */
+@Injectable()
+export class DatabaseConnectorList extends ConnectorList {
+  private readonly connectors;
+  private readonly removal = inject(ConnectorRemoval);
+  private readonly dialog = inject(Dialog);
+  private readonly toasts = inject(ToastService);
+
+  constructor() {
+    const connectors = inject(DatabaseConnectors);
+    super({
+      noun: 'database',
+      records: computed(() =>
+        connectors.connections().map((connection) => entryOf(connection, connectors)),
+      ),
+      identify: ({ id }) => id,
+      nameOf: ({ name }) => name,
+      filters: CONNECTOR_FILTERS,
+      load: () => connectors.load(),
+    });
+    this.connectors = connectors;
+  }
+
+  create(): Promise<void> {
+    return this.edit();
+  }
+
+  open({ id }: Pick<ConnectorEntry, 'id'>): Promise<void> | undefined {
+    const connection = this.connectors.connections().find((each) => each.id === id);
+    return connection && this.edit({ connection });
+  }
+
+  menuItems(entry: ConnectorEntry): readonly RecordAction[] {
+    return [
+      { id: 'edit', label: 'Edit', icon: 'edit', keys: 'Enter', run: () => this.open(entry) },
+      { id: 'test', label: 'Test', icon: 'bolt', run: () => entry.action?.run() },
+      {
+        id: 'delete',
+        label: 'Delete',
+        icon: 'trash',
+        keys: 'Delete',
+        danger: true,
+        run: () => this.remove(entry),
+      },
+    ];
+  }
+
+  private async edit(data?: ConnectionEditorData): Promise<void> {
+    try {
+      const saved = await openDatabaseConnectionEditor(this.dialog, data);
+      if (!saved) return;
+      this.connectors.forgetTest(saved.id);
+      await this.refresh();
+    } catch (error) {
+      this.toasts.error('Editor not opened', failureText(error, 'Try again.'));
+    }
+  }
+
+  private async remove(entry: ConnectorEntry): Promise<void> {
+    if (await this.removal.remove('database', entry)) await this.refresh();
+  }
+}
+
+function entryOf(connection: DatabaseConnection, connectors: DatabaseConnectors): ConnectorEntry {
+  const { id, name, engine, readOnly, hasPassword } = connection;
+  const target = databaseTarget(connection);
+  const test = connectors.tests().get(id);
+  const isTesting = connectors.testing().has(id);
+  const usages = connectors.usages();
+  const password = hasPassword ? 'Saved' : 'None';
+  return {
+    id,
+    name,
+    group: ENGINE_LABELS[engine],
+    status: statusOf(test),
+    text: target,
+    ...(test && { remark: remarkOf(test) }),
+    facts: [
+      { label: 'Access', value: readOnly === false ? 'Read & write' : 'Read only' },
+      { label: 'Actions', value: String(toolsForConnection(readOnly !== false).length) },
+      { label: 'Password', value: engine === 'sqlite' ? 'Not needed' : password },
+    ],
+    ...(usages && { usages: usages[id] ?? [] }),
+    action: {
+      label: isTesting ? 'Testing…' : 'Test',
+      icon: 'bolt',
+      isRunning: isTesting,
+      run: () => connectors.test(connection),
+    },
+    searchText: [name, ENGINE_LABELS[engine], target, 'database'].join(' '),
+  };
+}
+
+function statusOf(test: DatabaseTest | undefined): ConnectorEntry['status'] {
+  if (!test) return { label: 'Not tested', tone: 'muted' };
+  return test.ok ? { label: 'Connected', tone: 'ok' } : { label: 'Failed', tone: 'danger' };
+}
+
+function remarkOf(test: DatabaseTest): NonNullable<ConnectorEntry['remark']> {
+  return test.ok
+    ? { text: `${test.serverVersion || 'Connected'} · ${test.latencyMs} ms`, tone: 'ok' }
+    : { text: test.error, tone: 'danger' };
+}

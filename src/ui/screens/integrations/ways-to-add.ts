@@ -1,0 +1,33 @@
+import type { Injector } from '@angular/core';
+
+import type { IconName } from '../../kit/icon/icons';
+import { ApiConnectorList } from './list/api-connector-list';
+import { DatabaseConnectorList } from './list/database-connector-list';
+
+/** An entry in the menu of "Add connector". */
+export interface WayToAdd {
+  /** As addresses name it: `/integrations?new=database`, or `?open=builder`. */
+  readonly id: string;
+  readonly icon: IconName;
+  readonly title: string;
+  readonly line: string;
+  /** `page` has the services of the page. */
+  open(page: Injector): unknown;
+}
+
+export const WAYS_TO_ADD: readonly WayToAdd[] = [
+  {
+    id: 'api',
+    icon: 'globe',
+    title: 'API or web service',
+    line: 'REST APIs — import OpenAPI, Postman, or describe one',
+    open: (page) => page.get(ApiConnectorList).create(),
+  },
+  {
+    id: 'database',
+    icon: 'database',
+    title: 'Database',
+    line: 'PostgreSQL, MySQL, SQL Server, Oracle or a SQLite file',
+    open: (page) => page.get(DatabaseConnectorList).create(),
+  },
+];
