@@ -51,9 +51,10 @@ export class CollectionTableComponent<Item> {
   private readonly rows = viewChild.required<VirtualListComponent<Item>>('rows');
   private readonly menu = viewChild.required(ContextMenuComponent);
 
+  /** The theme writes its font size there. To ask for the computed one would lay the page out. */
   protected readonly rowHeight =
     (document.body.classList.contains('qx-a11y-large-targets') ? LARGE_ROW_HEIGHT : ROW_HEIGHT) *
-    Number.parseFloat(getComputedStyle(document.documentElement).fontSize || '16');
+    Number.parseFloat(document.documentElement.style.fontSize || '16');
   /** Where the keyboard is. When that record goes, its neighbour takes its place. */
   protected readonly active = linkedSignal<readonly Item[], string | undefined>({
     source: () => this.list().pages.shown(),

@@ -19,6 +19,7 @@ import { useScreenKeys } from '../keyboard/screen-keys';
 import { PageStateComponent } from '../page/page-state';
 import { SkeletonComponent } from '../page/skeleton';
 import { PaginationComponent } from '../pagination/pagination';
+import { drawInParts } from '../list/draw-in-parts';
 import type { Collection } from './collection';
 import { CollectionCardsComponent } from './collection-cards';
 import { CollectionFiltersComponent } from './collection-filters';
@@ -75,6 +76,9 @@ export class CollectionComponent<Item> {
   protected readonly shownCard = computed(() =>
     this.hasModes() && this.list().viewMode() === 'list' ? undefined : this.card(),
   );
+  /** The filters are drawn first, then the records: the window answers between them. */
+  private readonly drawnParts = drawInParts(1, (count) => count === 2);
+  protected readonly hasFilters = computed(() => this.drawnParts() === 2);
   protected readonly placeholders = [62, 38, 81, 47, 70, 33, 55, 76];
 
   constructor() {

@@ -1,4 +1,10 @@
-import { type WritableSignal, afterRenderEffect, signal } from '@angular/core';
+import {
+  PendingTasks,
+  type WritableSignal,
+  afterRenderEffect,
+  inject,
+  signal,
+} from '@angular/core';
 
 /**
  * How many entries of a list are drawn so far: a few at first, then as many more at a time until
@@ -9,10 +15,15 @@ export function drawInParts(
   isWhole: (count: number) => boolean,
 ): WritableSignal<number> {
   const drawn = signal(atOnce);
+  const pending = inject(PendingTasks);
   afterRenderEffect((onCleanup) => {
     if (isWhole(drawn())) return;
     const next = setTimeout(() => drawn.update((count) => count + atOnce));
-    onCleanup(() => clearTimeout(next));
+    const isDone = pending.add();
+    onCleanup(() => {
+      clearTimeout(next);
+      isDone();
+    });
   });
   return drawn;
 }

@@ -59,6 +59,8 @@ export class VirtualListComponent<Item> {
   protected readonly rows = contentChild.required<ListRowsDirective<Item>>(ListRowsDirective);
   private readonly frame = viewChild.required<ElementRef<HTMLElement>>('frame');
   private readonly height = signal(0);
+  /** Where the frame was last. To ask it would lay the page out. */
+  private scrolled = 0;
   /** Grows until all rows in view are there, once. */
   private readonly drawnCount = drawInParts(AT_ONCE, (count) => {
     const { isWhole, items } = this.view();
@@ -116,9 +118,10 @@ export class VirtualListComponent<Item> {
     });
     afterRenderEffect(() => {
       this.items();
-      const element = this.frame().nativeElement;
       const top = untracked(this.top);
-      if (Math.abs(element.scrollTop - top) >= 1) element.scrollTop = top;
+      if (Math.abs(this.scrolled - top) < 1) return;
+      this.frame().nativeElement.scrollTop = top;
+      this.scrolled = top;
     });
   }
 
@@ -144,7 +147,8 @@ export class VirtualListComponent<Item> {
   }
 
   protected onScroll(): void {
-    this.top.set(this.frame().nativeElement.scrollTop);
+    this.scrolled = this.frame().nativeElement.scrollTop;
+    this.top.set(this.scrolled);
     this.drawnCount.set(Infinity);
     if (this.top() === 0) this.seen.set(this.items()[0]);
   }
