@@ -1,14 +1,10 @@
+import { migrateCatalogsToTemplates } from '../apps/templates/catalog-migration';
 import { createLogger } from '../core/logger';
-import { standIn } from '../standin';
 import { BUILT_IN_CONTENT } from './built-in-content';
 import { ensureActiveProvider, migrateLegacyProviders } from './provider-repairs';
 import { seed } from './seeders';
 
 const logger = createLogger('seed');
-
-const { migrateCatalogsToTemplates } = standIn('Moving catalogs to templates', () => ({
-  migrateCatalogsToTemplates(): void {},
-}));
 
 /** Brings a profile's built-in content up to date, once in every start. */
 export function seedDefaults(): void {

@@ -10,7 +10,7 @@ export interface CappedText {
 interface CapOptions {
   readonly onOverflow: 'throw' | 'truncate';
   /** Says to the user that an answer of at least so many bytes was refused. */
-  readonly overflowMessage?: (bytes: number) => string;
+  readonly overflowMessage?: ((bytes: number) => string) | undefined;
 }
 
 const MEGABYTE = 1024 * 1024;
@@ -19,8 +19,30 @@ const MEGABYTE = 1024 * 1024;
 export async function readResponseTextCapped(
   response: Response,
   maxBytes: number,
-  { onOverflow, overflowMessage = tooLarge(maxBytes) }: CapOptions,
+  options: CapOptions,
 ): Promise<CappedText> {
+  const { content, truncated } = await readCapped(response, maxBytes, options);
+  return { text: new TextDecoder().decode(content), bytes: content.length, truncated };
+}
+
+/** Reads an answer that is no text. Fails when it is larger than the cap. */
+export async function readResponseBytesCapped(
+  response: Response,
+  maxBytes: number,
+  overflowMessage?: CapOptions['overflowMessage'],
+): Promise<Buffer> {
+  const { content } = await readCapped(response, maxBytes, {
+    onOverflow: 'throw',
+    overflowMessage,
+  });
+  return content;
+}
+
+async function readCapped(
+  response: Response,
+  maxBytes: number,
+  { onOverflow, overflowMessage = tooLarge(maxBytes) }: CapOptions,
+): Promise<{ readonly content: Buffer; readonly truncated: boolean }> {
   const { body, headers } = response;
   const refuse = (bytes: number) => new NonRetryableError(overflowMessage(bytes));
   const declared = Number(headers.get('content-length'));
@@ -35,12 +57,12 @@ export async function readResponseTextCapped(
     if (bytes + chunk.length > maxBytes) {
       if (onOverflow === 'throw') throw refuse(bytes + chunk.length);
       chunks.push(chunk.subarray(0, maxBytes - bytes));
-      return { text: decode(chunks), bytes: maxBytes, truncated: true };
+      return { content: Buffer.concat(chunks), truncated: true };
     }
     chunks.push(chunk);
     bytes += chunk.length;
   }
-  return { text: decode(chunks), bytes, truncated: false };
+  return { content: Buffer.concat(chunks), truncated: false };
 }
 
 /** The platform only says "terminated" when the other side ends an answer too early. */
@@ -52,8 +74,6 @@ async function* wholeBody(body: Response['body']): AsyncGenerator<Uint8Array> {
     throw new Error('The server broke off its answer before the end.', { cause: error });
   }
 }
-
-const decode = (chunks: readonly Uint8Array[]) => new TextDecoder().decode(Buffer.concat(chunks));
 
 const tooLarge = (maxBytes: number) => (bytes: number) =>
   `The answer is too large (at least ${megabytes(bytes)} MB); the limit is ${megabytes(maxBytes)} MB.`;

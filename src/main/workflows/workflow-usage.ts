@@ -6,10 +6,8 @@ import { scheduleRepo } from '../database/repos/schedule-repo';
 import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { parseWorkflow } from '../records/stored-workflow';
+import { usageLabel } from '../records/usage-label';
 import { subWorkflowCalls } from '../records/workflow-references';
-
-/** Names that a refusal lists of each kind. */
-const MAX_NAMES = 3;
 
 interface Source {
   readonly id: string;
@@ -81,12 +79,4 @@ export function workflowReferenceBlockers(workflowId: string): string[] {
   return groups
     .filter(([items]) => items.length > 0)
     .map(([items, noun]) => usageLabel(items, noun));
-}
-
-function usageLabel(items: readonly WorkflowUsageItem[], noun: string): string {
-  const count = `${items.length} ${noun}${items.length === 1 ? '' : 's'}`;
-  const names = items.flatMap(({ name }) => name.trim() || []).slice(0, MAX_NAMES);
-  if (names.length === 0) return count;
-  const unnamed = items.length - names.length;
-  return `${count} (${names.join(', ')}${unnamed > 0 ? ` and ${unnamed} more` : ''})`;
 }

@@ -1,24 +1,45 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { answers, commandGroup, eventGroup, notYet, SECOND, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import type { CatalogItem } from '#shared/forms/catalog/catalog-item';
+import type { TemplateCollection } from '#shared/forms/catalog/template-collections';
+import type { HttpActionResult } from '#shared/records/http-action';
 
 export const events = eventGroup({});
 
 /** What the fields of a form offer for choice, and the requests that they send. */
 export const commands = commandGroup('apps', {
-  readSwagger: { channel: 'apps:swagger:read' },
-  httpRequest: { channel: 'apps:http-request' },
-  catalogImage: { channel: 'apps:catalog:image' },
-  catalogItems: { channel: 'apps:catalog:items' },
+  readSwagger: { channel: 'apps:swagger:read', timeLimit: 35 * SECOND, slowAfter: 15 * SECOND },
+  httpRequest: { channel: 'apps:http-request', timeLimit: 35 * SECOND, slowAfter: 15 * SECOND },
+  catalogImage: { channel: 'apps:catalog:image', slowAfter: 15 * SECOND },
+  catalogItems: { channel: 'apps:catalog:items', slowAfter: 15 * SECOND },
   templateCollectionItems: { channel: 'apps:template-collection:items' },
   templateCollections: { channel: 'apps:template-collections' },
   formOptions: { channel: 'apps:form:options' },
 });
 
+const texts = () => z.record(z.string(), z.string()).optional();
+
 export const contracts = () => ({
-  readSwagger: notYet('This kind of form field'),
-  httpRequest: notYet('This kind of form field'),
-  catalogImage: notYet('This kind of form field'),
-  catalogItems: notYet('This kind of form field'),
-  templateCollectionItems: notYet('This kind of form field'),
-  templateCollections: notYet('This kind of form field'),
+  /** The description of an API, parsed. */
+  readSwagger: takes(() => z.object({ url: z.url() })).answers<unknown>(),
+  /** Fails for every status that tells of an error. */
+  httpRequest: takes(() =>
+    z.object({
+      url: z.url(),
+      method: z.enum(['GET', 'POST', 'PUT', 'DELETE']),
+      headers: texts(),
+      params: texts(),
+      body: z.string().optional(),
+    }),
+  ).answers<HttpActionResult>(),
+  /** The picture at an address, as one that pages may show. */
+  catalogImage: takes(() => z.object({ url: z.string().min(1).max(4000) })).answers<{
+    readonly dataUrl: string;
+  }>(),
+  catalogItems: notYet('A catalog over a connector'),
+  templateCollectionItems: takes(() =>
+    z.object({ collection: z.string().min(1).max(120) }),
+  ).answers<readonly CatalogItem[]>(),
+  templateCollections: answers<readonly TemplateCollection[]>(),
   formOptions: notYet('This kind of form field'),
 });

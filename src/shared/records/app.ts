@@ -54,6 +54,15 @@ export interface AppTemplateDefinition {
   readonly updatedAt: string;
 }
 
+/** The apps and workflows that use a template, by their names. */
+export interface TemplateUsage {
+  readonly templateId: string;
+  readonly appCount: number;
+  readonly workflowCount: number;
+  readonly appNames: readonly string[];
+  readonly workflowNames: readonly string[];
+}
+
 export interface AppCategory {
   readonly id: string;
   readonly name: string;

@@ -1,5 +1,15 @@
 import * as channels from '#shared/channels/apps-fields';
 
+import { fetchCatalogImage } from '../../apps/catalogs/catalog-image-service';
+import { runAppHttpRequest } from '../../apps/requests/http-action';
+import { readSwaggerJson } from '../../apps/requests/read-swagger';
+import { templateCollectionService } from '../../apps/templates/template-collection-service';
 import { routesFor } from '../handle';
 
-export const appsFieldsRoutes = routesFor(channels, {});
+export const appsFieldsRoutes = routesFor(channels, {
+  readSwagger: ({ url }, { signal }) => readSwaggerJson(url, signal),
+  httpRequest: (request, { signal }) => runAppHttpRequest(request, signal),
+  catalogImage: ({ url }, { signal }) => fetchCatalogImage(url, signal),
+  templateCollectionItems: ({ collection }) => templateCollectionService.items(collection),
+  templateCollections: () => templateCollectionService.collections(),
+});
