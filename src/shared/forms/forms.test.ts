@@ -75,3 +75,9 @@ it('reads a source that names an old catalog as a template collection', () => {
     collection: 'Reports',
   });
 });
+
+it('keeps the small view under a field', () => {
+  const widgetConfig = { type: 'kpi-sparkline', currentValue: 3, historyPoints: [1, 3] };
+  const given = { ...field, width: 'half', widgetConfig };
+  expect(appFieldSchema.parse(given)).toEqual(given);
+});

@@ -4,12 +4,17 @@ const LONGEST_PATTERN = 256;
 const NESTED_REPETITION = /\([^)+*]*[+*][^)]*\)[+*{]/;
 const BACK_REFERENCE = /\\[1-9]/;
 
+/** The engine that never takes long knows no lookaround, so nothing else there may take long. */
+const LOOKAROUND = /\(\?<?[=!]/;
+const REPEATED_GROUP = /\)[+*{]/;
+
 /** Whether a form may test values with the pattern. */
 export const isSafePattern = (pattern: string): boolean =>
   pattern !== '' &&
   pattern.length <= LONGEST_PATTERN &&
   !NESTED_REPETITION.test(pattern) &&
   !BACK_REFERENCE.test(pattern) &&
+  !(LOOKAROUND.test(pattern) && REPEATED_GROUP.test(pattern)) &&
   compiled(pattern) !== undefined;
 
 /** A pattern that is not safe judges nothing: the form's health says what is wrong with it. */

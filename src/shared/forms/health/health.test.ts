@@ -201,6 +201,8 @@ test.each([
   ['(a|b)*', true],
   ['^\\d{3}$', true],
   ['(a)\\1', false],
+  ['^(?=(a|a)*$)', false],
+  ['^(?=.*[A-Z])(?=.*\\d).{8,}$', true],
   ['[', false],
   ['', false],
   ['a'.repeat(256), true],
