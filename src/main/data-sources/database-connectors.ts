@@ -1,3 +1,4 @@
+import { assertTextArguments } from '#shared/connectors/text-arguments';
 import {
   databaseConnectorId,
   connectionIdFromConnector,
@@ -34,26 +35,13 @@ export const databaseConnectors: ConnectorSourceService = {
     if (!connectionId) throw new Error(`"${connectorId}" is not a database connector.`);
     const tool = findDatabaseConnectorTool(toolName);
     if (!tool) throw new Error(`"${toolName}" is not a database capability.`);
-    assertArguments(tool, given);
+    assertTextArguments(tool, given);
     if (tool.operation === 'describe') {
       return { tables: await databaseSourceService.introspect(connectionId, signal) };
     }
     return databaseSourceService.operate(requestOf(connectionId, tool, given), signal);
   },
 };
-
-function assertArguments(
-  { name, inputNames, inputSchema }: DatabaseConnectorTool,
-  given: Arguments,
-) {
-  const unknown = Object.keys(given).filter((key) => !inputNames.includes(key));
-  if (unknown.length > 0) {
-    const accepted = inputNames.join(', ') || 'no arguments';
-    throw new Error(`"${name}" does not accept: ${unknown.join(', ')}. Accepted: ${accepted}.`);
-  }
-  const missing = (inputSchema.required ?? []).filter((key) => !plainText(given[key]).trim());
-  if (missing.length > 0) throw new Error(`"${name}" requires: ${missing.join(', ')}.`);
-}
 
 function requestOf(
   connectionId: string,

@@ -20,6 +20,7 @@ import { startReleasingSpace, stopReleasingSpace } from '../database/release-spa
 import { emailPoller } from '../email/email-poller';
 import { auditExporterService } from '../governance/audit-exporter-service';
 import { managedOAuthService } from '../integrations/managed-oauth-service';
+import { provideConnectorSources } from '../integrations/tools/connector-tool-service';
 import { disposeIpcHandlers } from '../ipc/handle';
 import { appInfo } from '../ipc/app-info';
 import { registerIpcHandlers } from '../ipc/routes';
@@ -64,6 +65,7 @@ import { tsIntelService } from '../workspaces/language/ts-intel-service';
 import { terminalService } from '../workspaces/terminal/terminal-service';
 import { workspaceCleanupService } from '../workspaces/workspace-cleanup-service';
 import { workspaceWatcher } from '../workspaces/workspace-watcher';
+import { CONNECTOR_SOURCES } from './connector-sources';
 import { startLogForwarding, stopLogForwarding } from './log-forwarding';
 import { followNativeTheme, unfollowNativeTheme } from './native-theme';
 import { applyPendingRestore } from './pending-restore';
@@ -114,6 +116,7 @@ export function bootstrap(): void {
     void organizationContextService.refresh();
   });
   provideStepHandlers(getStepHandler);
+  provideConnectorSources(CONNECTOR_SOURCES);
   keepLook = () => rememberLook(getSettings());
   seedDefaults();
   autoSyncService.start();

@@ -1,4 +1,4 @@
-import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
 import type { ConnectorUsage } from '#shared/connectors/connector-references';
 import type { ConnectorSummary, ConnectorTool } from '#shared/records/connector';
@@ -6,8 +6,8 @@ import type { ConnectorSummary, ConnectorTool } from '#shared/records/connector'
 export const events = eventGroup({});
 
 /**
- * The tools of MCP servers and imported APIs offered as one list of connectors, and where each
- * connector is used.
+ * Everything that offers tools to workflows, apps and the assistant, as one list of connectors, and
+ * where each connector is used.
  */
 export const commands = commandGroup('connectors', {
   list: {},
@@ -19,8 +19,11 @@ export const commands = commandGroup('connectors', {
 const kindSchema = () => z.object({ kind: z.enum(['database', 'api']) });
 
 export const contracts = () => ({
-  list: notYet<readonly ConnectorSummary[]>('The list of connectors'),
-  tools: notYet<readonly ConnectorTool[]>('The list of connectors'),
+  list: answers<readonly ConnectorSummary[]>(),
+  /** Of one connector, by its id or name, or of all. */
+  tools: takes(() => z.object({ connectorId: z.string().nullish() }).optional()).answers<
+    readonly ConnectorTool[]
+  >(),
   /** What uses one connector. */
   usage: takes(() => kindSchema().extend({ id: z.string().min(1) })).answers<
     readonly ConnectorUsage[]

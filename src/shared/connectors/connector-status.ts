@@ -114,7 +114,7 @@ export function connectorStatusFor(input: ConnectorStatusInput): ConnectorStatus
   return view;
 }
 
-export const connectorViewIsUsable = ({ status }: ConnectorStatusView): boolean =>
+export const connectorViewIsUsable = ({ status }: Pick<ConnectorStatusView, 'status'>): boolean =>
   status === 'ready' || status === 'update-available';
 
 function keyHasNoDestination(input: ConnectorStatusInput): boolean {

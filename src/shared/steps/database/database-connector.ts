@@ -1,3 +1,4 @@
+import { type TextArgumentsSchema, textArgumentsSchema } from '#shared/connectors/text-arguments';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
 
@@ -87,12 +88,7 @@ export interface DatabaseConnectorTool {
   readonly inputNames: readonly string[];
   /** The inputs that are given as JSON text. */
   readonly jsonInputs: readonly string[];
-  readonly inputSchema: {
-    readonly type: 'object';
-    readonly properties: Readonly<Record<string, { type: 'string'; description: string }>>;
-    readonly required?: readonly string[];
-    readonly additionalProperties: false;
-  };
+  readonly inputSchema: TextArgumentsSchema;
 }
 
 interface ToolInput {
@@ -111,20 +107,15 @@ export function defineTool(
     ...definition,
     inputNames: Object.keys(inputs),
     jsonInputs: entries.filter(([, input]) => input.json).map(([name]) => name),
-    inputSchema: {
-      type: 'object',
-      properties: Object.fromEntries(
+    inputSchema: textArgumentsSchema(
+      Object.fromEntries(
         entries.map(([name, { description, json }]) => [
           name,
-          {
-            type: 'string',
-            description: json ? `${description} Supply as JSON text.` : description,
-          },
+          json ? `${description} Supply as JSON text.` : description,
         ]),
       ),
-      ...(required.length > 0 && { required }),
-      additionalProperties: false,
-    },
+      required,
+    ),
   };
 }
 
