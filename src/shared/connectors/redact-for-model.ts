@@ -89,9 +89,10 @@ const normalizeKey = (name: string): string => name.replace(/[\s_.-]/g, '').toLo
 
 /** A card's number may follow another number: each place where one can begin is looked at. */
 function holdsCardNumber(text: string): boolean {
-  return text
-    .matchAll(/\b(?=(\d(?:[ -]?\d){12,18})\b)/g)
-    .some(([, digits = '']) => luhnValidate(digits).startsWith('Valid'));
+  for (const [, digits = ''] of text.matchAll(/\b(?=(\d(?:[ -]?\d){12,18})\b)/g)) {
+    if (luhnValidate(digits).startsWith('Valid')) return true;
+  }
+  return false;
 }
 
 /** One pattern for the whole address would take minutes for a long text without blanks. */
