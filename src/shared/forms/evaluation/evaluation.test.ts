@@ -169,11 +169,25 @@ describe('validation', () => {
       field('fixed', { required: true, readOnly: true }),
       field('off', { required: true, disabled: true }),
       field('elsewhere', { required: true, section: 's' }),
+      field('later', { required: true, section: 'on-page-2' }),
       field('note', { required: true, type: 'notice' }),
     ];
     const form = layout({
-      sections: [{ id: 's', title: 'S' }],
-      rules: [rule('r', [], [act('hide', 's', { target: 'section' })])],
+      sections: [
+        { id: 's', title: 'S' },
+        { id: 'on-page-2', title: 'T', page: 'p2' },
+      ],
+      pages: [
+        { id: 'p1', title: '1' },
+        { id: 'p2', title: '2' },
+      ],
+      rules: [
+        rule(
+          'r',
+          [],
+          [act('hide', 's', { target: 'section' }), act('hide', 'p2', { target: 'page' })],
+        ),
+      ],
     });
     expect(validateFormValues(fields, form, {})).toEqual([
       { fieldId: 'plain', key: 'plain', message: 'plain is required.' },

@@ -7,6 +7,7 @@ import type { FormValues } from '#shared/forms/form-values';
 import { fieldsById, isEmptyValue, valueOfKey } from '#shared/forms/form-values';
 import type { FormRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
+import { pageOfField } from '#shared/forms/page-of-field';
 import type { AppFormField, FormLayout } from '#shared/records/app';
 import { recordOf } from '#shared/workflow/json-value';
 
@@ -30,7 +31,7 @@ export function validateFormValues(
   const byId = fieldsById(fields);
   const errors: FormValidationError[] = [];
   for (const field of fields) {
-    if (!isAsked(field, state)) continue;
+    if (!isAsked(field, pageOfField(field, layout), state)) continue;
     const value = valueOfKey(values, field.key);
     const fail = (message: string) => errors.push({ fieldId: field.id, key: field.key, message });
     if (state.fields.get(field.id)?.required && isEmptyValue(value)) {
@@ -51,7 +52,11 @@ export function validateFormValues(
 }
 
 /** Whether the user sees the field and can fill it in, or could if it were not for reading only. */
-function isAsked({ id, type, section, page }: AppFormField, state: FormRuntimeState): boolean {
+function isAsked(
+  { id, type, section }: AppFormField,
+  page: string | undefined,
+  state: FormRuntimeState,
+): boolean {
   const field = state.fields.get(id);
   return Boolean(
     field?.visible &&
