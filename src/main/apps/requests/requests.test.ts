@@ -102,7 +102,7 @@ it.each<[what: string, read: () => Promise<unknown>, message: string]>([
     'HTTP action failed with 500 Internal Server Error: <p> Out of order',
   ],
 ])('refuses %s', async (_what, read, message) => {
-  await expect(read()).rejects.toThrow(new Error(message));
+  await expect(read()).rejects.toHaveProperty('message', message);
 });
 
 it('reads the description of an API', async () => {
