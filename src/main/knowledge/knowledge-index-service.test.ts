@@ -111,6 +111,24 @@ test('nobody waits for a model that hangs over a document that is gone or change
   await vi.waitFor(() => expect(statusOf(waiting)).toBe('indexed'));
 });
 
+test('a new text is found by its words before its model answers, behind others that hang', async () => {
+  const silent = createServer(() => {}).listen(0, '127.0.0.1');
+  onTestFinished(() => {
+    silent.closeAllConnections();
+    silent.close();
+  });
+  await once(silent, 'listening');
+  saveAgent(`http://127.0.0.1:${Object(silent.address()).port}`);
+  const ids = [await add('Door', 'It is green.'), await add('Roof', 'It is red.')];
+  const found = () => knowledgeIndexService.allRetrievableScopes().map((scope) => scope.documentId);
+  await vi.waitFor(() => expect(found().toSorted()).toEqual(ids.toSorted()));
+  expect(await titles('red')).toEqual(['Roof']);
+  await knowledgeService.update(ids[1]!, { content: 'It is violet.' });
+  await vi.waitFor(async () => expect(await titles('violet')).toEqual(['Roof']));
+  saveAgent(given.server.baseUrls.OLLAMA_NATIVE);
+  for (const id of ids) await knowledgeService.remove(id);
+});
+
 test('words answer while the model does not, and vectors follow when it does', async () => {
   const id = await add('Colours', 'The door is green.');
   await knowledgeIndexService.indexDocument(id);

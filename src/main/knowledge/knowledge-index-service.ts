@@ -1,12 +1,13 @@
 import { IPC_EVENTS } from '#shared/channels';
 import { messageOf } from '#shared/errors';
-import type {
-  EmbeddingSelection,
-  IndexBuildOutcome,
-  IndexPendingSummary,
-  KnowledgeDocument,
-  KnowledgeIndexProgress,
-  RetrievalScope,
+import {
+  type EmbeddingSelection,
+  type IndexBuildOutcome,
+  type IndexPendingSummary,
+  type KnowledgeDocument,
+  type KnowledgeIndexProgress,
+  type RetrievalScope,
+  isRetrievable,
 } from '#shared/records/knowledge';
 
 import { eventBus } from '../core/event-bus';
@@ -36,17 +37,23 @@ class OutdatedBuild extends Error {}
 
 /** The builds that are waiting or at work, by document. */
 const pending = new Map<string, Promise<IndexBuildOutcome>>();
-let lastInQueue: Promise<unknown> = Promise.resolve();
 /** Others wait behind the build at work, and its model may not answer for minutes. */
 let endOutdatedBuild = () => {};
 let modelRetry: NodeJS.Timeout | undefined;
 
 /** One piece of work at a time: models and disks are busy enough with one document. */
-function enqueue<Result>(work: () => Promise<Result>): Promise<Result> {
-  const result = lastInQueue.then(work);
-  lastInQueue = result.catch(() => {});
-  return result;
+function makeQueue() {
+  let last: Promise<unknown> = Promise.resolve();
+  return <Result>(work: () => Promise<Result>): Promise<Result> => {
+    const result = last.then(work);
+    last = result.catch(() => {});
+    return result;
+  };
 }
+
+const enqueue = makeQueue();
+/** Words need no model, so they never wait behind one. */
+const enqueueWords = makeQueue();
 
 /** Builds the search index of the documents, one at a time, and tells the windows how it goes. */
 export const knowledgeIndexService = {
@@ -60,16 +67,19 @@ export const knowledgeIndexService = {
       knowledgeRepo.setEmbeddingSelection(id, validateEmbeddingSelection(selection));
     }
     const { chunkCount } = getDocument(id);
+    knowledgeRepo.markQueued(id);
+    const words = enqueueWords(() => indexWords(id));
     const underWay = pending.get(id);
     if (underWay) {
       endOutdatedBuild();
       return underWay;
     }
-    knowledgeRepo.markQueued(id);
     tellIndexProgress(id, 'queued', 0, chunkCount, 'Waiting to index…');
-    const build = enqueue(() => runBuild(id)).finally(() => {
-      if (pending.get(id) === build) pending.delete(id);
-    });
+    const build = words
+      .then(() => enqueue(() => runBuild(id)))
+      .finally(() => {
+        if (pending.get(id) === build) pending.delete(id);
+      });
     pending.set(id, build);
     return build;
   },
@@ -97,7 +107,7 @@ export const knowledgeIndexService = {
       const document = knowledgeRepo.getDocument(id);
       if (!document || !lacksVectors(document)) continue;
       const selection = document.embeddingSelection ?? defaultEmbeddingSelection();
-      // Its words are not found during a build, so there is none before the model answers.
+      // Other documents would wait behind a build whose model does not answer.
       if (!selection || (await doesAnswer(selection)))
         await knowledgeIndexService.indexDocument(id);
     }
@@ -167,7 +177,7 @@ export function startIndexing(documentId: string): void {
  * that are missing have to be made again, and those that nobody needs are removed. Never fails.
  */
 export function reconcileIndexStateForProfile(): void {
-  enqueue(async () => {
+  const compare = async () => {
     const documents = knowledgeRepo.listDocuments();
     if (documents.length === 0) return;
     const scopes = documents.flatMap((document) => builtScopeOf(document));
@@ -182,7 +192,9 @@ export function reconcileIndexStateForProfile(): void {
         count,
       });
     }
-  }).catch((error: unknown) => {
+  };
+  // No build may be under way: those that do not serve yet are taken for ones that nobody needs.
+  enqueue(() => enqueueWords(compare)).catch((error: unknown) => {
     logger.warn('Could not reconcile knowledge index state for this profile.', { error });
   });
 }
@@ -218,7 +230,7 @@ export function getDocument(id: string): KnowledgeDocument {
 }
 
 const scopeOf = (document: KnowledgeDocument | null): RetrievalScope[] =>
-  document?.index.status === 'indexed' ? builtScopeOf(document) : [];
+  document && isRetrievable(document) ? builtScopeOf(document) : [];
 
 /** The last good build of a document, whether it may answer questions or not. */
 function builtScopeOf({ id: documentId, index }: KnowledgeDocument): RetrievalScope[] {
@@ -228,6 +240,26 @@ function builtScopeOf({ id: documentId, index }: KnowledgeDocument): RetrievalSc
   const embeddingSelection = providerId && model ? { providerId, model } : undefined;
   return [{ documentId, indexVersion, ...(embeddingSelection && { embeddingSelection }) }];
 }
+
+/** Lets a new text be found by its words, until its model has answered. Never fails. */
+async function indexWords(id: string): Promise<void> {
+  const document = knowledgeRepo.getDocument(id);
+  // Without a model, the build itself is as quick.
+  if (!(document?.embeddingSelection ?? defaultEmbeddingSelection())) return;
+  const claim = knowledgeRepo.beginWords(id);
+  if (!claim) return;
+  try {
+    await vectorIndexService.writeBuild(id, claim.indexVersion, passagesOf(id), null);
+    const former = knowledgeRepo.getDocument(id)?.index.activeIndexVersion;
+    const useless = knowledgeRepo.serveWords(id, claim) ? former : claim.indexVersion;
+    if (typeof useless === 'number') await vectorIndexService.drop(id, useless);
+  } catch (error) {
+    logger.warn('A new text is not found by its words yet.', { documentId: id, error });
+  }
+}
+
+const passagesOf = (id: string) =>
+  knowledgeRepo.chunksForDocument(id).map(({ ordinal, content: text }) => ({ ordinal, text }));
 
 /** Builds until a build fits the document as it is at the end, or fails. */
 async function runBuild(id: string): Promise<IndexBuildOutcome> {
@@ -270,8 +302,8 @@ async function runBuild(id: string): Promise<IndexBuildOutcome> {
 /** Makes one build and lets it answer questions. Returns the document as it was before. */
 async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeDocument> {
   const document = getDocument(id);
-  const passages = knowledgeRepo.chunksForDocument(id);
-  const total = passages.length;
+  const texts = passagesOf(id);
+  const total = texts.length;
   tellIndexProgress(id, 'indexing', 0, total, `Indexing ${total} chunk${total === 1 ? '' : 's'}…`);
   if (total === 0) throw new Error('This knowledge item has no readable content to index.');
 
@@ -291,7 +323,6 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
   };
   let selection = document.embeddingSelection ?? defaultEmbeddingSelection();
   let shortcoming: string | undefined;
-  const texts = passages.map(({ ordinal, content: text }) => ({ ordinal, text }));
   try {
     await vectorIndexService.writeBuild(id, claim.indexVersion, texts, selection, {
       signal: stop.signal,
@@ -314,6 +345,7 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
     await vectorIndexService.writeBuild(id, claim.indexVersion, texts, selection);
   }
   assertCurrent();
+  const before = getDocument(id);
   const isActive = knowledgeRepo.activateIndex(id, {
     ...claim,
     embeddingModel: selection?.model,
@@ -321,7 +353,7 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
     shortcoming,
   });
   if (!isActive) throw new OutdatedBuild();
-  return document;
+  return before;
 }
 
 const keyOf = (selection: EmbeddingSelection | null) =>

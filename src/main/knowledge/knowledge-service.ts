@@ -9,6 +9,7 @@ import {
   type RetrievalMode,
   type RetrievalScope,
   type VectorIndexAvailability,
+  isRetrievable,
 } from '#shared/records/knowledge';
 
 import { recordAudit } from '../audit/audit';
@@ -244,7 +245,7 @@ export const knowledgeService = {
     const unavailable: { id: string; reason: string }[] = [];
     for (const id of ids) {
       const document = knowledgeRepo.getDocument(id);
-      if (document?.index.status === 'indexed') documents.push(document);
+      if (document && isRetrievable(document)) documents.push(document);
       else unavailable.push({ id, reason: reasonFor(document) });
     }
     return { documents, unavailable };

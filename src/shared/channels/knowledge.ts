@@ -88,7 +88,7 @@ export const contracts = () => ({
       ...answeringMode(),
       operationId: operationId(),
     }),
-  ).answers<Library>(),
+  ).answers<KnowledgeDocument>(),
   update: takes(() =>
     z.object({
       id: z.string(),

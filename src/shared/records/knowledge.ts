@@ -12,6 +12,15 @@ export type KnowledgeIndexStatus = (typeof KNOWLEDGE_INDEX_STATUSES)[number];
 /** Only documents in one of these states answer questions. */
 export const RETRIEVABLE_KNOWLEDGE_STATUSES: readonly KnowledgeIndexStatus[] = ['indexed'];
 
+/** Whether questions find a document. Its present text is found while a better build is made. */
+export function isRetrievable({ index }: KnowledgeDocument): boolean {
+  const { status, activeIndexVersion, indexedContentVersion, contentVersion } = index;
+  if (status !== 'queued' && status !== 'indexing') {
+    return RETRIEVABLE_KNOWLEDGE_STATUSES.includes(status);
+  }
+  return activeIndexVersion !== null && indexedContentVersion === contentVersion;
+}
+
 /** The most passages of a word-for-word answer. */
 export const VERBATIM_PASSAGE_LIMIT_MAX = 20;
 

@@ -44,6 +44,14 @@ describe('KnowledgeStore', () => {
     expect(shown()).toEqual(['new']);
   });
 
+  it('puts a new document before the others, of which the answer has none', async () => {
+    bridge.answer('knowledge:list', () => library('a', 'b'));
+    await store.load();
+    bridge.answer('knowledge:add', () => library('new')[0]);
+    await store.add({ title: 'New', content: 'Text' });
+    expect(shown()).toEqual(['new', 'a', 'b']);
+  });
+
   it('tells the progress of its own import only, and only while it runs', async () => {
     const heard: string[] = [];
     const tell = (operationId: string, message: string) =>

@@ -49,11 +49,13 @@ export class KnowledgeStore {
     onProgress?: OnProgress,
   ): Promise<void> {
     const { operationId = crypto.randomUUID() } = input;
-    await this.change(() =>
-      this.following(operationId, onProgress, () =>
-        this.ipc.invoke(IPC.knowledge.add, { ...input, operationId }),
-      ),
+    const isLatest = this.beginMutation();
+    const added = await this.following(operationId, onProgress, () =>
+      this.ipc.invoke(IPC.knowledge.add, { ...input, operationId }),
     );
+    // The answer has the new document alone, as there may be thousands of others.
+    if (this.loaded && isLatest()) this.library.update((documents) => [added, ...documents]);
+    else await this.reload();
   }
 
   /** `createdIds` of the answer names the new documents, which stand among all others. */

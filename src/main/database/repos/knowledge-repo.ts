@@ -5,7 +5,7 @@ import {
   type KnowledgeChunkEntry,
   type KnowledgeDocument,
   type KnowledgeIndexState,
-  RETRIEVABLE_KNOWLEDGE_STATUSES,
+  isRetrievable,
 } from '#shared/records/knowledge';
 
 import { Id } from '../../core/ids';
@@ -88,10 +88,7 @@ export const knowledgeRepo = {
       .join('\n\n'),
 
   /** The documents that may answer questions. */
-  listRetrievable: (): KnowledgeDocument[] =>
-    knowledgeRepo
-      .listDocuments()
-      .filter(({ index }) => RETRIEVABLE_KNOWLEDGE_STATUSES.includes(index.status)),
+  listRetrievable: (): KnowledgeDocument[] => knowledgeRepo.listDocuments().filter(isRetrievable),
 
   /** The documents whose active build does not fit the model; null stands for none. */
   documentsWithOtherEmbeddingModel: (model: string | null): KnowledgeDocument[] =>
@@ -205,6 +202,27 @@ export const knowledgeRepo = {
     );
     return row ? { indexVersion: row.indexVersion, contentVersion: row.contentVersion } : null;
   },
+
+  /** Numbers a build that serves until the claimed one does; null when the text has a build. */
+  beginWords(documentId: string): KnowledgeIndexClaim | null {
+    const [row] = getDb().read(
+      knowledgeDocuments,
+      `UPDATE knowledge_documents SET index_version = index_version + 1
+       WHERE id = ? AND indexed_content_version IS NOT content_version RETURNING *`,
+      documentId,
+    );
+    return row ? { indexVersion: row.indexVersion, contentVersion: row.contentVersion } : null;
+  },
+
+  /** Lets such a build serve. False when the text has changed, or has a build by now. */
+  serveWords: (documentId: string, build: KnowledgeIndexClaim): boolean =>
+    getRawDb()
+      .prepare(
+        `UPDATE knowledge_documents SET active_index_version = ?, indexed_content_version = ?,
+           index_embedding_model = NULL, index_embedding_provider_id = NULL
+         WHERE id = ? AND content_version = ? AND indexed_content_version IS NOT content_version`,
+      )
+      .run(build.indexVersion, build.contentVersion, documentId, build.contentVersion).changes > 0,
 
   /** Lets a build serve. False when the content changed since the claim: the build is then useless. */
   activateIndex: (documentId: string, build: KnowledgeIndexBuild): boolean =>

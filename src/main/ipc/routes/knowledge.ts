@@ -18,10 +18,7 @@ const tellImport = (progress: KnowledgeImportProgress) =>
 export const knowledgeRoutes = routesFor(channels, {
   list: () => knowledgeService.list(),
   get: ({ id }) => knowledgeService.get(id),
-  async add(document) {
-    await knowledgeService.addWithProgress(document, tellImport);
-    return knowledgeService.list();
-  },
+  add: (document) => knowledgeService.addWithProgress(document, tellImport),
   async update({ id, ...change }) {
     await knowledgeService.update(id, change);
     return knowledgeService.list();
