@@ -156,4 +156,31 @@ export const looks = {
   basics: { answers: few, act: open('Stripe') },
   token: { answers: few, act: tab('Authentication', open('Stripe')) },
   oauth: { answers: few, act: tab('Authentication', open('GitHub')) },
+  endpoints: {
+    answers: {
+      ...few,
+      'integrations:test-endpoint': () => ({
+        ok: true,
+        status: 200,
+        statusText: 'OK',
+        durationMs: 183,
+        url: 'https://api.github.com/orders?limit=50',
+        bodyPreview: '{"orders":[{"id":1,"total":12.5},{"id":2,"total":80}]}',
+        bodyTruncated: false,
+        bodyBytes: 54,
+        headers: [{ name: 'content-type', value: 'application/json' }],
+      }),
+    },
+    act: async (page) => {
+      await tab('Endpoints', open('GitHub'))(page);
+      await page.getByRole('button', { name: 'Test List orders' }).first().click();
+    },
+  },
+  import: {
+    answers: few,
+    act: async (page) => {
+      await tab('Endpoints', open('GitHub'))(page);
+      await page.getByRole('button', { name: 'Import from spec' }).click();
+    },
+  },
 };

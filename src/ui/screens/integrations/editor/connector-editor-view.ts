@@ -11,6 +11,9 @@ import { ConnectorRemoval } from '../usages/connector-removal';
 import { ApiConnectors } from '../list/api-connectors';
 import { BasicsTabComponent } from './basics-tab';
 import { ConnectorEditor } from './connector-editor';
+import { EndpointImport } from './endpoints/endpoint-import';
+import { EndpointTests } from './endpoints/endpoint-tests';
+import { EndpointsTabComponent } from './endpoints/endpoints-tab';
 import { ManagedSignIn } from './sign-in/managed-sign-in';
 import { SignInTabComponent } from './sign-in/sign-in-tab';
 
@@ -19,6 +22,7 @@ import { SignInTabComponent } from './sign-in/sign-in-tab';
   selector: 'qx-connector-editor',
   imports: [
     BasicsTabComponent,
+    EndpointsTabComponent,
     IconButtonComponent,
     IconComponent,
     PageHeaderComponent,
@@ -26,7 +30,7 @@ import { SignInTabComponent } from './sign-in/sign-in-tab';
     TabDirective,
     TabsDirective,
   ],
-  providers: [ManagedSignIn],
+  providers: [EndpointImport, EndpointTests, ManagedSignIn],
   templateUrl: './connector-editor-view.html',
   styleUrl: './connector-editor-view.css',
 })

@@ -1,0 +1,84 @@
+import { Component, computed, inject, output } from '@angular/core';
+
+import { IconButtonComponent } from '../../../../kit/icon/icon-button';
+import type { DraftEndpoint } from '../connector-draft';
+import { EndpointImport } from './endpoint-import';
+
+/** Takes endpoints from an API's own description. */
+@Component({
+  selector: 'qx-import-panel',
+  imports: [IconButtonComponent],
+  host: { class: 'qx-card', role: 'group', 'aria-label': 'Import endpoints from spec' },
+  templateUrl: './import-panel.html',
+  styles: `
+    :host {
+      display: grid;
+      gap: var(--qx-space-4);
+    }
+
+    header,
+    footer,
+    .choices {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: start;
+      gap: var(--qx-space-2);
+    }
+
+    header > div {
+      flex: 1;
+    }
+
+    header p {
+      color: var(--qx-text-muted);
+    }
+
+    .choices {
+      gap: var(--qx-space-2) var(--qx-space-8);
+    }
+
+    .choices > div {
+      display: flex;
+      align-items: center;
+      gap: var(--qx-space-1);
+    }
+
+    .choices .qx-label {
+      margin-inline-end: var(--qx-space-2);
+    }
+
+    footer {
+      align-items: center;
+      justify-content: flex-end;
+    }
+
+    footer p {
+      flex: 1;
+    }
+
+    .import {
+      min-width: 9.5rem;
+    }
+  `,
+})
+export class ImportPanelComponent {
+  protected readonly import = inject(EndpointImport);
+  readonly imported = output<readonly DraftEndpoint[]>();
+
+  protected readonly formats = [
+    { id: 'openapi', label: 'OpenAPI / Swagger' },
+    { id: 'postman', label: 'Postman Collection' },
+  ] as const;
+  protected readonly modes = [
+    { id: 'url', label: 'From URL' },
+    { id: 'paste', label: 'Paste text' },
+  ] as const;
+  protected readonly documentName = computed(() =>
+    this.import.format() === 'postman' ? 'Postman collection' : 'OpenAPI / Swagger',
+  );
+
+  protected async run(): Promise<void> {
+    const added = await this.import.run();
+    if (added.length > 0) this.imported.emit(added);
+  }
+}
