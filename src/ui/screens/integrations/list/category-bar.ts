@@ -1,4 +1,12 @@
-import { Component, type ElementRef, computed, input, viewChild } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  computed,
+  effect,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 
 import { ALL } from '../../../kit/collection/filters';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
@@ -13,12 +21,14 @@ const STEP = 220;
   imports: [IconButtonComponent],
   template: `
     @if (groups().length > 1) {
-      <button
-        qxIconButton="chevron-left"
-        label="Scroll categories left"
-        small
-        (click)="scroll(-1)"
-      ></button>
+      @if (overflows()) {
+        <button
+          qxIconButton="chevron-left"
+          label="Scroll categories left"
+          small
+          (click)="scroll(-1)"
+        ></button>
+      }
       <div #strip role="group" aria-label="Categories">
         @for (group of choices(); track group.value) {
           <button
@@ -31,12 +41,14 @@ const STEP = 220;
           </button>
         }
       </div>
-      <button
-        qxIconButton="chevron-right"
-        label="Scroll categories right"
-        small
-        (click)="scroll(1)"
-      ></button>
+      @if (overflows()) {
+        <button
+          qxIconButton="chevron-right"
+          label="Scroll categories right"
+          small
+          (click)="scroll(1)"
+        ></button>
+      }
     }
   `,
   styles: `
@@ -65,6 +77,8 @@ export class CategoryBarComponent {
   readonly list = input.required<ConnectorList>();
   private readonly strip = viewChild<ElementRef<HTMLElement>>('strip');
 
+  /** There are more of them than fit. */
+  protected readonly overflows = signal(false);
   protected readonly groups = computed(() =>
     [...Map.groupBy(this.list().records(), ({ group }) => group)]
       .map(([group, { length }]) => ({ value: group, label: group, count: length }))
@@ -74,6 +88,20 @@ export class CategoryBarComponent {
     { value: ALL, label: 'All categories', count: this.list().records().length },
     ...this.groups(),
   ]);
+
+  constructor() {
+    effect((onCleanup) => {
+      const strip = this.strip()?.nativeElement;
+      if (!strip) return;
+      const parent = strip.parentElement ?? strip;
+      const observer = new ResizeObserver(() =>
+        this.overflows.set(strip.scrollWidth > parent.clientWidth),
+      );
+      observer.observe(parent);
+      observer.observe(strip);
+      onCleanup(() => observer.disconnect());
+    });
+  }
 
   protected scroll(way: 1 | -1): void {
     this.strip()?.nativeElement.scrollBy({ left: way * STEP, behavior: 'smooth' });
