@@ -43,7 +43,7 @@ export async function executeTool(
       : callMcpTool(connection.client, call));
   } catch (error) {
     if (!(error instanceof ConnectionLostError)) throw error;
-    if (error.mayHaveArrived && !isRepeatable(tool)) {
+    if (error.fate === 'unknown' && !isRepeatable(tool)) {
       throw new NonRetryableError(
         `The connection to "${server.name}" was lost while "${toolName}" was running. It may have done its work: look there before you run it again.`,
         { cause: error },

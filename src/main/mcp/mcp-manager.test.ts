@@ -96,6 +96,19 @@ test('makes a call again only when that can do no harm', async () => {
   expect(listElicitations()).toMatchObject([{ status: 'cancelled' }]);
 }, 15_000);
 
+test('an attempt that hangs makes way for corrected settings', async () => {
+  const hanging = connected({
+    arguments: ['-e', 'setInterval(() => {}, 1000)'],
+    command: process.execPath,
+  });
+  const given = expect(hanging).rejects.toThrow('cancelled');
+  await vi.waitFor(() => expect(programs()).toHaveLength(1));
+  const [{ id = '' } = {}] = mcpManager.list();
+  await connected({ id });
+  await given;
+  expect(programs()).toHaveLength(1);
+});
+
 test.each([
   { command: 'no-such-program', problem: /"no-such-program" was not found/ },
   {

@@ -22,6 +22,7 @@ import {
   disconnect,
   disconnectAll,
   liveConnections,
+  reconnect,
   serverById,
 } from './connection/connections';
 import type { McpConnection } from './connection/open-connection';
@@ -73,11 +74,9 @@ export const mcpManager = {
     }
   },
 
-  /** Connects anew. An attempt that is under way is joined. */
+  /** Connects anew, also when the server is not enabled. */
   async reconnect(id: string): Promise<void> {
-    const server = requireServer(id);
-    if (connectionTo(id)) await disconnect(id);
-    await connect(server);
+    await reconnect(requireServer(id));
   },
 
   async disconnectServer(id: string): Promise<void> {

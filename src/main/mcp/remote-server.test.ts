@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { request as forward, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
 import { type AddressInfo, createServer as createListener } from 'node:net';
+import { pipeline } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 
@@ -96,7 +97,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   if (headers.authorization !== `Bearer ${accepted}`) return void reply(401, {});
   const server = forward(
     { port, path: url, method: request.method, headers: { ...headers, host: `127.0.0.1:${port}` } },
-    (from) => from.pipe(response.writeHead(from.statusCode ?? 500, from.headers)),
+    (from) => pipeline(from, response.writeHead(from.statusCode ?? 500, from.headers), () => {}),
   );
   server.on('error', () => response.destroy());
   response.on('close', () => server.destroy());
@@ -208,7 +209,9 @@ test('connects again after the server was started anew', async () => {
   await mcpManager.reconnect(id);
   await stopProgram();
   await startProgram();
-  expect(await echo('again')).toContain('again');
+  const answers = await Promise.all([echo('one'), echo('two')]);
+  expect(answers.join()).toMatch(/one.*two/);
+  expect(mcpManager.connectedCount()).toBe(1);
 }, 20_000);
 
 test('the result of a task arrives after a restart', async () => {

@@ -12,11 +12,17 @@ const log = createLogger('mcp');
 /** Before each attempt to bring a lost connection back. */
 const RECONNECT_DELAYS_MS = [2000, 5000, 15_000];
 
+interface Opening {
+  readonly server: McpServerConfig;
+  readonly done: Promise<McpConnection>;
+  readonly abort: AbortController;
+}
+
 /** What is known of a server until the application ends. */
 interface Line {
   connection?: McpConnection | undefined;
   /** Everybody who wants a connection waits for the same attempt. */
-  opening?: { readonly done: Promise<McpConnection>; readonly abort: AbortController } | undefined;
+  opening?: Opening | undefined;
   /** The end of the last connection: two programs of one server would be in each other's way. */
   ending?: Promise<void> | undefined;
   retry?: NodeJS.Timeout | undefined;
@@ -52,7 +58,7 @@ export function connect(server: McpServerConfig): Promise<McpConnection> {
   if (line.connection) return Promise.resolve(line.connection);
   if (!line.opening) {
     const abort = new AbortController();
-    line.opening = { abort, done: open(server, line, abort) };
+    line.opening = { server, abort, done: open(server, line, abort) };
   }
   return line.opening.done;
 }
@@ -156,6 +162,14 @@ export async function disconnect(id: string): Promise<void> {
   );
   line.ending = ending;
   await ending;
+}
+
+/** Connects anew. An attempt that is under way with the same settings is joined. */
+export async function reconnect(server: McpServerConfig): Promise<McpConnection> {
+  const { connection, opening } = lineOf(server.id);
+  const isOutdated = opening && JSON.stringify(opening.server) !== JSON.stringify(server);
+  if (connection || isOutdated) await disconnect(server.id);
+  return connect(server);
 }
 
 /** A new connection in the place of one that failed, unless somebody has made one already. */

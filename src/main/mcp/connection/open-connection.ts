@@ -10,6 +10,7 @@ import type {
 
 import { createLogger } from '../../core/logger';
 import { serveElicitations, withdrawElicitations } from '../requests/elicitation-requests';
+import { ConnectionLostError } from './connection-lost';
 import type { Link } from './link';
 import { localProgram } from './local-program';
 import { remoteServer } from './remote-server';
@@ -38,9 +39,6 @@ const CAPABILITIES = {
   tasks: { list: {}, cancel: {}, requests: { elicitation: { create: {} } } },
 };
 
-/** The transport gives up on a stream that it cannot open again. The server may still be there. */
-const STREAM_GIVEN_UP = 'Maximum reconnection attempts';
-
 /** Starts or calls a server, and learns what it offers. `onClose` tells that it is gone. */
 export async function openConnection(
   server: McpServerConfig,
@@ -64,8 +62,9 @@ export async function openConnection(
   };
   client.onerror = (error) => {
     log.warn('MCP transport error', { id: server.id, error: error.message });
-    if (error.message.startsWith(STREAM_GIVEN_UP)) {
-      client.ping().catch(() => client.close());
+    if (error instanceof ConnectionLostError && error.fate === 'session-over') {
+      // First the request that found out hears of it.
+      setImmediate(() => void client.close());
     }
   };
   try {

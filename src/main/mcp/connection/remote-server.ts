@@ -17,6 +17,10 @@ const RECONNECTION = {
 /** So servers answer for a session that they do not know, most often after a restart. */
 const FORGOTTEN_SESSION = [400, 404];
 
+/** As much as a local server may send at once. */
+const MAX_MESSAGE_BYTES = 10 * 1024 * 1024;
+const LINE_FEED = 10;
+
 const NEVER_SENT = ['refused', 'dns', 'offline', 'certificate', 'proxy'];
 
 export async function remoteServer(server: McpServerConfig): Promise<Link> {
@@ -58,22 +62,36 @@ async function signedFetch(
     await response.body?.cancel().catch(() => {});
     response = await send(await mcpOAuthService.accessToken(server, token));
   }
-  if (
-    FORGOTTEN_SESSION.includes(response.status) &&
-    new Headers(init.headers).has('mcp-session-id')
-  ) {
+  const isInSession = init.method === 'POST' && new Headers(init.headers).has('mcp-session-id');
+  if (isInSession && FORGOTTEN_SESSION.includes(response.status)) {
     await response.body?.cancel().catch(() => {});
-    throw new ConnectionLostError('The server no longer knows this connection.', false);
+    throw new ConnectionLostError('The server no longer knows this connection.', 'session-over');
   }
-  return response;
+  return limited(response);
+}
+
+/** Ends an answer, or a stream of them, at a message that is too long. */
+function limited(response: Response): Response {
+  const isStream = response.headers.get('content-type')?.startsWith('text/event-stream');
+  let length = 0;
+  const limit = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, controller) {
+      // Each message of a stream is a line.
+      const lineEnd = isStream ? chunk.lastIndexOf(LINE_FEED) : -1;
+      length += lineEnd < 0 ? chunk.length : lineEnd;
+      if (length > MAX_MESSAGE_BYTES)
+        throw new Error('The MCP server answered with too much data.');
+      if (lineEnd >= 0) length = chunk.length - lineEnd;
+      controller.enqueue(chunk);
+    },
+  });
+  return new Response(response.body?.pipeThrough(limit), response);
 }
 
 /** Only what the network did is a lost connection; a policy that refuses is not. */
 function lostConnection(error: unknown): never {
   if (!(error instanceof Error) || error.cause === undefined) throw error;
   const { code, detail } = describeNetworkFailure(error);
-  const isReset = /ECONNRESET|EPIPE|UND_ERR_SOCKET/.test(detail);
-  throw new ConnectionLostError(error.message, isReset || !NEVER_SENT.includes(code), {
-    cause: error,
-  });
+  const isUnsent = NEVER_SENT.includes(code) && !/ECONNRESET|EPIPE|UND_ERR_SOCKET/.test(detail);
+  throw new ConnectionLostError(error.message, isUnsent ? 'unsent' : 'unknown', { cause: error });
 }

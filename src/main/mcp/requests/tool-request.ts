@@ -74,8 +74,10 @@ async function send<Result>(
     return await request({ method: 'tools/call', params }, limit.signal);
   } catch (error) {
     if (stopped) throw stopped;
-    if (client.transport) throw error;
-    throw new ConnectionLostError('The connection to the server was lost.', true, { cause: error });
+    if (client.transport || error instanceof ConnectionLostError) throw error;
+    throw new ConnectionLostError('The connection to the server was lost.', 'unknown', {
+      cause: error,
+    });
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener('abort', cancel);
