@@ -1,9 +1,8 @@
-import type { ConnectionProbeResult, OAuthDiscoveryResult } from '#shared/records/api-document';
 import type { ApiIntegration } from '#shared/records/integration';
 
 import { apiIntegrationRepo } from '../database/repos/api-integration-repo';
-import { standIn } from '../standin';
-import { type ApiDocumentSource, importSpec, previewSpec } from './records/api-documents';
+import { discoverOAuthEndpoints } from './oauth/discover-endpoints';
+import { importSpec, previewSpec } from './records/api-documents';
 import {
   duplicateIntegration,
   removeIntegration,
@@ -13,8 +12,9 @@ import {
 import { redactIntegration } from './records/redact-integration';
 import { testEndpoint } from './runtime/endpoint-test';
 import { executeTool } from './runtime/execute-tool';
+import { testSpecConnection } from './runtime/probe-api';
 
-export const apiIntegrationService = standIn('Imported APIs', (missing) => ({
+export const apiIntegrationService = {
   /** With their credentials, for this process alone. */
   list: apiIntegrationRepo.list,
   get: apiIntegrationRepo.get,
@@ -33,17 +33,10 @@ export const apiIntegrationService = standIn('Imported APIs', (missing) => ({
 
   importSpec,
   previewSpec,
-  testSpecConnection: async (
-    _input: ApiDocumentSource & {
-      baseUrl?: string | undefined;
-      credential?: string | undefined;
-      allowInsecureTls?: boolean;
-    },
-  ): Promise<ConnectionProbeResult> => missing(),
-  discoverOAuthEndpoints: async (_baseUrl: string): Promise<OAuthDiscoveryResult | null> =>
-    missing(),
+  testSpecConnection,
+  discoverOAuthEndpoints,
   /** Calls an endpoint as it is in the editor, saved or not. */
   testEndpoint,
   /** Calls an endpoint as a tool. An error status is an answer too. */
   executeTool,
-}));
+};

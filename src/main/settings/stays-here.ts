@@ -31,6 +31,7 @@ const BEGINNINGS = [
   'backup.',
   'seed.',
   'migration.',
+  'connector.',
   'knowledge.retrievalEpoch',
 ] as const;
 

@@ -1,4 +1,5 @@
-import { SECOND, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { SECOND, answers, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
 
 export const events = eventGroup({});
 
@@ -40,5 +41,6 @@ export const contracts = () => ({
   retryDelivery: notYet('The webhook trigger'),
   clearDeliveries: notYet('The webhook trigger'),
   configureSecurity: notYet('The webhook trigger'),
-  connectorTemplates: notYet('The webhook trigger'),
+  /** What installed connectors know about the deliveries of their services. */
+  connectorTemplates: answers<readonly ConnectorWebhookTemplate[]>(),
 });

@@ -1,5 +1,5 @@
 import { Id } from '../../core/ids';
-import { getDb } from '../client';
+import { getDb, getRawDb } from '../client';
 import { settings } from '../schema/settings';
 
 /** Texts under dotted keys: settings, and the small state of services. */
@@ -12,6 +12,13 @@ export const settingsRepo = {
   },
 
   all: (): Record<string, string> => toRecord(getDb().list(settings)),
+
+  /** The values of all keys that begin so, in the order in which they were first stored. */
+  startingWith: (beginning: string): string[] =>
+    getRawDb()
+      .prepare('SELECT value FROM settings WHERE substr(key, 1, ?) = ? ORDER BY rowid')
+      .all(beginning.length, beginning)
+      .map(({ value }) => String(value)),
 
   set(key: string, value: string): void {
     if (getDb().update(settings, { key }, { value }) > 0) return;

@@ -13,7 +13,7 @@ test('makes a connector of a manifest', () => {
   const { integration, oauth2Config, capabilities } = compileConnectorManifest({
     ...minimalManifest,
     description: 'Sells things.',
-    baseUrl: 'https://api.example.com//',
+    baseUrl: 'https://api.example.com//#docs?',
     permissions: { hosts: ['api.example.com', 'API.example.com'], methods: ['GET', 'POST'] },
     auth: {
       type: 'oauth2',

@@ -7,7 +7,8 @@ import type {
   ConnectorManifest,
   ConnectorOperation,
 } from '#shared/connectors/manifest/manifest-fields';
-import type { ApiEndpoint, ApiMethod } from '#shared/records/api-endpoint';
+import type { ApiEndpoint } from '#shared/records/api-endpoint';
+import type { ConnectorCapabilities } from '#shared/records/connector-package';
 
 import type { OAuthConfigInput } from '../oauth/client-config';
 import type { ApiIntegrationChange } from '../records/integration-records';
@@ -20,16 +21,6 @@ export interface CompiledConnector {
   readonly oauth2Config: OAuthConfigInput | null;
   readonly webhookTrigger: ConnectorManifest['webhookTrigger'] | null;
   readonly capabilities: ConnectorCapabilities;
-}
-
-/** What a connector will be able to do, for the person who installs it. */
-export interface ConnectorCapabilities {
-  readonly networkHosts: readonly string[];
-  readonly methods: readonly ApiMethod[];
-  readonly operationCount: number;
-  readonly writesRemoteData: boolean;
-  readonly usesManagedOAuth: boolean;
-  readonly declaresWebhookTrigger: boolean;
 }
 
 /** Fails with all that is wrong with the manifest. */
@@ -61,7 +52,8 @@ function integrationOf(manifest: ConnectorManifest): ApiIntegrationChange {
     name,
     category,
     description: description ? `${description}\n\n${origin}` : origin,
-    baseUrl: baseUrl.replace(/\/+$/, ''),
+    // Endpoints are written behind it, and behind a "#" no server would see them.
+    baseUrl: baseUrl.replace(/#.*$/s, '').replace(/\/+$/, ''),
     enabled: true,
     authType: auth.type,
     authHeader: auth.header ?? (isToken ? 'Authorization' : null),

@@ -12,6 +12,7 @@ import {
 import { workflowRepo } from '../../database/repos/workflow-repo';
 import { assertBasicCredentials } from '../../http/credentials';
 import { installationReceiptForResource } from '../../records/installation-receipts';
+import { connectorProvenanceService } from '../connector-provenance-service';
 import { managedOAuthService } from '../managed-oauth-service';
 import { effectiveCredential, movesElsewhere } from './effective-credential';
 import { redactIntegration } from './redact-integration';
@@ -122,6 +123,7 @@ export function removeIntegration(id: string): void {
   }
   apiIntegrationRepo.remove(id);
   managedOAuthService.removeIntegration(id);
+  connectorProvenanceService.remove(id);
 }
 
 /** By name, last changed first. */

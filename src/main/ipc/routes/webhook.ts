@@ -1,5 +1,8 @@
 import * as channels from '#shared/channels/webhook';
 
+import { connectorWebhookTemplateService } from '../../integrations/manifests/connector-webhook-template-service';
 import { routesFor } from '../handle';
 
-export const webhookRoutes = routesFor(channels, {});
+export const webhookRoutes = routesFor(channels, {
+  connectorTemplates: () => connectorWebhookTemplateService.list(),
+});

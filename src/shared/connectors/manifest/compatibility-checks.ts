@@ -232,7 +232,7 @@ function supportChecks({ lifecycle }: ConnectorManifest, nowMs: number): Compati
 }
 
 /** Those that concern this very version. */
-const affectingAdvisories = ({ advisories, version }: ConnectorManifest) =>
+export const affectingAdvisories = ({ advisories, version }: ConnectorManifest) =>
   advisories.filter(({ affectedVersions }) =>
     affectedVersions.some((affected) => affected === '*' || affected === version),
   );

@@ -70,6 +70,7 @@ test.each(['env.HOME', 'inputs.x', 'results', '#if secrets.KEY', 'input.a {{ sec
 
 test.each<[object, string[]]>([
   [{ baseUrl: 'http://me@api.example.com' }, ['HTTPS', 'embed credentials']],
+  [{ baseUrl: 'https://api.example.com/v1?' }, ['may not contain a query']],
   [{ baseUrl: 'https://other.example' }, ['explicitly include the baseUrl hostname']],
   [{ baseUrl: 'nowhere', ...posting }, ['Invalid URL']],
   [{ operations: [listing, listing] }, ['operations.1.id: Duplicate operation id: list-items.']],

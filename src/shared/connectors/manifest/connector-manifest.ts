@@ -68,6 +68,10 @@ function compareFields(manifest: ConnectorManifest, faults: Faults): void {
   if (base.username || base.password) {
     report(['baseUrl'], 'Connector baseUrl may not embed credentials.');
   }
+  if (/^[^#]*\?/.test(baseUrl)) {
+    // Operation paths are written behind it, and would become a part of the query.
+    report(['baseUrl'], 'Connector baseUrl may not contain a query. Give it to the operations.');
+  }
   if (!permissions.hosts.some((host) => host.toLowerCase() === base.hostname)) {
     report(
       ['permissions', 'hosts'],
