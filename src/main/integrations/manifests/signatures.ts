@@ -11,7 +11,8 @@ interface Signable {
 }
 
 /** What a signature is made over: spaces and the order of keys do not matter. */
-export function signingPayload({ signature: _, ...signed }: Signable): Buffer {
+export function signingPayload(document: object): Buffer {
+  const { signature: _, ...signed }: { readonly signature?: unknown } = document;
   return Buffer.from(stableJson(signed));
 }
 
