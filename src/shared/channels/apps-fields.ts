@@ -36,7 +36,16 @@ export const contracts = () => ({
   catalogImage: takes(() => z.object({ url: z.string().min(1).max(4000) })).answers<{
     readonly dataUrl: string;
   }>(),
-  catalogItems: notYet('A catalog over a connector'),
+  /** What a connector's tool gives. Only one that reads is called. */
+  catalogItems: takes(() =>
+    z.object({
+      connectorId: z.string().min(1).max(200),
+      /** Finds the connector of an app that came from another machine. */
+      connectorName: z.string().max(200).optional(),
+      toolName: z.string().min(1).max(200),
+      arguments: z.record(z.string().max(120), z.string().max(10_000)).optional(),
+    }),
+  ).answers<{ readonly data: unknown }>(),
   templateCollectionItems: takes(() =>
     z.object({ collection: z.string().min(1).max(120) }),
   ).answers<readonly CatalogItem[]>(),

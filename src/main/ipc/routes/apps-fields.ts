@@ -1,6 +1,7 @@
 import * as channels from '#shared/channels/apps-fields';
 
 import { fetchCatalogImage } from '../../apps/catalogs/catalog-image-service';
+import { connectorItems } from '../../apps/catalogs/connector-items';
 import { runAppHttpRequest } from '../../apps/requests/http-action';
 import { readSwaggerJson } from '../../apps/requests/read-swagger';
 import { templateCollectionService } from '../../apps/templates/template-collection-service';
@@ -10,6 +11,7 @@ export const appsFieldsRoutes = routesFor(channels, {
   readSwagger: ({ url }, { signal }) => readSwaggerJson(url, signal),
   httpRequest: (request, { signal }) => runAppHttpRequest(request, signal),
   catalogImage: ({ url }, { signal }) => fetchCatalogImage(url, signal),
+  catalogItems: (request, { signal }) => connectorItems(request, signal),
   templateCollectionItems: ({ collection }) => templateCollectionService.items(collection),
   templateCollections: () => templateCollectionService.collections(),
 });
