@@ -29,6 +29,29 @@ export interface TextSearch {
   readonly options: WorkspaceSearchOptions;
 }
 
+/** Larger files are neither read nor written by the tools of a workflow. */
+export const MAX_TOOL_FILE_BYTES = 2 * 1024 * 1024;
+
+/** Paths begin at the workspace and have "/" between their parts. */
+export interface WorkspaceEntry {
+  readonly path: string;
+  readonly type: 'folder' | 'file';
+  readonly sizeBytes?: number;
+}
+
+export interface WorkspaceMatch {
+  readonly path: string;
+  /** Counted from 1. */
+  readonly line: number;
+  readonly text: string;
+}
+
+/** A folder of a workspace, seen from the root. Empty for the root itself. */
+interface WorkspaceFolder {
+  readonly root: string;
+  readonly folder: string;
+}
+
 /**
  * Work on texts that could hold up a process, because users choose the files and the patterns. Each
  * call ends by itself.
@@ -45,4 +68,16 @@ export interface TextCalls {
   };
   /** Fails with a sentence for the user when it is no description of an API. */
   readApiDocument: { input: ApiDocumentText; result: ParsedApiDocument };
+  listEntries: {
+    input: WorkspaceFolder & { readonly recursive: boolean; readonly maxEntries: number };
+    result: readonly WorkspaceEntry[];
+  };
+  searchEntries: {
+    input: WorkspaceFolder & {
+      readonly query: string;
+      readonly caseSensitive: boolean;
+      readonly maxMatches: number;
+    };
+    result: { readonly matches: readonly WorkspaceMatch[]; readonly truncated: boolean };
+  };
 }

@@ -1,4 +1,6 @@
 import { assertTextArguments } from '#shared/connectors/text-arguments';
+import { NonRetryableError } from '#shared/errors';
+import type { DatabaseTable } from '#shared/records/data-source';
 import {
   databaseConnectorId,
   connectionIdFromConnector,
@@ -8,9 +10,9 @@ import {
 } from '#shared/steps/database/database-connector';
 import { parseJson, plainText } from '#shared/workflow/json-value';
 
-import type { ConnectorSourceService } from '../integrations/connector-source';
+import type { ConnectorSourceService, ToolCallOptions } from '../integrations/connector-source';
 import { databaseSourceService } from './database-source-service';
-import type { DatabaseOperationRequest } from './operations/operation';
+import type { DatabaseOperationRequest, DatabaseOperationResult } from './operations/operation';
 import { columnsFrom, filtersFrom, recordFrom, rowsFrom } from './operations/read-values';
 
 type Arguments = Readonly<Record<string, unknown>>;
@@ -30,18 +32,30 @@ export const databaseConnectors: ConnectorSourceService = {
       status: { status: 'ready', statusLabel: 'Ready', statusDetail: '' },
     })),
 
-  async run(connectorId, toolName, given, { signal } = {}) {
-    const connectionId = connectionIdFromConnector(connectorId);
-    if (!connectionId) throw new Error(`"${connectorId}" is not a database connector.`);
-    const tool = findDatabaseConnectorTool(toolName);
-    if (!tool) throw new Error(`"${toolName}" is not a database capability.`);
-    assertTextArguments(tool, given);
-    if (tool.operation === 'describe') {
-      return { tables: await databaseSourceService.introspect(connectionId, signal) };
-    }
-    return databaseSourceService.operate(requestOf(connectionId, tool, given), signal);
-  },
+  run: (connectorId, toolName, given, options) =>
+    runDatabaseTool(connectorId, toolName, given, options),
 };
+
+/** What an operation gives, or else the tables of the database. */
+export type DatabaseToolAnswer =
+  DatabaseOperationResult | { readonly tables: readonly DatabaseTable[] };
+
+export async function runDatabaseTool(
+  connectorId: string,
+  toolName: string,
+  given: Arguments,
+  { signal }: ToolCallOptions = {},
+): Promise<DatabaseToolAnswer> {
+  const connectionId = connectionIdFromConnector(connectorId);
+  if (!connectionId) throw new NonRetryableError(`"${connectorId}" is not a database connector.`);
+  const tool = findDatabaseConnectorTool(toolName);
+  if (!tool) throw new NonRetryableError(`"${toolName}" is not a database capability.`);
+  assertTextArguments(tool, given);
+  if (tool.operation === 'describe') {
+    return { tables: await databaseSourceService.introspect(connectionId, signal) };
+  }
+  return databaseSourceService.operate(requestOf(connectionId, tool, given), signal);
+}
 
 function requestOf(
   connectionId: string,
@@ -82,6 +96,6 @@ function jsonOf(value: unknown, label: string): unknown {
   if (value == null || value === '') return undefined;
   if (typeof value !== 'string') return value;
   const data = parseJson(value);
-  if (data === undefined) throw new Error(`${label} must be valid JSON.`);
+  if (data === undefined) throw new NonRetryableError(`${label} must be valid JSON.`);
   return data;
 }

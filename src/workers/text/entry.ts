@@ -5,10 +5,13 @@ import type { TextCalls } from '#shared/text-work';
 import { runThread } from '../runtime/run-thread';
 import { replaceAll } from './replace-all';
 import { search } from './search';
+import { listEntries, searchEntries } from './workspace-entries';
 
 runThread<TextCalls>({
   search,
   replaceAll,
   readApiDocument,
+  listEntries,
+  searchEntries,
   compareLines: ({ original, modified }) => computeDiff(original, modified).unified,
 });

@@ -8,6 +8,7 @@ import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
 import { getSettings } from '../../settings/settings';
 import type { ConnectorSourceService, SourceConnector, ToolCallOptions } from '../connector-source';
+import type { ApiToolCallOptions } from '../runtime/execute-tool';
 import { needsWorkspace } from './workspace-connectors';
 
 const log = createLogger('connectors');
@@ -118,11 +119,11 @@ export const connectorToolService = {
     return value;
   },
 
-  /** Who calls this has seen to it that the tool may run. */
+  /** Who calls this has seen to it that the tool may run. Only web APIs need more than a signal. */
   async runTool(
     { source: kind, connectorId, name }: ConnectorTool,
     toolArguments: Readonly<Record<string, unknown>>,
-    options?: ToolCallOptions,
+    options?: ApiToolCallOptions,
   ): Promise<unknown> {
     const source = sources.find((one) => one.source === kind);
     if (!source) throw new Error(`"${name}" belongs to a connector that is not available.`);

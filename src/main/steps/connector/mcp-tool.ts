@@ -1,8 +1,143 @@
-import { standInStep } from '../stand-in-step';
+import { assertTextArguments } from '#shared/connectors/text-arguments';
+import { NonRetryableError } from '#shared/errors';
+import type { ConnectorSource, ConnectorTool } from '#shared/records/connector';
+import { findDatabaseConnectorTool } from '#shared/steps/database/database-connector';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import type { StepContext } from '#shared/workflow/step-context';
 
-export const handler = standInStep('MCP_TOOL', (settings) => ({
-  connector: settings.shown(['connectorId', 'serverId'], '(not selected)'),
-  tool: settings.shown('toolName', '(not selected)'),
-  arguments: settings.isSet('arguments') ? 'configured' : 'none',
-  outputKey: settings.key('outputKey', 'mcpResult'),
-}));
+import { runDatabaseTool } from '../../data-sources/database-connectors';
+import type { ConnectorRuntimeRequest } from '../../integrations/runtime/runtime-request';
+import { connectorToolService } from '../../integrations/tools/connector-tool-service';
+import { findWorkspaceConnectorTool } from '../../integrations/tools/workspace-tools';
+import { isRefusal, readForGood } from '../../step-kit/final-failure';
+import { stepOutputKey } from '../../step-kit/result-keys';
+import { failIfStopped } from '../../step-kit/run-turn';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { secretsOf } from '../../step-kit/templates/render-template';
+import { publishAnswer } from '../database/run-database-step';
+import { databaseArguments, objectOf, runtimeRequestOf, writtenArguments } from './tool-values';
+import { executeWorkspaceFileOperation } from './workspace-files';
+import { runAsStep } from './workspace-step';
+
+/** A tool with all that it needs to run. */
+interface ToolCall {
+  readonly tool: ConnectorTool;
+  readonly toolArguments: JsonRecord;
+  readonly runtimeRequest: ConnectorRuntimeRequest | undefined;
+  readonly key: string;
+  readonly step: WorkflowStep;
+  readonly inputs: StepInputs;
+}
+
+/** Calls one tool of one connector, and publishes what it answers. */
+export const handler: StepHandler = {
+  type: 'MCP_TOOL',
+  async execute(step, context) {
+    failIfStopped(context);
+    const call = readForGood(() => readCall(step, context));
+    const { tool, key } = call;
+    context.log.info(`Calling ${tool.connectorName} · ${tool.name}.`);
+    await RUN[tool.source](call, context);
+    context.log.info(`Tool completed; published results.${key}.`);
+  },
+  summary: (settings) => ({
+    connector: settings.shown(['connectorId', 'serverId'], '(not selected)'),
+    tool: settings.shown('toolName', '(not selected)'),
+    arguments: settings.isSet('arguments') ? 'configured' : 'none',
+    outputKey: settings.key('outputKey', 'mcpResult'),
+  }),
+};
+
+function readCall(step: WorkflowStep, context: StepContext): ToolCall {
+  const inputs = new StepInputs(step.inputs, context);
+  // Workflows from before there were other connectors name a server.
+  const connector = inputs.text(step.inputs.connectorId == null ? 'serverId' : 'connectorId');
+  const toolName = inputs.text('toolName');
+  if (!connector) throw new Error('Select a connector before running this step.');
+  if (!toolName) throw new Error('Select a tool before running this step.');
+  const toolArguments = objectOf(inputs, 'arguments', 'Connector tool arguments');
+  const runtimeRequest = runtimeRequestOf(inputs);
+  const key = stepOutputKey(step, 'mcpResult');
+
+  const tool = connectorToolService.findTool(connector, toolName);
+  if (!tool) {
+    throw new Error(
+      `Tool "${toolName}" is not available on this connector. Reconnect the connector, or pick a tool that still exists.`,
+    );
+  }
+  if (tool.permission === 'destructive' && !inputs.isOn('confirmDestructive')) {
+    throw new Error(
+      `"${toolName}" can permanently delete data on ${tool.connectorName}. Tick "Allow destructive operations" on this step to confirm you intend that.`,
+    );
+  }
+  return { tool, toolArguments, runtimeRequest, key, step, inputs };
+}
+
+type RunTool = (call: ToolCall, context: StepContext) => Promise<void>;
+
+const RUN: Readonly<Record<ConnectorSource, RunTool>> = {
+  async workspace({ tool: { name }, toolArguments, key, step }, context) {
+    const tool = findWorkspaceConnectorTool(name);
+    if (!tool) throw new NonRetryableError(`"${name}" is not a workspace capability.`);
+    assertTextArguments(tool, toolArguments);
+    const { runs } = tool;
+    if ('stepType' in runs) await runAsStep(runs.stepType, toolArguments, step, context, key);
+    else {
+      const { workspaceFileOperation } = runs;
+      context.bag.results[key] = await executeWorkspaceFileOperation(
+        workspaceFileOperation,
+        toolArguments,
+        context,
+      );
+    }
+  },
+
+  async database(call, context) {
+    const { tool, key, step } = call;
+    const definition = findDatabaseConnectorTool(tool.name);
+    const written = writtenArguments(step.inputs.arguments);
+    const given = readForGood(() =>
+      definition && written ? databaseArguments(written, definition, context) : call.toolArguments,
+    );
+    sendOnce(call, context);
+    const { signal } = context;
+    await publishAnswer(
+      runDatabaseTool(tool.connectorId, tool.name, given, { signal }),
+      context,
+      key,
+    );
+  },
+
+  async api(call, context) {
+    const answer = await ask(call, context);
+    if (!isRecord(answer) || answer.ok !== false || call.inputs.isOff('failOnHttpError')) return;
+    const { connectorName, name } = call.tool;
+    const status = Number(answer.status);
+    const failure = `${connectorName} · ${name} returned HTTP ${status || 'error'}.`;
+    throw isRefusal(status) ? new NonRetryableError(failure) : new Error(failure);
+  },
+
+  async mcp(call, context) {
+    await ask(call, context);
+  },
+};
+
+async function ask(call: ToolCall, context: StepContext): Promise<unknown> {
+  const { tool, toolArguments, runtimeRequest, key } = call;
+  const { signal, bag } = context;
+  sendOnce(call, context);
+  const answer = await connectorToolService.runTool(tool, toolArguments, {
+    signal,
+    ...(runtimeRequest && { runtimeRequest }),
+    secrets: secretsOf(context),
+  });
+  bag.results[key] = answer;
+  return answer;
+}
+
+/** Unless somebody wants it, an invoice is written once, even if the answer got lost. */
+function sendOnce({ tool, step }: ToolCall, context: StepContext): void {
+  if (tool.permission !== 'read' && step.retryCount === undefined) context.neverRepeat?.();
+}

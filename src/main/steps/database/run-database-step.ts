@@ -4,6 +4,7 @@ import { sqlTemplateError } from '#shared/steps/database/database-connector';
 import { plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
+import type { DatabaseToolAnswer } from '../../data-sources/database-connectors';
 import { databaseSourceService } from '../../data-sources/database-source-service';
 import type { DatabaseOperationRequest } from '../../data-sources/operations/operation';
 import {
@@ -13,6 +14,7 @@ import {
   rowsFrom,
 } from '../../data-sources/operations/read-values';
 import { readRefusal } from '../../data-sources/sql/read-only-check';
+import { readForGood } from '../../step-kit/final-failure';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -31,23 +33,15 @@ export function databaseHandler(type: StepType, operation: Operation): StepHandl
     type,
     async execute(step, context) {
       const inputs = new StepInputs(step.inputs, context);
-      const request = readRequest(operation, inputs, plainText(step.inputs.sql));
+      const request = readForGood(() => requestOf(operation, inputs, plainText(step.inputs.sql)));
       const reads = operation === 'fetch' || (request.sql && !readRefusal(request.sql));
       // Unless somebody wants it, a row is added once, even if the answer got lost.
       if (!reads && step.retryCount === undefined) context.neverRepeat?.();
-      await runDatabaseOperation(request, context, stepOutputKey(step, `database${name}`));
+      const answer = databaseSourceService.operate(request, context.signal);
+      await publishAnswer(answer, context, stepOutputKey(step, `database${name}`));
     },
     summary: databaseSummary,
   };
-}
-
-/** What is written wrong stays wrong: such a step ends at once. */
-function readRequest(...given: Parameters<typeof requestOf>): DatabaseOperationRequest {
-  try {
-    return requestOf(...given);
-  } catch (error) {
-    throw new NonRetryableError(messageOf(error), { cause: error });
-  }
 }
 
 function requestOf(
@@ -92,16 +86,20 @@ function jsonOf(inputs: StepInputs, name: string, label: string): unknown {
   return value ?? undefined;
 }
 
-/** Runs an operation, and publishes its rows and each single fact about them. */
-export async function runDatabaseOperation(
-  request: DatabaseOperationRequest,
-  { bag, log, signal }: StepContext,
+/** Publishes the tables of a database, or the rows of an operation and each single fact about them. */
+export async function publishAnswer(
+  answer: Promise<DatabaseToolAnswer>,
+  { bag, log }: StepContext,
   key: string,
 ): Promise<void> {
-  const result = await databaseSourceService.operate(request, signal).catch((error: unknown) => {
+  const result = await answer.catch((error: unknown) => {
     const message = messageOf(error);
     throw FINAL.test(message) ? new NonRetryableError(message, { cause: error }) : error;
   });
+  if ('tables' in result) {
+    bag.results[key] = result.tables;
+    return;
+  }
   const { rows, columns, rowCount, affectedRows, truncated, operation } = result;
   // Each is a copy: what stands in the results twice would look like a circle to their readers.
   Object.assign(bag.results, {

@@ -7,6 +7,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { collectPaginatedItems } from '../../http/pagination';
 import { redactUrlForLog } from '../../http/redact-url';
 import { notificationService } from '../../notifications/notification-service';
+import { isRefusal } from '../../step-kit/final-failure';
 import { runGateway } from '../../step-kit/step-gateway';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -16,9 +17,6 @@ import { type HttpAnswer, HttpExchange } from './http-exchange';
 import { attemptSelfHeal, isHealableFailure } from './self-heal';
 
 const HTTP_PAGINATION_MAX_BYTES = 25 * 1024 * 1024;
-
-/** Timed out, too early, too many requests. */
-const TEMPORARY_REFUSALS = [408, 425, 429];
 
 /** Sends a request, or one for each page of a list, and publishes the answer. */
 export const handler: StepHandler = {
@@ -101,10 +99,6 @@ export const handler: StepHandler = {
           responseKey: settings.stored('responseKey', 'httpResponse'),
         },
 };
-
-/** Whether the server would answer the same request in the same way. */
-const isRefusal = (status: number): boolean =>
-  status >= 400 && status < 500 && !TEMPORARY_REFUSALS.includes(status);
 
 /** Has a model correct a refused body, if the step allows it, and sends that once. */
 async function heal(

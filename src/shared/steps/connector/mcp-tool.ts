@@ -41,7 +41,6 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   resultKeys: (step) =>
     byOutputKey('mcpResult', ...(isDatabaseConnectorStep(step) ? DATABASE_SUFFIXES : []))(step),
   validate: rules(
@@ -93,7 +92,7 @@ export const facts: StepFacts = {
         kind: 'textarea',
         placeholder: '{\n  "query": "{{ input.message }}"\n}',
       },
-      yesNoField('confirmDestructive', 'Allow a tool that deletes data', [
+      yesNoField('confirmDestructive', 'Allow destructive operations', [
         'false',
         'Yes — it may delete data',
         'No — stop before anything is deleted',

@@ -43,8 +43,16 @@ describe('setInput', () => {
     ['the same tool', { ...connector, toolName: 'b' }, 'toolName', { ...connector, toolName: 'b' }],
   ])('clears what only fitted before: %s', (_, inputs, key, expected) => {
     const step = sampleStep('a', 'MCP_TOOL', inputs);
-    setInput(step, key, 'b', '{"id":""}');
+    setInput(step, key, 'b', { example: '{"id":""}' });
     expect(step.inputs).toEqual(expected);
+  });
+
+  it('gives a tool that writes one attempt', () => {
+    const step = sampleStep('a', 'MCP_TOOL', {}, { retryCount: 3 });
+    setInput(step, 'toolName', 'read', { writes: false });
+    expect(step.retryCount).toBe(3);
+    setInput(step, 'toolName', 'write', { writes: true });
+    expect(step.retryCount).toBe(0);
   });
 
   it('forgets the table of another database', () => {

@@ -13,8 +13,16 @@ import { isDatabaseType } from './step-kinds';
 
 /** What the fields of the inspector do. All of these write into the draft of a step. */
 
-/** Writes one input, and clears the others that only fitted what was there before. */
-export function setInput(step: WorkflowStep, key: string, value: unknown, example = '{}'): void {
+/**
+ * Writes one input, and clears the others that only fitted what was there before. A tool that may
+ * write gets one attempt: its answer can get lost after the work is done.
+ */
+export function setInput(
+  step: WorkflowStep,
+  key: string,
+  value: unknown,
+  { example = '{}', writes = false } = {},
+): void {
   const { inputs, type } = step;
   if (inputs[key] === value) return;
   inputs[key] = value;
@@ -27,6 +35,7 @@ export function setInput(step: WorkflowStep, key: string, value: unknown, exampl
   inputs['confirmDestructive'] = 'false';
   delete inputs['pathParameters'];
   delete inputs['queryParameters'];
+  if (writes) step.retryCount = 0;
   if (!isOtherConnector) return;
   delete inputs['headers'];
   delete inputs['authentication'];

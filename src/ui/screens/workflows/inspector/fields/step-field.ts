@@ -89,11 +89,13 @@ export class StepFieldComponent {
 
   protected set(value: string | null): void {
     const { key } = this.field();
-    const example =
-      key === 'toolName'
-        ? exampleArguments(chosenTool(this.step(), this.resources, value ?? ''))
-        : undefined;
-    this.changed.emit((step) => setInput(step, key, value ?? '', example));
+    const tool =
+      key === 'toolName' ? chosenTool(this.step(), this.resources, value ?? '') : undefined;
+    const facts = tool && {
+      example: exampleArguments(tool),
+      writes: tool.permission !== 'read',
+    };
+    this.changed.emit((step) => setInput(step, key, value ?? '', facts));
   }
 
   protected toggleDocument(id: string): void {
