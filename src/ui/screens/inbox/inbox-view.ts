@@ -7,7 +7,7 @@ import type { PendingWorkflowApproval, Task } from '#shared/records/task';
 
 import { compareTexts } from '../../services/compare-texts';
 import { type InboxCategory, InboxLifecycleService } from '../../services/inbox-lifecycle';
-import { IpcClient, IpcError } from '../../services/ipc-client';
+import { IpcClient } from '../../services/ipc-client';
 import { LatestRequest } from '../../services/latest-request';
 import { TaskStore } from '../../services/task-store';
 
@@ -123,17 +123,9 @@ export class InboxView {
 
   private async loadElicitations(): Promise<void> {
     const isLatest = this.mcpRequest.begin();
-    const requests = [await this.ipc.invoke(IPC.mcp.elicitations).catch(nothingYet)].flat();
-    if (isLatest()) this.mcpElicitations.set(requests.filter(isPending));
+    const requests = await this.ipc.invoke(IPC.mcp.elicitations);
+    if (isLatest()) {
+      this.mcpElicitations.set(requests.filter(({ status }) => status === 'pending'));
+    }
   }
-}
-
-function isPending(request: unknown): request is McpElicitation {
-  return Object(request).status === 'pending';
-}
-
-/** As long as this version knows no MCP servers, none of them asks. */
-function nothingYet(error: unknown): [] {
-  if (error instanceof IpcError && error.code === 'NOT_YET') return [];
-  throw error;
 }
