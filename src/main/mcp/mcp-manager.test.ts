@@ -103,10 +103,11 @@ test('an attempt that hangs makes way for corrected settings', async () => {
   });
   const given = expect(hanging).rejects.toThrow('cancelled');
   await vi.waitFor(() => expect(programs()).toHaveLength(1));
+  const hung = programs()[0]?.pid ?? 0;
   const [{ id = '' } = {}] = mcpManager.list();
   await connected({ id });
   await given;
-  expect(programs()).toHaveLength(1);
+  expect(() => process.kill(hung, 0)).toThrow('ESRCH');
 });
 
 test.each([

@@ -49,11 +49,14 @@ export async function localProgram(server: McpServerConfig): Promise<Link> {
   });
   const redact = redactWith(Object.values(server.environmentVariables));
 
+  // The transport forgets its program when it begins to close.
+  let pid: number | null = null;
   let untrack = () => {};
   const start = transport.start.bind(transport);
   transport.start = async () => {
     await start();
-    untrack = trackProcessTree(transport.pid ?? undefined, 'MCP server');
+    ({ pid } = transport);
+    untrack = trackProcessTree(pid ?? undefined, 'MCP server');
   };
 
   return {
@@ -65,16 +68,14 @@ export async function localProgram(server: McpServerConfig): Promise<Link> {
       return written ? `${reason} The program wrote:\n${written}` : reason;
     },
     async end() {
-      await endProgram(transport);
+      if (pid !== null) await endProgram(transport, pid);
       untrack();
     },
   };
 }
 
 /** A server leaves when its input ends. Whoever does not is ended, with all that it started. */
-async function endProgram(transport: StdioClientTransport): Promise<void> {
-  const { pid } = transport;
-  if (pid === null) return;
+async function endProgram(transport: StdioClientTransport, pid: number): Promise<void> {
   // Afterwards nobody knows any more what the program had started.
   const table = await processSystem.list().catch(() => '');
   const family = new Set([pid, ...familyOf([pid], readProcessTable(table))]);
