@@ -56,6 +56,7 @@ async function runIn(
   type: StepType,
   inputs: JsonRecord = {},
   bag: Partial<ExecutionBag> = {},
+  providers = [providerAt({ baseUrls: {} }, 'OPENAI_COMPATIBLE', { id: 'a' })],
 ) {
   const task = taskRepo.get(sampleTask([]));
   if (!task) throw new Error('There is no task.');
@@ -63,7 +64,7 @@ async function runIn(
   const context = sampleContext({}, bag, {
     task,
     workspaceDir,
-    providers: [providerAt({ baseUrls: {} }, 'OPENAI_COMPATIBLE', { id: 'a' })],
+    providers,
     setTaskMessage: (message) => void messages.push(message),
   });
   const { execute } = await getStepHandler(type);
@@ -239,6 +240,18 @@ it.each([
   expect(isFinal).toBe(true);
   expect(message).toBe(end);
   expect(history.map(({ fixApplied }) => fixApplied)).toEqual(attempts);
+});
+
+it('builds once where no agent could mend it', async () => {
+  const workspaceDir = mkdtempSync(join(folder, 'workspace-'));
+  const buildCommand = 'echo built >> builds; echo "Unexpected token"; exit 1';
+  const ended = await runIn(workspaceDir, 'BUILD_VERIFICATION', { buildCommand }, {}, []);
+  expect(ended).toMatchObject({
+    failure: 'Build verification failed: [Build] Unexpected token',
+    message: 'Build failed, and there is no agent to mend it.',
+    history: [],
+  });
+  expect(readFileSync(join(workspaceDir, 'builds'), 'utf8')).toBe('built\n');
 });
 
 it('gives the variables of the step to its commands', async () => {

@@ -30,7 +30,6 @@ const MAX_ERROR_BLOB_CHARS = 8000;
 const KEPT_HISTORY = 50;
 
 export interface VerifiedBuild extends BuildVerifyResult {
-  /** The project was built, but this machine lacks something that its tests need. */
   /** A test needed a service that nobody runs here. The code itself was built. */
   readonly environmental?: true;
 }
@@ -72,6 +71,11 @@ export async function verifyAndRepair(
   if (limit === 0) {
     tell('Build failed; AI repair is disabled for this step.');
     log.warn('Build verification failed and this step allows 0 AI repair attempts.');
+    return resolved;
+  }
+  if (context.providers.length === 0) {
+    tell('Build failed, and there is no agent to mend it.');
+    log.warn('Build verification failed. Add an agent, and it will mend such failures.');
     return resolved;
   }
   return repairCode(context, options, resolved, limit);
