@@ -100,6 +100,27 @@ it.skipIf(!hasDisplayServer)('goes on without the terminal that it was started f
   expect(await first.ended).toBe(0);
 });
 
+const canMeasure = spawnSync('xwininfo', ['-version']).error === undefined;
+
+it.skipIf(!hasDisplayServer || !canMeasure)(
+  'keeps its window on a screen without a window manager',
+  async () => {
+    const environment = await openDesktop(temporaryFolder());
+    const env = { ...process.env, ...environment };
+    startOrvane(environment);
+    const measure = (...of: string[]) => {
+      const text = execFileSync('xwininfo', of, { env, encoding: 'utf8', stdio: 'pipe' });
+      return ['Absolute upper-left X', 'Absolute upper-left Y', 'Width', 'Height'].map((name) =>
+        Number(text.split(`${name}:`)[1]?.split('\n')[0]),
+      );
+    };
+    const [, , width = 0, height = 0] = measure('-root');
+    // The browser leaves a pixel free, so that nobody takes the window for a whole screen.
+    const whole = [0, 0, width - 1, height - 1];
+    await vi.waitFor(() => expect(measure('-name', 'Orvane')).toEqual(whole));
+  },
+);
+
 it.skipIf(!hasDisplayServer)('says on the screen why it cannot start', async () => {
   const home = temporaryFolder();
   const programs = join(home, 'programs');

@@ -28,6 +28,8 @@ export interface BrowserPage {
   /** Gives the window a size and, where the system lets it, a place. */
   place(bounds: WindowBounds): void;
   setState(state: WindowState): void;
+  /** Maximizes the window. Where no window manager does that, it gets the bounds of the area. */
+  fill(area: () => WindowBounds | undefined): void;
   readPlace(): Promise<Place>;
   close(): void;
   /** Ends the connection with the page until it is reattached; the session waits meanwhile. */
@@ -72,16 +74,26 @@ export function createBrowserPage(
     await browser.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
-  async function place(bounds: WindowBounds) {
-    if ((await readWindow()).bounds.windowState !== 'normal') {
-      await setBounds({ windowState: 'normal' });
-      // The system takes its time, and would put the window back to where it was before.
-      for (let wait = 0; wait < 20; wait++) {
-        await delay(10, undefined, { ref: false });
-        if ((await readWindow()).bounds.windowState === 'normal') break;
-      }
+  /** Answers whether the window got there: the system takes its time, or does nothing at all. */
+  async function reachState(windowState: WindowState, patienceMs: number): Promise<boolean> {
+    await setBounds({ windowState });
+    for (let waited = 0; waited < patienceMs; waited += 10) {
+      await delay(10, undefined, { ref: false });
+      if ((await readWindow()).bounds.windowState === windowState) return true;
     }
+    return false;
+  }
+
+  async function place(bounds: WindowBounds) {
+    // It would be put back to where it was before.
+    if ((await readWindow()).bounds.windowState !== 'normal') await reachState('normal', 200);
     await setBounds(bounds);
+  }
+
+  async function fill(area: () => WindowBounds | undefined) {
+    if (await reachState('maximized', 300)) return;
+    const bounds = area();
+    if (bounds) await setBounds(bounds);
   }
 
   const page: BrowserPage = {
@@ -119,6 +131,7 @@ export function createBrowserPage(
     },
     place: (bounds) => change(() => place(bounds)),
     setState: (windowState) => change(() => setBounds({ windowState })),
+    fill: (area) => change(() => fill(area)),
     readPlace: async () => (await readWindow()).bounds,
     close: () => close(id),
     detach() {

@@ -30,6 +30,8 @@ export interface WindowHost {
   /** Opens a window of the browser, or takes over that of the splash. */
   openPage(options: HostWindowOptions, address: string): Promise<BrowserPage>;
   onState(state: PageState): void;
+  /** Undefined until a page has told it. */
+  workArea(): WorkArea | undefined;
 }
 
 export interface HostWindowOptions extends WindowOptions {
@@ -210,7 +212,7 @@ export function createHostWindow(
     },
     maximize() {
       state.maximized = true;
-      page.use(({ setState }) => setState('maximized'));
+      page.use(({ fill }) => fill(host.workArea));
     },
     restore() {
       Object.assign(state, { minimized: false, maximized: false });

@@ -30,7 +30,7 @@ interface Origin {
 
 export function createWindowList(
   { browser, dressing }: Origin,
-  host: Omit<WindowHost, 'openPage' | 'frame'>,
+  host: Omit<WindowHost, 'openPage' | 'frame' | 'workArea'>,
 ): WindowList {
   const frame = createWindowFrame();
   let windows: readonly HostWindow[] = [];
@@ -70,6 +70,7 @@ export function createWindowList(
       ...host,
       frame,
       openPage,
+      workArea: () => workArea,
       onState(state) {
         workArea = state.workArea;
         host.onState(state);
