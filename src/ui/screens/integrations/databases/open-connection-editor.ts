@@ -2,6 +2,8 @@ import type { Dialog } from '@angular/cdk/dialog';
 
 import type { DatabaseConnection, DatabaseTlsMode } from '#shared/records/data-source';
 
+import { openDialog } from '../../../kit/dialog/open-dialog';
+
 export interface ConnectionEditorData {
   /** Without one, a connection is added. */
   readonly connection?: DatabaseConnection;
@@ -11,8 +13,12 @@ export interface ConnectionEditorData {
 
 /** Resolves with the saved connection, or with nothing when the user leaves without saving. */
 export async function openDatabaseConnectionEditor(
-  _dialog: Dialog,
-  _data: ConnectionEditorData = {},
+  dialog: Dialog,
+  data: ConnectionEditorData = {},
 ): Promise<DatabaseConnection | undefined> {
-  throw new Error('The editor of database connections comes with a later version of Orvane.');
+  const { DatabaseConnectionEditorComponent } = await import('./connection-editor');
+  return openDialog<DatabaseConnection>(dialog, DatabaseConnectionEditorComponent, {
+    data,
+    ariaLabel: data.connection ? 'Edit database connection' : 'New database connection',
+  });
 }
