@@ -228,5 +228,7 @@ function formOf({ connection, suggestedSslMode }: ConnectionEditorData): Databas
     };
   }
   const { hasPassword: _, createdAt: __, updatedAt: ___, ...fields } = connection;
-  return { ...fields, sslMode: suggestedSslMode ?? fields.sslMode };
+  // Without a mode, the engines do as this says. A file that becomes a server starts safe.
+  const usual = ['postgres', 'mysql'].includes(fields.engine) ? 'disable' : 'require';
+  return { ...fields, sslMode: suggestedSslMode ?? fields.sslMode ?? usual };
 }

@@ -7,6 +7,7 @@ import type { DatabaseConnection } from '#shared/records/data-source';
 
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { windowProviders } from '../../../shell/window-providers';
+import { agentRecord } from '../../agents/agents.fixture';
 import { explainDatabaseConnectionError } from './connection-advice';
 // The dialogs are loaded on demand, which takes its time on a busy machine.
 import './connection-editor';
@@ -160,10 +161,10 @@ describe('the editor of database connections', () => {
     await type('What is it for?', 'Tasks');
     await click('Create and design');
     expect(bridge.payloadsOf('dataSources:createSqlite')).toEqual([{ name: 'Work' }]);
+    await vi.waitFor(() => expect(text()).toContain('3 sample rows'));
     expect(bridge.payloadsOf('dataSources:designGenerate')).toEqual([
       { prompt: 'Tasks', connectionId: 'new' },
     ]);
-    expect(text()).toContain('3 sample rows');
     await click('Create tables');
     expect(text()).toContain('Created 1 table');
     await click('Done');
@@ -171,7 +172,7 @@ describe('the editor of database connections', () => {
   });
 
   it('lets a read-only database be designed, but not changed before the user allows it', async () => {
-    bridge.answer('provider:list', () => [{ id: 'a', models: ['m'], model: 'm' }]);
+    bridge.answer('provider:list', () => [agentRecord()]);
     bridge.answer('dataSources:designGenerate', () => PLAN);
     bridge.answer('dataSources:designApply', () => RESULT);
     void open({ connection: SHOP });

@@ -19,6 +19,7 @@ export async function openDatabaseConnectionEditor(
   const { DatabaseConnectionEditorComponent } = await import('./connection-editor');
   return openDialog<DatabaseConnection>(dialog, DatabaseConnectionEditorComponent, {
     data,
+    autoFocus: data.connection ? '.qx-input' : 'input:checked',
     ariaLabel: data.connection ? 'Edit database connection' : 'New database connection',
   });
 }

@@ -8,13 +8,15 @@ import type { RecordAction } from '../../../kit/collection/record-actions';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { CONNECTOR_FILTERS, type ConnectorEntry, ConnectorList } from '../connector-kind';
+import { explainDatabaseConnectionError } from '../databases/connection-advice';
+import { DATABASE_ENGINE_LABELS } from '../databases/engines';
 import {
   type ConnectionEditorData,
   openDatabaseConnectionEditor,
 } from '../databases/open-connection-editor';
 import { ConnectorRemoval } from '../usages/connector-removal';
 import { DatabaseConnectors } from './database-connectors';
-import { ENGINE_LABELS, databaseTarget } from './database-texts';
+import { databaseTarget } from './database-texts';
 
 /** The databases that dashboards, workflows and apps query. */
 @Injectable()
@@ -29,7 +31,9 @@ export class DatabaseConnectorList extends ConnectorList {
     super({
       noun: 'database',
       records: computed(() =>
-        connectors.connections().map((connection) => entryOf(connection, connectors)),
+        connectors
+          .connections()
+          .map((connection) => entryOf(connection, connectors, (data) => this.edit(data))),
       ),
       identify: ({ id }) => id,
       nameOf: ({ name }) => name,
@@ -79,7 +83,13 @@ export class DatabaseConnectorList extends ConnectorList {
   }
 }
 
-function entryOf(connection: DatabaseConnection, connectors: DatabaseConnectors): ConnectorEntry {
+type Edit = (data: ConnectionEditorData) => unknown;
+
+function entryOf(
+  connection: DatabaseConnection,
+  connectors: DatabaseConnectors,
+  edit: Edit,
+): ConnectorEntry {
   const { id, name, engine, readOnly, hasPassword } = connection;
   const target = databaseTarget(connection);
   const test = connectors.tests().get(id);
@@ -89,10 +99,10 @@ function entryOf(connection: DatabaseConnection, connectors: DatabaseConnectors)
   return {
     id,
     name,
-    group: ENGINE_LABELS[engine],
+    group: DATABASE_ENGINE_LABELS[engine],
     status: statusOf(test),
     text: target,
-    ...(test && { remark: remarkOf(test) }),
+    ...(test && { remark: remarkOf(test, connection, edit) }),
     facts: [
       { label: 'Access', value: readOnly === false ? 'Read & write' : 'Read only' },
       { label: 'Actions', value: String(toolsForConnection(readOnly !== false).length) },
@@ -105,7 +115,7 @@ function entryOf(connection: DatabaseConnection, connectors: DatabaseConnectors)
       isRunning: isTesting,
       run: () => connectors.test(connection),
     },
-    searchText: [name, ENGINE_LABELS[engine], target, 'database'].join(' '),
+    searchText: [name, DATABASE_ENGINE_LABELS[engine], target, 'database'].join(' '),
   };
 }
 
@@ -114,8 +124,21 @@ function statusOf(test: DatabaseTest | undefined): ConnectorEntry['status'] {
   return test.ok ? { label: 'Connected', tone: 'ok' } : { label: 'Failed', tone: 'danger' };
 }
 
-function remarkOf(test: DatabaseTest): NonNullable<ConnectorEntry['remark']> {
-  return test.ok
-    ? { text: `${test.serverVersion || 'Connected'} · ${test.latencyMs} ms`, tone: 'ok' }
-    : { text: test.error, tone: 'danger' };
+function remarkOf(
+  test: DatabaseTest,
+  connection: DatabaseConnection,
+  edit: Edit,
+): NonNullable<ConnectorEntry['remark']> {
+  if (test.ok) {
+    return { text: `${test.serverVersion || 'Connected'} · ${test.latencyMs} ms`, tone: 'ok' };
+  }
+  const { message, suggestedSslMode } = explainDatabaseConnectionError(test.error, connection);
+  return {
+    text: message,
+    tone: 'danger',
+    hint: test.error,
+    ...(suggestedSslMode && {
+      mend: { label: 'Fix', run: () => edit({ connection, suggestedSslMode }) },
+    }),
+  };
 }

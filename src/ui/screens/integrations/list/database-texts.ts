@@ -1,12 +1,4 @@
-import type { DatabaseConnection, DatabaseEngine } from '#shared/records/data-source';
-
-export const ENGINE_LABELS: Readonly<Record<DatabaseEngine, string>> = {
-  postgres: 'PostgreSQL',
-  mysql: 'MySQL / MariaDB',
-  oracle: 'Oracle',
-  mssql: 'SQL Server',
-  sqlite: 'SQLite',
-};
+import type { DatabaseConnection } from '#shared/records/data-source';
 
 /** Where a connection leads: a file, or a database on a server. */
 export function databaseTarget(connection: DatabaseConnection): string {

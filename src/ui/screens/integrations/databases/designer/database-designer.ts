@@ -1,5 +1,14 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  type ElementRef,
+  afterRenderEffect,
+  computed,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { DatabaseDesignPlan, DatabaseDesignResult } from '#shared/records/database-design';
@@ -69,6 +78,7 @@ export class DatabaseDesignerDialogComponent {
   private readonly dialog = inject<DialogRef<DatabaseDesignResult | null>>(DialogRef);
   private readonly data = inject<DatabaseDesignerData>(DIALOG_DATA);
   private readonly left = new AbortController();
+  private readonly done = viewChild<ElementRef<HTMLButtonElement>>('done');
 
   protected readonly texts = TEXTS[this.data.mode];
   protected readonly connection = signal(this.data.connection);
@@ -96,6 +106,8 @@ export class DatabaseDesignerDialogComponent {
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.left.abort());
+    // The button that had the focus is gone.
+    afterRenderEffect(() => this.done()?.nativeElement.focus());
     void this.design();
   }
 

@@ -74,7 +74,7 @@ import type { DesignedTable } from './designed-tables';
     }
 
     .rows {
-      white-space: nowrap;
+      display: block;
     }
 
     li {

@@ -21,6 +21,7 @@ export async function openDatabaseDesigner(
   const { DatabaseDesignerDialogComponent } = await import('./database-designer');
   return openDialog<DatabaseDesignResult>(dialog, DatabaseDesignerDialogComponent, {
     data,
+    autoFocus: 'textarea',
     ariaLabel: `${data.mode === 'create' ? 'Design' : 'Update'} this database with AI`,
   });
 }
