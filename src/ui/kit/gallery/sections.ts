@@ -8,6 +8,7 @@ import { CollectionSectionComponent } from '../collection/collection-section';
 import { ComposerSectionComponent } from '../composer/composer-section';
 import { BadgeSectionComponent } from '../badge/badge-section';
 import { DateSectionComponent } from '../date/date-section';
+import { FormRuntimeSectionComponent } from '../form-runtime/form-runtime-section';
 import { IconSectionComponent } from '../icon/icon-section';
 import { ListSectionComponent } from '../list/list-section';
 import { MarkdownEditorSectionComponent } from '../markdown-editor/markdown-editor-section';
@@ -20,6 +21,7 @@ import { SelectSectionComponent } from '../select/select-section';
 export const sections: readonly { readonly title: string; readonly content: Type<unknown> }[] = [
   { title: 'Selects', content: SelectSectionComponent },
   { title: 'Date pickers', content: DateSectionComponent },
+  { title: 'Forms of apps', content: FormRuntimeSectionComponent },
   { title: 'Agents and approval', content: AgentSectionComponent },
   { title: 'Lists of records', content: CollectionSectionComponent },
   { title: 'Lists with details', content: ListSectionComponent },

@@ -1,0 +1,70 @@
+import { Component } from '@angular/core';
+
+import { FieldDirective } from '../field-control';
+
+/** What a form says between its fields. */
+@Component({
+  selector: 'qx-display-block',
+  template: `
+    @let item = field();
+    @switch (item.type) {
+      @case ('heading') {
+        <h4>{{ item.label }}</h4>
+        <p class="qx-hint">{{ item.helpText }}</p>
+      }
+      @case ('paragraph') {
+        <p>{{ item.helpText || item.label }}</p>
+      }
+      @case ('notice') {
+        <div class="qx-note" role="note">
+          <div>
+            <strong>{{ item.label }}</strong>
+            <p>{{ item.helpText }}</p>
+          </div>
+        </div>
+      }
+      @case ('divider') {
+        <hr />
+      }
+      @default {
+        <div class="space"></div>
+      }
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+      max-width: 75ch;
+      font-size: var(--qx-type-body);
+      white-space: pre-line;
+    }
+
+    :host:has(hr) {
+      max-width: none;
+    }
+
+    h4 {
+      font-size: var(--qx-type-title);
+      font-weight: 600;
+    }
+
+    :empty:not(hr, .space) {
+      display: none;
+    }
+
+    .qx-note p {
+      color: var(--qx-text-muted);
+    }
+
+    hr {
+      margin: 0;
+      border: 0;
+      border-top: 1px solid var(--qx-border);
+    }
+
+    .space {
+      height: var(--qx-space-4);
+    }
+  `,
+})
+export class DisplayBlockComponent extends FieldDirective {}

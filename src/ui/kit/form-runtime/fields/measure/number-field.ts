@@ -1,0 +1,93 @@
+import { Component, type ElementRef, computed, effect, viewChild } from '@angular/core';
+
+import type { AppFieldType } from '#shared/forms/field-types';
+
+import { FieldDirective } from '../../field-control';
+
+interface Kind {
+  readonly placeholder?: string;
+  readonly min?: number;
+  readonly max?: number;
+  readonly step?: number | 'any';
+  readonly prefix?: string;
+  readonly suffix?: string;
+}
+
+const KINDS: Partial<Record<AppFieldType, Kind>> = {
+  decimal: { placeholder: '0.00', step: 0.01 },
+  currency: { placeholder: '0.00', step: 0.01, prefix: 'SAR' },
+  percentage: { placeholder: '0', min: 0, max: 100, step: 0.01, suffix: '%' },
+  year: { placeholder: 'YYYY', min: 1, max: 9999 },
+};
+
+/** A number, with its unit. */
+@Component({
+  selector: 'qx-number-field',
+  template: `
+    @let item = field();
+    @if (kind().prefix) {
+      <span class="unit">{{ kind().prefix }}</span>
+    }
+    <input
+      #number
+      type="number"
+      class="qx-input"
+      [id]="control().id"
+      [placeholder]="item.placeholder || (kind().placeholder ?? '')"
+      [attr.min]="item.min ?? kind().min"
+      [attr.max]="item.max ?? kind().max"
+      [attr.step]="item.step ?? kind().step"
+      [attr.aria-required]="control().required() || null"
+      [attr.aria-invalid]="isInvalid() || null"
+      [attr.aria-describedby]="control().noteId"
+      [disabled]="control().disabled()"
+      [readOnly]="control().readOnly()"
+      (input)="setNumber()"
+      (wheel)="number.blur()"
+    />
+    @if (kind().suffix) {
+      <span class="unit">{{ kind().suffix }}</span>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      gap: var(--qx-space-2);
+      align-items: center;
+    }
+
+    .unit {
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-control);
+    }
+
+    input {
+      font-variant-numeric: tabular-nums;
+    }
+  `,
+})
+export class NumberFieldComponent extends FieldDirective {
+  private readonly element = viewChild.required<ElementRef<HTMLInputElement>>('number');
+  protected readonly kind = computed(() => KINDS[this.field().type] ?? {});
+
+  constructor() {
+    super();
+    effect(() => this.show());
+  }
+
+  protected setNumber(): void {
+    this.set(this.typed());
+    this.show();
+  }
+
+  /** What is half typed, such as "-", is no number yet and stays as it is. */
+  private show(): void {
+    const { nativeElement } = this.element();
+    if (String(this.typed()) !== this.text()) nativeElement.value = this.text();
+  }
+
+  private typed(): number | string {
+    const { value, valueAsNumber } = this.element().nativeElement;
+    return this.field().type === 'year' || Number.isNaN(valueAsNumber) ? value : valueAsNumber;
+  }
+}

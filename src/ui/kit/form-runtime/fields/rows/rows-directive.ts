@@ -1,0 +1,96 @@
+import {
+  Directive,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  linkedSignal,
+} from '@angular/core';
+
+import { blankRecord } from '#shared/forms/field-value';
+import { FORM_LIMITS } from '#shared/forms/limits';
+
+import { FieldDirective, rowsOf } from '../../field-control';
+import { singularLabel } from '../../values/singular-label';
+
+let lastKey = 0;
+
+/** A field whose value is a list of records, all with the same members. */
+@Directive()
+export abstract class RowsDirective extends FieldDirective {
+  private readonly injector = inject(Injector);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  protected readonly members = computed(() => this.field().itemFields ?? []);
+  protected readonly rows = computed(() => rowsOf(this.value()));
+  /** They stay with their rows while others come, go and move. */
+  protected readonly rowKeys = linkedSignal<number, readonly number[]>({
+    source: () => this.rows().length,
+    computation: (length, previous) =>
+      Array.from({ length }, (_, index) => previous?.value[index] ?? ++lastKey),
+  });
+
+  protected readonly singular = computed(() => singularLabel(this.field().label));
+  protected readonly count = computed(() => {
+    const { length } = this.rows();
+    return `${length} ${length === 1 ? 'item' : 'items'}`;
+  });
+  protected readonly cannotAdd = computed(
+    () =>
+      this.isLocked() || this.rows().length >= (this.field().maxItems ?? FORM_LIMITS.arrayItems),
+  );
+
+  protected addArrayRow(): void {
+    if (this.cannotAdd()) return;
+    this.set([...this.rows(), blankRecord(this.members())]);
+    this.focus(`[data-row="${this.rows().length - 1}"] .control`);
+  }
+
+  protected duplicateArrayRow(index: number): void {
+    if (this.cannotAdd()) return;
+    const copy = structuredClone(this.rows()[index]);
+    this.change(
+      this.rows().toSpliced(index + 1, 0, copy),
+      this.rowKeys().toSpliced(index + 1, 0, ++lastKey),
+    );
+    this.focus(`[data-row="${index + 1}"] .control`);
+  }
+
+  protected removeArrayRow(index: number): void {
+    this.change(this.rows().toSpliced(index, 1), this.rowKeys().toSpliced(index, 1));
+    const neighbour = Math.min(index, this.rows().length - 1);
+    this.focus(neighbour < 0 ? '.add' : `[data-row="${neighbour}"] .remove`);
+  }
+
+  protected moveArrayRow(index: number, step: 1 | -1): void {
+    const swapped = <Item>(items: readonly Item[]): Item[] => {
+      const [item] = items.slice(index, index + 1);
+      return item === undefined
+        ? [...items]
+        : items.toSpliced(index, 1).toSpliced(index + step, 0, item);
+    };
+    this.change(swapped(this.rows()), swapped(this.rowKeys()));
+    this.focus(`[data-row="${index + step}"] .${step === 1 ? 'down' : 'up'}`);
+  }
+
+  private change(rows: readonly unknown[], keys: readonly number[]): void {
+    this.rowKeys.set(keys);
+    this.set(rows);
+  }
+
+  /** The first control there that can take it. */
+  private focus(place: string): void {
+    const focusable = ':is(button, input, textarea, select):enabled:not([hidden])';
+    afterNextRender(
+      () => {
+        const { element } = this;
+        const found =
+          element.querySelector<HTMLElement>(`${place}${focusable}, ${place} ${focusable}`) ??
+          element.querySelector<HTMLElement>(`.add${focusable}`);
+        found?.focus();
+      },
+      { injector: this.injector },
+    );
+  }
+}

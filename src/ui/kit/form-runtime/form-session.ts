@@ -1,0 +1,291 @@
+import { DestroyRef, Injectable, computed, inject, signal, untracked } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+import { computeFormValues } from '#shared/forms/evaluation/compute-values';
+import type { FieldRuntimeState } from '#shared/forms/evaluation/runtime-state';
+import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
+import type { FormValidationError } from '#shared/forms/evaluation/validate-values';
+import { validateFormValues } from '#shared/forms/evaluation/validate-values';
+import { fieldTypeFacts, isInput } from '#shared/forms/field-types';
+import { coerceFieldValue, replaceSecrets, submittedValue } from '#shared/forms/field-value';
+import type { FormValues } from '#shared/forms/form-values';
+import { fieldsById, fieldValueById, isEmptyValue, valueOfKey } from '#shared/forms/form-values';
+import type { Attachment } from '#shared/records/attachment';
+import { plainText, recordOf } from '#shared/workflow/json-value';
+
+import { IpcClient } from '../../services/ipc-client';
+import type { FieldSettings } from './field-settings';
+import { runtimeGroups, runtimeSteps, visibleGroups } from './layout/runtime-steps';
+import { type Choice, dynamicOptionMessage, runtimeOptions } from './values/choices';
+import { FormDraft } from './values/draft';
+import { type ChosenFiles, fileToAttachment, fileValidationErrors } from './values/files';
+import { type FormSetup, firstValues } from './values/first-values';
+import { OptionLookups } from './values/lookups';
+
+/** What a filled-in form gives to the run of its app. */
+export interface FormRunPayload {
+  /** By the keys of the fields. */
+  readonly values: FormValues;
+  readonly attachments: readonly Attachment[];
+}
+
+const NO_FORM: FormSetup = { fields: [], layout: null, context: {} };
+const HIDDEN: FieldRuntimeState = {
+  visible: false,
+  enabled: false,
+  required: false,
+  readOnly: false,
+  options: undefined,
+};
+
+/**
+ * The values, errors and steps of one form while it is filled in. Whoever draws the form reads them
+ * here, and changes values with `set`; rules, calculations and lookups follow by themselves.
+ */
+@Injectable()
+export class FormSession {
+  private readonly ipc = inject(IpcClient);
+  private readonly setup = signal(NO_FORM);
+  private readonly values = signal<FormValues>({});
+  private readonly errors = signal<readonly FormValidationError[]>([]);
+  private readonly files = signal<ChosenFiles>(new Map());
+  private readonly lookups = new OptionLookups((provider, argument) =>
+    this.lookUp(provider, argument),
+  );
+  private draft = new FormDraft('');
+  /** By field, what its source held at the last change. */
+  private sourceSnapshots = new Map<string, string>();
+
+  readonly fields = computed(() => this.setup().fields);
+  readonly layout = computed(() => this.setup().layout);
+  readonly runValues = this.values.asReadonly();
+  readonly validationErrors = this.errors.asReadonly();
+  /** What is wrong with the form as a whole. */
+  readonly error = signal('');
+  /** The mistake that the user is led to. */
+  readonly sought = signal<FormValidationError | undefined>(undefined);
+  readonly runtimeState = computed(() =>
+    computeRuntimeState(this.fields(), this.layout(), this.runValues()),
+  );
+  /** For what shows values of other fields: passwords and PINs are dots. */
+  readonly shownValues = computed(() =>
+    replaceSecrets(this.fields(), this.runValues(), () => '••••••••'),
+  );
+
+  /** Stands in a column of its own. */
+  readonly workbenchField = computed(() =>
+    this.layout()?.mode === 'workbench'
+      ? this.fields().find(({ type }) => type === 'catalog')
+      : undefined,
+  );
+  private readonly groups = computed(() => runtimeGroups(this.fields(), this.layout()));
+  private readonly hiddenPages = computed(() =>
+    [...this.runtimeState().pages].flatMap(([id, { visible }]) => (visible ? [] : id)).join('\n'),
+  );
+  readonly steps = computed(() => {
+    const hidden = this.hiddenPages().split('\n');
+    return runtimeSteps(this.groups(), this.layout(), (id) => !hidden.includes(id));
+  });
+  readonly isStepper = computed(() => {
+    const { mode, pages = [] } = this.layout() ?? {};
+    const mayStep = mode === 'stepper' || pages.length > 1;
+    return !this.workbenchField() && mode !== 'split' && mayStep && this.steps().length > 1;
+  });
+  private readonly chosenStep = signal(0);
+  /** Rules may have removed the steps behind it. */
+  readonly step = computed(() =>
+    this.isStepper() ? Math.min(this.chosenStep(), this.steps().length - 1) : 0,
+  );
+  readonly currentStep = computed(() => this.steps()[this.step()]);
+  readonly isLastStep = computed(() => this.step() >= this.steps().length - 1);
+  readonly visibleGroups = computed(() => {
+    const step = this.currentStep();
+    return step ? visibleGroups(step, this.runtimeState(), this.workbenchField()) : [];
+  });
+  /** How many of the fields that must be filled in are. */
+  readonly requiredStats = computed(() => {
+    const required = this.steps()
+      .flatMap((step) => visibleGroups(step, this.runtimeState(), undefined))
+      .flatMap(({ fields }) => fields)
+      .filter(({ id, type }) => isInput(type) && this.stateOf(id).required);
+    const values = this.runValues();
+    const filled = required.filter(({ key }) => !isEmptyValue(valueOfKey(values, key)));
+    return { total: required.length, filled: filled.length };
+  });
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.draft.flush());
+  }
+
+  /** Takes a form, or another state of the same one: what was entered into its fields stays. */
+  open(setup: FormSetup, draftKey: string): void {
+    untracked(() => {
+      this.draft.flush();
+      this.draft = new FormDraft(setup.layout?.allowDraft ? draftKey : '');
+      this.setup.set(setup);
+      this.initValues();
+    });
+  }
+
+  private initValues(reset = false): void {
+    const kept = reset ? {} : this.values();
+    this.values.set(firstValues(this.setup(), kept, reset ? {} : this.draft.read()));
+    if (reset) {
+      this.files.set(new Map());
+      this.sourceSnapshots.clear();
+      this.errors.set([]);
+      this.error.set('');
+      this.chosenStep.set(0);
+    }
+    this.valueChanged();
+  }
+
+  reset(): void {
+    this.initValues(true);
+  }
+
+  /** Begins again, with these values in the place of first ones. Others than those of fields are left out. */
+  prefill(given: Readonly<FormValues>): void {
+    this.initValues(true);
+    const prefilled = this.fields()
+      .filter(({ key }) => Object.hasOwn(given, key))
+      .map((field) => [field.key, coerceFieldValue(field, structuredClone(given[field.key]))]);
+    this.values.update((values) => ({ ...values, ...Object.fromEntries(prefilled) }));
+    // Choices that depend on prefilled fields are prefilled too, not outdated.
+    this.sourceSnapshots.clear();
+    this.valueChanged();
+  }
+
+  set(key: string, value: unknown): void {
+    this.applyValuesPatch({ [key]: value });
+  }
+
+  /** Several values at once, by the keys of their fields. */
+  applyValuesPatch(patch: Readonly<FormValues>): void {
+    this.values.update((values) => ({ ...values, ...patch }));
+    this.valueChanged();
+  }
+
+  private valueChanged(): void {
+    const { fields, layout } = this.setup();
+    const values = computeFormValues(fields, layout, this.withoutOutdatedChoices());
+    this.values.set(values);
+    if (this.errors().length > 0) this.errors.set(validateFormValues(fields, layout, values));
+    this.lookups.sync(fields, values);
+    this.draft.keep(fields, values);
+  }
+
+  /** What was chosen from a list that is another one now says nothing any more. */
+  private withoutOutdatedChoices(): FormValues {
+    const values = { ...this.values() };
+    const byId = fieldsById(this.fields());
+    for (const { id, key, type, multiple, optionSource } of this.fields()) {
+      if (optionSource?.type !== 'field' || !optionSource.source) continue;
+      const now = JSON.stringify(fieldValueById(byId, values, optionSource.source)) ?? '';
+      const before = this.sourceSnapshots.get(id);
+      this.sourceSnapshots.set(id, now);
+      if (before === undefined || before === now) continue;
+      if (optionSource.clearWhenSourceChanges === false) continue;
+      values[key] = multiple || fieldTypeFacts(type).first === 'list' ? [] : '';
+    }
+    return values;
+  }
+
+  stateOf(fieldId: string): FieldRuntimeState {
+    return this.runtimeState().fields.get(fieldId) ?? HIDDEN;
+  }
+
+  choicesOf(field: FieldSettings): Choice[] {
+    return runtimeOptions(field, this.stateOf(field.id).options, {
+      fields: this.fields(),
+      values: this.runValues(),
+      context: this.setup().context,
+      found: this.lookups.of(field.id).options,
+    });
+  }
+
+  /** Why a field has nothing to choose from. */
+  choiceHint(field: FieldSettings): string {
+    const { argument, isLoading, error = '' } = this.lookups.of(field.id);
+    const lookup = { isLoading, message: error, hasArgument: argument !== '' };
+    return dynamicOptionMessage(field, this.choicesOf(field).length, lookup);
+  }
+
+  private async lookUp(provider: string, argument: string) {
+    const answer = recordOf(await this.ipc.invoke(IPC.apps.formOptions, { provider, argument }));
+    const options = Array.isArray(answer['options']) ? answer['options'].map(plainText) : [];
+    return { options, error: plainText(answer['error']) };
+  }
+
+  filesOf(key: string): readonly File[] {
+    return this.files().get(key) ?? [];
+  }
+
+  /** Files travel beside the values, which have their names. */
+  setFile(key: string, files: readonly File[]): void {
+    this.files.update((chosen) => new Map(chosen).set(key, files));
+    this.set(
+      key,
+      files.map(({ name }) => name),
+    );
+  }
+
+  /** Forward only past steps that are right. Answers the first mistake in the way. */
+  goStep(wanted: number): FormValidationError | undefined {
+    while (this.step() < wanted) {
+      const mistake = this.validateCurrentStep();
+      if (mistake) return mistake;
+      this.chosenStep.set(this.step() + 1);
+    }
+    this.chosenStep.set(wanted);
+    return undefined;
+  }
+
+  private validateCurrentStep(): FormValidationError | undefined {
+    const fields = this.currentStep()?.groups.flatMap((group) => group.fields) ?? [];
+    const ids = new Set(fields.map(({ id }) => id));
+    return this.check(({ fieldId }) => ids.has(fieldId))[0];
+  }
+
+  /** Shows all that is wrong with the form, or with a part of it. */
+  check(concerns: (error: FormValidationError) => boolean = () => true): FormValidationError[] {
+    this.error.set('');
+    const { fields, layout } = this.setup();
+    const errors = [
+      ...validateFormValues(fields, layout, this.values()),
+      ...fileValidationErrors(fields, this.files()),
+    ].filter(concerns);
+    this.errors.set(errors);
+    return errors;
+  }
+
+  /** Turns to the step with the mistake, and to its section and row, which may be folded. */
+  seek(mistake: FormValidationError): void {
+    const step = this.steps().findIndex(({ groups }) =>
+      groups.some(({ fields }) => fields.some(({ id }) => id === mistake.fieldId)),
+    );
+    if (step !== -1) this.chosenStep.set(step);
+    this.sought.set(mistake);
+  }
+
+  /** Fails when a file can't be read. */
+  async payload(): Promise<FormRunPayload> {
+    const files = [...this.files()].flatMap(([key, chosen]) =>
+      chosen.map((file) => fileToAttachment(key, file)),
+    );
+    return { values: this.normalizedValues(), attachments: await Promise.all(files) };
+  }
+
+  private normalizedValues(): FormValues {
+    const values = this.values();
+    const submitted = this.fields()
+      .map((field) => [field.key, submittedValue(field, valueOfKey(values, field.key))] as const)
+      .filter(([, value]) => value !== undefined);
+    return Object.fromEntries(submitted);
+  }
+
+  /** What was entered has done its work. */
+  forgetDraft(): void {
+    this.draft.remove();
+  }
+}

@@ -1,0 +1,101 @@
+import type { AppFieldType } from '#shared/forms/field-types';
+import { APP_FIELD_TYPES, isChoice, isContainer, isRepeating } from '#shared/forms/field-types';
+import type { AppFormField, FormLayout } from '#shared/records/app';
+
+/** A form for the page that shows the kit. */
+export interface SampleForm {
+  readonly name: string;
+  readonly fields: readonly AppFormField[];
+  readonly layout: FormLayout;
+}
+
+const LAYOUT: FormLayout = { mode: 'default', orientation: 'horizontal', sections: [] };
+
+const field = (
+  key: string,
+  label: string,
+  type: AppFieldType,
+  more: Partial<AppFormField> = {},
+): AppFormField => ({ id: key, key, label, type, required: false, width: 'half', ...more });
+
+const ITEMS = [
+  field('product', 'Product', 'select', { required: true, options: ['Chair', 'Desk', 'Lamp'] }),
+  field('amount', 'Amount', 'number', { width: 'quarter', min: 1, defaultValue: 1 }),
+  field('gift', 'Gift', 'checkbox', { width: 'quarter' }),
+];
+
+const nameOf = (type: string): string => {
+  const words = type.replaceAll('-', ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+};
+
+const isWide = (type: AppFieldType): boolean =>
+  isContainer(type) || ['code', 'json', 'catalog', 'diagram', 'divider', 'notice'].includes(type);
+
+export const everyTypeForm: SampleForm = {
+  name: 'Every type',
+  fields: APP_FIELD_TYPES.map((type) =>
+    field(type, nameOf(type), type, {
+      width: isWide(type) ? 'full' : 'half',
+      ...(isChoice(type) && { options: ['Small', 'Medium', 'Large', 'Extra large'] }),
+      ...(isContainer(type) && { itemFields: ITEMS }),
+      ...(isRepeating(type) && { initialItems: 2, allowReorder: true, allowDuplicate: true }),
+      ...(type === 'notice' && { helpText: 'Orders after noon leave on the next day.' }),
+      ...(type === 'code' && { rows: 6 }),
+    }),
+  ),
+  layout: LAYOUT,
+};
+
+const ORDER = [
+  field('name', 'Your name', 'text', { required: true, section: 'you' }),
+  field('email', 'E-mail', 'email', {
+    required: true,
+    section: 'you',
+    helpText: 'We send the confirmation there.',
+    validation: [{ id: 'email', type: 'email' }],
+  }),
+  field('day', 'Delivery day', 'date', { section: 'order', defaultSource: { type: 'today' } }),
+  field('speed', 'Delivery', 'button-group', {
+    section: 'order',
+    options: ['Standard', 'Express'],
+    defaultValue: 'Standard',
+  }),
+  field('items', 'Items', 'array', {
+    width: 'full',
+    section: 'items',
+    itemFields: ITEMS,
+    minItems: 1,
+    allowReorder: true,
+  }),
+  field('note', 'Anything else?', 'textarea', { width: 'full', section: 'items' }),
+];
+
+const SECTIONS = [
+  { id: 'you', title: 'About you', description: 'Who the order is for.', page: 'who' },
+  { id: 'order', title: 'Delivery', page: 'who', appearance: 'card' as const },
+  { id: 'items', title: 'What you need', page: 'what', collapsible: true },
+];
+
+export const sampleForms: readonly SampleForm[] = [
+  { name: 'Sections', fields: ORDER, layout: { ...LAYOUT, sections: SECTIONS } },
+  {
+    name: 'Steps',
+    fields: ORDER,
+    layout: {
+      ...LAYOUT,
+      submitLabel: 'Send order',
+      sections: SECTIONS,
+      pages: [
+        { id: 'who', title: 'You', description: 'Who gets it, and when' },
+        { id: 'what', title: 'Items', description: 'What you would like to have' },
+        { id: 'check', title: 'Check', review: true },
+      ],
+    },
+  },
+  {
+    name: 'Beside its result',
+    fields: ORDER,
+    layout: { ...LAYOUT, mode: 'split', sections: SECTIONS },
+  },
+];
