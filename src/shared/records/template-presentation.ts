@@ -11,6 +11,7 @@ export interface TemplatePresentation {
 }
 
 const MAX_TAGS = 20;
+const MAX_THUMBNAIL_LENGTH = 400_000;
 
 /** What can be used of a presentation from outside, or nothing when that is nothing at all. */
 export function normalizeTemplatePresentation(raw: unknown): TemplatePresentation | undefined {
@@ -22,7 +23,7 @@ export function normalizeTemplatePresentation(raw: unknown): TemplatePresentatio
     collection: trimmed(given.collection, 120),
     category: trimmed(given.category, 80),
     tags: tags.length > 0 ? tags : undefined,
-    thumbnail: trimmed(given.thumbnail, 400_000),
+    thumbnail: wholeThumbnail(given.thumbnail),
     badge: trimmed(given.badge, 30),
     sortOrder: finite(given.sortOrder),
     popularity: finite(given.popularity),
@@ -33,5 +34,11 @@ export function normalizeTemplatePresentation(raw: unknown): TemplatePresentatio
 
 const trimmed = (value: unknown, length: number) =>
   typeof value === 'string' ? value.trim().slice(0, length) || undefined : undefined;
+
+/** A part of a picture shows nothing. */
+const wholeThumbnail = (value: unknown) => {
+  const thumbnail = trimmed(value, Infinity);
+  return thumbnail && thumbnail.length <= MAX_THUMBNAIL_LENGTH ? thumbnail : undefined;
+};
 
 const finite = (value: unknown) => (Number.isFinite(value) ? Number(value) : undefined);

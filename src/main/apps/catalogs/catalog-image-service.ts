@@ -34,20 +34,35 @@ export async function fetchCatalogImage(
   return { dataUrl };
 }
 
+const POLICY_HOLDS_MS = 60_000;
+let allowed = { origins: new Set<string>(), until: 0 };
+
+/** A page shows many pictures of one host, which are one decision of the policy. */
+function allowedOrigins(): Set<string> {
+  const now = Date.now();
+  if (now > allowed.until) allowed = { origins: new Set(), until: now + POLICY_HOLDS_MS };
+  return allowed.origins;
+}
+
 function fetchImage(url: string, signal: AbortSignal | undefined): Promise<string> {
   const request: RequestInit = {
     headers: { accept: 'image/*' },
     credentials: 'omit',
     referrerPolicy: 'no-referrer',
   };
-  return askAddress(url, request, { ...LIMITS, signal }, async (response, bodyOf) => {
-    const { ok, status, statusText, headers } = response;
-    if (!ok) throw new Error(`Catalog image request failed with ${status} ${statusText}.`);
-    const [type = ''] = (headers.get('content-type') ?? '').split(';');
-    const mime = type.trim().toLowerCase();
-    if (!ALLOWED_TYPES.includes(mime)) {
-      throw new Error(`Catalog image is not an image (content type: ${mime || 'unknown'}).`);
-    }
-    return `data:${mime};base64,${(await bodyOf()).toString('base64')}`;
-  });
+  return askAddress(
+    url,
+    request,
+    { ...LIMITS, signal, allowedOrigins: allowedOrigins() },
+    async (response, bodyOf) => {
+      const { ok, status, statusText, headers } = response;
+      if (!ok) throw new Error(`Catalog image request failed with ${status} ${statusText}.`);
+      const [type = ''] = (headers.get('content-type') ?? '').split(';');
+      const mime = type.trim().toLowerCase();
+      if (!ALLOWED_TYPES.includes(mime)) {
+        throw new Error(`Catalog image is not an image (content type: ${mime || 'unknown'}).`);
+      }
+      return `data:${mime};base64,${(await bodyOf()).toString('base64')}`;
+    },
+  );
 }

@@ -10,6 +10,8 @@ interface AddressLimits {
   readonly maxBytes: number;
   readonly tooLarge: string;
   readonly signal?: AbortSignal | undefined;
+  /** The origins that the user's policy allowed a moment ago. */
+  readonly allowedOrigins?: Set<string>;
 }
 
 /**
@@ -19,7 +21,7 @@ interface AddressLimits {
 export async function askAddress<Result>(
   address: string,
   request: RequestInit,
-  { label, seconds, maxBytes, tooLarge, signal }: AddressLimits,
+  { label, seconds, maxBytes, tooLarge, signal, allowedOrigins }: AddressLimits,
   read: (response: Response, body: () => Promise<Buffer>) => Result | Promise<Result>,
 ): Promise<Result> {
   const url = new URL(address);
@@ -31,7 +33,7 @@ export async function askAddress<Result>(
     const response = await fetchWithValidatedRedirects(
       url,
       { ...request, signal: ending },
-      { label, isSensitiveHeader: staysWithConnector },
+      { label, isSensitiveHeader: staysWithConnector, allowedOrigins },
     );
     try {
       return await read(response, () =>

@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { HttpActionRequest } from '#shared/records/http-action';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { policyService } from '../../policy/policy-service';
 import { fetchCatalogImage } from '../catalogs/catalog-image-service';
 import { runAppHttpRequest } from './http-action';
 import { readSwaggerJson } from './read-swagger';
@@ -53,6 +54,8 @@ it('fetches a picture once', async () => {
   expect(await fetchCatalogImage(` ${origin}/picture `)).toEqual({ dataUrl });
   expect(await fetchCatalogImage(`${origin}/picture`)).toEqual({ dataUrl });
   expect(asked).toEqual(['/picture']);
+  await fetchCatalogImage(`${origin}/picture?2`);
+  expect(policyService.list()).toHaveLength(1);
 });
 
 it.each<[what: string, read: () => Promise<unknown>, message: string]>([

@@ -28,7 +28,7 @@ export const templateService = {
         'This template was installed from the Marketplace with editing disabled by its publisher.',
       );
     }
-    assertTemplateComplete(input);
+    validateTemplateInput(input);
     if (id && !enabled) {
       refuseWhileUsed(
         usersOf(id).filter((user) => user.enabled),
@@ -97,7 +97,7 @@ export const templateService = {
 };
 
 /** Fails for a template that nothing could be made of. */
-export function assertTemplateComplete({
+export function validateTemplateInput({
   name,
   template,
 }: Pick<TemplateInput, 'name' | 'template'>): void {

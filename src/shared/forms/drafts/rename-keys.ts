@@ -4,8 +4,8 @@ import { isRecord } from '#shared/workflow/json-value';
 
 /** A tag, with the mark of a block that it opens or closes. */
 const TAG = /\{\{\{?\s*([#/]\w+)?[^{}]*\}\}/g;
-/** A text in quotes, or the first name of a path. */
-const WORD = /"(?:\\[^]|[^"\\])*"|'(?:\\[^]|[^'\\])*'|(?<![\w.@$-])[A-Za-z_$][\w$-]*/g;
+/** A text in quotes, closed or not, or the first name of a path. */
+const WORD = /"(?:\\[^]|[^"\\])*"?|'(?:\\[^]|[^'\\])*'?|(?<![\w.@$-])[A-Za-z_$][\w$-]*/g;
 const INPUT_PATH = /\binput\.(params\.|values\.)?([A-Za-z_$][\w$-]*)/g;
 
 /**
