@@ -9,6 +9,7 @@ import { appDefinitions, appFormDefinitions } from '../database/schema/apps';
 import { dashboards } from '../database/schema/dashboards';
 import { apiIntegrations, databaseConnections } from '../database/schema/integrations';
 import { workflowDefinitions } from '../database/schema/workflows';
+import { connectorProvenanceService } from './connector-provenance-service';
 
 export type UsedKind = 'database' | 'api';
 
@@ -43,9 +44,21 @@ export const connectorUsageService = {
 function identities(kind: UsedKind): ConnectorIdentity[] {
   const connectors = getDb().list(kind === 'database' ? databaseConnections : apiIntegrations);
   const namesakes = Map.groupBy(connectors, ({ name }) => name);
-  return connectors.map(({ id, name }) =>
-    namesakes.get(name)?.length === 1 ? { id, name } : { id },
+  const manifestIds = new Map(
+    kind === 'api'
+      ? connectorProvenanceService
+          .list()
+          .map(({ integrationId, connectorId }) => [integrationId, connectorId])
+      : [],
   );
+  return connectors.map(({ id, name }) => {
+    const manifestId = manifestIds.get(id);
+    return {
+      id,
+      ...(namesakes.get(name)?.length === 1 && { name }),
+      ...(manifestId && { manifestId }),
+    };
+  });
 }
 
 function usagesOf(

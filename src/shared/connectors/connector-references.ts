@@ -5,6 +5,8 @@ export interface ConnectorIdentity {
   readonly id: string;
   /** Absent when another connector of its kind bears the same name: then it means neither. */
   readonly name?: string;
+  /** Of the connector that it was installed from, which steps from elsewhere name. */
+  readonly manifestId?: string;
 }
 
 export interface ConnectorUsage {
@@ -31,10 +33,11 @@ export function referencesConnector(
     // A request that does not go through its connector keeps the id of the last one.
     const sourceMode = 'sourceMode' in value && value.sourceMode;
     if (key === 'integrationId' && sourceMode && sourceMode !== 'integration') return false;
-    if (ID_KEYS.has(key) && (names(member, identity.id) || names(member, identity.name))) {
+    const { id, name, manifestId } = identity;
+    if (ID_KEYS.has(key) && [id, name, manifestId].some((wanted) => names(member, wanted))) {
       return true;
     }
-    if (NAME_KEYS.has(key) && names(member, identity.name)) return true;
+    if (NAME_KEYS.has(key) && names(member, name)) return true;
     return referencesConnector(member, identity, depth + 1);
   });
 }

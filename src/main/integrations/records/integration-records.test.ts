@@ -6,6 +6,7 @@ import { apiIntegrationRepo } from '../../database/repos/api-integration-repo';
 import { workflowRepo } from '../../database/repos/workflow-repo';
 import * as receipts from '../../records/installation-receipts';
 import { apiIntegrationService as service } from '../api-integration-service';
+import { connectorProvenanceService } from '../connector-provenance-service';
 import { managedOAuthService } from '../managed-oauth-service';
 import type { ApiIntegrationChange } from './integration-records';
 
@@ -107,7 +108,7 @@ test('what a publisher locked changes with the publisher only', () => {
   vi.restoreAllMocks();
 });
 
-test('a connector stays while workflows use it', () => {
+test('a connector stays while something uses it', () => {
   service.upsert(MAIL);
   const copy = service.duplicate('AI1');
   expect(copy).toMatchObject({ name: 'Mail Copy', authValue: 'token' });
@@ -115,9 +116,20 @@ test('a connector stays while workflows use it', () => {
     workflowRepo.upsert(name, name, '1', true, JSON.stringify({ steps: [{ inputs }] }));
   save('Other', { integrationId: 'AI1', sourceMode: 'manual' });
   service.remove(copy.id);
-  for (const name of ['A', 'B', 'C', 'D']) save(name, { connectorId: 'AI1' });
+  connectorProvenanceService.record({
+    integrationId: 'AI1',
+    connectorId: 'org.mail',
+    version: '1.0.0',
+    publisherKeyFingerprint: null,
+    sourceKind: 'manifest',
+    registryId: null,
+    manifestText: '',
+  });
+  save('A', { connectorId: 'AI1' });
+  save('B', { connectorId: 'MAIL' });
+  save('C', { connectorId: 'org.mail' });
   expect(() => service.remove('AI1')).toThrow(
-    /^This integration is used by workflows ., ., . and 1 more\. Reassign/,
+    'The connector "Mail" is still used by 3 workflows ("A", "B", "C").',
   );
   expect(service.list()).toHaveLength(1);
 });

@@ -1,18 +1,18 @@
 import { assertSafeDestinationUrl } from '#node/network/destination-guard';
+import { connectorInUseMessage } from '#shared/connectors/connector-references';
 import { connectorStructure, normalizeEndpoints } from '#shared/connectors/normalize-endpoints';
 import type { ApiParameter } from '#shared/records/api-endpoint';
 import type { ApiIntegration } from '#shared/records/integration';
-import { isRecord, parseJson } from '#shared/workflow/json-value';
 
 import {
   type ApiIntegrationInput,
   apiIntegrationRepo,
   type StoredApiIntegration,
 } from '../../database/repos/api-integration-repo';
-import { workflowRepo } from '../../database/repos/workflow-repo';
 import { assertBasicCredentials } from '../../http/credentials';
 import { installationReceiptForResource } from '../../records/installation-receipts';
 import { connectorProvenanceService } from '../connector-provenance-service';
+import { connectorUsageService } from '../connector-usage-service';
 import { managedOAuthService } from '../managed-oauth-service';
 import { effectiveCredential, movesElsewhere } from './effective-credential';
 import { redactIntegration } from './redact-integration';
@@ -113,36 +113,14 @@ export function duplicateIntegration(id: string): StoredApiIntegration {
 }
 
 export function removeIntegration(id: string): void {
-  const workflows = workflowsUsingIntegration(id);
-  if (workflows.length > 0) {
-    const named = workflows.slice(0, 3).join(', ');
-    const more = workflows.length > 3 ? ` and ${workflows.length - 3} more` : '';
-    throw new Error(
-      `This integration is used by workflow${workflows.length === 1 ? '' : 's'} ${named}${more}. Reassign those HTTP steps before deleting it.`,
-    );
+  const usages = connectorUsageService.usages('api', id);
+  if (usages.length > 0) {
+    const { name } = requireIntegration(id);
+    throw new Error(connectorInUseMessage('connector', name, usages));
   }
   apiIntegrationRepo.remove(id);
   managedOAuthService.removeIntegration(id);
   connectorProvenanceService.remove(id);
-}
-
-/** By name, last changed first. */
-function workflowsUsingIntegration(id: string): string[] {
-  return workflowRepo.listHolding(id).flatMap(({ name, jsonContent }) => {
-    return referencesIntegration(parseJson(jsonContent), id) ? name : [];
-  });
-}
-
-function referencesIntegration(value: unknown, id: string): boolean {
-  if (Array.isArray(value)) return value.some((item) => referencesIntegration(item, id));
-  if (!isRecord(value)) return false;
-  const { integrationId, sourceMode, connectorId, serverId } = value;
-  return (
-    (integrationId === id && sourceMode === 'integration') ||
-    connectorId === id ||
-    serverId === id ||
-    Object.values(value).some((part) => referencesIntegration(part, id))
-  );
 }
 
 function requireIntegration(id: string): StoredApiIntegration {
