@@ -4,6 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { fileURLToPath } from 'node:url';
 
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 
@@ -14,6 +15,7 @@ import { sampleStep } from '#shared/workflow/samples';
 import { databaseSourceService } from '../../data-sources/database-source-service';
 import { apiIntegrationService } from '../../integrations/api-integration-service';
 import { provideConnectorSources } from '../../integrations/tools/connector-tool-service';
+import { mcpManager } from '../../mcp/mcp-manager';
 import { CONNECTOR_SOURCES } from '../../startup/connector-sources';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
@@ -244,4 +246,23 @@ it('runs a step in place of a git tool, which reads each value once', async () =
   writeFileSync(join(repository, 'two.txt'), '2');
   await push('{{ results.all }}');
   expect(messages()).toBe('Add {{ secrets.KEY }} again\nAdd {{ secrets.KEY }}\n');
+});
+
+it('calls a connected MCP server, and fails when its tool does', async () => {
+  const server = fileURLToPath(
+    import.meta.resolve('@modelcontextprotocol/server-everything/dist/index.js'),
+  );
+  const command = `"${process.execPath}" "${server}"`;
+  const { id } = mcpManager.upsert({ name: 'Everything', command });
+  await mcpManager.reconnect(id);
+  const sum = { connectorId: 'everything', toolName: 'get-sum' };
+  try {
+    const { mcpResult } = await call({ ...sum, arguments: { a: 2, b: 3 } });
+    expect(JSON.stringify(mcpResult)).toContain('5');
+    expect(await failure({ ...sum, arguments: { a: 'two' } })).toMatchObject({
+      message: expect.stringMatching(/^Everything · get-sum failed: .*a/),
+    });
+  } finally {
+    await mcpManager.disconnectAll();
+  }
 });

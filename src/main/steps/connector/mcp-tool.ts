@@ -3,7 +3,7 @@ import { NonRetryableError } from '#shared/errors';
 import type { ConnectorSource, ConnectorTool } from '#shared/records/connector';
 import { findDatabaseConnectorTool } from '#shared/steps/database/database-connector';
 import type { WorkflowStep } from '#shared/workflow/definition';
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import { isRecord, type JsonRecord, plainText, recordOf } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { runDatabaseTool } from '../../data-sources/database-connectors';
@@ -120,9 +120,21 @@ const RUN: Readonly<Record<ConnectorSource, RunTool>> = {
   },
 
   async mcp(call, context) {
-    await ask(call, context);
+    const answer = recordOf(await ask(call, context));
+    if (answer.isError !== true || call.inputs.isOff('failOnHttpError')) return;
+    const { connectorName, name } = call.tool;
+    throw new Error(`${connectorName} · ${name} failed: ${textOf(answer)}`.trim());
   },
 };
+
+const MAX_FAILURE_LENGTH = 1000;
+
+/** What a tool of an MCP server says in words. */
+const textOf = ({ content }: JsonRecord): string =>
+  (Array.isArray(content) ? content : [])
+    .map((part) => plainText(recordOf(part).text))
+    .join('\n')
+    .slice(0, MAX_FAILURE_LENGTH);
 
 async function ask(call: ToolCall, context: StepContext): Promise<unknown> {
   const { tool, toolArguments, runtimeRequest, key } = call;
