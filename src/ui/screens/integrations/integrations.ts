@@ -2,6 +2,7 @@ import {
   Component,
   DestroyRef,
   Injector,
+  afterNextRender,
   computed,
   effect,
   inject,
@@ -9,6 +10,7 @@ import {
   signal,
   untracked,
   viewChild,
+  viewChildren,
 } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 
@@ -70,6 +72,7 @@ export default class IntegrationsComponent {
   private readonly injector = inject(Injector);
   private readonly router = inject(Router);
   private readonly search = viewChild(SearchFieldComponent);
+  private readonly shown = viewChildren(ConnectorSectionComponent);
   private readonly addMenu = viewChild(FloatingPanelDirective);
 
   /** From the address: the kind to show, and where the user came from. */
@@ -136,6 +139,7 @@ export default class IntegrationsComponent {
       this.chosenKind.set(isKnown && kind ? kind : ALL_KINDS);
     });
     this.openWhatIsAskedFor();
+    this.comeBackFromEditor();
   }
 
   protected refresh(): void {
@@ -179,11 +183,25 @@ export default class IntegrationsComponent {
       if (now === asked || (now.trim() && !api && !database && !way)) return;
       asked = now;
       untracked(() => {
-        if (api) this.editor.open(api, editorTabOf(this.tab()));
+        if (api) void this.editor.openInstead(api, editorTabOf(this.tab()));
         else if (database) void databases.open(database);
         else void way?.open(this.injector);
         if (now.trim()) this.forgetAsked();
       });
+    });
+  }
+
+  /** To the connector that was edited. */
+  private comeBackFromEditor(): void {
+    let wasOpen = false;
+    effect(() => {
+      const isOpen = this.editor.draft() !== null;
+      const id = untracked(this.editor.stored)?.id;
+      if (wasOpen && !isOpen && id) {
+        const show = () => this.shown().forEach((section) => section.show(id));
+        afterNextRender(show, { injector: this.injector });
+      }
+      wasOpen = isOpen;
     });
   }
 

@@ -1,4 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
+import { Dialog } from '@angular/cdk/dialog';
+import { Component, ElementRef, afterNextRender, computed, inject } from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
@@ -31,6 +32,7 @@ import { SignInTabComponent } from './sign-in/sign-in-tab';
     TabsDirective,
   ],
   providers: [EndpointImport, EndpointTests, ManagedSignIn],
+  host: { '(document:keydown.escape)': 'onEscape($event)' },
   templateUrl: './connector-editor-view.html',
   styleUrl: './connector-editor-view.css',
 })
@@ -38,6 +40,7 @@ export class ConnectorEditorComponent {
   protected readonly editor = inject(ConnectorEditor);
   private readonly connectors = inject(ApiConnectors);
   private readonly removal = inject(ConnectorRemoval);
+  private readonly dialogs = inject(Dialog);
 
   protected readonly saveKeys = formatShortcutLabel('mod+S');
   protected readonly title = computed(() =>
@@ -50,6 +53,20 @@ export class ConnectorEditorComponent {
   constructor() {
     useScreenKeys({ 'mod+s': () => void this.editor.save() });
     useUndoKeys(this.editor);
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // A new connector begins with its name. The list may have been scrolled down.
+    const start = this.editor.stored() ? '[role=tab][aria-selected=true]' : 'input';
+    afterNextRender(() => {
+      element.scrollIntoView({ block: 'start' });
+      element.querySelector<HTMLElement>(start)?.focus({ preventScroll: true });
+    });
+  }
+
+  /** Back to the list. Fields keep the key, and so do menus and dialogs. */
+  protected onEscape({ target, defaultPrevented }: Event): void {
+    if (defaultPrevented || this.dialogs.openDialogs.length > 0) return;
+    const isField = target instanceof HTMLElement && target.matches('input, textarea');
+    if (!isField) void this.editor.leave();
   }
 
   protected async remove(): Promise<void> {

@@ -73,6 +73,11 @@ export class ConnectorEditor {
     this.begin(draftOf(integration), integration, tab);
   }
 
+  /** In place of another one, once the user agrees to lose what is not saved of that. */
+  async openInstead(integration: ApiIntegration, tab: EditorTab): Promise<void> {
+    if (await this.unsavedEdits.mayGoTo('')) this.open(integration, tab);
+  }
+
   /** Back to the list, once the user agrees to lose what is not saved. */
   async leave(): Promise<void> {
     if (await this.unsavedEdits.mayGoTo('')) this.close();
@@ -97,7 +102,8 @@ export class ConnectorEditor {
 
   /** A new credential takes the place of the stored one, so that is not removed any more. */
   type(typed: Partial<Omit<TypedCredential, 'removeStored'>>): void {
-    this.credential.update((before) => ({ ...before, ...typed, removeStored: false }));
+    const now = { ...this.credential(), ...typed, removeStored: false };
+    this.credential.set(now.value || now.username || now.password ? now : NO_CREDENTIAL);
   }
 
   removeStoredCredential(removeStored: boolean): void {

@@ -85,10 +85,10 @@ export class ManagedSignIn {
   async connect(): Promise<void> {
     if (this.busy()) return;
     this.busy.set(true);
+    const { visit } = this.editor;
     try {
       const saved = await this.editor.save();
-      if (!saved) return;
-      const { visit } = this.editor;
+      if (!saved || visit !== this.editor.visit) return;
       const { authorizationUrl } = await this.ipc.invoke(IPC.integrations.oauthBegin, {
         id: saved.id,
       });

@@ -1,0 +1,234 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+
+import type { ApiIntegration, OAuthConnectionStatus } from '#shared/records/integration';
+
+import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { findControl, shownToasts } from '../../services/window.fixture';
+import { windowProviders } from '../../shell/window-providers';
+import IntegrationsComponent from './integrations';
+import { categoryColorFor } from './list/category-color';
+// The page loads it on demand, which takes its time on a busy machine.
+import './usages/usages-dialog';
+
+const api = (facts: Partial<ApiIntegration> = {}): ApiIntegration => ({
+  id: 'A',
+  name: 'Shop',
+  category: 'Sales',
+  description: '',
+  baseUrl: 'https://shop.example.test/api',
+  enabled: true,
+  authType: 'bearer',
+  authHeader: 'Authorization',
+  authQueryParam: null,
+  authValue: null,
+  hasCredential: true,
+  headers: [],
+  sourceType: 'manual',
+  sourceUri: null,
+  allowInsecureTls: false,
+  endpoints: [{ id: 'list', name: 'List orders', method: 'GET', path: '/orders/{id}' }],
+  createdAt: '2027-01-01T00:00:00.000Z',
+  updatedAt: '2027-01-01T00:00:00.000Z',
+  ...facts,
+});
+const expired: OAuthConnectionStatus = {
+  integrationId: 'A',
+  state: 'expired',
+  configured: true,
+  config: null,
+  expiresAt: '2027-01-01T00:00:00.000Z',
+  grantedScopes: [],
+  missingScopes: [],
+  hasRefreshToken: true,
+  lastRefreshAt: null,
+  reconnectRequired: false,
+  error: null,
+};
+
+describe('qx-integrations', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  let apis: ApiIntegration[];
+  beforeEach(() => {
+    Element.prototype.scrollIntoView ??= () => undefined;
+    bridge = installFakeBridge();
+    apis = [api()];
+    bridge.answer('integrations:list', () => apis);
+    bridge.answer('integrations:categories:list', () => []);
+    bridge.answer('integrations:connector-provenance-list', () => []);
+    bridge.answer('dataSources:list', () => []);
+    bridge.answer('connectors:usages', () => ({}));
+    bridge.answer('connectors:usage', () => []);
+  });
+  afterEach(() => {
+    bridge.remove();
+    document.body.replaceChildren();
+  });
+
+  async function open(address: Readonly<Record<string, string>> = {}) {
+    TestBed.configureTestingModule({ providers: [...windowProviders, provideRouter([])] });
+    const fixture = TestBed.createComponent(IntegrationsComponent);
+    for (const [name, value] of Object.entries(address)) {
+      fixture.componentRef.setInput(name, value);
+    }
+    const page: HTMLElement = fixture.nativeElement;
+    document.body.append(page);
+    const settle = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      await fixture.whenStable();
+    };
+    await settle();
+    return {
+      fixture,
+      page,
+      settle,
+      async click(name: string) {
+        findControl(name).click();
+        await settle();
+      },
+      async type(selector: string, text: string) {
+        const field = page.querySelector<HTMLInputElement>(selector);
+        if (!field) throw new Error(`There is no ${selector}.`);
+        field.value = text;
+        field.dispatchEvent(new Event('input', { bubbles: true }));
+        await settle();
+      },
+    };
+  }
+  const cards = (page: HTMLElement) =>
+    [...page.querySelectorAll('qx-connector-card')].map(({ textContent }) => textContent);
+
+  it('lists what can be used, and asks nobody to sign in whose access can be renewed', async () => {
+    apis = [
+      api({ authType: 'oauth2', hasCredential: false }),
+      api({ id: 'B', name: 'Mail', authType: 'oauth2', hasCredential: false }),
+      api({ id: 'C', name: 'Keyless', hasCredential: false }),
+      api({ id: 'builtin-maps', name: 'Maps', hasCredential: false }),
+    ];
+    bridge.answer('integrations:oauth-status', (payload) => {
+      if (Object(payload).id === 'B') throw new Error('Busy.');
+      return expired;
+    });
+    const { page } = await open();
+    expect(cards(page)).toEqual([
+      expect.stringMatching(/Shop.*Ready/s),
+      expect.stringMatching(/Mail.*Ready/s),
+      expect.stringMatching(/Keyless.*Needs sign-in/s),
+    ]);
+    expect(page.textContent).toContain('1 OAuth connection status could not be refreshed.');
+  });
+
+  it('keeps the connectors in view when they cannot be read again', async () => {
+    const { page, click } = await open();
+    bridge.answer('integrations:list', () => {
+      throw new Error('Busy.');
+    });
+    await click('Refresh');
+    expect(cards(page)).toHaveLength(1);
+    expect(page.textContent).toContain('Previously loaded definitions remain available.');
+  });
+
+  it('removes no connector that something uses', async () => {
+    bridge.answer('connectors:usage', () => [
+      { kind: 'workflow', id: 'W', name: 'Send invoices', route: '/workflows/W/edit' },
+    ]);
+    const { click } = await open({ edit: 'A' });
+    await click('Delete Shop');
+    await vi.waitFor(() => expect(document.body.textContent).toContain('Send invoices'));
+    expect(bridge.payloadsOf('integrations:remove')).toEqual([]);
+  });
+
+  it('never puts the answer for one connector into the editor of another', async () => {
+    apis = [api(), api({ id: 'B', name: 'Mail' })];
+    let answer = (_saved: ApiIntegration) => {};
+    bridge.answer('integrations:upsert', () => new Promise((resolve) => (answer = resolve)));
+    const { page, fixture, click, type, settle } = await open({ edit: 'A', tab: 'auth' });
+    await type('input[type=password]', 'n3w');
+    findControl('Save').click();
+    await settle();
+    fixture.componentRef.setInput('edit', 'B');
+    await settle();
+    await click('Discard and leave');
+    answer(api({ name: 'Shop of A' }));
+    await settle();
+    expect(page.querySelector('h1')?.textContent).toBe('Mail');
+
+    bridge.answer('integrations:upsert', () => api({ id: 'B', name: 'Mail' }));
+    await click('Save');
+    expect(bridge.payloadsOf('integrations:upsert')).toMatchObject([
+      { id: 'A', authValue: 'n3w' },
+      { id: 'B', authValue: '' },
+    ]);
+  });
+
+  it('takes a new credential in place of removing the stored one', async () => {
+    bridge.answer('integrations:upsert', () => api());
+    const { page, click, type } = await open({ edit: 'A', tab: 'auth' });
+    await click('Remove saved credential');
+    await type('input[type=password]', 'n3w');
+    await click('Save');
+    const [sent] = bridge.payloadsOf('integrations:upsert');
+    expect(sent).toMatchObject({ authValue: 'n3w' });
+    expect(sent).not.toHaveProperty('clearCredential');
+    expect(page.querySelector<HTMLInputElement>('input[type=password]')?.value).toBe('');
+  });
+
+  it('sets up no sign-in that lacks something', async () => {
+    apis = [api({ authType: 'oauth2' })];
+    bridge.answer('integrations:oauth-status', () => ({ ...expired, state: 'not-configured' }));
+    const { click } = await open({ edit: 'A', tab: 'auth' });
+    await click('Save & Connect');
+    expect(shownToasts().join()).toContain('OAuth Setup Incomplete');
+    expect(bridge.payloadsOf('integrations:upsert')).toEqual([]);
+    expect(bridge.payloadsOf('integrations:oauth-begin')).toEqual([]);
+  });
+
+  it('shows where to sign in when no browser opens', async () => {
+    apis = [api({ authType: 'oauth2' })];
+    const config = {
+      authorizationUrl: 'https://shop.example.test/authorize',
+      tokenUrl: 'https://shop.example.test/token',
+      revocationUrl: null,
+      clientId: 'orvane',
+      hasClientSecret: false,
+      scopes: ['read'],
+      extraAuthorizationParams: {},
+    };
+    const state = (name: OAuthConnectionStatus['state']) => ({ ...expired, config, state: name });
+    bridge.answer('integrations:oauth-status', () => state('disconnected'));
+    bridge.answer('integrations:upsert', () => apis[0]);
+    bridge.answer('integrations:oauth-configure', () => state('disconnected'));
+    const authorizationUrl = 'https://shop.example.test/authorize?state=1';
+    bridge.answer('integrations:oauth-begin', () => {
+      bridge.answer('integrations:oauth-status', () => state('connecting'));
+      return { integrationId: 'A', authorizationUrl, expiresAt: '' };
+    });
+    const { page, click } = await open({ edit: 'A', tab: 'auth' });
+    await click('Save & Connect');
+    expect(page.querySelector<HTMLAnchorElement>(`a[href="${authorizationUrl}"]`)).not.toBeNull();
+  });
+
+  it('tests an endpoint as it stands in the editor, once its path is complete', async () => {
+    bridge.answer('integrations:test-endpoint', () => {
+      throw new Error('Endpoint test timed out.');
+    });
+    const { page, click, type } = await open({ edit: 'A', tab: 'endpoints' });
+    await click('Test List orders');
+    expect(shownToasts()).toEqual(['Sample Values Required: Add test values for: id']);
+    await type('[placeholder="Sample value"]', '7');
+    await click('Test List orders');
+    expect(page.textContent).toContain('Endpoint test timed out.');
+    expect(bridge.payloadsOf('integrations:test-endpoint')).toMatchObject([
+      { endpointId: 'list', pathParams: [{ key: 'id', value: '7' }], integration: { id: 'A' } },
+    ]);
+  });
+});
+
+it.each([
+  ['abc', '#8b5cf6'],
+  ['CRM', 'var(--qx-success)'],
+  [' General ', 'var(--qx-text-muted)'],
+  ['', 'var(--qx-text-muted)'],
+])('gives the category "%s" its colour', (category, color) => {
+  expect(categoryColorFor(category)).toBe(color);
+});
