@@ -44,12 +44,6 @@ const MEANWHILE: Readonly<Record<string, Meanwhile>> = {
     label: 'Go to workflows',
     link: '/workflows',
   },
-  integrations: {
-    message:
-      'Here you will connect the services that you work with. Until then, a workflow can call them over HTTP.',
-    label: 'Go to workflows',
-    link: '/workflows',
-  },
   knowledge: {
     message: 'Here your documents will answer questions. Until then, attach them to a task.',
     label: 'Go to tasks',

@@ -1,6 +1,8 @@
 import * as channels from '#shared/channels/integrations';
+import { connectorInUseMessage } from '#shared/connectors/connector-references';
 
 import { apiIntegrationService } from '../../integrations/api-integration-service';
+import { connectorUsageService } from '../../integrations/connector-usage-service';
 import { redactIntegration } from '../../integrations/records/redact-integration';
 import { routesFor } from '../handle';
 
@@ -11,6 +13,11 @@ export const integrationsRoutes = routesFor(channels, {
   setCredential: (input) => apiIntegrationService.setCredential(input),
   duplicate: ({ id }) => redactIntegration(apiIntegrationService.duplicate(id)),
   remove({ id }) {
+    const usages = connectorUsageService.usages('api', id);
+    if (usages.length > 0) {
+      const name = apiIntegrationService.get(id)?.name ?? id;
+      throw new Error(connectorInUseMessage('connector', name, usages));
+    }
     apiIntegrationService.remove(id);
     return { id };
   },

@@ -48,6 +48,8 @@ export interface ConnectorEntry {
     readonly hint?: string;
     readonly mend?: { readonly label: string; run(): unknown };
   };
+  /** Who made it, if it was installed. */
+  readonly origin?: { readonly text: string; readonly hint: string };
   readonly facts: readonly {
     readonly label: string;
     readonly value: string;

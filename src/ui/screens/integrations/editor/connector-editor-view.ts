@@ -12,6 +12,7 @@ import { ConnectorRemoval } from '../usages/connector-removal';
 import { ApiConnectors } from '../list/api-connectors';
 import { BasicsTabComponent } from './basics-tab';
 import { ConnectorEditor } from './connector-editor';
+import { ConnectorPublishing } from './connector-publishing';
 import { EndpointImport } from './endpoints/endpoint-import';
 import { EndpointTests } from './endpoints/endpoint-tests';
 import { EndpointsTabComponent } from './endpoints/endpoints-tab';
@@ -31,13 +32,14 @@ import { SignInTabComponent } from './sign-in/sign-in-tab';
     TabDirective,
     TabsDirective,
   ],
-  providers: [EndpointImport, EndpointTests, ManagedSignIn],
+  providers: [ConnectorPublishing, EndpointImport, EndpointTests, ManagedSignIn],
   host: { '(document:keydown.escape)': 'onEscape($event)' },
   templateUrl: './connector-editor-view.html',
   styleUrl: './connector-editor-view.css',
 })
 export class ConnectorEditorComponent {
   protected readonly editor = inject(ConnectorEditor);
+  protected readonly publishing = inject(ConnectorPublishing);
   private readonly connectors = inject(ApiConnectors);
   private readonly removal = inject(ConnectorRemoval);
   private readonly dialogs = inject(Dialog);

@@ -1,6 +1,7 @@
 import { Injectable, computed, inject } from '@angular/core';
 
 import { apiIntegrationStatusInput, connectorStatusFor } from '#shared/connectors/connector-status';
+import type { ConnectorProvenanceStatus } from '#shared/records/connector-package';
 import type { ApiIntegration } from '#shared/records/integration';
 
 import type { RecordAction } from '../../../kit/collection/record-actions';
@@ -77,7 +78,11 @@ const isListed = ({ id, hasCredential, authType }: ApiIntegration) =>
 function entryOf(integration: ApiIntegration, connectors: ApiConnectors): ConnectorEntry {
   const { id, name, category, description, baseUrl, endpoints, authType } = integration;
   const signIn = connectors.signIns().get(id) ?? null;
-  const status = connectorStatusFor(apiIntegrationStatusInput(integration, signIn));
+  const installation = connectors.installations().find((each) => each.integrationId === id);
+  const status = connectorStatusFor({
+    ...apiIntegrationStatusInput(integration, signIn),
+    certification: installation?.currentCertificationStatus ?? null,
+  });
   const usages = connectors.usages();
   return {
     id,
@@ -88,6 +93,7 @@ function entryOf(integration: ApiIntegration, connectors: ApiConnectors): Connec
     text: description || 'No description provided.',
     ...(status.detail &&
       status.tone !== 'ok' && { remark: { text: status.detail, tone: status.tone } }),
+    ...(installation && { origin: originOf(installation) }),
     facts: [
       { label: 'Host', value: hostOf(baseUrl), hint: baseUrl },
       { label: 'Endpoints', value: endpoints.length.toLocaleString() },
@@ -95,5 +101,16 @@ function entryOf(integration: ApiIntegration, connectors: ApiConnectors): Connec
     ],
     ...(usages && { usages: usages[id] ?? [] }),
     searchText: [name, category, description].join(' '),
+  };
+}
+
+function originOf(installation: ConnectorProvenanceStatus): NonNullable<ConnectorEntry['origin']> {
+  const { version, publisherKeyFingerprint, registryId, currentChecks } = installation;
+  const signed = publisherKeyFingerprint ? 'signed by its publisher' : 'not signed';
+  const source = registryId ? `, from the registry ${registryId}` : '';
+  const findings = currentChecks.filter(({ status }) => status !== 'pass');
+  return {
+    text: `Version ${version}, ${signed}${source}`,
+    hint: findings.map(({ message }) => message).join(' '),
   };
 }

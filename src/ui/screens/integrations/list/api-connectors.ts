@@ -3,11 +3,8 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { IPC } from '#shared/channels';
 import type { ConnectorUsage } from '#shared/connectors/connector-references';
 import type { ConnectorCategory } from '#shared/records/app';
-import type {
-  ApiIntegration,
-  ConnectorInstallation,
-  OAuthConnectionStatus,
-} from '#shared/records/integration';
+import type { ConnectorProvenanceStatus } from '#shared/records/connector-package';
+import type { ApiIntegration, OAuthConnectionStatus } from '#shared/records/integration';
 
 import { IpcClient } from '../../../services/ipc-client';
 import { LatestRequest } from '../../../services/latest-request';
@@ -29,7 +26,8 @@ export class ApiConnectors {
   readonly defaultCategory = computed(
     () => this.categories().find(({ isDefault }) => isDefault)?.name ?? 'Imported APIs',
   );
-  readonly installations = signal<readonly ConnectorInstallation[]>([]);
+  /** Of those that were installed from a manifest. */
+  readonly installations = signal<readonly ConnectorProvenanceStatus[]>([]);
   readonly usages = signal<Readonly<Record<string, readonly ConnectorUsage[]>> | undefined>(
     undefined,
   );
