@@ -130,9 +130,10 @@ function compileBlock({ kind, paths, inner }: Block, depth: number): Part {
     return (scope, rendering) => {
       const entries = readPath(scope, paths[0] ?? '');
       if (!Array.isArray(entries)) return;
-      entries.forEach((entry: unknown, index) =>
-        writeAll(parts, { ...scope, this: entry, '@index': index }, rendering),
-      );
+      entries.forEach((entry: unknown, index) => {
+        rendering.countTurn();
+        writeAll(parts, { ...scope, this: entry, '@index': index }, rendering);
+      });
     };
   }
   const [before, after] = splitElse(inner);

@@ -164,7 +164,7 @@ it.each([
 });
 
 it('gives up on loops that would never end', () => {
-  const body = '{{#each r}}'.repeat(6) + '.' + '{{/each}}'.repeat(6);
+  const body = '{{#each r}}'.repeat(6) + '{{/each}}'.repeat(6);
   const render = () => renderCatalogBody(body, { r: Array(100).fill(0) }, undefined);
   expect(render).toThrow('This template takes too long.');
 });
