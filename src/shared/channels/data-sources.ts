@@ -25,7 +25,8 @@ export const commands = commandGroup('dataSources', {
   pickFile: { timeLimit: 30 * MINUTE },
   pickSaveFile: { timeLimit: 30 * MINUTE },
   createSqlite: {},
-  designGenerate: { needs: 'agent', timeLimit: 3 * MINUTE },
+  // A model on the user's own machine takes its time.
+  designGenerate: { needs: 'agent', timeLimit: 10 * MINUTE },
   designApply: { timeLimit: 10 * MINUTE },
 });
 

@@ -161,10 +161,11 @@ function madeUp(column: PortableColumn, place: Place): SampleValue {
     if (references.table === table.name) return nullable ? null : key;
     return pick(keys.get(references.table) ?? []) ?? null;
   }
-  const known = [...new Set(rows.map((row) => row[name] ?? null))].filter(
-    (value) => value !== null && value !== '',
-  );
-  const isCategory = CATEGORICAL.test(name) || (known.length > 0 && known.length <= MAX_CATEGORIES);
+  const values = rows.map((row) => row[name] ?? null).filter((value) => value !== null);
+  const known = [...new Set(values)];
+  // Few values that come again and again are a choice; titles and people are not.
+  const isCategory =
+    CATEGORICAL.test(name) || (known.length <= MAX_CATEGORIES && known.length < values.length);
   if (type === 'string' && isCategory && known.length > 0) return pick(known) ?? null;
 
   const today = Date.now();

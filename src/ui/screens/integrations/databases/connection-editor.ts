@@ -1,5 +1,5 @@
 import { DIALOG_DATA } from '@angular/cdk/dialog';
-import { Component, computed, inject } from '@angular/core';
+import { Component, ElementRef, Injector, afterNextRender, computed, inject } from '@angular/core';
 
 import { AiAvailabilityDirective } from '../../../kit/ai/ai-availability';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -36,14 +36,16 @@ const ACCESS = [
   providers: [ConnectionDraft],
   host: {
     class: 'qx-dialog',
-    '(keydown.control.enter)': 'draft.save()',
-    '(keydown.meta.enter)': 'draft.save()',
+    '(keydown.control.enter)': 'save()',
+    '(keydown.meta.enter)': 'save()',
   },
   templateUrl: './connection-editor.html',
   styleUrl: './connection-editor.css',
 })
 export class DatabaseConnectionEditorComponent {
   protected readonly draft = inject(ConnectionDraft);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
   protected readonly isNew = !inject<ConnectionEditorData>(DIALOG_DATA).connection;
 
   protected readonly engines = ENGINE_CHOICES;
@@ -65,4 +67,21 @@ export class DatabaseConnectionEditorComponent {
   /** An emptied field means the usual port. */
   protected readonly portOf = ({ value, valueAsNumber }: HTMLInputElement) =>
     value ? valueAsNumber : undefined;
+
+  protected save(): void {
+    void this.draft.save();
+    this.leadToFirstError();
+  }
+
+  protected test(): void {
+    void this.draft.test();
+    this.leadToFirstError();
+  }
+
+  private leadToFirstError(): void {
+    if (this.draft.isValid()) return;
+    const lead = () =>
+      this.host.querySelector<HTMLInputElement>('input[aria-invalid="true"]')?.focus();
+    afterNextRender(lead, { injector: this.injector });
+  }
 }

@@ -102,6 +102,7 @@ describe('the editor of database connections', () => {
     await click('Add connection');
     expect(text()).toContain('Fix the highlighted fields to continue.');
     expect(text()).toContain('Enter the database host.');
+    expect(document.activeElement).toBe(field('Name'));
     expect(payload()).toBeUndefined();
   });
 
