@@ -34,7 +34,10 @@ let lastHeaders: IncomingHttpHeaders = {};
 const server = createServer((request, response) => {
   lastHeaders = request.headers;
   const prepared = ANSWERS[request.url ?? ''];
-  if (prepared) return response.writeHead(prepared[0]).end(prepared[1]);
+  if (prepared) {
+    response.writeHead(prepared[0]).end(prepared[1]);
+    return;
+  }
   void json(request).then((body) => {
     const { query } = body as { query: string };
     response.end(JSON.stringify(graphqlSync({ schema, source: query })));
