@@ -15,14 +15,18 @@ import {
 import { inspectFormHealth } from '#shared/forms/health/inspect-form';
 import type { FormValidationError } from '#shared/forms/evaluation/validate-values';
 import type { FormValues } from '#shared/forms/form-values';
+import { valueOfKey } from '#shared/forms/form-values';
+import { normalizeCatalogConfig } from '#shared/forms/catalog/catalog-config';
 import type { AppFormField, FormLayout } from '#shared/records/app';
 
 import { failureText } from '../../services/failure-text';
 import { IconComponent } from '../icon/icon';
 import { FieldErrorComponent } from '../small/field-error';
+import { CatalogPreviewComponent } from './catalog/catalog-preview';
 import { FieldControls } from './field-control';
 import { FIELD_LOOKS } from './field-look';
 import { fieldLooks } from './fields/field-components';
+import { FormFieldComponent } from './form-field';
 import { type FormRunPayload, FormSession } from './form-session';
 import { accentColors } from './layout/accent-colors';
 import { FormGroupComponent } from './layout/form-group';
@@ -43,7 +47,9 @@ export interface FormPrefill {
 @Component({
   selector: 'qx-form-runtime',
   imports: [
+    CatalogPreviewComponent,
     FieldErrorComponent,
+    FormFieldComponent,
     FormGroupComponent,
     FormResultComponent,
     FormReviewComponent,
@@ -101,10 +107,19 @@ export class FormRuntimeComponent {
   private readonly isReadingFiles = signal(false);
   protected readonly isBusy = computed(() => this.submitting() || this.isReadingFiles());
 
-  protected readonly isSplit = computed(
-    () => this.layout()?.mode === 'split' && !this.session.workbenchField(),
+  private readonly isWorkbench = computed(() => this.session.workbenchField() !== undefined);
+  protected readonly workbenchPreview = computed(
+    () => normalizeCatalogConfig(this.session.workbenchField()?.catalog).preview,
   );
-  protected readonly showsResult = computed(() => this.isSplit());
+  protected readonly workbenchSelection = computed(() =>
+    valueOfKey(this.session.runValues(), this.session.workbenchField()?.key ?? ''),
+  );
+  private readonly isSplit = computed(() => this.layout()?.mode === 'split' && !this.isWorkbench());
+  protected readonly hasResultColumn = computed(() => {
+    const hasNews = this.submitting() || this.result() !== '';
+    const hasPreview = this.workbenchPreview().mode !== 'none';
+    return this.isSplit() || (this.isWorkbench() && (hasNews || !hasPreview));
+  });
 
   private appliedPrefillToken: FormPrefill['token'] | undefined;
   private hasRun = false;

@@ -1,3 +1,4 @@
+import { normalizeCatalogConfig } from '#shared/forms/catalog/catalog-config';
 import type { AppFieldType } from '#shared/forms/field-types';
 import { APP_FIELD_TYPES, isChoice, isContainer, isRepeating } from '#shared/forms/field-types';
 import type { AppFormField, FormLayout } from '#shared/records/app';
@@ -77,8 +78,33 @@ const SECTIONS = [
   { id: 'items', title: 'What you need', page: 'what', collapsible: true },
 ];
 
+const UNPAGED = SECTIONS.map((section) => ({ ...section, page: null }));
+
+const CARD = (color: string) =>
+  `<body style="font-family:sans-serif;margin:0;display:grid;place-content:center;height:100vh;background:${color}"><h1>{{name}}</h1><p>{{#if email}}{{email}}{{else}}Your address{{/if}}</p></body>`;
+
+const DESIGNS = ['Plain', 'Sky', 'Sand', 'Moss', 'Rose', 'Slate', 'Lemon'].map((title, index) => ({
+  id: title.toLowerCase(),
+  title,
+  description: 'A card with your name, and how to reach you.',
+  category: index % 2 ? 'Quiet' : 'Bright',
+  price: index * 10,
+  currency: 'SAR',
+  body: CARD(
+    ['#fff', '#dbeafe', '#fef3c7', '#dcfce7', '#ffe4e6', '#e2e8f0', '#fef9c3'][index] ?? '',
+  ),
+}));
+
+const DESIGN = field('design', 'Design', 'catalog', {
+  width: 'full',
+  catalog: normalizeCatalogConfig({
+    source: { type: 'inline', items: DESIGNS },
+    defaultItemId: 'sky',
+  }),
+});
+
 export const sampleForms: readonly SampleForm[] = [
-  { name: 'Sections', fields: ORDER, layout: { ...LAYOUT, sections: SECTIONS } },
+  { name: 'Sections', fields: ORDER, layout: { ...LAYOUT, sections: UNPAGED } },
   {
     name: 'Steps',
     fields: ORDER,
@@ -94,8 +120,18 @@ export const sampleForms: readonly SampleForm[] = [
     },
   },
   {
+    name: 'Catalog',
+    fields: [...ORDER.slice(0, 2), DESIGN],
+    layout: { ...LAYOUT, sections: UNPAGED },
+  },
+  {
+    name: 'Workbench',
+    fields: [DESIGN, ...ORDER.slice(0, 4)],
+    layout: { ...LAYOUT, mode: 'workbench', sections: UNPAGED },
+  },
+  {
     name: 'Beside its result',
     fields: ORDER,
-    layout: { ...LAYOUT, mode: 'split', sections: SECTIONS },
+    layout: { ...LAYOUT, mode: 'split', sections: UNPAGED },
   },
 ];

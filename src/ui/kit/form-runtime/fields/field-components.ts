@@ -23,6 +23,7 @@ import { NumberFieldComponent } from './measure/number-field';
 import { RangeFieldComponent } from './measure/range-field';
 import { PeriodFieldComponent } from './time/period-field';
 import { TimeFieldComponent } from './time/time-field';
+import { CatalogFieldComponent } from './catalog-field';
 import { DisplayBlockComponent } from './display-block';
 import { FileFieldComponent } from './file-field';
 
@@ -84,7 +85,7 @@ const LOOKS: Readonly<Record<AppFieldType, FieldLook>> = {
   array: { component: ArrayFieldComponent, frame: 'own-name' },
   'editable-grid': { component: GridFieldComponent, frame: 'own-name' },
 
-  catalog: TEXT,
+  catalog: grouped(CatalogFieldComponent),
   diagram: labelled(LongTextFieldComponent),
   api: TEXT,
   'text-with-button': TEXT,

@@ -26,6 +26,8 @@ import { FieldDirective, rowsOf } from '../../field-control';
       grid-template-columns: repeat(auto-fill, minmax(min(11rem, 100%), 1fr));
       gap: 0 var(--qx-space-4);
       max-height: 16rem;
+      /* Room for the focus of the boxes at the edge. */
+      margin-inline: -3px;
       overflow: auto;
     }
 

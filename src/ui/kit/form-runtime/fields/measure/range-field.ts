@@ -33,8 +33,26 @@ import { FieldDirective } from '../../field-control';
     input {
       flex: 1;
       min-width: 0;
-      accent-color: var(--qx-fill);
+      height: 1.25rem;
+      border-radius: var(--qx-radius);
+      background: none;
+      appearance: none;
       cursor: pointer;
+    }
+
+    ::-webkit-slider-runnable-track {
+      height: 4px;
+      border-radius: 2px;
+      background: var(--qx-border-strong);
+    }
+
+    ::-webkit-slider-thumb {
+      width: 1rem;
+      height: 1rem;
+      margin-block-start: -6px;
+      border-radius: 50%;
+      background: var(--qx-fill);
+      appearance: none;
     }
 
     output {

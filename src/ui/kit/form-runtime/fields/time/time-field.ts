@@ -15,6 +15,7 @@ import { FieldDirective } from '../../field-control';
       <input
         #part
         class="qx-input"
+        [class.empty]="!text()"
         [id]="control().id"
         [type]="item.type"
         [attr.min]="item.min"
@@ -59,6 +60,10 @@ import { FieldDirective } from '../../field-control';
     :host > * {
       flex: 1;
       min-width: 0;
+    }
+
+    .empty:not(:focus) {
+      color: var(--qx-text-faint);
     }
 
     /* The keys change each part in its place: no need for a calendar of the browser's own. */

@@ -1,0 +1,84 @@
+import { Component, booleanAttribute, computed, input } from '@angular/core';
+
+import type { CatalogPreview } from '#shared/forms/catalog/catalog-config';
+
+import { IconComponent } from '../../icon/icon';
+import { createIsolatedPreview } from '../../result/isolated-preview';
+import { markdownPage } from '../../result/preview-document';
+import { selectionIn } from './catalog-selection';
+
+/** What was picked from a catalog, filled with the answers of the form. */
+@Component({
+  selector: 'qx-catalog-preview',
+  imports: [IconComponent],
+  host: { '[class.fill]': 'fill()' },
+  template: `
+    <header>
+      <qx-icon name="eye" [size]="14" />
+      <strong>{{ title() || 'Live preview' }}</strong>
+      @if (selection()?.title; as name) {
+        <span class="qx-hint">{{ name }}</span>
+      }
+    </header>
+    <div class="body" [class.paper]="kind() === 'page' || kind() === 'text'">
+      @switch (kind()) {
+        @case ('none') {
+          <p class="empty">{{ emptyMessage() }}</p>
+        }
+        @case ('image') {
+          <img [src]="image()" [alt]="selection()?.title || 'The chosen item'" />
+        }
+        @case ('text') {
+          <pre tabindex="0">{{ selection()?.rendered }}</pre>
+        }
+        @case ('page') {
+          @if (!preview.usesIsolatedOrigin()) {
+            <iframe
+              [srcdoc]="preview.document()"
+              sandbox=""
+              referrerpolicy="no-referrer"
+              title="Design preview"
+            ></iframe>
+          } @else if (preview.url()) {
+            <iframe
+              [src]="preview.url()"
+              sandbox=""
+              referrerpolicy="no-referrer"
+              title="Design preview"
+            ></iframe>
+          }
+        }
+        @default {
+          <p class="empty">This option has nothing to preview.</p>
+        }
+      }
+    </div>
+  `,
+  styleUrl: './catalog-preview.css',
+})
+export class CatalogPreviewComponent {
+  readonly value = input<unknown>();
+  readonly mode = input<CatalogPreview['mode']>('html');
+  readonly title = input<string>();
+  readonly emptyMessage = input('Choose an option to see it here.');
+  /** Takes the height of the column around it. */
+  readonly fill = input(false, { transform: booleanAttribute });
+
+  protected readonly selection = computed(() => selectionIn(this.value()));
+  protected readonly image = computed(() => {
+    const { image = '' } = this.selection() ?? {};
+    return image.startsWith('data:') ? image : '';
+  });
+  protected readonly kind = computed(() => {
+    const selection = this.selection();
+    if (!selection) return 'none';
+    if (this.mode() === 'image') return this.image() ? 'image' : 'blank';
+    if (!selection.rendered?.trim()) return 'blank';
+    return this.mode() === 'text' ? 'text' : 'page';
+  });
+  protected readonly preview = createIsolatedPreview(() => {
+    const { rendered = '' } = this.selection() ?? {};
+    if (this.kind() !== 'page') return '';
+    return this.mode() === 'markdown' ? markdownPage(rendered) : rendered;
+  });
+}

@@ -1,0 +1,79 @@
+import { calculate, field, layout } from '#shared/forms/form.fixture';
+
+import { fileValidationErrors } from './files';
+import { firstValues, todayValueFor } from './first-values';
+import { singularLabel } from './singular-label';
+
+it.each([
+  ['week', new Date(2021, 0, 1), '2020-W53'],
+  ['week', new Date(2024, 11, 30), '2025-W01'],
+  ['date', new Date(2021, 0, 1), '2021-01-01'],
+  ['datetime-local', new Date(2021, 4, 9, 7, 5), '2021-05-09T07:05'],
+  ['time', new Date(2021, 4, 9, 7, 5), '07:05'],
+])('writes today for a %s field', (type, now, text) => {
+  expect(todayValueFor(type, now)).toBe(text);
+});
+
+it.each([
+  ['Line items', 'Line item'],
+  ['Open Tasks', 'Open task'],
+  ['Categories', 'Category'],
+  ['Boxes', 'Box'],
+  ['Invoices', 'Invoice'],
+  ['Status', 'Status'],
+  ['Address', 'Address'],
+  ['Glass', 'Glass'],
+  [' ', 'item'],
+])('calls one of "%s" "%s"', (plural, singular) => {
+  expect(singularLabel(plural)).toBe(singular);
+});
+
+it('takes first values from later fields, calculations and the application', () => {
+  const fields = [
+    field('copy', { defaultSource: { type: 'field', source: 'origin' } }),
+    field('total', { defaultSource: { type: 'calculation', calculationId: 'make-sum' } }),
+    field('who', { defaultSource: { type: 'context', source: 'user.name' } }),
+    field('origin', { defaultValue: 'Oslo' }),
+    field('one', { type: 'number', defaultValue: 1 }),
+    field('sum', { type: 'number' }),
+  ];
+  const setup = {
+    fields,
+    layout: layout({ calculations: [calculate('sum', 'sum', ['one', 'one'])] }),
+    context: { user: { name: 'Ada' } },
+  };
+  const values = { copy: 'Oslo', total: 2, who: 'Ada', origin: 'Oslo', one: 1, sum: 2 };
+  expect(firstValues(setup, {}, {})).toEqual(values);
+  expect(firstValues(setup, { who: 'Bob' }, { who: 'Cy', origin: 'Rome' })).toMatchObject({
+    who: 'Bob',
+    copy: 'Rome',
+  });
+});
+
+it.each([
+  [
+    'file-type',
+    '.pdf,image/*',
+    [
+      ['scan.PDF', ''],
+      ['a.png', 'image/png'],
+    ],
+    true,
+  ],
+  ['file-type', '.pdf,image/*', [['notes.txt', 'text/plain']], false],
+  [
+    'file-count',
+    undefined,
+    [
+      ['a', ''],
+      ['b', ''],
+    ],
+    false,
+  ],
+  ['file-size', undefined, [['a', '']], false],
+  ['file-size', 1, [['a', '']], true],
+] as const)('checks files by the rule %s with %s', (type, value, files, isRight) => {
+  const upload = field('up', { type: 'file', validation: [{ id: 'rule', type, value }] });
+  const chosen = files.map(([name, mimeType]) => new File(['x'], name, { type: mimeType }));
+  expect(fileValidationErrors([upload], new Map([['up', chosen]])).length === 0).toBe(isRight);
+});
