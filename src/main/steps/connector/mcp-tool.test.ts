@@ -175,6 +175,11 @@ it('works on a database, whose SQL no value can change', async () => {
   await expect(stock('query-sql', { sql: 'SELECT {{ results.note }}' })).rejects.toThrow(
     'contains the template',
   );
+  const disguised = '{ "sql": "SELECT {{ results.word }}", "parameters": {{ results.none }}{} }';
+  run.context.bag.results['word'] = '1';
+  await expect(
+    call({ connectorId: 'Stock', toolName: 'query-sql', arguments: disguised }),
+  ).rejects.toThrow('must be valid JSON before');
 });
 
 it('works on the files of the workspace, and on no others', async () => {

@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import {
   sqlTemplateError,
   type DatabaseConnectorTool,
@@ -5,6 +6,7 @@ import {
 import { isRecord, type JsonRecord, parseJson, plainText } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
+import { templateReference } from '#shared/workflow/step-inputs';
 
 import type {
   ConnectorRuntimeRequest,
@@ -43,10 +45,17 @@ function assertPlain(value: unknown, depth = 0): void {
   }
 }
 
-/** The arguments as somebody wrote them; undefined when they come out of the run's data as a whole. */
-export function writtenArguments(value: unknown): JsonRecord | undefined {
-  const written = typeof value === 'string' ? parseJson(value) : value;
-  return isRecord(written) ? written : undefined;
+/**
+ * The arguments as somebody wrote them; undefined when the run's data holds them as a whole. With a
+ * value outside of its texts, nobody could tell what was written from what the value added.
+ */
+export function writtenArguments(value: unknown = {}): JsonRecord | undefined {
+  if (typeof value === 'string' && templateReference(value)) return undefined;
+  const written = typeof value === 'string' ? parseJson(value.trim() || '{}') : (value ?? {});
+  if (isRecord(written)) return written;
+  throw new NonRetryableError(
+    'Connector tool arguments must be valid JSON before workflow variables are resolved.',
+  );
 }
 
 /** The statement stays as it is written: values of the run reach it as parameters only. */

@@ -77,7 +77,7 @@ export const facts: StepFacts = {
         label: 'Connector',
         kind: 'select',
         required: true,
-        help: 'The service that does the work. Add more under Integrations.',
+        help: 'The service that does the work. Add more under Connectors.',
       },
       {
         key: 'toolName',
