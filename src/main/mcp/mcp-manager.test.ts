@@ -140,7 +140,9 @@ test('a task goes on without its caller and its connection', async () => {
   resolveElicitation(question?.id ?? '', 'accept', { interpretation: 'historical', more: 1 });
   expect(listElicitations()[0]?.response).toEqual({ interpretation: 'historical' });
   expect(textOf(await result)).toContain('historical');
-  expect(listDurableTasks()).toMatchObject([{ status: 'completed', result: expect.anything() }]);
+  expect(listDurableTasks()).toMatchObject([
+    { status: 'completed', statusMessage: null, result: expect.anything() },
+  ]);
 }, 30_000);
 
 test('a server may ask the user and fetch the answer later', async () => {

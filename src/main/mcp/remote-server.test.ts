@@ -247,6 +247,11 @@ test('a sign-in that ends after it was given up brings nothing back', async () =
   expect(status()?.authorization).toBe('disconnected');
 });
 
+test('tells that a server wants a sign-in', async () => {
+  save({ oauthClientId: null });
+  await expect(mcpManager.reconnect(id)).rejects.toThrow('Enter its OAuth client ID');
+});
+
 test('says what went wrong, and lets the user sign in again', async () => {
   const { authorizationUrl } = await mcpManager.beginAuthorization(id);
   await comeBack(authorizationUrl, { error: '<b>' });
