@@ -12,6 +12,7 @@ import type { MenuPoint } from '../menu/context-menu';
  */
 @Directive({
   selector: 'ul[qxCards], [qxCards][stops]',
+  exportAs: 'qxCards',
   host: {
     '(keydown)': 'onKey($event)',
     '(focusin)': 'onFocus()',

@@ -2,7 +2,6 @@ import { Component, computed, inject, input } from '@angular/core';
 
 import { runningDuration } from '../../kit/activity/durations';
 import { activeOrFirstProvider } from '../../kit/agent/agent-providers';
-import { StatusBadgeComponent } from '../../kit/badge/status-badge';
 import { IconComponent } from '../../kit/icon/icon';
 import { AgentActions } from './agent-actions';
 import { type Agent, agentLabel, authText, counted, protocolOf } from './agent-texts';
@@ -14,13 +13,7 @@ import { TestResultComponent } from './test-result';
 /** One agent: its connection, models and work, and what can be done with it. */
 @Component({
   selector: 'qx-agent-card',
-  imports: [
-    AgentModelsComponent,
-    AgentUsageComponent,
-    IconComponent,
-    StatusBadgeComponent,
-    TestResultComponent,
-  ],
+  imports: [AgentModelsComponent, AgentUsageComponent, IconComponent, TestResultComponent],
   host: { '[class.active]': 'agent().active', '[class.erring]': 'errors() > 0' },
   templateUrl: './agent-card.html',
   styleUrl: './agent-card.css',

@@ -1,4 +1,4 @@
-import { Component, type ElementRef, input, output, viewChild } from '@angular/core';
+import { Component, ElementRef, inject, input, output, viewChild } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
@@ -10,7 +10,12 @@ import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 @Component({
   selector: 'qx-inbox-entry',
   imports: [ActionMenuComponent, IconComponent, RouterLink],
-  host: { role: 'group', '[attr.aria-label]': 'title()', '(keydown.enter)': 'onEnter($event)' },
+  host: {
+    role: 'group',
+    tabindex: '-1',
+    '[attr.aria-label]': 'title()',
+    '(keydown.enter)': 'onEnter($event)',
+  },
   template: `
     <qx-icon [name]="icon()" [class]="tone()" [size]="16" />
     <div class="texts">
@@ -41,7 +46,12 @@ export class InboxEntryComponent {
   /** The id of an entry of the menu. */
   readonly picked = output<string>();
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly target = viewChild.required<ElementRef<HTMLElement>>('target');
+
+  focus(): void {
+    this.element.focus();
+  }
 
   protected onEnter(event: Event): void {
     if (event.target === event.currentTarget) this.target().nativeElement.click();

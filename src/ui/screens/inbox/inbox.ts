@@ -1,5 +1,13 @@
-import { Component, computed, inject, signal } from '@angular/core';
-import { RouterLink } from '@angular/router';
+import {
+  Component,
+  afterRenderEffect,
+  computed,
+  inject,
+  signal,
+  viewChild,
+  viewChildren,
+} from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
 
 import { IPC } from '#shared/channels';
 import type { McpElicitation } from '#shared/records/mcp-server';
@@ -55,6 +63,12 @@ export default class InboxComponent {
   private readonly tasks = inject(TaskStore);
   private readonly toasts = inject(ToastService);
 
+  private readonly router = inject(Router);
+  /** The page that the user comes back from, until its entry has the focus again. */
+  private cameFrom = this.router.currentNavigation()?.previousNavigation?.finalUrl?.toString();
+  private readonly drawnEntries = viewChildren(InboxEntryComponent);
+  private readonly entries = viewChild<CardsDirective>('entries');
+
   protected readonly cards = CARDS;
   protected readonly sections = SECTIONS;
   protected readonly unread = this.lifecycle.unreadCount;
@@ -87,6 +101,16 @@ export default class InboxComponent {
 
   constructor() {
     this.agentRequests.start();
+    afterRenderEffect(() => {
+      const former = this.drawnEntries().find(
+        ({ link, queryParams }) =>
+          this.router.createUrlTree(link(), { queryParams: queryParams() }).toString() ===
+          this.cameFrom,
+      );
+      if (!former) return;
+      this.cameFrom = undefined;
+      former.focus();
+    });
     // What the window knows already shows at once.
     const quiet = this.view.counts().all > 0;
     if (quiet) this.view.loading.set(false);
@@ -96,6 +120,13 @@ export default class InboxComponent {
   protected selectFilter(category: InboxCategory): void {
     this.drawnCount.set(AT_ONCE);
     this.view.filter.set(category);
+  }
+
+  /** From the categories into what they show. */
+  protected goToEntries(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    this.entries()?.focus();
   }
 
   protected markAllAsRead(): void {
