@@ -13,6 +13,8 @@ import { mcpManager } from './mcp-manager';
 import { listDurableTasks } from './requests/durable-task-records';
 import { listElicitations, resolveElicitation } from './requests/elicitation-requests';
 
+// Each test starts the programs of real servers.
+vi.setConfig({ testTimeout: 60_000 });
 useTemporaryDatabase();
 afterEach(() => mcpManager.disconnectAll());
 
@@ -73,9 +75,9 @@ test('connects a program once, calls its tools and leaves nothing of it', async 
 test('comes back by itself after the program died', async () => {
   const id = await connected();
   process.kill(programs()[0]?.pid ?? 0, 'SIGKILL');
-  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(0));
+  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(0), 20_000);
   expect(statusOf(id)?.error).toContain('The connection was lost.');
-  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(1), 10_000);
+  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(1), 20_000);
   expect(statusOf(id)?.error).toBeNull();
 });
 
@@ -89,12 +91,12 @@ test('makes a call again only when that can do no harm', async () => {
   expect(textOf(await harmless)).toContain('completed');
 
   const asking = mcpManager.executeTool(id, 'trigger-elicitation-request', {});
-  await vi.waitFor(() => expect(listElicitations()).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(listElicitations()).toHaveLength(1), 20_000);
   kill();
   await expect(asking).rejects.toThrow(/may have done its work/);
   // Nobody waits for the answer any more.
   expect(listElicitations()).toMatchObject([{ status: 'cancelled' }]);
-}, 15_000);
+});
 
 test('an attempt that hangs makes way for corrected settings', async () => {
   const hanging = connected({
@@ -102,7 +104,7 @@ test('an attempt that hangs makes way for corrected settings', async () => {
     command: process.execPath,
   });
   const given = expect(hanging).rejects.toThrow('cancelled');
-  await vi.waitFor(() => expect(programs()).toHaveLength(1));
+  await vi.waitFor(() => expect(programs()).toHaveLength(1), 20_000);
   const hung = programs()[0]?.pid ?? 0;
   const [{ id = '' } = {}] = mcpManager.list();
   await connected({ id });
@@ -134,7 +136,7 @@ test('a task goes on without its caller and its connection', async () => {
     const asked = listElicitations();
     expect(asked).toHaveLength(1);
     return asked;
-  }, 10_000);
+  }, 20_000);
   expect(question).toMatchObject({ status: 'pending', toolName: 'simulate-research-query' });
   expect(() => resolveElicitation(question?.id ?? '', 'accept', {})).toThrow('is required');
   resolveElicitation(question?.id ?? '', 'accept', { interpretation: 'historical', more: 1 });
@@ -143,7 +145,7 @@ test('a task goes on without its caller and its connection', async () => {
   expect(listDurableTasks()).toMatchObject([
     { status: 'completed', statusMessage: null, result: expect.anything() },
   ]);
-}, 30_000);
+});
 
 test('a server may ask the user and fetch the answer later', async () => {
   const id = await connected();
@@ -152,8 +154,8 @@ test('a server may ask the user and fetch the answer later', async () => {
     const asked = listElicitations();
     expect(asked).toHaveLength(1);
     return asked;
-  }, 10_000);
+  }, 20_000);
   resolveElicitation(question?.id ?? '', 'accept', { name: 'Ada' });
   expect(textOf(await result)).toContain('Ada');
   expect(connectionTo(id)).toBeDefined();
-}, 30_000);
+});

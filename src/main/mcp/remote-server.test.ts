@@ -23,6 +23,7 @@ import { settingsRepo } from '../database/repos/settings-repo';
 import { mcpManager } from './mcp-manager';
 import { listDurableTasks } from './requests/durable-task-records';
 
+vi.setConfig({ testTimeout: 60_000 });
 useTemporaryDatabase();
 trustLocalServers();
 afterEach(() => mcpManager.disconnectAll());
@@ -202,7 +203,7 @@ test('signs in through the browser, and renews a token that the server rejects',
   accepted = 'another';
   expect(await echo('hello')).toContain('hello');
   expect(asked[1]?.get('grant_type')).toBe('refresh_token');
-}, 20_000);
+});
 
 test('connects again after the server was started anew', async () => {
   await signIn();
@@ -212,7 +213,7 @@ test('connects again after the server was started anew', async () => {
   const answers = await Promise.all([echo('one'), echo('two')]);
   expect(answers.join()).toMatch(/one.*two/);
   expect(mcpManager.connectedCount()).toBe(1);
-}, 20_000);
+});
 
 test('the result of a task arrives after a restart', async () => {
   save({ endpointUrl: `${ORIGIN}/stateless`, oauthClientId: null, durableTasksEnabled: true });
@@ -222,7 +223,7 @@ test('the result of a task arrives after a restart', async () => {
     const [task] = listDurableTasks();
     expect(task?.status).toBe('working');
     return task;
-  });
+  }, 20_000);
   const given = expect(call).rejects.toThrow('Connect the server again to receive the result.');
   await mcpManager.disconnectAll();
   await given;
@@ -232,7 +233,7 @@ test('the result of a task arrives after a restart', async () => {
   expect(listDurableTasks()).toMatchObject([{ status: 'working' }]);
 
   await mcpManager.connectEnabled();
-  await vi.waitFor(() => expect(JSON.stringify(listDurableTasks())).toContain('treasure'), 5000);
+  await vi.waitFor(() => expect(JSON.stringify(listDurableTasks())).toContain('treasure'), 20_000);
 });
 
 test('a sign-in that ends after it was given up brings nothing back', async () => {
@@ -240,7 +241,7 @@ test('a sign-in that ends after it was given up brings nothing back', async () =
   prepared.push(late);
   const { authorizationUrl } = await mcpManager.beginAuthorization(id);
   const page = comeBack(authorizationUrl);
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await vi.waitFor(() => expect(asked).toHaveLength(1), 20_000);
   save({ oauthClientId: 'other' });
   resolve({ access_token: 'late' });
   expect(await page).toMatchObject({ status: 400, text: expect.stringContaining('cancelled') });
