@@ -8,7 +8,8 @@ import { findControl, shownToasts } from '../../services/window.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import IntegrationsComponent from './integrations';
 import { categoryColorFor } from './list/category-color';
-// The page loads it on demand, which takes its time on a busy machine.
+// The page loads these on demand, which takes its time on a busy machine.
+import './install/install-dialog';
 import './usages/usages-dialog';
 
 const api = (facts: Partial<ApiIntegration> = {}): ApiIntegration => ({
@@ -206,6 +207,42 @@ describe('qx-integrations', () => {
     const { page, click } = await open({ edit: 'A', tab: 'auth' });
     await click('Save & Connect');
     expect(page.querySelector<HTMLAnchorElement>(`a[href="${authorizationUrl}"]`)).not.toBeNull();
+  });
+
+  it('installs nothing that another key than the trusted one has signed, unless told to', async () => {
+    const digest = 'd'.repeat(64);
+    const publisherKeyFingerprint = 'f'.repeat(64);
+    bridge.answer('integrations:review-connector', () => ({
+      digest,
+      publisherKeyFingerprint,
+      signatureStatus: 'untrusted-key-changed',
+      name: 'Parcels',
+      operationCount: 1,
+      networkHosts: [],
+      installedMatches: [],
+    }));
+    bridge.answer('integrations:install-connector', () => api());
+    const { click, settle } = await open({ open: 'registry' });
+    await vi.waitFor(() => expect(document.querySelector('[type=file]')).not.toBeNull());
+    const field = document.querySelector<HTMLInputElement>('[type=file]');
+    if (!field) throw new Error('There is no field for a file.');
+    Object.defineProperty(field, 'files', { value: [new File(['{}'], 'parcels.json')] });
+    field.dispatchEvent(new Event('change'));
+    await vi.waitFor(() => expect(document.body.textContent).toContain('another key'));
+    await click('Install');
+    expect(bridge.payloadsOf('integrations:install-connector')).toEqual([]);
+
+    document.querySelector<HTMLElement>('qx-install-dialog [type=checkbox]')?.click();
+    await settle();
+    await click('Install');
+    expect(bridge.payloadsOf('integrations:install-connector')).toEqual([
+      {
+        manifestText: '{}',
+        expectedDigest: digest,
+        expectedPublisherFingerprint: publisherKeyFingerprint,
+        trustPublisher: true,
+      },
+    ]);
   });
 
   it('tests an endpoint as it stands in the editor, once its path is complete', async () => {

@@ -31,6 +31,7 @@ import { holdEdits } from '../../services/unsaved-edits';
 import { CONNECTOR_KINDS } from './connector-kinds';
 import { ConnectorEditor, editorTabOf } from './editor/connector-editor';
 import { ConnectorEditorComponent } from './editor/connector-editor-view';
+import { ConnectorInstallation } from './install/connector-installation';
 import { ApiConnectors } from './list/api-connectors';
 import { ConnectorSectionComponent } from './list/connector-section';
 import { DatabaseConnectorList } from './list/database-connector-list';
@@ -60,6 +61,7 @@ const ALL_KINDS = 'all';
   providers: [
     ApiConnectors,
     ConnectorEditor,
+    ConnectorInstallation,
     ConnectorRemoval,
     DatabaseConnectors,
     ...CONNECTOR_KINDS.map(({ list }) => list),

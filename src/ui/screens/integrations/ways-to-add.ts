@@ -1,6 +1,7 @@
 import type { Injector } from '@angular/core';
 
 import type { IconName } from '../../kit/icon/icons';
+import { ConnectorInstallation } from './install/connector-installation';
 import { ApiConnectorList } from './list/api-connector-list';
 import { DatabaseConnectorList } from './list/database-connector-list';
 
@@ -29,5 +30,12 @@ export const WAYS_TO_ADD: readonly WayToAdd[] = [
     title: 'Database',
     line: 'PostgreSQL, MySQL, SQL Server, Oracle or a SQLite file',
     open: (page) => page.get(DatabaseConnectorList).create(),
+  },
+  {
+    id: 'registry',
+    icon: 'download',
+    title: 'Install from a registry…',
+    line: 'Signed connectors that others have made, one or many in a file',
+    open: (page) => page.get(ConnectorInstallation).start(),
   },
 ];
