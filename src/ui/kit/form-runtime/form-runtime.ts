@@ -59,6 +59,7 @@ export interface FormPrefill {
   providers: [FormSession, FieldControls, { provide: FIELD_LOOKS, useValue: fieldLooks }],
   host: {
     '[class.has-stepper]': 'session.isStepper()',
+    '[class.has-columns]': 'hasResultColumn() || session.workbenchField() !== undefined',
     '[class.vertical]': "session.layout()?.orientation === 'vertical'",
     '[class.spacing-compact]': "session.layout()?.spacing === 'compact'",
     '[class.spacing-spacious]': "session.layout()?.spacing === 'spacious'",

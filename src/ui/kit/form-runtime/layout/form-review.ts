@@ -1,10 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 
 import { isInput } from '#shared/forms/field-types';
-import { reviewText } from '#shared/forms/field-value';
 import { valueOfKey } from '#shared/forms/form-values';
 
 import { FormSession } from '../form-session';
+import { reviewLines } from './review-lines';
 import { visibleGroups } from './runtime-steps';
 
 /** All that was entered, for a last look. */
@@ -101,7 +101,7 @@ export class FormReviewComponent {
           .map((field) => ({
             id: field.id,
             label: field.label,
-            text: reviewText(field, valueOfKey(values, field.key)),
+            text: reviewLines(field, valueOfKey(values, field.key)),
           })),
       }))
       .filter(({ entries }) => entries.length > 0);

@@ -1,5 +1,6 @@
 import { calculate, field, layout } from '#shared/forms/form.fixture';
 
+import { reviewLines } from '../layout/review-lines';
 import { fileValidationErrors } from './files';
 import { firstValues, todayValueFor } from './first-values';
 import { singularLabel } from './singular-label';
@@ -48,6 +49,17 @@ it('takes first values from later fields, calculations and the application', () 
     who: 'Bob',
     copy: 'Rome',
   });
+});
+
+it('shows rows for a last look by the names of their parts, and no secret', () => {
+  const people = field('people', {
+    type: 'array',
+    itemFields: [field('name', { label: 'Name' }), field('pin', { label: 'PIN', type: 'pin' })],
+  });
+  expect(reviewLines(people, [{ name: 'Ada', pin: '9731' }, { name: 'Bob' }])).toBe(
+    'Name: Ada, PIN: ••••••••\nName: Bob',
+  );
+  expect(reviewLines(people, [])).toBe('Not provided');
 });
 
 it.each([

@@ -61,6 +61,11 @@ const KINDS: Partial<Record<AppFieldType, Kind>> = {
       font-size: var(--qx-type-control);
     }
 
+    /* The arrow keys do the same. */
+    ::-webkit-inner-spin-button {
+      display: none;
+    }
+
     input {
       font-variant-numeric: tabular-nums;
     }
