@@ -81,6 +81,16 @@ describe('qx-form-runtime', () => {
     });
   });
 
+  it('gives back what a reset took away', async () => {
+    const form = open([field('note')]);
+    await form.opened;
+    await form.type('note', 'long story');
+    await form.press('Reset');
+    expect(form.textOf('note')).toBe('');
+    await form.press('Undo reset');
+    expect(form.textOf('note')).toBe('long story');
+  });
+
   it('leads to the first mistake, also on another step and in a folded row', async () => {
     const people = field('people', {
       type: 'array',

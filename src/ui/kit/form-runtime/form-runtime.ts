@@ -21,6 +21,7 @@ import type { AppFormField, FormLayout } from '#shared/records/app';
 
 import { failureText } from '../../services/failure-text';
 import { IconComponent } from '../icon/icon';
+import { formatShortcutLabel } from '../keyboard/platform';
 import { FieldErrorComponent } from '../small/field-error';
 import { CatalogPreviewComponent } from './catalog/catalog-preview';
 import { FieldControls } from './field-control';
@@ -102,6 +103,7 @@ export class FormRuntimeComponent {
       inspectFormHealth(this.fields(), this.layout()).filter(({ severity }) => severity === 'error')
         .length,
   );
+  protected readonly submitKeys = formatShortcutLabel('mod+Enter');
   protected readonly effectiveSubmitLabel = computed(
     () => this.submitLabel() || this.layout()?.submitLabel || 'Submit',
   );

@@ -52,6 +52,11 @@ export class FormSession {
   private readonly lookups = new OptionLookups((provider, argument) =>
     this.lookUp(provider, argument),
   );
+  /** Until something is entered again. */
+  private readonly beforeReset = signal<{ values: FormValues; files: ChosenFiles } | undefined>(
+    undefined,
+  );
+  readonly canUndoReset = computed(() => this.beforeReset() !== undefined);
   private draft = new FormDraft('');
   /** By field, what its source held at the last change. */
   private sourceSnapshots = new Map<string, string>();
@@ -141,7 +146,16 @@ export class FormSession {
   }
 
   reset(): void {
+    const before = { values: this.values(), files: this.files() };
     this.initValues(true);
+    this.beforeReset.set(before);
+  }
+
+  undoReset(): void {
+    const before = this.beforeReset();
+    if (!before) return;
+    this.files.set(before.files);
+    this.applyValuesPatch(before.values);
   }
 
   /** Begins again, with these values in the place of first ones. Others than those of fields are left out. */
@@ -162,13 +176,14 @@ export class FormSession {
 
   /** Several values at once, by the keys of their fields. */
   applyValuesPatch(patch: Readonly<FormValues>): void {
+    this.beforeReset.set(undefined);
     this.values.update((values) => ({ ...values, ...patch }));
-    this.valueChanged();
+    this.valueChanged(patch);
   }
 
-  private valueChanged(): void {
+  private valueChanged(given: Readonly<FormValues> = {}): void {
     const { fields, layout } = this.setup();
-    const values = computeFormValues(fields, layout, this.withoutOutdatedChoices());
+    const values = computeFormValues(fields, layout, this.withoutOutdatedChoices(given));
     this.values.set(values);
     if (this.errors().length > 0) this.errors.set(validateFormValues(fields, layout, values));
     this.lookups.sync(fields, values);
@@ -176,7 +191,7 @@ export class FormSession {
   }
 
   /** What was chosen from a list that is another one now says nothing any more. */
-  private withoutOutdatedChoices(): FormValues {
+  private withoutOutdatedChoices(given: Readonly<FormValues>): FormValues {
     const values = { ...this.values() };
     const byId = fieldsById(this.fields());
     for (const { id, key, type, multiple, optionSource } of this.fields()) {
@@ -184,7 +199,7 @@ export class FormSession {
       const now = JSON.stringify(fieldValueById(byId, values, optionSource.source)) ?? '';
       const before = this.sourceSnapshots.get(id);
       this.sourceSnapshots.set(id, now);
-      if (before === undefined || before === now) continue;
+      if (before === undefined || before === now || Object.hasOwn(given, key)) continue;
       if (optionSource.clearWhenSourceChanges === false) continue;
       values[key] = multiple || fieldTypeFacts(type).first === 'list' ? [] : '';
     }
@@ -206,6 +221,7 @@ export class FormSession {
 
   /** Why a field has nothing to choose from. */
   choiceHint(field: FieldSettings): string {
+    if (!field.optionSource) return '';
     const { argument, isLoading, error = '' } = this.lookups.of(field.id);
     const lookup = { isLoading, message: error, hasArgument: argument !== '' };
     return dynamicOptionMessage(field, this.choicesOf(field).length, lookup);
