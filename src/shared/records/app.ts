@@ -4,6 +4,7 @@ import type { appFieldSchema } from '#shared/forms/field';
 import type { formLayoutSchema } from '#shared/forms/layout';
 import type { appTemplateSchema } from '#shared/forms/template';
 import type { TemplatePresentation } from '#shared/records/template-presentation';
+import type { TaskStatus } from '#shared/task-status';
 
 export type AppFormField = z.infer<typeof appFieldSchema>;
 export type FormLayout = NonNullable<z.infer<typeof formLayoutSchema>>;
@@ -52,6 +53,13 @@ export interface AppTemplateDefinition {
   readonly presentation?: TemplatePresentation;
   readonly createdAt: string;
   readonly updatedAt: string;
+}
+
+export interface AppRunStats {
+  readonly appId: string;
+  readonly runCount: number;
+  readonly lastRunAt: string;
+  readonly lastStatus: TaskStatus;
 }
 
 /** The apps and workflows that use a template, by their names. */

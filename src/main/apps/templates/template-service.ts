@@ -9,6 +9,7 @@ import { workflowRepo } from '../../database/repos/workflow-repo';
 import { installationReceiptForResource } from '../../records/installation-receipts';
 import { usageLabel } from '../../records/usage-label';
 import { idsUnder } from '../../records/workflow-references';
+import { copyName } from '../copy-name';
 import { offersCollection } from './offers-collection';
 
 export interface TemplateInput extends Omit<AppTemplateInput, 'id'> {
@@ -62,7 +63,7 @@ export const templateService = {
     const { name, description, enabled, template } = existing(sourceId);
     const copy = appTemplateRepo.upsert({
       id: Id.appTemplate(),
-      name: `${name.trim() || 'Untitled'} Copy`,
+      name: copyName(name),
       description,
       enabled,
       template,

@@ -58,6 +58,7 @@ const RUN_STATISTICS = {
   lastStatus: text('NOT NULL').of<TaskStatus>(),
 };
 const appRuns = table('app_runs', { appId: text('NOT NULL'), ...RUN_STATISTICS });
+const foundTasks = table('found_tasks', { id: text('PRIMARY KEY') });
 const workflowRuns = table('workflow_runs', { workflowId: text('NOT NULL'), ...RUN_STATISTICS });
 
 /** All columns, but without the texts that make a list of tasks many megabytes long. */
@@ -123,6 +124,16 @@ export const taskRepo = {
   /** Newest first. */
   listByWorkflow: (workflowId: string, { limit = 100, offset = 0 }: Page = {}): Task[] =>
     outlines('workflow_id', workflowId, limit, offset),
+
+  /** Whether a run of the app has one of the states, however many came after it. */
+  hasAppRun: (appId: string, statuses: readonly TaskStatus[]): boolean =>
+    getDb().read(
+      foundTasks,
+      `SELECT id FROM tasks WHERE ${APP_ID} = ?
+       AND status IN (SELECT value FROM json_each(?)) LIMIT 1`,
+      appId,
+      JSON.stringify(statuses),
+    ).length > 0,
 
   /** How often each app ran from its own page, and how its last run stands. */
   appRunStats: () =>

@@ -11,6 +11,7 @@ import type { StepRecords } from '../records/step-records';
 import { checkpointSlots } from './execution-checkpoint';
 import type { LiveRun } from './live-run';
 import { withNestedRuns } from './nested-runs';
+import { openInput } from './open-input';
 import { planResume } from './resume-plan';
 import { bringAttachments, type RunAttachments } from './run-attachments';
 import { RunCheckpoint } from './run-checkpoint';
@@ -46,8 +47,10 @@ export async function prepareRun(
   const runRecords = new RunRecords(task.id, attempt, earlier?.steps ?? null);
   const records = runRecords.create(workflow.steps, { restores: true });
   const secrets = new RunSecrets(workflow);
+  const { input, entered } = openInput(task);
+  secrets.add(entered);
   const bag: ExecutionBag = {
-    ...initialBag(task, attachments),
+    ...initialBag({ ...task, input }, attachments),
     ...checkpointSlots(earlier?.checkpoint ?? null),
     results: earlier?.checkpoint.results ?? {},
     secretsCache: secrets.of(task.workflowId),

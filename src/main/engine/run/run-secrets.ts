@@ -32,6 +32,12 @@ export class RunSecrets {
     return secrets;
   }
 
+  /** Hides what somebody entered for this run alone. */
+  add(values: Iterable<string>): void {
+    for (const value of values) this.#values.add(value);
+    this.#hide = redactWith(this.#values);
+  }
+
   readonly redact = (text: string): string => this.#hide(text);
 }
 
