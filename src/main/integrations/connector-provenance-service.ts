@@ -63,8 +63,11 @@ export const connectorProvenanceService = {
     recordsOf(connectorId).find(({ integrationId }) => apiIntegrationRepo.get(integrationId))
       ?.integrationId,
 
-  installedMatches: (connectorId: string): InstalledConnectorMatch[] =>
-    recordsOf(connectorId).map(({ integrationId, version, sourceKind }) => ({
+  installedMatches: (
+    connectorId: string,
+    records: readonly ConnectorProvenance[] = connectorProvenanceService.list(),
+  ): InstalledConnectorMatch[] =>
+    recordsOf(connectorId, records).map(({ integrationId, version, sourceKind }) => ({
       integrationId,
       integrationName: apiIntegrationRepo.get(integrationId)?.name ?? null,
       installedVersion: version,
@@ -94,8 +97,8 @@ export const connectorProvenanceService = {
   },
 };
 
-const recordsOf = (connectorId: string) =>
-  connectorProvenanceService.list().filter((record) => record.connectorId === connectorId);
+const recordsOf = (connectorId: string, records = connectorProvenanceService.list()) =>
+  records.filter((record) => record.connectorId === connectorId);
 
 function checksOf(manifestText: string): CompatibilityCheck[] {
   try {

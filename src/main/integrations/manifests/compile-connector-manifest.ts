@@ -24,8 +24,10 @@ export interface CompiledConnector {
 }
 
 /** Fails with all that is wrong with the manifest. */
-export function compileConnectorManifest(raw: unknown): CompiledConnector {
-  const manifest = connectorManifestSchema.parse(raw);
+export const compileConnectorManifest = (raw: unknown): CompiledConnector =>
+  compileCheckedManifest(connectorManifestSchema.parse(raw));
+
+export function compileCheckedManifest(manifest: ConnectorManifest): CompiledConnector {
   const { permissions, operations, auth, webhookTrigger = null } = manifest;
   const { oauth2 } = auth;
   return {

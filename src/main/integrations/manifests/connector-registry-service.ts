@@ -7,8 +7,11 @@ import type { ConnectorRegistryReview, RegistryConnector } from '#shared/records
 
 import { sha256 } from '../../core/crypto';
 import type { StoredApiIntegration } from '../../database/repos/api-integration-repo';
-import { connectorProvenanceService } from '../connector-provenance-service';
-import { type CompiledConnector, compileConnectorManifest } from './compile-connector-manifest';
+import {
+  type ConnectorProvenance,
+  connectorProvenanceService,
+} from '../connector-provenance-service';
+import { type CompiledConnector, compileCheckedManifest } from './compile-connector-manifest';
 import { type ConnectorRegistry, connectorRegistrySchema } from './connector-registry';
 import { blockingChecks, installConnector } from './install-connector';
 import { verifyConnectorSignature, verifySignature } from './signatures';
@@ -33,7 +36,8 @@ export const connectorRegistryService = {
   review(registryText: string): ConnectorRegistryReview {
     const { registry, digest, fingerprint, connectors } = readRegistry(registryText);
     const { id, name, publisher, generatedAt } = registry;
-    const lines = connectors.map(describeConnector);
+    const installed = connectorProvenanceService.list();
+    const lines = connectors.map((connector) => describeConnector(connector, installed));
     const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0);
     const manifests = registry.connectors;
     return {
@@ -120,7 +124,7 @@ function readRegistry(text: string): {
     digest: sha256(text),
     fingerprint: verifySignature(registry, 'registry', 'registry'),
     connectors: registry.connectors.map((manifest) => ({
-      ...compileConnectorManifest(manifest),
+      ...compileCheckedManifest(manifest),
       fingerprint: verifyConnectorSignature(manifest),
     })),
   };
@@ -134,11 +138,10 @@ function parseRegistry(text: string): unknown {
   }
 }
 
-function describeConnector({
-  manifest,
-  capabilities,
-  fingerprint,
-}: ListedConnector): RegistryConnector {
+function describeConnector(
+  { manifest, capabilities, fingerprint }: ListedConnector,
+  installed: readonly ConnectorProvenance[],
+): RegistryConnector {
   const { id, version, name, publisher } = manifest;
   const { operationCount, usesManagedOAuth, declaresWebhookTrigger } = capabilities;
   return {
@@ -152,6 +155,6 @@ function describeConnector({
     certificationStatus: overallStatus(connectorCompatibilityChecks(manifest)),
     usesManagedOAuth,
     declaresWebhookTrigger,
-    installedMatches: connectorProvenanceService.installedMatches(id),
+    installedMatches: connectorProvenanceService.installedMatches(id, installed),
   };
 }
