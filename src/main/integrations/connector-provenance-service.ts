@@ -97,7 +97,10 @@ export const connectorProvenanceService = {
   },
 };
 
-const recordsOf = (connectorId: string, records = connectorProvenanceService.list()) =>
+const recordsOf = (
+  connectorId: string,
+  records: readonly ConnectorProvenance[] = connectorProvenanceService.list(),
+) =>
   records.filter((record) => record.connectorId === connectorId);
 
 function checksOf(manifestText: string): CompatibilityCheck[] {
