@@ -100,8 +100,7 @@ export const connectorProvenanceService = {
 const recordsOf = (
   connectorId: string,
   records: readonly ConnectorProvenance[] = connectorProvenanceService.list(),
-) =>
-  records.filter((record) => record.connectorId === connectorId);
+) => records.filter((record) => record.connectorId === connectorId);
 
 function checksOf(manifestText: string): CompatibilityCheck[] {
   try {
