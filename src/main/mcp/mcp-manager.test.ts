@@ -13,8 +13,6 @@ import { mcpManager } from './mcp-manager';
 import { listDurableTasks } from './requests/durable-task-records';
 import { listElicitations, resolveElicitation } from './requests/elicitation-requests';
 
-// Each test starts the programs of real servers.
-vi.setConfig({ testTimeout: 60_000 });
 useTemporaryDatabase();
 afterEach(() => mcpManager.disconnectAll());
 
@@ -75,9 +73,9 @@ test('connects a program once, calls its tools and leaves nothing of it', async 
 test('comes back by itself after the program died', async () => {
   const id = await connected();
   process.kill(programs()[0]?.pid ?? 0, 'SIGKILL');
-  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(0), 20_000);
+  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(0));
   expect(statusOf(id)?.error).toContain('The connection was lost.');
-  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(1), 20_000);
+  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(1));
   expect(statusOf(id)?.error).toBeNull();
 });
 
@@ -91,7 +89,7 @@ test('makes a call again only when that can do no harm', async () => {
   expect(textOf(await harmless)).toContain('completed');
 
   const asking = mcpManager.executeTool(id, 'trigger-elicitation-request', {});
-  await vi.waitFor(() => expect(listElicitations()).toHaveLength(1), 20_000);
+  await vi.waitFor(() => expect(listElicitations()).toHaveLength(1));
   kill();
   await expect(asking).rejects.toThrow(/may have done its work/);
   // Nobody waits for the answer any more.
@@ -104,7 +102,7 @@ test('an attempt that hangs makes way for corrected settings', async () => {
     command: process.execPath,
   });
   const given = expect(hanging).rejects.toThrow('cancelled');
-  await vi.waitFor(() => expect(programs()).toHaveLength(1), 20_000);
+  await vi.waitFor(() => expect(programs()).toHaveLength(1));
   const hung = programs()[0]?.pid ?? 0;
   const [{ id = '' } = {}] = mcpManager.list();
   await connected({ id });
@@ -136,7 +134,7 @@ test('a task goes on without its caller and its connection', async () => {
     const asked = listElicitations();
     expect(asked).toHaveLength(1);
     return asked;
-  }, 20_000);
+  });
   expect(question).toMatchObject({ status: 'pending', toolName: 'simulate-research-query' });
   expect(() => resolveElicitation(question?.id ?? '', 'accept', {})).toThrow('is required');
   resolveElicitation(question?.id ?? '', 'accept', { interpretation: 'historical', more: 1 });
@@ -154,7 +152,7 @@ test('a server may ask the user and fetch the answer later', async () => {
     const asked = listElicitations();
     expect(asked).toHaveLength(1);
     return asked;
-  }, 20_000);
+  });
   resolveElicitation(question?.id ?? '', 'accept', { name: 'Ada' });
   expect(textOf(await result)).toContain('Ada');
   expect(connectionTo(id)).toBeDefined();

@@ -23,7 +23,6 @@ import { settingsRepo } from '../database/repos/settings-repo';
 import { mcpManager } from './mcp-manager';
 import { listDurableTasks } from './requests/durable-task-records';
 
-vi.setConfig({ testTimeout: 60_000 });
 useTemporaryDatabase();
 trustLocalServers();
 afterEach(() => mcpManager.disconnectAll());
@@ -223,7 +222,7 @@ test('the result of a task arrives after a restart', async () => {
     const [task] = listDurableTasks();
     expect(task?.status).toBe('working');
     return task;
-  }, 20_000);
+  });
   const given = expect(call).rejects.toThrow('Connect the server again to receive the result.');
   await mcpManager.disconnectAll();
   await given;
@@ -233,7 +232,7 @@ test('the result of a task arrives after a restart', async () => {
   expect(listDurableTasks()).toMatchObject([{ status: 'working' }]);
 
   await mcpManager.connectEnabled();
-  await vi.waitFor(() => expect(JSON.stringify(listDurableTasks())).toContain('treasure'), 20_000);
+  await vi.waitFor(() => expect(JSON.stringify(listDurableTasks())).toContain('treasure'));
 });
 
 test('a sign-in that ends after it was given up brings nothing back', async () => {
@@ -241,7 +240,7 @@ test('a sign-in that ends after it was given up brings nothing back', async () =
   prepared.push(late);
   const { authorizationUrl } = await mcpManager.beginAuthorization(id);
   const page = comeBack(authorizationUrl);
-  await vi.waitFor(() => expect(asked).toHaveLength(1), 20_000);
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
   save({ oauthClientId: 'other' });
   resolve({ access_token: 'late' });
   expect(await page).toMatchObject({ status: 400, text: expect.stringContaining('cancelled') });

@@ -270,4 +270,4 @@ it('calls a connected MCP server, and fails when its tool does', async () => {
   } finally {
     await mcpManager.disconnectAll();
   }
-}, 60_000);
+});
