@@ -1,10 +1,13 @@
-import { standIn } from '../standin';
+import { projectBuild } from './build/project-build';
+import { activeBuildCount, isRunning } from './build-registry';
+import { readinessRepairs } from './planning/readiness-repairs';
+import { specDocuments } from './specs/spec-documents';
 
-export const projectSpecService = standIn('The project build', () => ({
-  recover(): void {},
-  /** How many projects are being built or about to be. */
-  activeBuildCount: (): number => 0,
-  isRunning: (_projectId: string): boolean => false,
-  /** Asks the build of a project to stop. It ends as soon as its steps let it. */
-  cancel(_projectId: string): void {},
-}));
+/** The specs of projects, and what is built from them. */
+export const projectSpecService = {
+  ...specDocuments,
+  ...readinessRepairs,
+  ...projectBuild,
+  isRunning,
+  activeBuildCount,
+};

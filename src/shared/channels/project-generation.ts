@@ -1,8 +1,12 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { MINUTE, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import type { ProjectGenerationProgress } from '#shared/projects/plan-generation';
+import type { Project } from '#shared/records/project';
+import type { ClarifyQuestion } from '#shared/workflow/drafting/clarify-questions';
 
 export const events = eventGroup({
   /** The current phase of an AI project plan being generated, tagged with its operation. */
-  projectGenerationProgress: notYet(),
+  projectGenerationProgress: carries<ProjectGenerationProgress>(),
 });
 
 /** Project plans and specs written by AI. */
@@ -18,9 +22,29 @@ export const commands = commandGroup('project', {
   refineSpecs: { needs: 'model', timeLimit: 30 * MINUTE },
 });
 
+const agent = () => ({ providerId: z.string().optional(), model: z.string().optional() });
+const operationId = () => z.string().min(1).max(160);
+
 export const contracts = () => ({
-  generateClarify: notYet('Planning projects with AI'),
-  generate: notYet('Planning projects with AI'),
-  generateCancel: notYet('Planning projects with AI'),
-  refineSpecs: notYet('Planning projects with AI'),
+  /** No questions when the request says enough, or when no model answers. */
+  generateClarify: takes(() => z.object({ prompt: z.string().min(1), ...agent() })).answers<{
+    readonly questions: readonly ClarifyQuestion[];
+  }>(),
+  generate: takes(() =>
+    z.object({
+      prompt: z.string().min(1).max(50_000),
+      ...agent(),
+      /** By the id of the question. */
+      answers: z.record(z.string(), z.string()).optional(),
+      operationId: operationId(),
+      /** The folder in which the project's own folder is made. */
+      location: z.string().min(1).max(4096).optional(),
+    }),
+  ).answers<Project>(),
+  generateCancel: takes(() => z.object({ operationId: operationId() })).answers<{
+    readonly cancelled: boolean;
+  }>(),
+  refineSpecs: takes(() =>
+    z.object({ id: z.string(), prompt: z.string().min(1).max(50_000), ...agent() }),
+  ).answers<Project>(),
 });

@@ -1,6 +1,6 @@
-import { commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
-import type { AgentRun, AgentRunDetail } from '#shared/records/agent-run';
+import type { AgentRun, AgentRunDetail, ModelBuildRecord } from '#shared/records/agent-run';
 
 export const events = eventGroup({});
 
@@ -21,5 +21,5 @@ export const contracts = () => ({
     }),
   ).answers<readonly AgentRun[]>(),
   observabilityRun: takes(() => z.object({ runId: z.string() })).answers<AgentRunDetail | null>(),
-  observabilityModelHistory: notYet('The history of models'),
+  observabilityModelHistory: answers<readonly ModelBuildRecord[]>(),
 });

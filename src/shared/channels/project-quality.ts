@@ -1,4 +1,6 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import type { ProjectQualityProfile, QualityGateEvidence } from '#shared/projects/quality-gates';
 
 export const events = eventGroup({});
 
@@ -9,8 +11,14 @@ export const commands = commandGroup('project', {
   qualityEvidence: {},
 });
 
+const ofProject = () => z.object({ projectId: z.string() });
+
 export const contracts = () => ({
-  qualityProfile: notYet('The quality gate of projects'),
-  qualityReview: notYet('The quality gate of projects'),
-  qualityEvidence: notYet('The quality gate of projects'),
+  qualityProfile: takes(ofProject).answers<ProjectQualityProfile>(),
+  /** The user has seen the gates and agrees with them. */
+  qualityReview: takes(ofProject).answers<ProjectQualityProfile>(),
+  /** Newest first; 200 unless `limit` says otherwise. */
+  qualityEvidence: takes(() =>
+    z.object({ projectId: z.string(), limit: z.int().min(1).max(1000).optional() }),
+  ).answers<readonly QualityGateEvidence[]>(),
 });

@@ -1,13 +1,14 @@
 import { Service, computed, inject } from '@angular/core';
 
 import { IPC } from '#shared/channels';
+import type { ProjectOverview } from '#shared/projects/project-state';
 import type { Project } from '#shared/records/project';
 
 import { IpcClient } from './ipc-client';
 import { LoadedValue } from './loaded-value';
 
-/** In short words, what each project does right now; by its id. */
-export type ProjectStates = Readonly<Record<string, { readonly label?: string } | undefined>>;
+/** What each project does right now, by its id. */
+export type ProjectStates = Readonly<Record<string, ProjectOverview | undefined>>;
 
 /** The user's projects. */
 @Service()
@@ -23,13 +24,10 @@ export class ProjectStore {
   );
 
   async loadAll(): Promise<void> {
-    await this.list.load(async () => {
-      const projects = await this.ipc.invoke(IPC.project.list);
-      return Array.isArray(projects) ? projects : [];
-    });
+    await this.list.load(() => this.ipc.invoke(IPC.project.list));
   }
 
-  async states(): Promise<ProjectStates> {
-    return Object(await this.ipc.invoke(IPC.project.states, {}));
+  states(): Promise<ProjectStates> {
+    return this.ipc.invoke(IPC.project.states, {});
   }
 }

@@ -7,4 +7,5 @@ export const projectObservabilityRoutes = routesFor(channels, {
   observabilityScopeRuns: ({ scopeType, scopeId, limit }) =>
     agentRunObservatoryService.listScope(scopeType, scopeId, limit),
   observabilityRun: ({ runId }) => agentRunObservatoryService.detail(runId),
+  observabilityModelHistory: () => agentRunObservatoryService.modelBuildHistory(),
 });

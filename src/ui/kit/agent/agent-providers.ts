@@ -8,7 +8,7 @@ import {
 } from '#shared/ai/model-capabilities';
 import type { AgentPurpose, ProviderConfig } from '#shared/records/provider';
 
-import { type BuildHistoryEntry, orderAgentsForBuild } from './build-suitability';
+import { type BuildHistoryEntry, orderAgentsForBuild } from '#shared/projects/build-suitability';
 
 /** What the pickers read of an AI provider. */
 export type AgentProvider = Pick<

@@ -31,7 +31,7 @@ import {
   type BuildSuitability,
   type SuitabilityLevel,
   assessModelBuildSuitability,
-} from './build-suitability';
+} from '#shared/projects/build-suitability';
 import { providerLabel } from './provider-label';
 
 type Readiness = 'ok' | 'none' | 'no-key' | 'none-matching' | 'no-model';

@@ -116,7 +116,7 @@ export function simulatedAnswers(now: number): SimulatedAnswers {
     'logs:get': none,
     'mcp:elicitations': none,
     'project:list': none,
-    'project:states': none,
+    'project:states': () => ({}),
     'secrets:list': none,
     'task:recentFolders': none,
     'task:recoveryPlan': () => null,

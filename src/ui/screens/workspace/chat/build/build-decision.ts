@@ -1,6 +1,7 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
+import type { CheckpointDirection } from '#shared/projects/checkpoint-direction';
 import type { ProjectSpec } from '#shared/records/project';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
@@ -8,7 +9,6 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
-import type { CheckpointDirection } from './project-state';
 
 const CAUSES: Readonly<Record<CheckpointDirection['cause'], string>> = {
   workspace_conflict:
@@ -100,10 +100,9 @@ export class BuildDecisionComponent {
     if (!isSure || this.restoring()) return;
     this.restoring.set(true);
     try {
-      const answer = await this.ipc.invoke(IPC.project.specCheckpointRestore, {
+      const { restored, unavailable } = await this.ipc.invoke(IPC.project.specCheckpointRestore, {
         specId: this.spec().id,
       });
-      const { restored = [], unavailable = [] } = Object(answer);
       this.toasts.success(
         `Restored ${restored.length} file(s)`,
         unavailable.length > 0

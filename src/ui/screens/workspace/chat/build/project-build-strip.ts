@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 
 import { IPC } from '#shared/channels';
+import { isBuildActive } from '#shared/projects/project-state';
 
 import { AgentActivityComponent } from '../../../../kit/activity/feed/agent-activity';
 import { AgentRequestCardComponent } from '../../../../kit/activity/requests/agent-request-card';
@@ -33,7 +34,6 @@ import { buildTimeline, needsAttention, phaseOf } from './build-phases';
 import { MissingRuntimesComponent } from './missing-runtimes';
 import { PROJECT_ACTIONS } from './project-actions';
 import { ProjectBuild } from './project-build';
-import { isActive } from './project-state';
 import { SpecListComponent } from './spec-list';
 
 /** How long an agent may take to stop before a build, in milliseconds. */
@@ -132,7 +132,7 @@ export class ProjectBuildStripComponent implements OnInit {
     return this.build.project()?.agentProviderId ?? effectiveProviderFor(ready, [])?.id ?? null;
   });
   protected readonly menuItems = computed((): ActionMenuItem[] => {
-    const disabled = isActive(this.state());
+    const disabled = isBuildActive(this.state());
     return [
       { id: 'specs-ai', label: 'Update specs with AI', icon: 'sparkles', disabled },
       { id: 'new-spec', label: 'New spec', icon: 'plus', disabled },
@@ -150,7 +150,7 @@ export class ProjectBuildStripComponent implements OnInit {
 
   constructor() {
     reportChanges(() => this.state()?.status === 'building', this.buildingChange);
-    reportChanges(() => isActive(this.state()), this.buildActiveChange);
+    reportChanges(() => isBuildActive(this.state()), this.buildActiveChange);
   }
 
   ngOnInit(): void {
@@ -197,13 +197,12 @@ export class ProjectBuildStripComponent implements OnInit {
 
   private async createSpec(): Promise<void> {
     try {
-      const spec = await this.ipc.invoke(IPC.project.specCreate, {
+      const { fileName } = await this.ipc.invoke(IPC.project.specCreate, {
         projectId: this.projectId(),
         name: 'New spec',
         kind: 'spec',
       });
-      const { fileName } = Object(spec);
-      if (fileName) this.openFile.emit(String(fileName));
+      this.openFile.emit(fileName);
     } catch (error) {
       this.toasts.error('Spec not created', failureText(error, 'Try again.'));
     }

@@ -1,6 +1,11 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
+import {
+  type CheckpointDirection,
+  isCheckpointDivergence,
+} from '#shared/projects/checkpoint-direction';
+import type { ProjectOverview } from '#shared/projects/project-state';
 import type { TaskRefineState } from '#shared/records/chat-coding';
 import type { Project } from '#shared/records/project';
 
@@ -8,14 +13,6 @@ import { AgentRequestService } from '../../../../services/agent-requests';
 import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { LatestRequest } from '../../../../services/latest-request';
-import {
-  type CheckpointDirection,
-  type ProjectState,
-  isCheckpointDivergence,
-  isDirection,
-  isProject,
-  isProjectState,
-} from './project-state';
 
 export type Runtime = 'node' | 'java';
 
@@ -35,7 +32,7 @@ export class ProjectBuild {
   private claimed = '';
   private directionOf: string | undefined;
 
-  readonly state = signal<ProjectState | null>(null);
+  readonly state = signal<ProjectOverview | null>(null);
   readonly project = signal<Project | null>(null);
   /** Why there is nothing to show. */
   readonly problem = signal('');
@@ -73,10 +70,10 @@ export class ProjectBuild {
     this.requests.start();
     const stops = [
       this.ipc.on(IPC_EVENTS.projectUpdated, (project) => {
-        if (Object(project).id === projectId) this.refreshIn(DELAYS.project);
+        if (project?.id === projectId) this.refreshIn(DELAYS.project);
       }),
       this.ipc.on(IPC_EVENTS.projectSpecUpdated, (spec) => {
-        if (Object(spec).projectId === projectId) this.refreshIn(DELAYS.spec);
+        if (spec?.projectId === projectId) this.refreshIn(DELAYS.spec);
       }),
       this.ipc.on(IPC_EVENTS.workspaceChanged, (change) => {
         if (taskId && change?.taskId === taskId) this.refreshIn(DELAYS.workspace);
@@ -102,8 +99,8 @@ export class ProjectBuild {
         this.ipc.invoke(IPC.project.get, payload),
       ]);
       if (!isLatest()) return;
-      this.state.set(isProjectState(state) ? state : null);
-      this.project.set(isProject(project) ? project : null);
+      this.state.set(state);
+      this.project.set(project);
       this.problem.set('');
     } catch (error) {
       if (isLatest()) this.problem.set(failureText(error, 'The project could not be read.'));
@@ -143,8 +140,7 @@ export class ProjectBuild {
       const direction = await this.ipc
         .invoke(IPC.project.specCheckpointDirection, { specId })
         .catch(() => null);
-      if (specId === this.directionOf)
-        this.direction.set(isDirection(direction) ? direction : null);
+      if (specId === this.directionOf) this.direction.set(direction);
       return;
     }
     this.directionOf = undefined;

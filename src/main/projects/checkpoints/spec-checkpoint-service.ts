@@ -1,4 +1,4 @@
-import { standIn } from '../standin';
+import { standIn } from '../../standin';
 
 export const specCheckpointService = standIn('The spec checkpoint', () => ({
   /** The fingerprints of all files that a checkpoint still refers to. */
