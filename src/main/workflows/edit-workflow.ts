@@ -57,10 +57,17 @@ export function duplicateWorkflow(sourceId: string): WorkflowDefinition {
   return copy;
 }
 
-/** A definition that comes with the stored version gets the next one; any other version is kept. */
-export function updateWorkflow(id: string, input: unknown): WorkflowDefinition {
+/**
+ * A definition that comes with the stored version gets the next one; any other version is kept. The
+ * marketplace updates its own workflows, also those that nobody may edit.
+ */
+export function updateWorkflow(
+  id: string,
+  input: unknown,
+  { byMarketplace = false } = {},
+): WorkflowDefinition {
   const stored = requireStored(id);
-  if (installationReceiptForResource(id, 'WORKFLOW')?.allowFork === false) {
+  if (!byMarketplace && installationReceiptForResource(id, 'WORKFLOW')?.allowFork === false) {
     throw new Error(
       'This workflow was installed from the Marketplace with editing disabled by its publisher.',
     );

@@ -1,4 +1,6 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { MINUTE, answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { idSchema } from '#shared/commands/inputs/record-id';
+import type { AppDefinition } from '#shared/records/app';
 
 export const events = eventGroup({});
 
@@ -10,7 +12,9 @@ export const commands = commandGroup('apps', {
 });
 
 export const contracts = () => ({
-  exportBundle: notYet('Exporting and importing apps'),
-  importBundle: notYet('Exporting and importing apps'),
-  marketplaceBundle: notYet('Exporting and importing apps'),
+  /** Null when the user cancels. Fails for an app that nobody could import. */
+  exportBundle: takes(idSchema).answers<{ readonly path: string } | null>(),
+  /** All apps with the new one, or null when the user cancels. */
+  importBundle: answers<readonly AppDefinition[] | null>(),
+  marketplaceBundle: notYet('The marketplace'),
 });

@@ -1,7 +1,8 @@
-import { answers, commandGroup, eventGroup, notYet, SECOND, takes } from '#shared/commands/declare';
+import { answers, commandGroup, eventGroup, SECOND, takes } from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
 import type { CatalogItem } from '#shared/forms/catalog/catalog-item';
 import type { TemplateCollection } from '#shared/forms/catalog/template-collections';
+import type { FormOptions } from '#shared/forms/form-options';
 import type { HttpActionResult } from '#shared/records/http-action';
 
 export const events = eventGroup({});
@@ -14,7 +15,7 @@ export const commands = commandGroup('apps', {
   catalogItems: { channel: 'apps:catalog:items', slowAfter: 15 * SECOND },
   templateCollectionItems: { channel: 'apps:template-collection:items' },
   templateCollections: { channel: 'apps:template-collections' },
-  formOptions: { channel: 'apps:form:options' },
+  formOptions: { channel: 'apps:form:options', timeLimit: 25 * SECOND, slowAfter: 15 * SECOND },
 });
 
 const texts = () => z.record(z.string(), z.string()).optional();
@@ -50,5 +51,11 @@ export const contracts = () => ({
     z.object({ collection: z.string().min(1).max(120) }),
   ).answers<readonly CatalogItem[]>(),
   templateCollections: answers<readonly TemplateCollection[]>(),
-  formOptions: notYet('This kind of form field'),
+  /** The choices that a provider finds for the value of another field. */
+  formOptions: takes(() =>
+    z.object({
+      provider: z.string().trim().min(1).max(80),
+      argument: z.string().max(2000).default(''),
+    }),
+  ).answers<FormOptions>(),
 });

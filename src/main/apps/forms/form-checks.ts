@@ -1,6 +1,7 @@
 import type { NestedFormField } from '#shared/forms/field';
 import { isChoice } from '#shared/forms/field-types';
 import { inspectFormHealth } from '#shared/forms/health/inspect-form';
+import { type CurrentForm, migrateFormSchema } from '#shared/forms/migrate';
 import type { AppFormField, FormLayout } from '#shared/records/app';
 
 /** Errors that a refusal tells in full. */
@@ -12,8 +13,16 @@ export interface CheckedForm {
   readonly layout?: FormLayout | null | undefined;
 }
 
+/** The form in its current shape. Fails for one that may not be stored. */
+export function checkedForm({ name, fields, layout }: CheckedForm): CurrentForm {
+  const form = migrateFormSchema(fields, layout);
+  validateFormInput({ ...form, name });
+  assertHealthyForm(form);
+  return form;
+}
+
 /** Fails with the first fault that a person makes while writing a form. */
-export function validateFormInput({ name, fields, layout }: CheckedForm): void {
+function validateFormInput({ name, fields, layout }: CheckedForm): void {
   const refuseIf = (isFault: boolean, message: string) => {
     if (isFault) throw new Error(message);
   };
@@ -59,7 +68,7 @@ const hasOption = ({ options }: AppFormField | NestedFormField): boolean =>
   Boolean(options?.some((option) => option.trim()));
 
 /** Fails while a form has parts that cannot work together. */
-export function assertHealthyForm({ fields, layout }: Omit<CheckedForm, 'name'>): void {
+function assertHealthyForm({ fields, layout }: CurrentForm): void {
   const errors = inspectFormHealth(fields, layout).filter(({ severity }) => severity === 'error');
   if (errors.length === 0) return;
   const told = errors.slice(0, MAX_TOLD_ERRORS).map(({ message }) => message);

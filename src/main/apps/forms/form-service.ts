@@ -2,7 +2,6 @@ import { z } from 'zod';
 
 import { appFieldSchema } from '#shared/forms/field';
 import { formLayoutSchema } from '#shared/forms/layout';
-import { migrateFormSchema } from '#shared/forms/migrate';
 import type { AppDefinition, AppFormDefinition } from '#shared/records/app';
 
 import { recordAudit } from '../../audit/audit';
@@ -11,7 +10,7 @@ import { appFormRepo } from '../../database/repos/app-form-repo';
 import { appRepo } from '../../database/repos/app-repo';
 import { usageLabel } from '../../records/usage-label';
 import { copyName } from '../copy-name';
-import { assertHealthyForm, type CheckedForm, validateFormInput } from './form-checks';
+import { type CheckedForm, checkedForm } from './form-checks';
 
 export interface FormInput extends CheckedForm {
   /** Absent for a new form. */
@@ -30,10 +29,7 @@ export const formService = {
   save({ id, ...input }: FormInput): AppFormDefinition {
     const { description = '', enabled = true } = input;
     const name = input.name.trim();
-    const { fields, layout } = contentSchema.parse(input);
-    const form = migrateFormSchema(fields, layout);
-    validateFormInput({ ...form, name });
-    assertHealthyForm(form);
+    const form = checkedForm({ ...contentSchema.parse(input), name });
     if (id && !enabled) {
       refuseWhileUsed(
         appsWith(id).filter((app) => app.enabled),

@@ -1,5 +1,9 @@
 import * as channels from '#shared/channels/apps-bundles';
 
+import { appBundleService } from '../../apps/bundles/app-bundle-service';
 import { routesFor } from '../handle';
 
-export const appsBundlesRoutes = routesFor(channels, {});
+export const appsBundlesRoutes = routesFor(channels, {
+  exportBundle: ({ id }) => appBundleService.exportBundle(id),
+  importBundle: () => appBundleService.importBundle(),
+});

@@ -2,6 +2,7 @@ import * as channels from '#shared/channels/apps-fields';
 
 import { fetchCatalogImage } from '../../apps/catalogs/catalog-image-service';
 import { connectorItems } from '../../apps/catalogs/connector-items';
+import { resolveFormOptions } from '../../apps/options/form-options';
 import { runAppHttpRequest } from '../../apps/requests/http-action';
 import { readSwaggerJson } from '../../apps/requests/read-swagger';
 import { templateCollectionService } from '../../apps/templates/template-collection-service';
@@ -14,4 +15,6 @@ export const appsFieldsRoutes = routesFor(channels, {
   catalogItems: (request, { signal }) => connectorItems(request, signal),
   templateCollectionItems: ({ collection }) => templateCollectionService.items(collection),
   templateCollections: () => templateCollectionService.collections(),
+  formOptions: ({ provider, argument }, { signal }) =>
+    resolveFormOptions(provider, argument, signal),
 });

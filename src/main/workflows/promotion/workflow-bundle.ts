@@ -1,43 +1,116 @@
-import type { AppTemplateDefinition } from '#shared/records/app';
+import { z } from 'zod';
+
 import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { isRecord } from '#shared/workflow/json-value';
+import { readWorkflow } from '#shared/workflow/workflow-schema';
 
 import { appTemplateRepo } from '../../database/repos/app-template-repo';
 import { semanticVersion } from '../../records/read-workflow';
 import { idsUnder, subWorkflowCalls } from '../../records/workflow-references';
+import {
+  type BundledTemplate,
+  type BundledWorkflows,
+  bundledTemplateSchema,
+  type BundleLabel,
+  checkBundled,
+} from './bundled-workflows';
+import { type Installation, installWorkflows } from './install-workflows';
 
-/** A workflow with everything that it needs to run elsewhere. */
-export interface WorkflowBundle {
-  readonly kind: 'orvane-workflow-bundle';
+/** A workflow as a file. Apps travel with the same, and a form. */
+export interface WorkflowBundle extends BundledWorkflows {
+  readonly kind: typeof KIND;
   readonly version: 2;
   readonly exportedAt: string;
-  readonly workflow: WorkflowDefinition;
-  readonly templates: readonly Pick<
-    AppTemplateDefinition,
-    'id' | 'name' | 'description' | 'template'
-  >[];
-  /** The workflows that are called, each after those that it calls itself. */
-  readonly workflows: readonly WorkflowDefinition[];
 }
 
-export function buildWorkflowBundle(workflow: WorkflowDefinition): WorkflowBundle {
-  const workflows = calledWorkflows(workflow);
-  return {
-    kind: 'orvane-workflow-bundle',
-    version: 2,
-    exportedAt: new Date().toISOString(),
-    workflow,
-    templates: [...idsUnder('templateId', [workflow, ...workflows])].map(readTemplate),
-    workflows,
+const KIND = 'orvane-workflow-bundle';
+
+const bundleSchema = z.object({
+  kind: z.literal(KIND),
+  version: z.union([z.literal(1), z.literal(2)]),
+  exportedAt: z.string(),
+  workflow: z.unknown(),
+  templates: z.array(bundledTemplateSchema.extend({ id: z.string().min(1) })),
+  workflows: z.array(z.unknown()).default([]),
+});
+
+export const buildWorkflowBundle = (workflow: WorkflowDefinition): WorkflowBundle => ({
+  kind: KIND,
+  version: 2,
+  exportedAt: new Date().toISOString(),
+  ...collectWorkflows(workflow, 'workflow bundle'),
+});
+
+/** Stores the workflow of a bundle, or of a file that holds nothing but a workflow, as older ones do. */
+export function installWorkflowBundle(value: unknown, installation: Installation) {
+  return installWorkflows(readBundle(value), installation);
+}
+
+function readBundle(value: unknown): BundledWorkflows {
+  if (isRecord(value) && value.kind === KIND) {
+    const { templates, ...documents } = bundleSchema.parse(value);
+    const ids = templates.map(({ id }) => id.trim());
+    if (new Set(ids).size < ids.length) {
+      throw new Error('The workflow bundle contains duplicate template ids.');
+    }
+    return checkedWorkflows({ templates, ...documents }, 'workflow bundle');
+  }
+  if (idsUnder('templateId', value).size > 0) {
+    throw new Error(
+      'This legacy workflow references templates that were not included. Ask the publisher to upload it again.',
+    );
+  }
+  return checkedWorkflows({ workflow: value, templates: [], workflows: [] }, 'workflow bundle');
+}
+
+/** What a bundle holds that nobody has checked yet. */
+interface Unchecked {
+  readonly workflow: unknown;
+  readonly templates: readonly BundledTemplate[];
+  readonly workflows: readonly unknown[];
+}
+
+/** Fails with what is missing, left over or wrong. Whatever passes can be installed. */
+export function checkedWorkflows(unchecked: Unchecked, label: BundleLabel): BundledWorkflows {
+  const { templates } = unchecked;
+  const bundled = {
+    templates,
+    workflow: readDefinition(unchecked.workflow, `The ${label} is invalid`),
+    workflows: unchecked.workflows.map((document) => {
+      const name = isRecord(document) ? String(document.name) : '';
+      return readDefinition(document, `Bundled workflow "${name}" is invalid`);
+    }),
   };
+  checkBundled(bundled, label);
+  return bundled;
 }
 
+function readDefinition(document: unknown, failure: string): WorkflowDefinition {
+  const { workflow, errors } = readWorkflow(document);
+  if (workflow) return workflow;
+  throw new Error(`${failure}: ${errors[0]?.message ?? 'validation failed'}`);
+}
+
+/** The workflow as it is stored now, with what belongs to it. Fails while any of that is missing. */
+export function collectWorkflows(
+  workflow: WorkflowDefinition,
+  label: BundleLabel,
+): BundledWorkflows {
+  const workflows = calledWorkflows(workflow);
+  const templates = [...idsUnder('templateId', [workflow, ...workflows])].map(readTemplate);
+  const collected = { workflow, templates, workflows };
+  checkBundled(collected, label);
+  return collected;
+}
+
+/** Each after those that it calls itself. */
 function calledWorkflows(root: WorkflowDefinition): WorkflowDefinition[] {
   const versions = new Map([[root.id, root.workflowVersion]]);
   const found: WorkflowDefinition[] = [];
-  collect(root, [root.id]);
+  collect(root);
   return found;
 
-  function collect(caller: WorkflowDefinition, path: readonly string[]): void {
+  function collect(caller: WorkflowDefinition): void {
     for (const { targetId: id, version } of subWorkflowCalls(caller)) {
       if (!id) continue;
       const pinned = versions.get(id);
@@ -46,24 +119,19 @@ function calledWorkflows(root: WorkflowDefinition): WorkflowDefinition[] {
           `Workflow dependency ${id} is pinned at conflicting versions ${pinned} and ${version}. Split or align the component versions before packaging.`,
         );
       }
-      if (path.includes(id)) {
-        throw new Error(
-          `The workflow bundle contains a sub-workflow cycle: ${[...path, id].join(' -> ')}.`,
-        );
-      }
       if (pinned) continue;
       versions.set(id, version);
       const called = semanticVersion(id, version);
       if (!called) {
         throw new Error(`Workflow references unavailable child workflow ${id} v${version}.`);
       }
-      collect(called, [...path, id]);
+      collect(called);
       found.push(called);
     }
   }
 }
 
-function readTemplate(id: string): WorkflowBundle['templates'][number] {
+function readTemplate(id: string): BundledTemplate {
   const stored = appTemplateRepo.get(id);
   if (!stored) throw new Error(`Workflow references missing template: ${id}.`);
   const { name, description, template } = stored;
