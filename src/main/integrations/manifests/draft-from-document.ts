@@ -1,5 +1,8 @@
-import { writesRemoteData } from '#shared/connectors/manifest/connector-manifest';
-import type { ApiEndpoint } from '#shared/records/api-endpoint';
+import {
+  isCredentialHeader,
+  writesRemoteData,
+} from '#shared/connectors/manifest/connector-manifest';
+import type { ApiEndpoint, ApiParameter } from '#shared/records/api-endpoint';
 
 import { readApiDocument } from '../records/api-documents';
 import { draftManifest, type DraftOperation } from './manifest-draft';
@@ -44,12 +47,26 @@ export async function draftManifestFromOpenApi(source: DocumentSource): Promise<
       ...(authType !== 'none' && authHeader && { header: authHeader }),
       ...(authType !== 'none' && authQueryParam && { queryParam: authQueryParam }),
     },
-    operations: endpoints.map(operationOf),
+    operations: endpoints.map((endpoint) => operationOf(endpoint, authType !== 'none')),
   });
 }
 
-const operationOf = (endpoint: ApiEndpoint): DraftOperation => {
+/** Many documents name the header of the login at each operation too. No manifest may. */
+function operationOf(endpoint: ApiEndpoint, signsIn: boolean): DraftOperation {
   const { id, name, description = '', method, path, params = [], headers = [] } = endpoint;
-  const bodyTemplate = writesRemoteData(endpoint) ? (endpoint.bodyTemplate ?? '') : '';
-  return { id, name, description, method, path, query: params, headers, bodyTemplate };
-};
+  return {
+    id,
+    name,
+    description,
+    method,
+    path,
+    query: params.map(pairOf),
+    headers: headers.filter(({ key }) => !signsIn || !isCredentialHeader(key)).map(pairOf),
+    bodyTemplate: writesRemoteData(endpoint) ? (endpoint.bodyTemplate ?? '') : '',
+  };
+}
+
+const pairOf = ({ description, ...pair }: ApiParameter): ApiParameter => ({
+  ...pair,
+  ...(description && { description: description.slice(0, 2000) }),
+});

@@ -101,8 +101,9 @@ const pathsOf = (count: number) =>
         [index < 100 ? 'get' : 'delete']: {
           operationId: index === 1 ? 'Get  Item' : index === 2 ? '2nd' : 'getItem',
           parameters: [
-            { in: 'query', name: 'q', schema: { type: 'string' } },
+            { in: 'query', name: 'q', description: 'long '.repeat(500) },
             { in: 'header', name: 'Accept-Language' },
+            { in: 'header', name: 'X-Api-Key' },
           ],
         },
       },

@@ -51,7 +51,16 @@ const DROPPED_FROM_ADDRESSES = /[\t\r\n]/g;
 /** Leads to another host, or out of the base address. */
 const LEADS_AWAY = /^(?!\/)|^[/\\]{2}|[/\\](?:\.|%2e){1,2}(?=[/\\?#]|$)/i;
 
-const CREDENTIAL_HEADERS = new Set(['authorization', 'cookie', 'proxy-authorization', 'x-api-key']);
+const CREDENTIAL_HEADERS: ReadonlySet<string> = new Set([
+  'authorization',
+  'cookie',
+  'proxy-authorization',
+  'x-api-key',
+]);
+
+/** Whether a header is one that the declared sign-in fills, and no operation. */
+export const isCredentialHeader = (name: string): boolean =>
+  CREDENTIAL_HEADERS.has(name.trim().toLowerCase());
 
 function compareFields(manifest: ConnectorManifest, faults: Faults): void {
   const { baseUrl, permissions, operations, auth } = manifest;
@@ -174,7 +183,7 @@ function validatePairs(
     if (/[\r\n]/.test(location === 'header' ? key + value : key)) {
       report(place, 'Connector keys and header values may not contain line breaks.');
     }
-    if (location === 'header' && CREDENTIAL_HEADERS.has(name.trim())) {
+    if (location === 'header' && isCredentialHeader(name)) {
       report(
         [...place, 'key'],
         `Credential header ${key} must be configured through the connector auth declaration.`,
