@@ -7,11 +7,13 @@ import {
 import { getDb, safeParse } from '../database/client';
 import { appDefinitions, appFormDefinitions } from '../database/schema/apps';
 import { dashboards } from '../database/schema/dashboards';
-import { apiIntegrations, databaseConnections } from '../database/schema/integrations';
+import { apiIntegrations, databaseConnections, mcpServers } from '../database/schema/integrations';
 import { workflowDefinitions } from '../database/schema/workflows';
 import { connectorProvenanceService } from './connector-provenance-service';
 
-export type UsedKind = 'database' | 'api';
+const TABLES = { database: databaseConnections, api: apiIntegrations, mcp: mcpServers };
+
+export type UsedKind = keyof typeof TABLES;
 
 /** A saved definition, with the JSON in which it may name connectors. */
 interface Definition {
@@ -42,7 +44,7 @@ export const connectorUsageService = {
 };
 
 function identities(kind: UsedKind): ConnectorIdentity[] {
-  const connectors = getDb().list(kind === 'database' ? databaseConnections : apiIntegrations);
+  const connectors = getDb().list(TABLES[kind]);
   const namesakes = Map.groupBy(connectors, ({ name }) => name);
   const manifestIds = new Map(
     kind === 'api'

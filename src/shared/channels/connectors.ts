@@ -16,7 +16,7 @@ export const commands = commandGroup('connectors', {
   usages: {},
 });
 
-const kindSchema = () => z.object({ kind: z.enum(['database', 'api']) });
+const kindSchema = () => z.object({ kind: z.enum(['database', 'api', 'mcp']) });
 
 export const contracts = () => ({
   list: answers<readonly ConnectorSummary[]>(),

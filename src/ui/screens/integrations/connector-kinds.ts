@@ -1,6 +1,7 @@
 import { ApiConnectorList } from './list/api-connector-list';
 import type { ConnectorKind } from './connector-kind';
 import { DatabaseConnectorList } from './list/database-connector-list';
+import { McpServerList } from './mcp/mcp-server-list';
 
 /** All that the page lists, in the order in which it stands there. */
 export const CONNECTOR_KINDS: readonly ConnectorKind[] = [
@@ -33,5 +34,20 @@ export const CONNECTOR_KINDS: readonly ConnectorKind[] = [
       actionLabel: 'Connect a database',
     },
     list: DatabaseConnectorList,
+  },
+  {
+    id: 'mcp',
+    icon: 'plug',
+    label: 'Your own tools',
+    purpose:
+      'Programs and services that lend their own tools to agents and workflows, as “MCP servers”.',
+    addLabel: 'Connect your own tool',
+    none: {
+      title: 'No tools of your own yet.',
+      message:
+        'Many programs and services offer tools for AI agents under the name “MCP server”. Connect one, and your agents and workflows can use it.',
+      actionLabel: 'Connect your own tool',
+    },
+    list: McpServerList,
   },
 ];

@@ -100,6 +100,8 @@ const withConnectors = (apis, databases) => ({
   'integrations:oauth-status': signIn,
   'integrations:connector-provenance-list': () => [],
   'integrations:categories:list': () => categories,
+  'mcp:list': () => [],
+  'mcp:statuses': () => [],
   'dataSources:list': () => Array.from({ length: databases }, (_, index) => database(index)),
   'dataSources:test': ({ id }) =>
     id === 'DB0'

@@ -58,6 +58,8 @@ describe('qx-integrations', () => {
     bridge.answer('integrations:categories:list', () => []);
     bridge.answer('integrations:connector-provenance-list', () => []);
     bridge.answer('dataSources:list', () => []);
+    bridge.answer('mcp:list', () => []);
+    bridge.answer('mcp:statuses', () => []);
     bridge.answer('connectors:usages', () => ({}));
     bridge.answer('connectors:usage', () => []);
   });

@@ -4,6 +4,7 @@ import type { IconName } from '../../kit/icon/icons';
 import { ConnectorInstallation } from './install/connector-installation';
 import { ApiConnectorList } from './list/api-connector-list';
 import { DatabaseConnectorList } from './list/database-connector-list';
+import { McpServerList } from './mcp/mcp-server-list';
 
 /** An entry in the menu of "Add connector". */
 export interface WayToAdd {
@@ -30,6 +31,13 @@ export const WAYS_TO_ADD: readonly WayToAdd[] = [
     title: 'Database',
     line: 'PostgreSQL, MySQL, SQL Server, Oracle or a SQLite file',
     open: (page) => page.get(DatabaseConnectorList).create(),
+  },
+  {
+    id: 'tool',
+    icon: 'plug',
+    title: 'Your own tool',
+    line: 'A program or service that offers tools for AI agents (MCP)',
+    open: (page) => page.get(McpServerList).create(),
   },
   {
     id: 'registry',

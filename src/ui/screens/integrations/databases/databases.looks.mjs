@@ -17,6 +17,8 @@ const few = {
   'integrations:categories:list': () => [],
   'connectors:usages': () => ({}),
   'dataSources:list': () => [database(0), database(1)],
+  'mcp:list': () => [],
+  'mcp:statuses': () => [],
 };
 const open = (name) => (page) => page.getByRole('button', { name, exact: true }).first().click();
 const newDatabase = async (page) => {

@@ -28,6 +28,14 @@ const TEXTS = {
     done: 'Connection deleted',
     failed: 'Connection not deleted',
   },
+  mcp: {
+    command: IPC.mcp.remove,
+    kindLabel: 'tool',
+    question: 'Remove this tool?',
+    loss: 'and its saved sign-in will be removed from this computer.',
+    done: 'Tool removed',
+    failed: 'Tool not removed',
+  },
 } as const;
 
 interface Named {
