@@ -22,7 +22,6 @@ import { FloatingPanelDirective } from '../../kit/menu/floating-panel';
 import { type PanelPlace, positionsAt } from '../../kit/menu/panel-place';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
-import { SkeletonComponent } from '../../kit/page/skeleton';
 import { SearchFieldComponent } from '../../kit/small/search-field';
 import { TabDirective, TabsDirective } from '../../kit/tabs/tabs';
 import { backLinkLabel, safeReturnUrl } from '../../services/return-link';
@@ -54,7 +53,6 @@ const ALL_KINDS = 'all';
     PageStateComponent,
     RouterLink,
     SearchFieldComponent,
-    SkeletonComponent,
     TabDirective,
     TabsDirective,
   ],

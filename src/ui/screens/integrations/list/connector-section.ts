@@ -4,6 +4,7 @@ import { CollectionCardsComponent } from '../../../kit/collection/collection-car
 import { CardDirective } from '../../../kit/collection/templates';
 import { IconComponent } from '../../../kit/icon/icon';
 import { PageStateComponent } from '../../../kit/page/page-state';
+import { SkeletonComponent } from '../../../kit/page/skeleton';
 import { PaginationComponent } from '../../../kit/pagination/pagination';
 import type { ConnectorEntry, ConnectorKind, ConnectorList } from '../connector-kind';
 import { CategoryBarComponent } from './category-bar';
@@ -20,6 +21,7 @@ import { ConnectorCardComponent } from './connector-card';
     IconComponent,
     PageStateComponent,
     PaginationComponent,
+    SkeletonComponent,
   ],
   host: { role: 'region', '[attr.aria-label]': 'kind().label' },
   templateUrl: './connector-section.html',
@@ -35,7 +37,7 @@ export class ConnectorSectionComponent {
 
   protected readonly nothingFound = computed(() => {
     const query = this.list().filters().search.trim();
-    return `No ${this.kind().label} match ${query ? `“${query}”` : 'this category'}.`;
+    return `No ${this.list().nouns} match ${query ? `“${query}”` : 'this category'}.`;
   });
   protected readonly hasPages = computed(
     () => this.list().filtered().length > (this.list().options.pageSize ?? Infinity),
