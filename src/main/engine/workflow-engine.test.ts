@@ -10,6 +10,7 @@ import { useTemporaryDatabase } from '../database/database.fixture';
 import { getRawDb } from '../database/client';
 import { providerRepo } from '../database/repos/provider-repo';
 import { secretsRepo } from '../database/repos/secrets-repo';
+import { sealText } from '../database/repos/sealed-text';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
@@ -440,7 +441,8 @@ test('no secret of a run is stored in the clear, nor one of a workflow that it c
     workflowId: 'called',
     workflowVersion: '1.0.0',
   });
-  const id = sampleTask([{ ...call, retryCount: 0 }, step('last')]);
+  const form = { source: 'app', input: { pin: sealText('entered-s3cret') } } as const;
+  const id = sampleTask([{ ...call, retryCount: 0 }, step('last')], {}, form);
   const used = vi.fn();
   const say = ({ bag, log }: StepContext) => {
     used(bag.results.answer);
@@ -458,7 +460,8 @@ test('no secret of a run is stored in the clear, nor one of a workflow that it c
       say(context);
     },
     last(context) {
-      context.bag.results.answer = Object(context.bag.results.subWorkflow).answer;
+      const { subWorkflow } = context.bag.results;
+      context.bag.results.answer = `${Object(subWorkflow).answer} ${context.bag.input.params.pin}`;
       say(context);
       expect(JSON.stringify(stored())).not.toContain('s3cret');
       throw new NonRetryableError(`No answer for ${String(context.bag.results.answer)}`);
@@ -466,13 +469,13 @@ test('no secret of a run is stored in the clear, nor one of a workflow that it c
   });
   expect(await run(id)).toMatchObject({
     status: 'FAILED',
-    errorMessage: 'No answer for Bearer [redacted] [redacted]',
+    errorMessage: 'No answer for Bearer [redacted] [redacted] [redacted]',
   });
   expect(JSON.stringify(stored())).not.toContain('s3cret');
 
   setScript({ last: say });
   taskRepo.update(id, { status: 'QUEUED' });
-  expect(await run(id)).toMatchObject({ reply: 'Bearer [redacted] [redacted]' });
-  expect(used).toHaveBeenLastCalledWith('Bearer own-s3cret inner-s3cret');
+  expect(await run(id)).toMatchObject({ reply: 'Bearer [redacted] [redacted] [redacted]' });
+  expect(used).toHaveBeenLastCalledWith('Bearer own-s3cret inner-s3cret entered-s3cret');
   expect(JSON.stringify(stored())).not.toContain('s3cret');
 });

@@ -1,3 +1,4 @@
+import type { AiChatMessage } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { AiAttachment } from '#shared/worker-calls/ai';
 import type { PreparedAttachment, StepContext } from '#shared/workflow/step-context';
@@ -15,7 +16,10 @@ interface StepGatewayOptions {
   readonly rateLimitMode?: 'pause' | 'fail';
 }
 
-/** The models that a step may ask. Its `model` input takes the place of the first agent's own. */
+/**
+ * The models that a step may ask. Its `model` input takes the place of the first agent's own. What a
+ * model reads leaves this machine, so the secrets of the run are hidden in what the step asks.
+ */
 export function stepGateway(
   inputs: StepInputs,
   context: StepContext,
@@ -23,7 +27,24 @@ export function stepGateway(
 ): AiGateway {
   const model = inputs.text('model');
   if (model) context.log.info(`Using model override${purpose}: ${model}`);
-  return runGateway(context, withModel(context.providers, model), rateLimitMode);
+  const gateway = runGateway(context, withModel(context.providers, model), rateLimitMode);
+  return {
+    ...gateway,
+    chat: (messages, ...others) =>
+      gateway.chat(
+        messages.map((message) => withoutSecrets(message, context)),
+        ...others,
+      ),
+  };
+}
+
+function withoutSecrets(message: AiChatMessage, { redact }: StepContext): AiChatMessage {
+  const { content } = message;
+  if (typeof content === 'string') return { ...message, content: redact(content) };
+  const parts = content.map((part) =>
+    part.type === 'text' ? { ...part, text: redact(part.text) } : part,
+  );
+  return { ...message, content: parts };
 }
 
 /** The agents of the chain for the model calls of a run: cancelled with it, and booked on its task. */
