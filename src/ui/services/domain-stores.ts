@@ -1,9 +1,10 @@
-import { InjectionToken, type Signal, inject, signal } from '@angular/core';
+import { InjectionToken, type Signal, inject } from '@angular/core';
 
 import type { AppDefinition } from '#shared/records/app';
 import type { KnowledgeDocument } from '#shared/records/knowledge';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
+import { AppStore } from './app-store';
 import { KnowledgeStore } from './knowledge-store';
 import { WorkflowStore } from './workflow-store';
 
@@ -23,11 +24,10 @@ export interface DomainStores {
   };
 }
 
-/** Nothing is known of apps until their store stands here. */
 export const DOMAIN_STORES = new InjectionToken<DomainStores>('DomainStores', {
   factory: () => ({
     knowledge: inject(KnowledgeStore),
     workflows: inject(WorkflowStore),
-    apps: { apps: signal([]), load: async () => undefined },
+    apps: inject(AppStore),
   }),
 });

@@ -11,8 +11,9 @@ interface Answer {
 /** Gives the page of a test a bridge to a main process that the test itself plays. */
 export function installFakeBridge() {
   const answers = new Map<CommandChannel, Answer['answer']>([
-    // Screens of all kinds read it along with their own records.
+    // Screens of all kinds read them along with their own records.
     ['knowledge:list', () => ({ ok: true, data: [] })],
+    ['apps:list', () => ({ ok: true, data: [] })],
   ]);
   const listeners = new Map<EventChannel, Set<(event: object) => void>>();
   const sent: [channel: CommandChannel, payload: unknown][] = [];

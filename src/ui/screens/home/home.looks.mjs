@@ -77,6 +77,7 @@ const fresh = {
   'workflow:pendingApprovals': () => [],
   'project:list': () => [],
   'knowledge:list': () => [],
+  'apps:list': () => [],
   'metrics:dashboard': () => dashboard(0),
   'metrics:system': () => system(0),
   'metrics:health': () => ({ ...health, providers: 'degraded', workers: 'up' }),
