@@ -99,7 +99,12 @@ class BookActions implements RecordActions<Book> {
       (create)="view.refresh()"
     >
       <ng-template [qxCard]="view" let-book>
-        <div class="qx-card">{{ book.title }}</div>
+        <div class="qx-card">
+          {{ book.title }}
+          @if (store.opened() !== book.title) {
+            <button type="button" (click)="actions.open(book)">Read</button>
+          }
+        </div>
       </ng-template>
       <ng-template [qxColumn]="view" label="Title" let-book>{{ book.title }}</ng-template>
       <ng-template [qxColumn]="view" label="Shelf" width="8rem" room="small" let-book>{{

@@ -52,6 +52,21 @@ describe('qx-collection', () => {
     expect(view.records()).toHaveLength(59);
   });
 
+  it('keeps the focus at a card whose button goes, and brings nobody back', async () => {
+    const { settle, store, focused } = await draw('grid');
+    const read = (at: number) => document.querySelectorAll<HTMLElement>('.qx-card button')[at];
+    read(1)?.focus();
+    read(1)?.click();
+    await settle();
+    expect(focused()).toBe('Book 2');
+    read(2)?.focus();
+    read(2)?.blur();
+    await settle();
+    store.opened.set('Book 4');
+    await settle();
+    expect(document.activeElement).toBe(document.body);
+  });
+
   it('ticks a page by keyboard, and forgets what another window deletes', async () => {
     const { view, store, press, collection } = await draw('list');
     view.pages.goTo(2);

@@ -4,7 +4,7 @@ import type { MenuPoint } from '../menu/context-menu';
 
 /**
  * A list of cards: `<ul qxCards><li><my-card tabindex="0" />`. The arrow keys walk through them as they
- * lie. When the card with the focus goes, the next one has it.
+ * lie. When the card with the focus goes, the next one has it; when a button in a card goes, the card.
  *
  * Where cards stand in several groups, `stops` is the selector that finds them all.
  *
@@ -15,7 +15,8 @@ import type { MenuPoint } from '../menu/context-menu';
   exportAs: 'qxCards',
   host: {
     '(keydown)': 'onKey($event)',
-    '(focusin)': 'onFocus()',
+    '(focusin)': 'onFocus($event)',
+    '(focusout)': 'onBlur()',
     '(contextmenu)': 'onMenu($event)',
   },
 })
@@ -27,6 +28,8 @@ export class CardsDirective {
   private readonly list = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   /** Where the user was at last. */
   private last = -1;
+  /** What has the focus, or had it when it was removed. */
+  private focused: EventTarget | null = null;
   /** Controls that Tab passes over until the user is at their card. */
   private readonly passed = new WeakSet<HTMLElement>();
   /** Cards whose controls have not changed since they were last looked through. */
@@ -37,7 +40,9 @@ export class CardsDirective {
     const observer = new MutationObserver((changes) => {
       for (const { target } of changes) this.forgetPlaced(target);
       this.placeTabStop();
-      if (changes.some(({ target }) => target === this.list)) this.keepFocus();
+      if (this.isFocusLost() || changes.some(({ target }) => target === this.list)) {
+        this.keepFocus();
+      }
     });
     observer.observe(this.list, { childList: true, subtree: true });
     inject(DestroyRef).onDestroy(() => observer.disconnect());
@@ -51,11 +56,19 @@ export class CardsDirective {
     this.cards()[0]?.focus();
   }
 
-  protected onFocus(): void {
+  protected onFocus({ target }: Event): void {
+    this.focused = target;
     const at = this.cards().findIndex((card) => card.contains(document.activeElement));
     if (at === this.last) return;
     this.last = at;
     this.placeTabStop();
+  }
+
+  /** Whoever leaves for elsewhere is not brought back. */
+  protected onBlur(): void {
+    queueMicrotask(() => {
+      if (!this.isFocusLost() && !this.list.contains(document.activeElement)) this.focused = null;
+    });
   }
 
   protected onKey(event: KeyboardEvent): void {
@@ -116,7 +129,12 @@ export class CardsDirective {
     }
   }
 
+  private isFocusLost(): boolean {
+    return this.focused instanceof Node && !this.focused.isConnected;
+  }
+
   private keepFocus(): void {
+    this.focused = null;
     if (this.last === -1 || document.activeElement !== document.body) return;
     const cards = this.cards();
     cards[Math.min(this.last, cards.length - 1)]?.focus();

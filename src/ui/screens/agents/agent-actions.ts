@@ -121,12 +121,12 @@ export class AgentActions implements RecordActions<Agent> {
     return result?.ok === true;
   }
 
-  async activate({ id, providerName }: Agent): Promise<void> {
+  async activate(agent: Agent): Promise<void> {
     if (this.isBusy()) return;
-    this.activating.set(id);
+    this.activating.set(agent.id);
     try {
-      await this.store.activate(id);
-      this.toasts.success(`${providerName} is now the active agent`);
+      await this.store.activate(agent.id);
+      this.toasts.success(`${agentLabel(agent)} is now the active agent`);
     } catch (error) {
       const reason = failureText(error, 'Could not activate this agent.');
       this.toasts.error('Agent Not Activated', reason);
@@ -135,18 +135,18 @@ export class AgentActions implements RecordActions<Agent> {
     }
   }
 
-  async confirmDelete({ id, providerName }: Agent): Promise<void> {
+  async confirmDelete(agent: Agent): Promise<void> {
     if (this.isBusy()) return;
     const agreed = await this.confirmService.confirm({
       title: 'Remove provider?',
-      message: `"${providerName}" will be removed from the failover chain. You can add it again later.`,
+      message: `"${agentLabel(agent)}" will be removed from the failover chain. You can add it again later.`,
       confirmText: 'Remove',
       danger: true,
     });
     if (!agreed || this.isBusy()) return;
-    this.deleting.set(id);
+    this.deleting.set(agent.id);
     try {
-      await this.store.remove(id);
+      await this.store.remove(agent.id);
       void this.view.refreshStats();
       this.toasts.success('Agent removed');
     } catch (error) {

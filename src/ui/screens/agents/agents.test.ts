@@ -194,7 +194,7 @@ describe('qx-agents', () => {
     }));
     const { page, click, find, toasts } = await open();
     find('Actions for OpenAI')?.focus();
-    await click('Select OPENAI');
+    await click('Select OpenAI');
     find('Test')?.closest('ul')?.querySelector<HTMLElement>('.test')?.click();
     await vi.waitFor(() => expect(page.textContent).toContain('Check the API key.'));
     expect(toasts()).toEqual([]);
