@@ -85,9 +85,10 @@ export class CollectionComponent<Item> {
     useScreenKeys({ 'mod+f': () => this.filters()?.focus() });
     this.keepFocus();
     afterRenderEffect(() => {
-      if (this.list().state() !== 'content') return;
+      const drawn = this.cards() ?? this.table();
+      if (!drawn || this.list().state() !== 'content') return;
       const id = untracked(() => this.list().takeReturn());
-      if (id) (this.cards() ?? this.table())?.show(id);
+      if (id) drawn.show(id);
     });
   }
 

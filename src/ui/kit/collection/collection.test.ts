@@ -11,13 +11,14 @@ describe('qx-collection', () => {
   beforeEach(() => (restore = layOutLists()));
   afterEach(() => restore());
 
-  async function draw(mode: 'grid' | 'list') {
+  async function draw(mode: 'grid' | 'list', cameFrom?: string) {
     TestBed.configureTestingModule({ providers: windowProviders });
     const fixture = TestBed.createComponent(CollectionSectionComponent);
     document.body.replaceChildren(fixture.nativeElement);
     const { injector } = fixture.debugElement;
     const view = injector.get(BookListView);
     view.setViewMode(mode);
+    if (cameFrom) vi.spyOn(view, 'takeReturn').mockReturnValueOnce(cameFrom);
     await fixture.whenStable();
     return {
       view,
@@ -65,6 +66,12 @@ describe('qx-collection', () => {
     store.opened.set('Book 4');
     await settle();
     expect(document.activeElement).toBe(document.body);
+  });
+
+  it.each(['grid', 'list'] as const)('goes on where the user was (%s)', async (mode) => {
+    const { press, store } = await draw(mode, 'b3');
+    await press('Enter');
+    expect(store.opened()).toBe('Book 4');
   });
 
   it('ticks a page by keyboard, and forgets what another window deletes', async () => {
