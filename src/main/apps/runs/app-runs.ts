@@ -8,14 +8,12 @@ import { plainText } from '#shared/workflow/json-value';
 import { recordAudit } from '../../audit/audit';
 import { appRepo } from '../../database/repos/app-repo';
 import { taskRepo } from '../../database/repos/task-repo';
+import { runParameters } from '../../task-commands/run-parameters';
 import { taskService } from '../../task-commands/task-service';
 import { validateAppRunnable } from './runnable-app';
 import { shapeValues } from './submitted-values';
 
 const MAX_RUNS = 500;
-
-/** Inputs of a task that say how it runs. No form may set them: its values are also in `values`. */
-const RUN_SETTINGS: ReadonlySet<string> = new Set(['approvalMode', '_orvane']);
 
 export interface AppRunRequest {
   readonly id: string;
@@ -38,7 +36,6 @@ export const appRuns = {
       );
     }
     const { shown, stored } = shapeValues(app.formFields, values);
-    const parameters = Object.entries(stored).filter(([key]) => !RUN_SETTINGS.has(key));
     const task = taskService.create(
       {
         name: `${app.name} submission`,
@@ -46,7 +43,7 @@ export const appRuns = {
         workflowId: app.workflowId,
         prompt: promptOf(app, shown),
         input: {
-          ...Object.fromEntries(parameters),
+          ...runParameters(stored),
           appId: app.id,
           appName: app.name,
           values: stored,
