@@ -29,15 +29,15 @@ export class EndpointImport {
   readonly text = signal('');
   readonly address = signal('');
   readonly busy = signal(false);
-  /** How many endpoints the document has, once it was looked at. */
-  readonly found = signal<number | undefined>(undefined);
+  /** What the document describes, once it was looked at. */
+  readonly found = signal<SpecPreview | undefined>(undefined);
   readonly isReady = computed(
     () => (this.mode() === 'url' ? this.address() : this.text()).trim() !== '',
   );
 
   async preview(): Promise<void> {
     const document = await this.read();
-    if (document) this.found.set(document.endpoints.length);
+    if (document) this.found.set(document);
   }
 
   /** Answers the endpoints that were added. */

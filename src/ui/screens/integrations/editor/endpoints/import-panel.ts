@@ -4,6 +4,12 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import type { DraftEndpoint } from '../connector-draft';
 import { EndpointImport } from './endpoint-import';
 
+const PERMISSIONS = [
+  { id: 'read', label: 'read' },
+  { id: 'write', label: 'change data' },
+  { id: 'destructive', label: 'delete data' },
+] as const;
+
 /** Takes endpoints from an API's own description. */
 @Component({
   selector: 'qx-import-panel',
@@ -52,7 +58,7 @@ import { EndpointImport } from './endpoint-import';
       justify-content: flex-end;
     }
 
-    footer p {
+    footer div {
       flex: 1;
     }
 
@@ -76,6 +82,15 @@ export class ImportPanelComponent {
   protected readonly documentName = computed(() =>
     this.import.format() === 'postman' ? 'Postman collection' : 'OpenAPI / Swagger',
   );
+
+  /** What the endpoints may do: "8 read, 2 delete data." */
+  protected readonly permissions = computed(() => {
+    const counts = this.import.found()?.permissions;
+    const parts = PERMISSIONS.flatMap(({ id, label }) =>
+      counts?.[id] ? `${counts[id]} ${label}` : [],
+    );
+    return parts.length > 0 ? `${parts.join(', ')}.` : '';
+  });
 
   protected async run(): Promise<void> {
     const added = await this.import.run();
