@@ -64,7 +64,12 @@ export interface ProjectSpec {
   readonly status: 'queued' | 'running' | 'done' | 'failed' | 'paused';
   readonly errorMessage: string | null;
   /** "grandfathered" specs were done before verification existed, and count as accepted. */
-  readonly assuranceStatus: 'not_started' | 'grandfathered' | SpecAssuranceResult['status'];
+  readonly assuranceStatus:
+    | 'not_started'
+    | 'implementing'
+    | 'awaiting_verification'
+    | 'grandfathered'
+    | SpecAssuranceResult['status'];
   readonly completionContract: SpecCompletionContract | null;
   readonly assuranceResult: SpecAssuranceResult | null;
   /** Stays when the spec waits for another build. */

@@ -1,0 +1,84 @@
+import { isProtectedPath } from '#shared/agent/path-patterns';
+import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
+
+import { specLines } from './spec-lines';
+
+export interface ExpectedPath {
+  readonly path: string;
+  /** The text in which it was found. */
+  readonly source: string;
+}
+
+const MAX_EXPECTED_PATHS = 100;
+
+const DELIVERABLES = /\b(?:files?|deliverables?|expected outputs?)\b/i;
+
+export const IMPLEMENTATION_FILE_RE =
+  /\.(?:[cm]?[jt]sx?|json|ya?ml|toml|xml|properties|gradle|kts|java|kt|py|go|rs|cs|php|rb|sql|graphql|proto|html?|css|s[ac]ss|less|vue|svelte|sh|ps1|dockerfile|env|gitignore)$/i;
+const IMPLEMENTATION_NAMES: readonly string[] = [
+  'dockerfile',
+  'makefile',
+  'gemfile',
+  'rakefile',
+  'pom.xml',
+  'package.json',
+  'tsconfig.json',
+];
+const NO_OUTPUT = /^(?:specs|skills|\.git|node_modules|dist|build|target|coverage)\//i;
+
+const CODE_SPAN = /`([^`\n]{1,260})`/g;
+const BARE_PATH =
+  /(?<!\S)(?:[\w.@+-]+[\\/])+[\w.@+-]*\.[A-Za-z](?:[\w.-]{0,14}\w)?(?=$|[\s),.;:])/g;
+
+/** The files that a spec is to write: those of its section about files, or else all that it names. */
+export function extractExpectedPaths(content: string): ExpectedPath[] {
+  const section = deliverableSectionRange(content);
+  const listed = section ? pathsIn(content.slice(section.bodyStart, section.end)) : [];
+  return listed.length > 0 ? listed : pathsIn(content);
+}
+
+/** Where the section about files stands in the text. */
+export function deliverableSectionRange(
+  content: string,
+): { readonly start: number; readonly bodyStart: number; readonly end: number } | null {
+  const headings = specLines(content).filter(({ heading }) => heading);
+  const place = headings.findIndex(({ heading }) => DELIVERABLES.test(heading?.title ?? ''));
+  const found = headings[place];
+  if (!found) return null;
+  return {
+    start: found.start,
+    bodyStart: found.start + found.text.length,
+    end: headings[place + 1]?.start ?? content.length,
+  };
+}
+
+function pathsIn(text: string): ExpectedPath[] {
+  const found = new Map<string, ExpectedPath>();
+  const mentions = [
+    ...text.matchAll(CODE_SPAN).map(([source, path = '']) => ({ source, path })),
+    ...text.matchAll(BARE_PATH).map(([path]) => ({ source: path, path })),
+  ];
+  for (const { source, path: written } of mentions) {
+    const path = normalizeRelativePath(written.replace(/^['"]|['"]$/g, ''));
+    const key = path.toLowerCase();
+    if (found.has(key) || !looksLikeImplementationFile(path)) continue;
+    found.set(key, { path, source: source.slice(0, 300) });
+    if (found.size === MAX_EXPECTED_PATHS) break;
+  }
+  return [...found.values()];
+}
+
+export const normalizeRelativePath = (path: string): string =>
+  path
+    .trim()
+    .replaceAll('\\', '/')
+    .replace(/^\.\//, '')
+    .replace(/^\/+|(?<!\/)\/+$/g, '');
+
+/** Whether a path is one that an agent writes to implement something. It may write no protected file. */
+export function looksLikeImplementationFile(path: string): boolean {
+  if (!path || path.startsWith('/') || path.includes('..') || /[:*?<>|]/.test(path)) return false;
+  if (NO_OUTPUT.test(path) || isProtectedPath(path, DEFAULT_PROTECTED_PATHS)) return false;
+  const name = path.slice(path.lastIndexOf('/') + 1).toLowerCase();
+  return IMPLEMENTATION_FILE_RE.test(path) || IMPLEMENTATION_NAMES.includes(name);
+}
