@@ -152,9 +152,7 @@ function javaPaths({ slug, className, javaRoot, isTest, mentions }: Names): stri
   if (mentions('scaffold', 'foundation', 'setup', 'configuration', 'bootstrap')) {
     return ['pom.xml', `${main}/Application.java`, `${resources}/application.properties`];
   }
-  const hasData = mentions(
-    ...['database', 'data model', 'entity', 'repository', 'persistence', 'jpa'],
-  );
+  const hasData = mentions('database', 'data model', 'entity', 'repository', 'persistence', 'jpa');
   const hasApi = mentions('api', 'endpoint', 'controller', 'rest');
   const isSecure = mentions('auth', 'security');
   const hasScreen = mentions('ui', 'frontend', 'screen', 'page', 'html', 'web interface');

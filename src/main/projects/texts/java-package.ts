@@ -5,11 +5,13 @@ const MAX_LEVELS = 12;
 const MAX_FILES = 2000;
 
 /** What folders of one layer of an application are called. They are no part of its own package. */
-const LAYERS: readonly string[] = [
-  ...['controller', 'controllers', 'service', 'services', 'repository', 'repositories'],
-  ...['model', 'models', 'entity', 'entities', 'config', 'dto', 'web', 'api', 'domain'],
-  ...['security', 'exception', 'exceptions', 'util', 'utils'],
-];
+const LAYERS: readonly string[] = `
+  controller controllers service services repository repositories
+  model models entity entities config dto web api domain
+  security exception exceptions util utils
+`
+  .trim()
+  .split(/\s+/);
 
 const MAIN_CLASS = /@SpringBootApplication|\bpublic\s+static\s+void\s+main\b/;
 
