@@ -119,10 +119,9 @@ export class AppStore {
 
   /** The main process asks which file. False when the user thought better of it. */
   async importBundle(): Promise<boolean> {
-    const installed = await this.ipc.invoke(IPC.apps.importBundle);
-    if (installed == null) return false;
-    await this.load().catch(() => undefined);
-    return true;
+    const apps = await this.ipc.invoke(IPC.apps.importBundle);
+    if (apps) this.appList.change(() => apps);
+    return apps !== null;
   }
 
   createCategory(name: string): Answer<'apps:categories:create'> {

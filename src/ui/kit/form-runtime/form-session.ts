@@ -11,7 +11,6 @@ import { coerceFieldValue, replaceSecrets, submittedValue } from '#shared/forms/
 import type { FormValues } from '#shared/forms/form-values';
 import { fieldsById, fieldValueById, isEmptyValue, valueOfKey } from '#shared/forms/form-values';
 import type { Attachment } from '#shared/records/attachment';
-import { plainText, recordOf } from '#shared/workflow/json-value';
 
 import { IpcClient } from '../../services/ipc-client';
 import type { FieldSettings } from './field-settings';
@@ -50,7 +49,7 @@ export class FormSession {
   private readonly errors = signal<readonly FormValidationError[]>([]);
   private readonly files = signal<ChosenFiles>(new Map());
   private readonly lookups = new OptionLookups((provider, argument) =>
-    this.lookUp(provider, argument),
+    this.ipc.invoke(IPC.apps.formOptions, { provider, argument }),
   );
   /** Until something is entered again. */
   private readonly beforeReset = signal<{ values: FormValues; files: ChosenFiles } | undefined>(
@@ -225,12 +224,6 @@ export class FormSession {
     const { argument, isLoading, error = '' } = this.lookups.of(field.id);
     const lookup = { isLoading, message: error, hasArgument: argument !== '' };
     return dynamicOptionMessage(field, this.choicesOf(field).length, lookup);
-  }
-
-  private async lookUp(provider: string, argument: string) {
-    const answer = recordOf(await this.ipc.invoke(IPC.apps.formOptions, { provider, argument }));
-    const options = Array.isArray(answer['options']) ? answer['options'].map(plainText) : [];
-    return { options, error: plainText(answer['error']) };
   }
 
   filesOf(key: string): readonly File[] {

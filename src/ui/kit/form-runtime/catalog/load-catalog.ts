@@ -3,7 +3,6 @@ import type { CatalogSource } from '#shared/forms/catalog/catalog-config';
 import type { CatalogItem } from '#shared/forms/catalog/catalog-item';
 import type { CatalogQuery } from '#shared/forms/catalog/catalog-query';
 import { catalogItemsFrom, catalogRequestParams } from '#shared/forms/catalog/catalog-query';
-import { recordOf } from '#shared/workflow/json-value';
 
 import { failureText } from '../../../services/failure-text';
 import type { IpcClient } from '../../../services/ipc-client';
@@ -53,13 +52,13 @@ async function fromConnector(ipc: IpcClient, source: CatalogSource): Promise<Loa
   if (!connectorId || !toolName) {
     return none('This picker has no connector capability configured.');
   }
-  const answer = await ipc.invoke(IPC.apps.catalogItems, {
+  const { data } = await ipc.invoke(IPC.apps.catalogItems, {
     connectorId,
     connectorName: source.connectorName,
     toolName,
     arguments: source.arguments ?? {},
   });
-  const found = catalogItemsFrom(recordOf(answer)['data'], source);
+  const found = catalogItemsFrom(data, source);
   if (found.items.length > 0) return found;
   return none(
     'That capability returned no items. Check the path to the list, and the arguments it was given.',

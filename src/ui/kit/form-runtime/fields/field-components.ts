@@ -21,8 +21,7 @@ import { TextFieldComponent } from './text/text-field';
 import { ColorFieldComponent } from './measure/color-field';
 import { NumberFieldComponent } from './measure/number-field';
 import { RangeFieldComponent } from './measure/range-field';
-import { PeriodFieldComponent } from './time/period-field';
-import { TimeFieldComponent } from './time/time-field';
+import { TimeFieldComponent } from './measure/time-field';
 import { CatalogFieldComponent } from './catalog-field';
 import { DisplayBlockComponent } from './display-block';
 import { FileFieldComponent } from './file-field';
@@ -65,8 +64,8 @@ const LOOKS: Readonly<Record<AppFieldType, FieldLook>> = {
   'datetime-local': TIME,
   month: TIME,
   week: TIME,
-  'date-range': grouped(PeriodFieldComponent),
-  'time-range': grouped(PeriodFieldComponent),
+  'date-range': grouped(RecordFieldComponent),
+  'time-range': grouped(RecordFieldComponent),
 
   checkbox: { component: SwitchFieldComponent, frame: 'own-name' },
   toggle: labelled(SwitchFieldComponent),

@@ -1,16 +1,11 @@
 import { signal } from '@angular/core';
 
+import type { FormOptions } from '#shared/forms/form-options';
 import type { FormValues } from '#shared/forms/form-values';
 import { fieldsById, fieldValueById, valueText } from '#shared/forms/form-values';
 import type { AppFormField } from '#shared/records/app';
 
-export interface FoundOptions {
-  readonly options: readonly string[];
-  /** Why there are none. */
-  readonly error?: string | undefined;
-}
-
-interface Lookup extends FoundOptions {
+interface Lookup extends FormOptions {
   readonly argument: string;
   readonly isLoading: boolean;
 }
@@ -22,9 +17,7 @@ export class OptionLookups {
   /** By the ids of the fields. */
   private readonly lookups = signal<ReadonlyMap<string, Lookup>>(new Map());
 
-  constructor(
-    private readonly ask: (provider: string, argument: string) => Promise<FoundOptions>,
-  ) {}
+  constructor(private readonly ask: (provider: string, argument: string) => Promise<FormOptions>) {}
 
   of(fieldId: string): Lookup {
     return this.lookups().get(fieldId) ?? NONE;

@@ -4,9 +4,16 @@ import type { AppFieldType } from '#shared/forms/field-types';
 import { valueOfKey } from '#shared/forms/form-values';
 import { plainText, recordOf } from '#shared/workflow/json-value';
 
+import { DatePickerComponent } from '../../../date/date-picker';
+import { TimePickerComponent } from '../../../date/time-picker';
 import { FieldDirective } from '../../field-control';
 
 type Member = readonly [key: string, label: string, place?: 'wide'];
+
+const ENDS: readonly Member[] = [
+  ['start', 'Start'],
+  ['end', 'End'],
+];
 
 const MEMBERS: Partial<Record<AppFieldType, readonly Member[]>> = {
   name: [
@@ -24,26 +31,50 @@ const MEMBERS: Partial<Record<AppFieldType, readonly Member[]>> = {
     ['key', 'Key'],
     ['value', 'Value'],
   ],
+  'date-range': ENDS,
+  'time-range': ENDS,
 };
 
-/** A few texts that belong together. */
+/** A few texts, days or times that belong together. */
 @Component({
   selector: 'qx-record-field',
+  imports: [DatePickerComponent, TimePickerComponent],
   template: `
     @for (member of members(); track member[0]) {
       <label [class.wide]="member[2]">
         <span class="qx-hint">{{ member[1] }}</span>
-        <input
-          #line
-          class="qx-input"
-          autocomplete="off"
-          [attr.aria-required]="control().required() || null"
-          [attr.aria-invalid]="isInvalid() || null"
-          [disabled]="control().disabled()"
-          [readOnly]="control().readOnly()"
-          [value]="textOf(member[0])"
-          (input)="setMember(member[0], line.value)"
-        />
+        @switch (field().type) {
+          @case ('date-range') {
+            <qx-date-picker
+              [disabled]="isLocked()"
+              [invalid]="isInvalid()"
+              [value]="textOf(member[0])"
+              (valueChange)="setMember(member[0], $event)"
+            />
+          }
+          @case ('time-range') {
+            <qx-time-picker
+              [ariaLabel]="member[1]"
+              [disabled]="isLocked()"
+              [invalid]="isInvalid()"
+              [value]="textOf(member[0])"
+              (valueChange)="setMember(member[0], $event)"
+            />
+          }
+          @default {
+            <input
+              #line
+              class="qx-input"
+              autocomplete="off"
+              [attr.aria-required]="control().required() || null"
+              [attr.aria-invalid]="isInvalid() || null"
+              [disabled]="control().disabled()"
+              [readOnly]="control().readOnly()"
+              [value]="textOf(member[0])"
+              (input)="setMember(member[0], line.value)"
+            />
+          }
+        }
       </label>
     }
   `,
