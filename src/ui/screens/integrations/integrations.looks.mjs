@@ -102,6 +102,7 @@ const withConnectors = (apis, databases) => ({
   'integrations:categories:list': () => categories,
   'mcp:list': () => [],
   'mcp:statuses': () => [],
+  'mcp:elicitations': () => [],
   'dataSources:list': () => Array.from({ length: databases }, (_, index) => database(index)),
   'dataSources:test': ({ id }) =>
     id === 'DB0'

@@ -60,6 +60,7 @@ describe('qx-integrations', () => {
     bridge.answer('dataSources:list', () => []);
     bridge.answer('mcp:list', () => []);
     bridge.answer('mcp:statuses', () => []);
+    bridge.answer('mcp:elicitations', () => []);
     bridge.answer('connectors:usages', () => ({}));
     bridge.answer('connectors:usage', () => []);
   });

@@ -35,6 +35,7 @@ import { ApiConnectors } from './list/api-connectors';
 import { ConnectorSectionComponent } from './list/connector-section';
 import { DatabaseConnectorList } from './list/database-connector-list';
 import { DatabaseConnectors } from './list/database-connectors';
+import { McpServerList } from './mcp/mcp-server-list';
 import { ConnectorRemoval } from './usages/connector-removal';
 import { WAYS_TO_ADD, type WayToAdd } from './ways-to-add';
 
@@ -88,6 +89,7 @@ export default class IntegrationsComponent {
   protected readonly sections = CONNECTOR_KINDS.map((kind) => ({ kind, list: inject(kind.list) }));
   private readonly lists = this.sections.map(({ list }) => list);
   protected readonly ways = WAYS_TO_ADD;
+  protected readonly ownTools = inject(McpServerList);
 
   protected readonly chosenKind = signal(ALL_KINDS);
   protected readonly query = signal('');
@@ -179,7 +181,10 @@ export default class IntegrationsComponent {
       const now = [this.edit(), this.connection(), this.new(), this.open()].join(' ');
       const api = apis().find(({ id }) => id === this.edit());
       const database = databases.records().find(({ id }) => id === this.connection());
-      const way = this.ways.find(({ id }) => id === this.new() || id === this.open());
+      const way =
+        this.open() === 'mcp'
+          ? { open: () => this.ownTools.showThisComputer() }
+          : this.ways.find(({ id }) => id === this.new() || id === this.open());
       if (now === asked || (now.trim() && !api && !database && !way)) return;
       asked = now;
       untracked(() => {

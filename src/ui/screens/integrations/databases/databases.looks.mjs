@@ -19,6 +19,7 @@ const few = {
   'dataSources:list': () => [database(0), database(1)],
   'mcp:list': () => [],
   'mcp:statuses': () => [],
+  'mcp:elicitations': () => [],
 };
 const open = (name) => (page) => page.getByRole('button', { name, exact: true }).first().click();
 const newDatabase = async (page) => {

@@ -9,6 +9,8 @@ import { CONNECTOR_FILTERS, type ConnectorEntry, ConnectorList } from '../connec
 import { ConnectorRemoval } from '../usages/connector-removal';
 import { openMcpServerEditor } from './editor/open-server-editor';
 import { McpServers } from './mcp-servers';
+import { McpRequests } from './requests/mcp-requests';
+import { openThisComputer } from './this-computer/open-this-computer';
 
 const FOLLOW_EVERY_MS = 3000;
 
@@ -21,17 +23,33 @@ export class McpServerList extends ConnectorList {
 
   constructor() {
     const servers = inject(McpServers);
+    const requests = inject(McpRequests);
+    const dialog = inject(Dialog);
+    const answer = () => openThisComputer(dialog);
     super({
       noun: 'tool',
-      records: computed(() => servers.servers().map((server) => entryOf(server, servers))),
+      records: computed(() => {
+        const asking = new Set(requests.questions().map(({ serverId }) => serverId));
+        return servers.servers().map((server) => {
+          const entry = entryOf(server, servers);
+          return asking.has(server.id) ? { ...entry, remark: questionRemark(answer) } : entry;
+        });
+      }),
       identify: ({ id }) => id,
       nameOf: ({ name }) => name,
       filters: CONNECTOR_FILTERS,
-      load: () => servers.load(),
+      load: async () => {
+        await Promise.all([servers.load(), requests.loadQuestions()]);
+      },
     });
     this.servers = servers;
     const timer = setInterval(() => void servers.follow(), FOLLOW_EVERY_MS);
     inject(DestroyRef).onDestroy(() => clearInterval(timer));
+  }
+
+  /** With what the servers ask, and what they work on. */
+  showThisComputer(): Promise<void> {
+    return openThisComputer(this.dialog);
   }
 
   create(): Promise<void> {
@@ -151,6 +169,12 @@ function stateOf(
   if (status?.authorization === 'expired') return { label: 'Sign-in expired', tone: 'warn' };
   return { label: enabled ? 'Disconnected' : 'Turned off', tone: 'muted' };
 }
+
+const questionRemark = (answer: () => unknown): ConnectorEntry['remark'] => ({
+  text: 'It asks you something, and waits.',
+  tone: 'warn',
+  mend: { label: 'Answer', run: answer },
+});
 
 function remarkOf(
   status: McpServerStatus | undefined,

@@ -60,12 +60,93 @@ const few = {
   'mcp:list': () => servers,
   'mcp:statuses': () => statuses,
   'mcp:tools': () => Array.from({ length: 13 }, (_, index) => ({ serverId: 'notes', name: index })),
+  'mcp:elicitations': () => [],
+  'mcp:durableTasks': () => [],
   'mcp:packageStatus': () => ({
     manageable: true,
     packageName: '@example/notes-server',
     installed: false,
     installCommand: 'npm install --global --no-fund --no-audit @example/notes-server',
   }),
+};
+const abilities = [
+  server('ability-memory', {
+    name: 'Memory',
+    command: 'npx -y @modelcontextprotocol/server-memory',
+  }),
+  server('ability-folder', { name: 'A folder of yours', command: 'npx -y files' }),
+];
+const task = (id, state, message) => ({
+  id,
+  toolName: 'plan_route',
+  status: state,
+  statusMessage: message,
+  updatedAt: '2027-03-04T08:00:00.000Z',
+});
+const ownServer = (facts) => ({
+  enabled: false,
+  running: false,
+  port: 42110,
+  endpoint: 'http://127.0.0.1:42110/mcp',
+  token: null,
+  exposed: [],
+  exposeKnowledge: false,
+  error: null,
+  candidates: [],
+  ...facts,
+});
+const ownServerOn = ownServer({
+  enabled: true,
+  running: true,
+  token: `qxm_${'aB3-'.repeat(10)}xyz`,
+  exposed: [{ kind: 'workflow', id: 'W' }],
+  candidates: [
+    { kind: 'app', id: 'A', name: 'Expenses', toolName: 'app_expenses', enabled: true },
+    {
+      kind: 'workflow',
+      id: 'W',
+      name: 'Weekly report',
+      toolName: 'workflow_weekly_report',
+      enabled: true,
+    },
+    {
+      kind: 'workflow',
+      id: 'X',
+      name: 'Old import',
+      toolName: 'workflow_old_import',
+      enabled: false,
+    },
+  ],
+});
+const panel = {
+  ...few,
+  'mcp:list': () => [...servers, ...abilities],
+  'mcp:statuses': () => [
+    ...statuses,
+    status('ability-memory', { connected: true }),
+    status('ability-folder', {
+      error: 'The program "npx" was not found. Install it, or enter its full path.',
+    }),
+  ],
+  'mcp:serverStatus': () => ownServer(),
+};
+const question = {
+  id: 'Q',
+  serverId: 'notes',
+  serverName: 'Team notes',
+  toolName: 'plan_route',
+  status: 'pending',
+  message: 'Where should the trip begin, and who comes along?',
+  requestedSchema: {
+    required: ['city'],
+    properties: {
+      city: { type: 'string', title: 'City' },
+      people: { type: 'integer', title: 'Travellers', default: 2 },
+      seat: { type: 'string', title: 'Seat', enum: ['window', 'aisle'] },
+      food: { type: 'boolean', title: 'With breakfast' },
+    },
+  },
+  createdAt: '2027-03-04T08:00:00.000Z',
 };
 const none = { ...few, 'mcp:list': () => [], 'mcp:statuses': () => [] };
 const open = (name) => (page) => page.getByRole('button', { name, exact: true }).first().click();
@@ -83,6 +164,22 @@ export const looks = {
     act: async (page) => {
       await open('Travel desk')(page);
     },
+  },
+  computer: { answers: panel, act: open('On this computer') },
+  requests: {
+    answers: {
+      ...panel,
+      'mcp:elicitations': () => [question],
+      'mcp:durableTasks': () => [
+        task('T1', 'working', 'Comparing 214 routes'),
+        task('T2', 'completed', null),
+      ],
+    },
+    act: open('On this computer'),
+  },
+  offered: {
+    answers: { ...panel, 'mcp:serverStatus': () => ownServerOn },
+    act: open('On this computer'),
   },
   missing: {
     answers: few,

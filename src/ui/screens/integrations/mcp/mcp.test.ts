@@ -3,7 +3,8 @@ import { ApplicationRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 
-import type { McpServerConfig, McpServerStatus } from '#shared/records/mcp-server';
+import type { McpElicitation, McpServerConfig, McpServerStatus } from '#shared/records/mcp-server';
+import type { OwnMcpServerStatus } from '#shared/records/own-mcp-server';
 
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { findControl, shownToasts } from '../../../services/window.fixture';
@@ -12,6 +13,8 @@ import { openMcpServerEditor } from './editor/open-server-editor';
 // The dialog is loaded on demand, which takes its time on a busy machine.
 import './editor/server-editor';
 import { McpServers } from './mcp-servers';
+import { openThisComputer } from './this-computer/open-this-computer';
+import './this-computer/this-computer';
 
 const NOTES: McpServerConfig = {
   id: 'notes',
@@ -46,6 +49,8 @@ beforeEach(() => {
   bridge.answer('mcp:list', () => [NOTES]);
   bridge.answer('mcp:statuses', () => [STATUS]);
   bridge.answer('mcp:tools', () => []);
+  bridge.answer('mcp:elicitations', () => []);
+  bridge.answer('mcp:durableTasks', () => []);
   bridge.answer('mcp:upsert', (server) => server);
   TestBed.configureTestingModule({ providers: [...windowProviders, provideRouter([])] });
 });
@@ -150,5 +155,134 @@ describe('the MCP servers of the page', () => {
     await settle();
     expect(bridge.payloadsOf('mcp:connect')).toHaveLength(2);
     expect(shownToasts()).toEqual(['Finish signing in with your browser: ', 'Runtime connected: ']);
+  });
+});
+
+describe('what Orvane can do on this computer', () => {
+  const OWN: OwnMcpServerStatus = {
+    enabled: true,
+    running: true,
+    port: 42110,
+    endpoint: 'http://127.0.0.1:42110/mcp',
+    token: 'qxm_t0ken',
+    exposed: [{ kind: 'workflow', id: 'gone' }],
+    exposeKnowledge: true,
+    error: null,
+    candidates: [
+      { kind: 'workflow', id: 'W', name: 'Report', toolName: 'workflow_report', enabled: true },
+    ],
+  };
+  async function open() {
+    void openThisComputer(TestBed.inject(Dialog));
+    await vi.waitFor(() => expect(text()).toContain('Abilities'));
+    await settle();
+  }
+  const ability = (id: string) => {
+    const box = document.querySelector<HTMLInputElement>(`[data-testid=capability-${id}]`);
+    if (!box) throw new Error(`There is no ability "${id}".`);
+    return box;
+  };
+  beforeEach(() => {
+    bridge.answer('mcp:serverStatus', () => OWN);
+    bridge.answer('mcp:packageStatus', () => ({ manageable: true, installed: true }));
+    bridge.answer('mcp:connect', () => ({ connected: true }));
+    bridge.answer('mcp:remove', (given) => given);
+  });
+
+  it('switches an ability on and off, and leaves the like server of the user alone', async () => {
+    const mine = { ...NOTES, id: 'mine', command: 'npx -y @modelcontextprotocol/server-memory' };
+    let servers = [mine];
+    bridge.answer('mcp:list', () => servers);
+    bridge.answer('mcp:upsert', (server) => {
+      servers = [mine, { ...mine, ...Object(server) }];
+      return servers[1];
+    });
+    await open();
+    expect(ability('memory').checked).toBe(false);
+    ability('memory').click();
+    await settle();
+    expect(shownToasts()[0]).toContain('Memory is on');
+    expect(ability('memory').checked).toBe(true);
+    ability('memory').click();
+    await settle();
+    expect(bridge.payloadsOf('mcp:remove')).toEqual([{ id: 'ability-memory' }]);
+  });
+
+  it('calls no ability on that cannot start, nor one without its folder', async () => {
+    bridge.answer('task:selectFolder', () => null);
+    await open();
+    ability('folder').click();
+    await settle();
+    expect(bridge.payloadsOf('mcp:upsert')).toEqual([]);
+    expect(ability('folder').checked).toBe(false);
+
+    bridge.answer('task:selectFolder', () => ({ path: '/home/ada' }));
+    bridge.answer('mcp:connect', () => {
+      throw new Error('The program "npx" was not found.');
+    });
+    ability('folder').click();
+    await settle();
+    expect(bridge.payloadsOf('mcp:upsert')).toMatchObject([{ arguments: ['/home/ada'] }]);
+    expect(shownToasts()).toEqual([
+      'A folder of yours needs attention: The program "npx" was not found.',
+    ]);
+  });
+
+  it('hides the token of its own server, and counts what it really offers', async () => {
+    await open();
+    expect(text()).toContain('1 tool offered');
+    expect(text()).not.toContain('qxm_t0ken');
+    await click('Show');
+    expect(text()).toContain('--header "Authorization: Bearer qxm_t0ken"');
+  });
+
+  it('shows what is when a change of its own server fails', async () => {
+    bridge.answer('mcp:serverConfigure', () => {
+      throw new Error('Choose a port between 1024 and 65535.');
+    });
+    await open();
+    await type('#own-server-port', '80');
+    await click('Save port');
+    expect(shownToasts()).toEqual([
+      'MCP server not updated: Choose a port between 1024 and 65535.',
+    ]);
+    expect(document.querySelector<HTMLInputElement>('#own-server-port')?.value).toBe('42110');
+    await click('Orvane MCP server');
+    const [offered] = document.querySelectorAll<HTMLInputElement>('li input:not(.qx-switch)');
+    offered?.click();
+    await settle();
+    expect(offered?.checked).toBe(false);
+  });
+
+  it('keeps the question of a server until its answer is good', async () => {
+    const question: McpElicitation = {
+      id: 'Q',
+      serverId: 'notes',
+      serverName: 'Notes',
+      remoteTaskId: null,
+      toolName: null,
+      status: 'pending',
+      message: 'Which folder?',
+      requestedSchema: { properties: { folder: { type: 'string' } } },
+      response: null,
+      createdAt: '2027-01-01T00:00:00.000Z',
+      resolvedAt: null,
+    };
+    bridge.answer('mcp:elicitations', () => [question]);
+    bridge.answer('mcp:resolveElicitation', () => {
+      throw new Error('MCP input field "folder" is too short.');
+    });
+    await open();
+    await type('qx-server-question input', 'x');
+    await click('Submit');
+    expect(text()).toContain('MCP input field "folder" is too short.');
+    bridge.answer('mcp:resolveElicitation', () => ({ ...question, status: 'accepted' }));
+    await click('Submit');
+    expect(bridge.payloadsOf('mcp:resolveElicitation').at(-1)).toEqual({
+      id: 'Q',
+      action: 'accept',
+      content: { folder: 'x' },
+    });
+    expect(text()).not.toContain('Which folder?');
   });
 });
