@@ -83,6 +83,16 @@ it('clears every category, and begins a new trail with that', async () => {
   expect(logBuffer.all().filter(({ message }) => /Could not c/.test(message))).toEqual([]);
 });
 
+it('clears connectors with what the user granted them', async () => {
+  const granted = ['mcp.oauth.v1.MC1', 'integration.oauth.tokens.v1.IN1'];
+  for (const key of [...granted, 'mcpServer.port']) settingsRepo.set(key, 'sealed');
+  await dataClearingService.clear(['workflows']);
+  expect(Object.keys(settingsRepo.pick(granted))).toHaveLength(2);
+  await dataClearingService.clear(['connectors']);
+  expect(settingsRepo.pick(granted)).toEqual({});
+  expect(settingsRepo.get('mcpServer.port')).toBe('sealed');
+});
+
 it('empties the other tables when one cannot be, but none when the disk fails', async () => {
   const id = sampleTask([]);
   getRawDb().exec(`ALTER TABLE assistant_messages RENAME TO elsewhere`);

@@ -15,6 +15,7 @@ import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { profileService } from '../core/profiles';
 import { getRawDb, withTransaction } from '../database/client';
+import { settingsRepo } from '../database/repos/settings-repo';
 import { vectorIndexService } from '../knowledge/vector-index-service';
 import { managedWorkspaces, removeWorkspaces } from './managed-workspaces';
 import { resumeSchedules, stopWork } from './stop-work';
@@ -106,7 +107,8 @@ function removeRows(cleared: readonly ClearCategoryId[]) {
   const removedRows: Record<string, number> = {};
   withTransaction(() => {
     for (const id of cleared) {
-      const { label, tables } = CLEAR_CATEGORIES[id];
+      const { label, tables, settings = [] } = CLEAR_CATEGORIES[id];
+      settings.forEach(settingsRepo.removeStartingWith);
       let rows = 0;
       for (const table of tables) {
         try {

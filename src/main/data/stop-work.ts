@@ -6,6 +6,7 @@ import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
 import { projectRepo } from '../database/repos/project-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskQueue } from '../engine/task-queue';
+import { managedOAuthService } from '../integrations/managed-oauth-service';
 import { mcpManager } from '../mcp/mcp-manager';
 import { projectSpecService } from '../projects/project-spec-service';
 import { schedulerService } from '../scheduler/scheduler-service';
@@ -20,7 +21,7 @@ const CHECK_EVERY_MS = 50;
 
 /** What works on the data of a category, and would write to it again. */
 const WORKERS: { readonly [Id in ClearCategoryId]?: () => Promise<void> } = {
-  connectors: () => mcpManager.disconnectAll(),
+  connectors: stopConnectors,
   projects: stopBuilds,
   tasks: stopTasks,
   triggers: async () => schedulerService.stop(),
@@ -34,6 +35,12 @@ export async function stopWork(categories: readonly ClearCategoryId[]): Promise<
 /** Schedules that could not be cleared are still there, and the user counts on them. */
 export function resumeSchedules(categories: readonly ClearCategoryId[]): void {
   if (categories.includes('triggers')) schedulerService.recover();
+}
+
+async function stopConnectors(): Promise<void> {
+  await mcpManager.disconnectAll();
+  // A sign-in that ends later would store what it was granted.
+  managedOAuthService.shutdown();
 }
 
 async function stopBuilds(): Promise<void> {

@@ -5,6 +5,8 @@ export interface ClearCategory {
   readonly description: string;
   /** Each before those that it refers to. */
   readonly tables: readonly string[];
+  /** How the keys of the settings begin that hold more of the same. */
+  readonly settings?: readonly string[];
   readonly removesFiles?: 'vector-index' | 'task-workspaces';
 }
 
@@ -29,6 +31,12 @@ export const CLEAR_CATEGORIES: Readonly<Record<ClearCategoryId, ClearCategory>> 
     label: 'Connectors & integrations',
     description: 'Saved API integrations and the MCP runtimes you connected.',
     tables: ['mcp_elicitations', 'mcp_durable_tasks', 'mcp_servers', 'api_integrations'],
+    settings: [
+      'mcp.oauth.',
+      'integration.oauth.',
+      'connector.provenance.',
+      'connector.webhook-template.',
+    ],
   },
   knowledge: {
     label: 'Knowledge',

@@ -26,6 +26,11 @@ export const settingsRepo = {
   },
 
   remove: (key: string): void => void getDb().delete(settings, { key }),
+
+  removeStartingWith: (beginning: string): void =>
+    void getRawDb()
+      .prepare('DELETE FROM settings WHERE substr(key, 1, ?) = ?')
+      .run(beginning.length, beginning),
 };
 
 function toRecord(rows: readonly { key: string; value: string }[]): Record<string, string> {
