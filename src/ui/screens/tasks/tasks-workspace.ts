@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
+import { drawInParts } from '../../kit/list/draw-in-parts';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { TabDirective, TabsDirective } from '../../kit/tabs/tabs';
 import { TaskDraft } from './create/task-draft';
@@ -55,6 +56,8 @@ const TAB_KEY = 'tasks-workspace-tab';
 })
 export default class TasksWorkspaceComponent {
   protected readonly tab = signal<Tab>('tasks');
+  /** The head of the page is drawn first, then the list: the window answers between them. */
+  protected readonly drawnParts = drawInParts(1, (count) => count === 2);
   protected readonly list = viewChild(TasksListComponent);
   protected readonly triggers = viewChild(TriggersPanelComponent);
 
