@@ -16,6 +16,7 @@ it.each([
     ['SRC/App.py', 'Dockerfile', 'package.json'],
   ],
   ['`specs/01.json` `README.md` `../secret.py` `C:/x/a.py` app.py', []],
+  ['## Files\n- `src/main.cpp`', ['src/main.cpp']],
   ['## Files\n- `.env`\n- `secrets/key.json`\n- `src/a.ts`', ['src/a.ts']],
 ])('%j is to write %j', (content, paths) => {
   expect(extractExpectedPaths(content).map(({ path }) => path)).toEqual(paths);

@@ -14,7 +14,7 @@ const MAX_EXPECTED_PATHS = 100;
 const DELIVERABLES = /\b(?:files?|deliverables?|expected outputs?)\b/i;
 
 export const IMPLEMENTATION_FILE_RE =
-  /\.(?:[cm]?[jt]sx?|json|ya?ml|toml|xml|properties|gradle|kts|java|kt|py|go|rs|cs|php|rb|sql|graphql|proto|html?|css|s[ac]ss|less|vue|svelte|sh|ps1|dockerfile|env|gitignore)$/i;
+  /\.(?:[cm]?[jt]sx?|json|ya?ml|toml|xml|properties|gradle|kts|java|kt|py|go|rs|cs|php|rb|sql|graphql|proto|html?|css|s[ac]ss|less|vue|svelte|sh|ps1|dockerfile|env|gitignore|c|cc|cpp|cxx|h|hpp|swift|dart|scala|lua|exs?|tf)$/i;
 const IMPLEMENTATION_NAMES: readonly string[] = [
   'dockerfile',
   'makefile',

@@ -20,7 +20,7 @@ it('adds the files that a spec lacks before its requirements', () => {
 it.each([
   ['Users go back to the page', ['src/user-login.ts']],
   ['A service written in Go', ['internal/user-login/user-login.go']],
-  ['A React app with tests in quality', ['src/features/user-login/user-login.test.tsx']],
+  ['Flask, with tests', ['src/user_login.py', 'tests/test_user_login.py']],
   ['Flask', ['src/user_login.py']],
   ['plain javascript', ['src/user-login.html', 'src/user-login.css', 'src/user-login.js']],
   [
@@ -34,6 +34,12 @@ it.each([
   ],
 ])('%s: %j', (context, paths) => {
   expect(inferImplementationPaths(context, 'User Login', 'com/shop')).toEqual(paths);
+});
+
+it('gives specs about tests nothing but tests', () => {
+  expect(inferImplementationPaths('A React app', 'Login tests', '')).toEqual([
+    'src/features/login-tests/login-tests.test.tsx',
+  ]);
 });
 
 it('keeps to the package of the Java sources that are there', async () => {

@@ -128,6 +128,8 @@ const STACKS: readonly Stack[] = [
   },
 ];
 
+const TESTS = ['tests?', 'testing'];
+
 export function inferImplementationPaths(
   context: string,
   title: string,
@@ -139,10 +141,15 @@ export function inferImplementationPaths(
     slug: fileSlug(title),
     className: pascalCase(title) || 'Feature',
     javaRoot,
-    isTest: mentions('test', 'testing', 'quality', 'verification', 'qa'),
     mentions,
   };
-  return [...(STACKS.find(({ isMeant }) => isMeant(text))?.paths(names) ?? [])];
+  const stack = STACKS.find(({ isMeant }) => isMeant(text));
+  const pathsOf = (isTest: boolean) => stack?.paths({ ...names, isTest }) ?? [];
+  if (mentionsOf(title.toLowerCase())(...TESTS, 'quality', 'verification', 'qa')) {
+    return [...pathsOf(true)];
+  }
+  // Most specs want to be tested, but few are about nothing else.
+  return [...new Set([...pathsOf(false), ...(mentions(...TESTS) ? pathsOf(true) : [])])];
 }
 
 function javaPaths({ slug, className, javaRoot, isTest, mentions }: Names): string[] {
