@@ -201,7 +201,7 @@ export class FormRuntimeComponent {
       : this.element.querySelector(`[${attribute}="${CSS.escape(value)}"]`);
   }
 
-  /** A new step begins at its top, with its first field. */
+  /** A new step begins at its top: the next Tab leads to its first field. */
   private showTop(): void {
     this.afterDrawing(() => {
       const step = this.element.querySelector<HTMLElement>('.form');

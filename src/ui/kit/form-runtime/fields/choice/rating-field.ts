@@ -44,7 +44,7 @@ import { FieldDirective } from '../../field-control';
 
     .active {
       color: var(--qx-data-warning);
-      fill: currentcolor;
+      --qx-icon-fill: currentcolor;
     }
 
     /* As the pointer moves, the stars show what a click would choose. */
