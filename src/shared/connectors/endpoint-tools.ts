@@ -79,7 +79,7 @@ export function toolForEndpoint(
     name,
     description: description?.trim() || endpoint.name || `${method} ${path}`,
     inputSchema: inputSchema(endpoint, parameters, bodyArguments),
-    permission: METHOD_PERMISSIONS[method] ?? 'write',
+    permission: methodPermission(method),
     transport: 'http',
     http: {
       endpointId: id,
@@ -93,12 +93,16 @@ export function toolForEndpoint(
   };
 }
 
-const METHOD_PERMISSIONS: Readonly<Partial<Record<ApiMethod, ToolPermission>>> = {
+const METHOD_PERMISSIONS: Readonly<Partial<Record<string, ToolPermission>>> = {
   GET: 'read',
   HEAD: 'read',
   OPTIONS: 'read',
   DELETE: 'destructive',
 };
+
+/** What a request may do to the data of its API. */
+export const methodPermission = (method: string): ToolPermission =>
+  METHOD_PERMISSIONS[method] ?? 'write';
 
 const hasBody = ({ bodyTemplate }: ApiEndpoint) => Boolean(bodyTemplate?.trim());
 

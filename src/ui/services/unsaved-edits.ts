@@ -37,6 +37,13 @@ export class UnsavedEdits {
     return () => this.holder.update((now) => (now === holder ? undefined : now));
   }
 
+  /** For a dialog. After it, the screen behind it holds its own edits again. */
+  holdInFront(holder: EditsHolder): () => void {
+    const behind = this.holder();
+    this.holder.set(holder);
+    return () => this.holder.update((now) => (now === holder ? behind : now));
+  }
+
   /** Whoever goes on while the question is open gets the same answer. */
   mayGoTo(url: string): boolean | Promise<boolean> {
     const holder = this.holder();

@@ -72,7 +72,7 @@ test.each<[object, string[]]>([
   [{ baseUrl: 'http://me@api.example.com' }, ['HTTPS', 'embed credentials']],
   [{ baseUrl: 'https://api.example.com/v1?' }, ['may not contain a query']],
   [{ baseUrl: 'https://other.example' }, ['explicitly include the baseUrl hostname']],
-  [{ baseUrl: 'nowhere', ...posting }, ['Invalid URL']],
+  [{ baseUrl: 'nowhere', ...posting }, ['Write a whole address']],
   [{ operations: [listing, listing] }, ['operations.1.id: Duplicate operation id: list-items.']],
   [posting, ['GET is not declared in connector permissions.']],
   [inOperation({ bodyTemplate: '  ' }), []],

@@ -45,11 +45,20 @@ export const TEMPLATE_TOKEN = /\{\{([^}]*)\}\}/g;
 /** A manifest comes from a stranger: it may not ask for secrets, in whatever way they are written. */
 const ALLOWED_TOKEN = /^(?:input|(?:input|results)\.[^{]*)$/;
 
+/** The tokens in a text that read something else than the step's input and earlier results. */
+export const refusedTokensOf = (written: string): string[] =>
+  [...written.matchAll(TEMPLATE_TOKEN)]
+    .map(([, inner = '']) => inner.trim())
+    .filter((token) => !ALLOWED_TOKEN.test(token));
+
 /** Addresses are read without these characters. */
 const DROPPED_FROM_ADDRESSES = /[\t\r\n]/g;
 
 /** Leads to another host, or out of the base address. */
 const LEADS_AWAY = /^(?!\/)|^[/\\]{2}|[/\\](?:\.|%2e){1,2}(?=[/\\?#]|$)/i;
+
+export const leadsOutOfBase = (path: string): boolean =>
+  LEADS_AWAY.test(path.replace(DROPPED_FROM_ADDRESSES, ''));
 
 const CREDENTIAL_HEADERS: ReadonlySet<string> = new Set([
   'authorization',
@@ -128,7 +137,7 @@ function validateOperation(operation: ConnectorOperation, place: Place, faults: 
   const { method, path, query, headers, bodyTemplate, pagination } = operation;
   const { pathParameters = [], cookies = [] } = operation;
   const report = reporter(faults);
-  if (LEADS_AWAY.test(path.replace(DROPPED_FROM_ADDRESSES, ''))) {
+  if (leadsOutOfBase(path)) {
     report(
       [...place, 'path'],
       'Operation paths must be absolute-path references without traversal.',
@@ -156,9 +165,7 @@ function validateOperation(operation: ConnectorOperation, place: Place, faults: 
 
   const values = [...query, ...headers, ...pathParameters, ...cookies].map(({ value }) => value);
   for (const written of [path, bodyTemplate, ...values]) {
-    for (const [, inner = ''] of written.matchAll(TEMPLATE_TOKEN)) {
-      const token = inner.trim();
-      if (ALLOWED_TOKEN.test(token)) continue;
+    for (const token of refusedTokensOf(written)) {
       report(
         place,
         `Template token "${token}" is not allowed. Connectors may read only input.* and results.*.`,

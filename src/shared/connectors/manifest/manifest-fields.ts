@@ -10,8 +10,8 @@ import { API_AUTH_TYPES } from '#shared/records/integration';
 writeSchemasWith(z);
 
 const text = (most: number) => z.string().max(most);
-const filled = (most: number) => text(most).min(1);
-const address = z.url();
+const filled = (most: number) => text(most).min(1, 'This is missing.');
+const address = z.url('Write a whole address, as in https://api.example.com.');
 const version = z.string().regex(/^\d+\.\d+\.\d+$/, 'Write a version as 1.2.3.');
 const localId = text(80).regex(
   /^[a-z][a-z0-9-]*$/,
@@ -125,8 +125,8 @@ export const manifestFieldsSchema = z.strictObject({
   description: text(2000).default(''),
   baseUrl: address,
   permissions: z.strictObject({
-    hosts: z.array(filled(253)).min(1).max(10),
-    methods: z.array(z.enum(API_METHODS)).min(1),
+    hosts: z.array(filled(253)).min(1, 'Name the hosts that it calls.').max(10),
+    methods: z.array(z.enum(API_METHODS)).min(1, 'Name the request types that it uses.'),
   }),
   auth: z
     .strictObject({
@@ -140,7 +140,7 @@ export const manifestFieldsSchema = z.strictObject({
   lifecycle: connectorLifecycleSchema.optional(),
   advisories: z.array(connectorAdvisorySchema).max(100).default([]),
   signature: signatureSchema.optional(),
-  operations: z.array(operationSchema).min(1).max(100),
+  operations: z.array(operationSchema).min(1, 'Add at least one action.').max(100),
 });
 
 /** What a publisher says about an API, complete with its defaults. */

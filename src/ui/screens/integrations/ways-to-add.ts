@@ -1,6 +1,8 @@
+import { Dialog } from '@angular/cdk/dialog';
 import type { Injector } from '@angular/core';
 
 import type { IconName } from '../../kit/icon/icons';
+import { openConnectorBuilder } from './builder/open-connector-builder';
 import { ConnectorInstallation } from './install/connector-installation';
 import { ApiConnectorList } from './list/api-connector-list';
 import { DatabaseConnectorList } from './list/database-connector-list';
@@ -40,6 +42,13 @@ export const WAYS_TO_ADD: readonly WayToAdd[] = [
     open: (page) => page.get(McpServerList).create(),
   },
   {
+    id: 'builder',
+    icon: 'puzzle',
+    title: 'Connector builder…',
+    line: 'Draft, certify and sign a connector that others can install',
+    open: buildConnector,
+  },
+  {
     id: 'registry',
     icon: 'download',
     title: 'Install from a registry…',
@@ -47,3 +56,8 @@ export const WAYS_TO_ADD: readonly WayToAdd[] = [
     open: (page) => page.get(ConnectorInstallation).start(),
   },
 ];
+
+async function buildConnector(page: Injector): Promise<void> {
+  const hasInstalled = await openConnectorBuilder(page.get(Dialog));
+  if (hasInstalled) await page.get(ApiConnectorList).refresh();
+}
