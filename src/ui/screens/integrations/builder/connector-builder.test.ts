@@ -60,7 +60,10 @@ describe('the connector builder', () => {
     await TestBed.inject(ApplicationRef).whenStable();
   };
   async function open(manifestText?: string) {
-    const closed = openConnectorBuilder(TestBed.inject(Dialog), manifestText ? { manifestText } : {});
+    const closed = openConnectorBuilder(
+      TestBed.inject(Dialog),
+      manifestText ? { manifestText } : {},
+    );
     await settle();
     return { closed };
   }
@@ -111,7 +114,10 @@ describe('the connector builder', () => {
     await click('Edit manifest JSON (advanced)');
     const raw = document.querySelector<HTMLTextAreaElement>('[aria-label="Manifest JSON"]');
     expect(JSON.parse(raw?.value ?? '')).toMatchObject({
-      operations: [{ id: 'second', name: 'Changed' }, { id: 'third', name: 'Third' }],
+      operations: [
+        { id: 'second', name: 'Changed' },
+        { id: 'third', name: 'Third' },
+      ],
     });
   });
 
@@ -146,9 +152,7 @@ describe('the connector builder', () => {
         trustPublisher: true,
       },
     ]);
-    expect(shownToasts().at(-1)).toBe(
-      'Connector Installed: 3 certified operation(s) are ready.',
-    );
+    expect(shownToasts().at(-1)).toBe('Connector Installed: 3 certified operation(s) are ready.');
     await click('Close');
     await click('Close and discard');
     expect(await closed).toBe(true);

@@ -9,11 +9,7 @@ import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import type { Change } from '../../../../services/editing/record-editing';
 import type { DraftPair } from '../../editor/connector-draft';
 import { PairRowsComponent } from '../../editor/pair-rows';
-import {
-  type ActionForm,
-  methodAllowsBody,
-  methodAllowsPagination,
-} from '../manifest/action';
+import { type ActionForm, methodAllowsBody, methodAllowsPagination } from '../manifest/action';
 import { BLANK_PAGINATION, type PaginationForm } from '../manifest/pagination';
 import { optionsOf } from './labels';
 import { TextFieldComponent } from './text-field';

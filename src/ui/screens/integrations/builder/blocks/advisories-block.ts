@@ -46,8 +46,7 @@ export class AdvisoriesBlockComponent extends ManifestListBlock<AdvisoryForm> {
       index,
       {
         title: `Withdraw advisory ${id}?`,
-        message:
-          'People who already installed this connector will stop being warned about it.',
+        message: 'People who already installed this connector will stop being warned about it.',
         confirmText: 'Withdraw advisory',
       },
       'Not Withdrawn',

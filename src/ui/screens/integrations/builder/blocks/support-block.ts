@@ -71,9 +71,7 @@ import { TextFieldComponent } from './text-field';
         } @else {
           <span
             class="qx-badge"
-            [class]="
-              connector.lifecycleStatus === 'revoked' ? 'qx-tone-danger' : 'qx-tone-warning'
-            "
+            [class]="connector.lifecycleStatus === 'revoked' ? 'qx-tone-danger' : 'qx-tone-warning'"
             >{{ lifecycleLabel(connector.lifecycleStatus) }}</span
           >
         }

@@ -7,7 +7,14 @@ import { API_METHODS } from '#shared/records/api-endpoint';
 import { plainText, recordOf } from '#shared/workflow/json-value';
 
 import type { DraftPair } from '../../editor/connector-draft';
-import { changeManifest, listOf, methodOf, slugOf, syncPermissions, withEntry } from './manifest-text';
+import {
+  changeManifest,
+  listOf,
+  methodOf,
+  slugOf,
+  syncPermissions,
+  withEntry,
+} from './manifest-text';
 import { type PaginationForm, buildPagination, paginationToForm } from './pagination';
 
 /** One request that a connector can make. */
@@ -89,9 +96,7 @@ export function checkActionForm(form: ActionForm, taken: ReadonlySet<string>): v
   }
   if (taken.has(form.id)) throw new Error(`Another action already uses the id "${form.id}".`);
   if (!path.startsWith('/')) {
-    throw new Error(
-      'The address must start with "/" — it is added to the connector\'s base URL.',
-    );
+    throw new Error('The address must start with "/" — it is added to the connector\'s base URL.');
   }
   if (leadsOutOfBase(path)) {
     throw new Error("The address may not step outside the connector's base URL.");

@@ -32,7 +32,13 @@ const trigger = (changes: Partial<ReturnType<typeof webhookToForm>>) =>
 const advisory = (changes: Partial<ReturnType<typeof advisoryToForm>>) =>
   applyAdvisoryForm(
     SHOP,
-    { ...advisoryToForm(undefined), id: 'A-1', summary: 'Leaks.', affectedVersions: '*', ...changes },
+    {
+      ...advisoryToForm(undefined),
+      id: 'A-1',
+      summary: 'Leaks.',
+      affectedVersions: '*',
+      ...changes,
+    },
     null,
   );
 const paging = (changes: object) => ({
@@ -62,7 +68,10 @@ describe('the forms of a connector manifest', () => {
         ...actionToForm(undefined),
         name: 'List items',
         path: '/items',
-        query: [{ key: 'state', value: '{{ input.state }}' }, { key: '', value: '' }],
+        query: [
+          { key: 'state', value: '{{ input.state }}' },
+          { key: '', value: '' },
+        ],
         ...paging({ pageSizeParameter: 'size', pageSize: '50' }),
       },
       null,
@@ -76,7 +85,12 @@ describe('the forms of a connector manifest', () => {
     });
     text = applyAdvisoryForm(
       text,
-      { ...advisoryToForm(undefined), id: 'A-1', summary: 'Leaks.', affectedVersions: '0.9.0 0.9.0' },
+      {
+        ...advisoryToForm(undefined),
+        id: 'A-1',
+        summary: 'Leaks.',
+        affectedVersions: '0.9.0 0.9.0',
+      },
       null,
     );
     expect(connectorManifestSchema.parse(read(text))).toMatchObject({
@@ -84,7 +98,10 @@ describe('the forms of a connector manifest', () => {
       permissions: { hosts: ['api.example.com'], methods: ['GET'] },
       auth: { oauth2: { scopes: ['read', 'write'] } },
       operations: [
-        { id: 'list-items', pagination: { start: 1, pageSize: 50, maxPages: 20, maxItems: 10_000 } },
+        {
+          id: 'list-items',
+          pagination: { start: 1, pageSize: 50, maxPages: 20, maxItems: 10_000 },
+        },
       ],
       advisories: [{ affectedVersions: ['0.9.0'] }],
     });
@@ -106,7 +123,12 @@ describe('the forms of a connector manifest', () => {
   });
 
   it('keep what an import knows of a parameter, and lose what a request type cannot have', () => {
-    const ids = { key: 'ids', value: '{{ input.ids }}', valueType: 'array', explode: false } as const;
+    const ids = {
+      key: 'ids',
+      value: '{{ input.ids }}',
+      valueType: 'array',
+      explode: false,
+    } as const;
     const operation = { ...listing, method: 'POST', query: [ids], bodyTemplate: '{}', cookies: [] };
     const text = JSON.stringify({ ...shop, operations: [operation] });
     const form = { ...actionToForm(operation), method: 'GET', name: 'Find' };
@@ -145,11 +167,17 @@ describe('the forms of a connector manifest', () => {
     ['Give every query parameter a name', () => action({ query: [{ key: '', value: '1' }] })],
     ['applies only to actions that read', () => action({ method: 'POST', ...paging({}) })],
     ['together, or leave both blank', () => action(paging({ pageSize: '5' }))],
-    ['Maximum pages must be a whole number from 1 to 50.', () => action(paging({ maxPages: '51' }))],
+    [
+      'Maximum pages must be a whole number from 1 to 50.',
+      () => action(paging({ maxPages: '51' })),
+    ],
     ['The path to the next cursor', () => action(paging({ type: 'cursor' }))],
     ['has to travel somewhere', () => signIn({ type: 'api-key' })],
     ['Enter the sign-in address', () => signIn({ type: 'oauth2', clientId: 'me' })],
-    ['The token address must use https', () => signIn({ ...browser, tokenUrl: 'http://a.example' })],
+    [
+      'The token address must use https',
+      () => signIn({ ...browser, tokenUrl: 'http://a.example' }),
+    ],
     [
       'points at a local or private address',
       () => signIn({ ...browser, authorizationUrl: 'https://192.168.0.1' }),
@@ -163,7 +191,10 @@ describe('the forms of a connector manifest', () => {
       'at most 20 fields',
       () =>
         trigger({
-          payloadPaths: Array.from({ length: 21 }, (_, index) => ({ key: `f${index}`, value: 'a' })),
+          payloadPaths: Array.from({ length: 21 }, (_, index) => ({
+            key: `f${index}`,
+            value: 'a',
+          })),
         }),
     ],
     ['"1.0" is not a version number like 1.2.3.', () => advisory({ fixedVersion: '1.0' })],

@@ -1,5 +1,11 @@
 import { API_METHODS } from '#shared/records/api-endpoint';
-import { type JsonRecord, isRecord, parseJson, plainText, recordOf } from '#shared/workflow/json-value';
+import {
+  type JsonRecord,
+  isRecord,
+  parseJson,
+  plainText,
+  recordOf,
+} from '#shared/workflow/json-value';
 
 const toText = (manifest: JsonRecord) => JSON.stringify(manifest, null, 2);
 

@@ -59,9 +59,7 @@ export function buildPagination(
   const pageSizeParameter = form.pageSizeParameter.trim();
   const hasSize = form.pageSize.trim() !== '';
   if (hasSize !== (pageSizeParameter !== '')) {
-    throw new Error(
-      'Set the page-size parameter and the page size together, or leave both blank.',
-    );
+    throw new Error('Set the page-size parameter and the page size together, or leave both blank.');
   }
   const start = wholeNumber(form.start, 'The first page number', 0, 1_000_000, 1);
   if (!hasSize) return { type: 'page', start, ...shared };
@@ -85,7 +83,5 @@ function wholeNumber(
   if (!written.trim()) return usual;
   const number = /^\d+$/.test(written.trim()) ? Number(written) : NaN;
   if (number >= least && number <= most) return number;
-  throw new Error(
-    `${label} must be a whole number from ${least} to ${most.toLocaleString('en')}.`,
-  );
+  throw new Error(`${label} must be a whole number from ${least} to ${most.toLocaleString('en')}.`);
 }
