@@ -126,11 +126,9 @@ export class CollectionFiltersComponent<Item> {
     { id: 'list', icon: 'list', label: 'Table' },
   ] as const;
   protected readonly fields = computed(() =>
-    Object.entries(this.list().options.filters).map(([name, filter]) => ({
-      name,
-      filter,
-      options: this.optionsOf(filter),
-    })),
+    Object.entries(this.list().options.filters)
+      .filter(([, filter]) => filter.kind !== 'choice' || !filter.asChips)
+      .map(([name, filter]) => ({ name, filter, options: this.optionsOf(filter) })),
   );
 
   focus(): void {

@@ -22,6 +22,8 @@ export type CollectionFilter<Item> =
         | readonly SelectOption<string>[]
         | ((records: readonly Item[]) => readonly SelectOption<string>[]);
       readonly matches: (record: Item, choice: string) => boolean;
+      /** `qx-filter-chips` shows the choices, in a row of their own. */
+      readonly asChips?: true;
     }
   | {
       readonly kind: 'day';

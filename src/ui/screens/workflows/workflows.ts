@@ -3,6 +3,7 @@ import { Router, RouterLink } from '@angular/router';
 
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 
+import { RunsButtonComponent } from '../../kit/activity/history/runs-button';
 import { AiAvailabilityDirective } from '../../kit/ai/ai-availability';
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
 import { CollectionComponent } from '../../kit/collection/collection-view';
@@ -16,13 +17,13 @@ import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { MomentPipe } from '../../kit/time/moment';
 import { SyncRefreshService } from '../../services/sync-refresh';
+import { WorkflowStore } from '../../services/workflow-store';
 import { openStepDefaults } from '../settings/step-defaults/open-step-defaults';
 import { NewWorkflows } from './list/new-workflows';
 import { WorkflowCardComponent } from './list/workflow-card';
 import { categoryOf } from './list/workflow-filters';
 import { WorkflowListView } from './list/workflow-list-view';
 import { WorkflowRowActions } from './list/workflow-row-actions';
-import { WorkflowRunsButtonComponent } from './list/workflow-runs-button';
 
 /** What is wanted now and then. */
 const MORE_ITEMS: readonly ActionMenuItem[] = [
@@ -46,9 +47,9 @@ const MORE_ITEMS: readonly ActionMenuItem[] = [
     PageHeaderComponent,
     RefreshButtonComponent,
     RouterLink,
+    RunsButtonComponent,
     StatusBadgeComponent,
     WorkflowCardComponent,
-    WorkflowRunsButtonComponent,
   ],
   providers: [NewWorkflows, WorkflowListView, WorkflowRowActions],
   templateUrl: './workflows.html',
@@ -58,6 +59,7 @@ export default class WorkflowsComponent {
   protected readonly view = inject(WorkflowListView);
   protected readonly actions = inject(WorkflowRowActions);
   protected readonly additions = inject(NewWorkflows);
+  protected readonly store = inject(WorkflowStore);
 
   private readonly router = inject(Router);
 

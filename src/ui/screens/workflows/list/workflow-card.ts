@@ -1,19 +1,21 @@
-import { Component, computed, input } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
+import { RunsButtonComponent } from '../../../kit/activity/history/runs-button';
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { IconComponent } from '../../../kit/icon/icon';
 import { momentText } from '../../../kit/time/moment-text';
+import { WorkflowStore } from '../../../services/workflow-store';
 import { categoryOf } from './workflow-filters';
-import { WorkflowRunsButtonComponent } from './workflow-runs-button';
+import { WorkflowRowActions } from './workflow-row-actions';
 
 /** A workflow of the grid. All of it leads to the editor, except for its buttons. */
 @Component({
   selector: 'qx-workflow-card',
-  imports: [IconComponent, RouterLink, StatusBadgeComponent, WorkflowRunsButtonComponent],
+  imports: [IconComponent, RouterLink, RunsButtonComponent, StatusBadgeComponent],
   template: `
     @let item = workflow();
     <header>
@@ -46,7 +48,14 @@ import { WorkflowRunsButtonComponent } from './workflow-runs-button';
         </div>
         <div>
           <dt>Runs</dt>
-          <dd><qx-workflow-runs-button [workflow]="item" /></dd>
+          <dd>
+            <qx-runs-button
+              history="Execution history"
+              [name]="item.name"
+              [runs]="store.statsFor(item.id)"
+              (open)="actions.openRunHistory(item)"
+            />
+          </dd>
         </div>
         <div>
           <dt>Updated</dt>
@@ -58,6 +67,9 @@ import { WorkflowRunsButtonComponent } from './workflow-runs-button';
   styleUrl: './workflow-card.css',
 })
 export class WorkflowCardComponent {
+  protected readonly store = inject(WorkflowStore);
+  protected readonly actions = inject(WorkflowRowActions);
+
   readonly workflow = input.required<WorkflowSummary>();
 
   protected readonly category = computed(() => categoryOf(this.workflow()));

@@ -1,0 +1,67 @@
+import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
+import { Component, ElementRef, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+
+import type { AppDefinition } from '#shared/records/app';
+
+import { FormRuntimeComponent } from '../../../kit/form-runtime/form-runtime';
+import type { FormRunPayload } from '../../../kit/form-runtime/form-session';
+import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { AppRunSessionService } from '../../../services/app-run-session';
+import { AppAvatarComponent } from '../list/app-avatar';
+import { RunProgressComponent } from './run-progress';
+import { RunResultComponent } from './run-result';
+
+/** An app at work: its form, and what comes of it. */
+@Component({
+  selector: 'qx-app-run-dialog',
+  imports: [
+    AppAvatarComponent,
+    FormRuntimeComponent,
+    IconButtonComponent,
+    IconComponent,
+    RunProgressComponent,
+    RunResultComponent,
+  ],
+  providers: [AppRunSessionService],
+  host: { class: 'qx-dialog', '[class.has-result]': 'hasResult()', '[class.wide]': 'isWide()' },
+  templateUrl: './app-run-dialog.html',
+  styleUrl: './app-run-dialog.css',
+})
+export class AppRunDialogComponent {
+  protected readonly app = inject<AppDefinition>(DIALOG_DATA);
+  protected readonly session = inject(AppRunSessionService);
+  private readonly dialog = inject(DialogRef);
+  private readonly router = inject(Router);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  /** Such forms have a place of their own for the result. */
+  private readonly showsItself = ['split', 'workbench'].includes(this.app.formLayout?.mode ?? '');
+  protected readonly hasResult = computed(
+    () => !this.showsItself && this.app.previewMode !== 'none',
+  );
+  protected readonly isWide = computed(() => this.showsItself);
+  protected readonly document = computed(() =>
+    this.showsItself ? this.session.result()?.documents[0] : undefined,
+  );
+
+  constructor() {
+    void this.session.attach(this.app);
+  }
+
+  protected async start({ values, attachments }: FormRunPayload): Promise<void> {
+    if (!(await this.session.start(values, attachments))) return;
+    // In a narrow window it stands below the form.
+    this.element.querySelector('.outcome')?.scrollIntoView({ block: 'nearest' });
+  }
+
+  protected async openTask(id: string): Promise<void> {
+    this.close();
+    await this.router.navigate(['/tasks', id]);
+  }
+
+  protected close(): void {
+    this.dialog.close();
+  }
+}
