@@ -96,7 +96,7 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     await writeSql(connection, "INSERT INTO kept VALUES (1, 'one'), (2, 'two')");
   });
   afterAll(async () => {
-    closeAllSessions();
+    await closeAllSessions();
     await server?.stop();
   });
 
@@ -146,6 +146,15 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(await notes()).toBe(2);
   });
 
+  it.skipIf(!test.running)('leaves no server working when all sessions close', async () => {
+    const count = async () => (await readSql(connection, test.running ?? '')).rows[0]?.['n'];
+    const failure = expect(runReadOnlyQuery(connection, test.endless)).rejects.toThrow();
+    await vi.waitFor(async () => expect(await count()).toBe(1));
+    await closeAllSessions();
+    await failure;
+    await vi.waitFor(async () => expect(await count()).toBe(0));
+  });
+
   it.skipIf(!test.hiddenWrite)('refuses changes that hide in a read', async () => {
     const [create = '', call = ''] = test.hiddenWrite ?? [];
     await writeSql(connection, create, [], { foreign: true });
@@ -162,7 +171,7 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     await writeSql(connection, 'BEGIN', [], { foreign: true });
     const added = await writeSql(connection, "INSERT INTO kept VALUES (3, 'three')");
     expect(added.affectedRows).toBe(1);
-    closeAllSessions();
+    await closeAllSessions();
     expect(await notes()).toBe(3);
     const removed = await writeSql(connection, 'DELETE FROM kept WHERE id = 3');
     expect(removed.affectedRows).toBe(1);

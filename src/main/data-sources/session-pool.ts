@@ -24,6 +24,24 @@ export interface SessionUse {
   readonly leavesTraces?: boolean;
 }
 
+/** Sessions that work for somebody. */
+const busy = new Set<DatabaseSession>();
+const stopping = new Map<DatabaseSession, Promise<void>>();
+
+/** Asks once. A server works on for clients that have gone, unless it is told. */
+function stopStatement(session: DatabaseSession): Promise<void> {
+  const asked = stopping.get(session);
+  if (asked) return asked;
+  const heard = session
+    .cancel()
+    .catch((error: unknown) => {
+      log.debug('A database did not take the request to stop', { error });
+    })
+    .finally(() => stopping.delete(session));
+  stopping.set(session, heard);
+  return heard;
+}
+
 /** The sessions with one database as one user. A session serves one caller, and only while it is sound. */
 class SessionPool {
   readonly #connection: ResolvedDatabaseConnection;
@@ -49,6 +67,7 @@ class SessionPool {
     let sound = false;
     try {
       session = await this.#session(signal);
+      busy.add(session);
       const running = work(session);
       try {
         const result = await unlessInterrupted(running, { signal, tooLate: this.#tooLate });
@@ -56,20 +75,20 @@ class SessionPool {
         return result;
       } catch (error) {
         if (isQueryInterruption(error)) {
-          const stopping = session.cancel().catch((reason: unknown) => {
-            log.debug('A database did not take the request to stop', { error: reason });
-          });
+          const heard = stopStatement(session);
           if (writes) return await this.#outcome(running, error);
           // The session stays open until the server has heard that it may stop.
           const stopped = session;
+          busy.delete(session);
           session = undefined;
-          void Promise.race([stopping, delay(STOP_ANSWER_MS, undefined, { ref: false })]).then(() =>
+          void Promise.race([heard, delay(STOP_ANSWER_MS, undefined, { ref: false })]).then(() =>
             stopped.close(),
           );
         } else if (writes && session.ended) throw this.#uncertain(error);
         throw error;
       }
     } finally {
+      if (session) busy.delete(session);
       if (session && sound && !this.#closed && !session.ended) this.#idle.add(session);
       else session?.close();
       this.#leave();
@@ -184,8 +203,11 @@ export function closeSessionsOf(connection: ResolvedDatabaseConnection): void {
   if (pool) forget(pool);
 }
 
-export function closeAllSessions(): void {
+/** Resolves once no database works for Orvane any more. */
+export async function closeAllSessions(): Promise<void> {
   for (const pool of pools.values()) forget(pool);
+  for (const session of busy) void stopStatement(session);
+  await Promise.all(stopping.values());
 }
 
 function forget(pool: SessionPool): void {

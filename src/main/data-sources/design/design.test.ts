@@ -31,9 +31,9 @@ useWorkerPrograms(folder, { ai: './ai/entry.ts', sqlite: 'sqlite/entry.ts' });
 
 let server: ModelServer;
 beforeAll(async () => void (server = await startModelServer({ answer: answerAsTrialModel })));
-afterAll(() => {
+afterAll(async () => {
   server.stop();
-  closeAllSessions();
+  await closeAllSessions();
 });
 
 const KEY = { name: 'id', type: 'integer', primaryKey: true, autoIncrement: true };
@@ -185,7 +185,7 @@ it.each(SERVERS.filter(({ here }) => here))(
         rowsInserted: rows,
       });
     } finally {
-      closeAllSessions();
+      await closeAllSessions();
       await database.stop();
     }
   },

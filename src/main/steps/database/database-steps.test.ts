@@ -21,8 +21,8 @@ const filePath = join(folder, 'shop.db');
 const connect = (readOnly: boolean) =>
   databaseSourceService.upsert({ id: 'shop', name: 'Shop', engine: 'sqlite', filePath, readOnly });
 
-beforeEach(() => {
-  closeAllSessions();
+beforeEach(async () => {
+  await closeAllSessions();
   const file = new DatabaseSync(filePath);
   file.exec('DROP TABLE IF EXISTS orders; CREATE TABLE orders (id INTEGER PRIMARY KEY, note)');
   file.close();
