@@ -31,6 +31,13 @@ export interface WorkspaceLook {
 /** The files that are the output of work, by their paths, each with a fingerprint of its contents. */
 export type WorkspaceOutputState = ReadonlyMap<string, string>;
 
+/** A file as it was, by its path below the root. */
+export interface ManifestEntry {
+  readonly path: string;
+  readonly sizeBytes: number;
+  readonly fingerprint: string;
+}
+
 /**
  * Questions about whole folders: answering them can take long, and grows with what users keep there.
  */
@@ -53,6 +60,40 @@ export interface ScanCalls {
     result: WorkspaceLook;
   };
   outputState: { input: { readonly root: string }; result: WorkspaceOutputState };
+  /**
+   * The same files as a list in JSON (`ManifestEntry`), sorted by their paths. That of many files is
+   * long: only who needs its entries should parse it.
+   */
+  manifest: {
+    input: {
+      readonly root: string;
+      /** An earlier answer, and the files and folders that alone may have changed since. */
+      readonly earlier?: { readonly manifest: string; readonly changed: readonly string[] };
+      /** The files whose contents are kept, and the folder that they are kept in. */
+      readonly kept?: { readonly store: string; readonly paths: readonly string[] };
+    };
+    result: string;
+  };
+  /** Keeps a file that is about to be replaced. False when its contents would be lost. */
+  keepFile: { input: { readonly store: string; readonly file: string }; result: boolean };
+  /** Those of the fingerprints whose contents are kept. */
+  keptAmong: {
+    input: { readonly store: string; readonly fingerprints: readonly string[] };
+    result: readonly string[];
+  };
+  readKept: {
+    input: { readonly store: string; readonly fingerprint: string };
+    result: Uint8Array | undefined;
+  };
+  /** Deletes the contents that no fingerprint names and that were not used since that time. */
+  releaseKept: {
+    input: {
+      readonly store: string;
+      readonly fingerprints: readonly string[];
+      readonly unusedSince: number;
+    };
+    result: number;
+  };
   /** The files that seem to have a secret written into them, by their paths below the root. */
   secrets: { input: { readonly root: string }; result: readonly string[] };
   /** The first path in the folder that one of the patterns covers. */

@@ -50,6 +50,7 @@ export const profileService = {
     return join(ownFolder(data, profile), basename(dbFile));
   },
   vectorIndexDir: (profile = active()) => ownFolder(getAppPaths().vectorIndex, profile),
+  checkpointObjectsDir: (profile = active()) => ownFolder(getAppPaths().checkpointObjects, profile),
   workspacesDir: (profile = active()) => ownFolder(getAppPaths().workspaces, profile),
   backupsDir: (profile = active()) => ownFolder(getAppPaths().backups, profile),
 };

@@ -29,7 +29,6 @@ import { marketplaceService } from '../marketplace/marketplace-service';
 import { orvaneMcpServer } from '../mcp-server/orvane-mcp-server';
 import { mcpManager } from '../mcp/mcp-manager';
 import { organizationContextService } from '../organization/organization-context-service';
-import { checkpointObjectStore } from '../projects/checkpoints/checkpoint-object-store';
 import { projectSpecService } from '../projects/project-spec-service';
 import { specCheckpointService } from '../projects/checkpoints/spec-checkpoint-service';
 import { stopClassification } from '../providers/classification/classification-queue';
@@ -144,11 +143,9 @@ function startMaintenance(): void {
   updateService?.startAutoChecks();
   marketplaceService.startUpdateChecks();
   workspaceCleanupService.start();
-  try {
-    checkpointObjectStore.sweep(specCheckpointService.liveFingerprints());
-  } catch (error) {
-    logger.warn('Could not release unreferenced checkpoint objects', { error });
-  }
+  specCheckpointService
+    .releaseUnused()
+    .catch(warn('Could not release unreferenced checkpoint objects'));
   updateServicesStarted = true;
 }
 

@@ -1,19 +1,10 @@
-import type { ScanCalls, WorkspaceOutputState } from '#shared/scan-work';
+import type { WorkspaceOutputState } from '#shared/scan-work';
 
-import { WorkThread } from '../workers/work-thread';
-
-/** The first look at a large project reads all of it. */
-const TIMEOUT_MS = 10 * 60_000;
+import { folderReader } from './folder-reader';
 
 /** Every file that somebody made in a workspace, with what it holds. */
-export async function captureWorkspaceOutputState(root: string): Promise<WorkspaceOutputState> {
-  const thread = new WorkThread<ScanCalls>('scan');
-  try {
-    return await thread.call('outputState', { root }, { timeoutMs: TIMEOUT_MS });
-  } finally {
-    thread.end();
-  }
-}
+export const captureWorkspaceOutputState = (root: string): Promise<WorkspaceOutputState> =>
+  folderReader(root).call('outputState', { root });
 
 /** The paths that were added, removed or changed from one to the other, in order. */
 export function workspaceOutputChanges(

@@ -6,6 +6,8 @@ import { runThread } from '../runtime/run-thread';
 import { findCovered } from './find-covered';
 import { lookAt } from './file-hashes';
 import { findLines } from './find-lines';
+import { folderManifest } from './folder-manifest';
+import { keepBeforeReplacing, keptAmong, readKept, releaseKept } from './kept-contents';
 import { outputState } from './output-state';
 import { projectTree } from './project-tree';
 import { scanForSecrets } from './scan-for-secrets';
@@ -22,6 +24,11 @@ runThread<ScanCalls>({
   search: findLines,
   look: lookAt,
   outputState: ({ root }) => outputState(root),
+  manifest: folderManifest,
+  keepFile: keepBeforeReplacing,
+  keptAmong,
+  readKept,
+  releaseKept,
   secrets: ({ root }) => scanForSecrets(root),
   findCovered: ({ root, folder, patterns }) => findCovered(root, folder, patterns),
 });

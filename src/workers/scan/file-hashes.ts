@@ -1,9 +1,9 @@
-import { hash } from 'node:crypto';
-import { lstatSync, readFileSync, type Stats } from 'node:fs';
+import { lstatSync } from 'node:fs';
 
 import { pathTest } from '#shared/agent/path-patterns';
 import type { ScanCalls, WorkspaceLook } from '#shared/scan-work';
 
+import { hashOf } from './file-hash';
 import { isSkippedFolder, walkFiles } from './walk';
 
 const MAX_LEVEL = 12;
@@ -49,28 +49,4 @@ export function hashFiles(
     }
   }
   return hashes;
-}
-
-/** What tells a changed file from the one that was hashed. */
-const STAMPS = ['size', 'ino', 'mtimeMs', 'ctimeMs'] as const;
-
-interface KnownHash extends Pick<Stats, (typeof STAMPS)[number]> {
-  readonly hash: string;
-}
-
-/** What was hashed before and has not changed since: a scan costs little more than what changed. */
-const known = new Map<string, KnownHash>();
-const MAX_KNOWN = 50_000;
-/** A file can change twice within one tick of its clock. */
-const CLOCK_TICK_MS = 100;
-
-function hashOf(file: string, stats: Stats): string {
-  const before = known.get(file);
-  if (before && STAMPS.every((stamp) => before[stamp] === stats[stamp])) return before.hash;
-  const { size, ino, mtimeMs, ctimeMs } = stats;
-  const isSettled = Date.now() - ctimeMs > CLOCK_TICK_MS;
-  const digest = hash('sha256', readFileSync(file));
-  if (known.size >= MAX_KNOWN) known.clear();
-  if (isSettled) known.set(file, { size, ino, mtimeMs, ctimeMs, hash: digest });
-  return digest;
 }

@@ -1,9 +1,9 @@
-import { hash } from 'node:crypto';
-import { readFileSync, statSync } from 'node:fs';
+import { lstatSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
 
 import type { WorkspaceOutputState } from '#shared/scan-work';
 
+import { hashOf } from './file-hash';
 import { walkFiles } from './walk';
 
 /** These say what to build. They are not what was built. */
@@ -28,18 +28,14 @@ const MAX_HASH_BYTES = 8 * 1024 * 1024;
 
 const isRequirement = (path: string): boolean =>
   REQUIREMENT_ROOTS.includes(path.split('/', 1)[0]?.toLowerCase() ?? '');
+const isToolFolder = (name: string): boolean => TOOL_FOLDERS.has(name.toLowerCase());
 
 export function outputState(root: string): WorkspaceOutputState {
   const state = new Map<string, string>();
-  const walk = {
-    maxLevel: Infinity,
-    enters: (name: string, path: string) =>
-      !TOOL_FOLDERS.has(name.toLowerCase()) && !isRequirement(path),
-  };
-  for (const { path } of walkFiles(root, walk)) {
-    if (isRequirement(path)) continue;
+  for (const path of outputFiles(root)) {
     try {
-      state.set(path, fingerprintOf(join(root, path)));
+      const file = join(root, path);
+      state.set(path, fingerprintOf(file, lstatSync(file)));
     } catch {
       // It is gone already, or not for us to read.
     }
@@ -47,9 +43,24 @@ export function outputState(root: string): WorkspaceOutputState {
   return state;
 }
 
-function fingerprintOf(file: string): string {
-  const { size, mtimeMs } = statSync(file);
-  return size > MAX_HASH_BYTES
-    ? `${size}:${size}:${Math.trunc(mtimeMs)}`
-    : `${size}:${hash('sha256', readFileSync(file))}`;
+/** The files that are the output of work: all of them, or what is at a path and below it. */
+export function* outputFiles(root: string, scope = ''): Generator<string> {
+  const names = scope.split('/');
+  const name = names.pop() ?? '';
+  if (isRequirement(scope) || names.some(isToolFolder)) return;
+  if (scope) {
+    const stats = lstatSync(join(root, scope), { throwIfNoEntry: false });
+    if (stats?.isFile()) yield scope;
+    if (!stats?.isDirectory() || isToolFolder(name)) return;
+  }
+  const walk = {
+    maxLevel: Infinity,
+    enters: (folder: string, path: string) => !isToolFolder(folder) && !isRequirement(path),
+  };
+  for (const { path } of walkFiles(root, walk, scope)) if (!isRequirement(path)) yield path;
 }
+
+export const fingerprintOf = (file: string, stats: Stats): string =>
+  stats.size > MAX_HASH_BYTES
+    ? `${stats.size}:${stats.size}:${Math.trunc(stats.mtimeMs)}`
+    : `${stats.size}:${hashOf(file, stats)}`;
