@@ -26,7 +26,7 @@ beforeEach(() => {
   write('README.md', 'By the user');
   projectId = projectRepo.create({ name: 'Shop', workspaceRoot: root }).id;
   const spec = (fileName: string) =>
-    projectSpecRepo.create({ projectId, fileName, kind: 'spec', title: fileName }).id;
+    projectSpecRepo.create({ projectId, fileName, specOrder: 0, title: fileName }).id;
   specId = spec('1.md');
   otherSpecId = spec('2.md');
 });
