@@ -8,6 +8,8 @@ export const projectQualityGateService = standIn('The quality gate of projects',
     missing(),
   review: async (_projectId: string, _workspaceRoot: string): Promise<ProjectQualityProfile> =>
     missing(),
+  /** What the latest checks of the whole project found that has to pass and does not. */
+  blockingProjectFailures: (_projectId: string): QualityGateEvidence[] => [],
   /** Newest first. */
   listEvidence: (_projectId: string, _limit?: number): QualityGateEvidence[] => [],
 }));

@@ -1,27 +1,134 @@
 import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
 
+import { IPC_EVENTS } from '#shared/channels';
 import type { ProjectFolderInspection } from '#shared/projects/project-folder';
 import { type ProjectOverview, deriveProjectState } from '#shared/projects/project-state';
 import type { Project } from '#shared/records/project';
 import type { Task } from '#shared/records/task';
 
+import { desktop } from '../../../desktop/desktop';
 import { agentRequestService } from '../../agents/requests/agent-request-service';
+import { recordAudit } from '../../audit/audit';
+import { eventBus } from '../../core/event-bus';
+import { createTurns } from '../../core/turns';
 import { type NewProject, type ProjectPatch, projectRepo } from '../../database/repos/project-repo';
-import { standIn } from '../../standin';
+import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { taskRepo } from '../../database/repos/task-repo';
+import { openProjectCode } from '../../task-commands/project-code';
+import { removeTask } from '../../task-commands/remove-task';
+import { projectBuild } from '../build/project-build';
+import { isRunning } from '../build-registry';
+import { projectIntakeCompilerService } from '../planning/project-intake-compiler-service';
+import { SPECS_DIR } from '../texts/spec-files';
+import { changeProject } from './change-project';
+import { invalidateAll, REBUILD } from './invalidation';
+import {
+  inspectProjectFolder,
+  prepareProjectFolder,
+  refuseOwned,
+  removeFolder,
+} from './project-folder';
+import { inProjectTurn } from './project-turns';
 import { specDocuments } from './spec-documents';
+import { publishProject } from './spec-status';
 
-export const projectRecords = standIn('Working with projects', (missing) => ({
+/** Two projects that are made at once get no folder together. */
+const inFolderTurn = createTurns();
+const FOLDERS = 'folders';
+
+export const projectRecords = {
   /** Those that are no part of another one. */
   list: (): Project[] => projectRepo.list({ parentProjectId: null }),
   get: (id: string): Project | null => projectRepo.get(id),
-  create: async (
-    _project: NewProject & { readonly adoptExisting?: boolean | undefined },
-  ): Promise<Project> => missing(),
-  update: async (_id: string, _patch: ProjectPatch): Promise<Project | null> => missing(),
-  remove: async (
-    _id: string,
-    _options: { readonly trashFolder?: boolean | undefined },
-  ): Promise<{ trashed: boolean }> => missing(),
+
+  create: ({
+    adoptExisting = false,
+    ...project
+  }: Omit<NewProject, 'parentProjectId' | 'projectOrder'> & {
+    readonly adoptExisting?: boolean | undefined;
+  }): Promise<Project> =>
+    inFolderTurn(FOLDERS, async () => {
+      const workspaceRoot = resolve(project.workspaceRoot);
+      const { createdRoot } = await prepareProjectFolder(workspaceRoot, { adoptExisting });
+      let created: Project;
+      try {
+        created = projectRepo.create({ ...project, workspaceRoot });
+      } catch (error) {
+        if (createdRoot) await removeFolder(workspaceRoot);
+        throw error;
+      }
+      publishProject(created);
+      const { id, name } = created;
+      recordAudit({
+        action: 'Project Created',
+        newValue: { id, name, workspaceRoot, adopted: !createdRoot },
+      });
+      return created;
+    }),
+
+  /** Answers null when there is no such project. What every build is told has it built again. */
+  async update(id: string, patch: ProjectPatch): Promise<Project | null> {
+    if (!projectRepo.get(id)) return null;
+    refuseWhileBuilding(id);
+    const { workspaceRoot } = patch;
+    if (workspaceRoot !== undefined) await refuseOtherFolder(id, workspaceRoot);
+    return changeProject(id, () => {
+      const before = projectRepo.get(id);
+      if (!before) return null;
+      refuseWhileBuilding(id);
+      if (patch.status && patch.status !== before.status) {
+        throw new Error(
+          'Project status is managed automatically from spec execution and cannot be edited directly.',
+        );
+      }
+      const { parentProjectId: _parent, status: _status, ...changes } = patch;
+      projectRepo.update(id, changes);
+      const reason = changedGuidance(before, changes);
+      if (reason) invalidateAll(id, reason);
+      return projectRepo.get(id);
+    });
+  },
+
+  /** The folder stays, unless it is to go to the trash. */
+  async remove(
+    id: string,
+    { trashFolder = false }: { readonly trashFolder?: boolean | undefined },
+  ): Promise<{ trashed: boolean }> {
+    const project = await inProjectTurn(id, async () => {
+      const found = projectRepo.get(id);
+      if (!found) return null;
+      if (isRunning(id)) throw new Error('Pause the build before deleting this project.');
+      projectBuild.cancel(id);
+      projectIntakeCompilerService.remove(id);
+      const own = taskRepo.listBySource('project').filter(({ projectId }) => projectId === id);
+      for (const task of own) removeTask(task.id);
+      projectRepo.remove(id);
+      return found;
+    });
+    if (!project) return { trashed: false };
+    eventBus.publish(IPC_EVENTS.projectUpdated, { ...project, status: 'removed' });
+    const { name, workspaceRoot } = project;
+    const failure =
+      trashFolder && existsSync(workspaceRoot)
+        ? await desktop()
+            .system.moveToTrash(workspaceRoot)
+            .then(
+              () => null,
+              (error: unknown) => (error instanceof Error ? error.message : String(error)),
+            )
+        : undefined;
+    const trashed = failure === null;
+    recordAudit({ action: 'Project Deleted', newValue: { id, name, folderTrashed: trashed } });
+    if (typeof failure === 'string') {
+      throw new Error(
+        `The project is deleted, but its folder "${workspaceRoot}" could not be moved to the trash: ${failure}`,
+      );
+    }
+    return { trashed };
+  },
+
   async state(id: string): Promise<ProjectOverview | null> {
     const specs = await specDocuments.list(id);
     const project = projectRepo.get(id);
@@ -36,9 +143,10 @@ export const projectRecords = standIn('Working with projects', (missing) => ({
       folderMissing: !existsSync(project.workspaceRoot),
     };
   },
+
   /** By the id of the project; those that are gone are left out. */
   async states(
-    ids: readonly string[] = projectRepo.list({ parentProjectId: null }).map(({ id }) => id),
+    ids: readonly string[] = projectRecords.list().map(({ id }) => id),
   ): Promise<Record<string, ProjectOverview>> {
     const states: Record<string, ProjectOverview> = {};
     for (const id of ids) {
@@ -47,7 +155,67 @@ export const projectRecords = standIn('Working with projects', (missing) => ({
     }
     return states;
   },
-  openIde: async (_id: string): Promise<Task> => missing(),
-  revealFolder: async (_id: string): Promise<{ path: string }> => missing(),
-  inspectFolder: async (_path: string): Promise<ProjectFolderInspection> => missing(),
-}));
+
+  /** The task that the workspace window opens. A new project may have lost its empty folder. */
+  async openIde(id: string): Promise<Task> {
+    const { workspaceRoot, name } = existing(id);
+    const isMissing = !existsSync(workspaceRoot);
+    const hasDocuments = (['spec', 'skill'] as const).some(
+      (kind) => projectSpecRepo.listByProject(id, kind).length > 0,
+    );
+    if (isMissing && hasDocuments) {
+      throw new Error(`${missingFolder(workspaceRoot)}. Restore or reconnect it, then try again.`);
+    }
+    if (!existsSync(join(workspaceRoot, SPECS_DIR))) {
+      await prepareProjectFolder(workspaceRoot, { adoptExisting: !isMissing, forProjectId: id });
+    }
+    return openProjectCode(workspaceRoot, { projectId: id, name });
+  },
+
+  async revealFolder(id: string): Promise<{ path: string }> {
+    const { workspaceRoot: path } = existing(id);
+    if (!existsSync(path)) throw new Error(missingFolder(path));
+    await desktop().system.revealFile(path);
+    return { path };
+  },
+
+  inspectFolder: (path: string): Promise<ProjectFolderInspection> => inspectProjectFolder(path),
+};
+
+function existing(id: string): Project {
+  const project = projectRepo.get(id);
+  if (!project) throw new Error('This project no longer exists.');
+  return project;
+}
+
+const missingFolder = (path: string): string => `The project folder is missing: ${path}`;
+
+function refuseWhileBuilding(id: string): void {
+  if (isRunning(id))
+    throw new Error('Stop the project build before changing project configuration.');
+}
+
+/** Only a project without any file can have another folder. */
+async function refuseOtherFolder(id: string, wanted: string): Promise<void> {
+  const current = existing(id).workspaceRoot;
+  if (resolve(wanted) === resolve(current)) return;
+  const specs = await specDocuments.list(id);
+  const skills = await specDocuments.list(id, 'skill');
+  const entries = await readdir(current).catch((): string[] => []);
+  if (specs.length + skills.length + entries.length > 0) {
+    throw new Error(
+      'Workspace Root cannot be changed after project files exist. Create a new project or move the complete workspace externally, then update it before adding specs.',
+    );
+  }
+  refuseOwned(await inspectProjectFolder(wanted, id));
+}
+
+/** Why all specs have to be built again, if they have to. */
+function changedGuidance(before: Project, { description, aiRules }: ProjectPatch): string | null {
+  const plain = (text: string | null) => (text ?? '').trim().replace(/\s+/g, ' ');
+  if (description !== undefined && plain(description) !== plain(before.description)) {
+    return REBUILD.description;
+  }
+  const areRulesNew = aiRules && JSON.stringify(aiRules) !== JSON.stringify(before.aiRules);
+  return areRulesNew ? REBUILD.rules : null;
+}

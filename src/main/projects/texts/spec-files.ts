@@ -100,7 +100,7 @@ export function uniqueSpecTitle(rawName: string, existingTitles: readonly string
   return unique;
 }
 
-export const specFileSlug = (title: string, kind: Kind): string =>
+export const specFileSlug = (title: string, kind: Kind | 'project'): string =>
   title
     .toLowerCase()
     .replace(/[^a-z0-9\s\-_.]/g, '')

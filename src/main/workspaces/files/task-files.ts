@@ -12,6 +12,7 @@ import type {
 import { desktop } from '../../../desktop/desktop';
 import { recordAudit } from '../../audit/audit';
 import { sha256 } from '../../core/crypto';
+import { createTurns } from '../../core/turns';
 import { fileChangeRepo } from '../../database/repos/file-change-repo';
 import { scheduleRepo } from '../../database/repos/schedule-repo';
 import { taskRepo } from '../../database/repos/task-repo';
@@ -203,13 +204,5 @@ function recordChanges(taskId: string, ...changes: Change[]): void {
   }
 }
 
-const saves = new Map<string, Promise<unknown>>();
-
 /** Saves of one file end in the order in which they began. */
-function inTurn(file: string, save: () => Promise<void>): Promise<void> {
-  const earlier = saves.get(file) ?? Promise.resolve();
-  const own = earlier.catch(() => {}).then(save);
-  saves.set(file, own);
-  void own.catch(() => {}).then(() => saves.get(file) === own && saves.delete(file));
-  return own;
-}
+const inTurn = createTurns();

@@ -4,6 +4,7 @@ import { access, constants } from 'node:fs/promises';
 import { join, relative, resolve, sep } from 'node:path';
 
 import { canonicalPathKey } from '../../core/paths';
+import { createTurns } from '../../core/turns';
 import { listContents, protectionIn } from './kept-files';
 import { restoreFiles } from './restore-files';
 import { openStore, type SnapshotStore } from './snapshot-store';
@@ -172,14 +173,8 @@ function readPatterns(text: string): string[] {
   return Array.isArray(patterns) ? patterns.filter((each) => typeof each === 'string') : [];
 }
 
-const turns = new Map<string, Promise<unknown>>();
+const turns = createTurns();
 
 /** Each workspace has one index for its snapshots. */
-function inTurn<Result>(workspace: string, work: () => Promise<Result>): Promise<Result> {
-  const key = canonicalPathKey(workspace);
-  const own = (turns.get(key) ?? Promise.resolve()).catch(() => {}).then(work);
-  turns.set(key, own);
-  const forget = () => void (turns.get(key) === own && turns.delete(key));
-  own.then(forget, forget);
-  return own;
-}
+const inTurn = <Result>(workspace: string, work: () => Promise<Result>): Promise<Result> =>
+  turns(canonicalPathKey(workspace), work);

@@ -1,0 +1,57 @@
+import { hash } from 'node:crypto';
+
+import { createLogger } from '../../core/logger';
+import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { resolveSpecReference, specDependsOn, type SpecFile } from '../texts/spec-files';
+import { projectDependencyGraphService } from './project-dependency-graph-service';
+
+const log = createLogger('projects');
+
+/** By project: what its files said when they were last heard. Most looks at them find the same. */
+const heard = new Map<string, string>();
+
+/** Tells the graph what the files of specs say that they need. */
+export async function applyDeclaredDependencies(
+  projectId: string,
+  files: readonly SpecFile[],
+): Promise<void> {
+  const specs = projectSpecRepo.listByProject(projectId);
+  const declared = files.flatMap(({ fileName, content }) => {
+    const references = specDependsOn(content);
+    const name = fileName.toLowerCase();
+    const spec = references && specs.find((each) => each.fileName.toLowerCase() === name);
+    return spec ? [{ spec, references }] : [];
+  });
+  if (declared.length === 0) return;
+  const names = specs.map(({ id, fileName, title }) => [id, fileName, title]);
+  const words = declared.map(({ spec, references }) => [spec.id, references]);
+  const saying = hash('sha256', JSON.stringify([names, words]));
+  if (heard.get(projectId) === saying) return;
+
+  const before = projectDependencyGraphService.declaredDependencies(projectId);
+  const changes = new Map<string, readonly string[]>();
+  for (const { spec, references } of declared) {
+    const wanted = new Set<string>();
+    for (const reference of references) {
+      const named = resolveSpecReference(reference, specs);
+      if (named && named !== spec) wanted.add(named.id);
+      else {
+        log.warn('Spec depends-on names no other spec in this project', {
+          projectId,
+          spec: spec.fileName,
+          reference,
+        });
+      }
+    }
+    const known = before.get(spec.id);
+    const isKnown = known?.length === wanted.size && known.every((id) => wanted.has(id));
+    if (!isKnown) changes.set(spec.id, [...wanted]);
+  }
+  if (changes.size > 0) {
+    const refused = await projectDependencyGraphService.setDependencies(projectId, changes);
+    for (const [specId, reason] of refused) {
+      log.warn('Spec depends-on could not be applied', { projectId, specId, reason });
+    }
+  }
+  heard.set(projectId, saying);
+}

@@ -1,0 +1,353 @@
+import { hash } from 'node:crypto';
+
+import type {
+  FileConflict,
+  ProjectDependencyGraph,
+  SpecEdge,
+  SpecNode,
+} from '#shared/projects/dependency-graph';
+import type { Project, ProjectSpec } from '#shared/records/project';
+
+import { safeParse } from '../../database/client';
+import { projectRepo } from '../../database/repos/project-repo';
+import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { settingsRepo } from '../../database/repos/settings-repo';
+import { resolveCascadingProjectRules } from '../../records/project-guardrails';
+import { ProjectDependencyGraphError } from '../build-errors';
+import type { SkillDocument } from '../texts/completion-contract';
+import { extractExpectedPaths } from '../texts/expected-paths';
+import { extractRequiredSymbols } from '../texts/required-symbols';
+import { readSpecFiles, type SpecFile } from '../texts/spec-files';
+import { analyzeGraph } from './graph/analyze-graph';
+import { architectureEdges } from './graph/architecture-layers';
+import { explicitReferences } from './graph/explicit-references';
+import { comparablePath, type GraphSpec } from './graph/graph-spec';
+import { keepAcyclic } from './graph/keep-acyclic';
+import { readSkillDocuments } from './project-texts';
+
+export const GRAPH_KEY_PREFIX = 'project.dependencyGraph.';
+const MAX_EDGES = 20_000;
+
+/** What is kept of a project's graph. */
+interface StoredGraph {
+  readonly revision: number;
+  readonly graph: ProjectDependencyGraph;
+  readonly manualEdges: readonly SpecEdge[];
+  /** Specs whose prerequisites somebody set: nothing is guessed for them. */
+  readonly overriddenSpecIds: readonly string[];
+}
+
+type Manual = Pick<StoredGraph, 'manualEdges' | 'overriddenSpecIds'>;
+
+/** Knows which spec of a project has to be built before which other one. */
+export const projectDependencyGraphService = {
+  /** The graph as the files are now. */
+  get: (projectId: string): Promise<ProjectDependencyGraph> => plan(projectId),
+
+  /** The same, worked out anew in any case. */
+  replan: (projectId: string): Promise<ProjectDependencyGraph> => plan(projectId, { force: true }),
+
+  /**
+   * Says what specs need, by their ids. From then on nothing is guessed for them. Answers why, for
+   * each that would close a circle with those before it: that one then needs nothing.
+   */
+  async setDependencies(
+    projectId: string,
+    wanted: ReadonlyMap<string, readonly string[]>,
+  ): Promise<ReadonlyMap<string, string>> {
+    const sources = await readSources(projectId);
+    const specs = projectSpecRepo.listByProject(projectId);
+    const titles = new Map(specs.map(({ id, title }) => [id, title]));
+    const { manualEdges, overriddenSpecIds } = manualOf(readStored(projectId));
+    const refused = new Map<string, string>();
+    let edges = manualEdges.filter(({ toSpecId }) => !wanted.has(toSpecId));
+    for (const [specId, prerequisites] of wanted) {
+      const own = prerequisites
+        .filter((id) => titles.has(id) && titles.has(specId) && id !== specId)
+        .map((id) => newEdge(id, specId, 'manual', 'The spec says that it depends on this one.'));
+      const { cycles } = analyzeGraph(specs, [...edges, ...own]);
+      if (cycles.length > 0) refused.set(specId, describeCycles(cycles, titles));
+      else edges = [...edges, ...own];
+    }
+    const manual = {
+      manualEdges: edges,
+      overriddenSpecIds: [...new Set([...overriddenSpecIds, ...wanted.keys()])],
+    };
+    store(compute(sources, manual), manual);
+    return refused;
+  },
+
+  /** What specs were said to need, by their ids. It looks at no file. */
+  declaredDependencies(projectId: string): ReadonlyMap<string, readonly string[]> {
+    const { manualEdges, overriddenSpecIds } = manualOf(readStored(projectId));
+    return new Map(
+      overriddenSpecIds.map((specId) => [
+        specId,
+        manualEdges.filter(({ toSpecId }) => toSpecId === specId).map((edge) => edge.fromSpecId),
+      ]),
+    );
+  },
+
+  /** Fails when specs need each other in a circle. */
+  async assertRunnable(projectId: string): Promise<ProjectDependencyGraph> {
+    const graph = await plan(projectId);
+    if (!graph.valid) throw invalidGraph(graph);
+    return graph;
+  },
+
+  prerequisites: (graph: ProjectDependencyGraph, specId: string): string[] => [
+    ...new Set(
+      graph.edges.filter(({ toSpecId }) => toSpecId === specId).map(({ fromSpecId }) => fromSpecId),
+    ),
+  ],
+
+  /** Fails when a spec would come before one that it needs. */
+  async validateOrder(projectId: string, orderedSpecIds: readonly string[]): Promise<void> {
+    const graph = await projectDependencyGraphService.assertRunnable(projectId);
+    const places = new Map(orderedSpecIds.map((id, place) => [id, place]));
+    const titles = new Map(graph.nodes.map(({ specId, title }) => [specId, title]));
+    for (const { fromSpecId, toSpecId, reason } of graph.edges) {
+      const from = places.get(fromSpecId);
+      const to = places.get(toSpecId);
+      if (from === undefined || to === undefined || from < to) continue;
+      const dependent = titles.get(toSpecId) ?? 'this spec';
+      const prerequisite = titles.get(fromSpecId) ?? 'its prerequisite';
+      throw new Error(`Cannot move ${dependent} before ${prerequisite}. ${reason}`);
+    }
+  },
+
+  remove: (projectId: string): void => settingsRepo.remove(GRAPH_KEY_PREFIX + projectId),
+};
+
+const readStored = (projectId: string): StoredGraph | null =>
+  safeParse<StoredGraph | null>(settingsRepo.get(GRAPH_KEY_PREFIX + projectId), null);
+
+const manualOf = (stored: StoredGraph | null): Manual => ({
+  manualEdges: stored?.manualEdges ?? [],
+  overriddenSpecIds: stored?.overriddenSpecIds ?? [],
+});
+
+function store(graph: ProjectDependencyGraph, manual: Manual): ProjectDependencyGraph {
+  const { projectId, revision } = graph;
+  const stored: StoredGraph = { revision, graph, ...manual };
+  // A project that was deleted meanwhile leaves nothing behind.
+  if (projectRepo.get(projectId)) {
+    settingsRepo.set(GRAPH_KEY_PREFIX + projectId, JSON.stringify(stored));
+  }
+  return graph;
+}
+
+async function plan(
+  projectId: string,
+  { force = false }: { readonly force?: boolean } = {},
+): Promise<ProjectDependencyGraph> {
+  const sources = await readSources(projectId);
+  const stored = readStored(projectId);
+  const manual = manualOf(stored);
+  if (stored?.graph && !force) {
+    // A folder that is away changes nothing.
+    if (!sources.files) return stored.graph;
+    if (stored.graph.fingerprint === fingerprintOf(sources, manual)) {
+      const current = withStatuses(stored.graph);
+      return current === stored.graph ? current : store(current, manual);
+    }
+  }
+  return store(compute(sources, manual), manual);
+}
+
+/** Every build changes these many times, and none of the edges with them. */
+function withStatuses(graph: ProjectDependencyGraph): ProjectDependencyGraph {
+  const statuses = new Map(
+    projectSpecRepo.listByProject(graph.projectId).map(({ id, status }) => [id, status]),
+  );
+  if (graph.nodes.every(({ specId, status }) => statuses.get(specId) === status)) return graph;
+  return {
+    ...graph,
+    revision: graph.revision + 1,
+    generatedAt: new Date().toISOString(),
+    nodes: graph.nodes.map((node) => ({
+      ...node,
+      status: statuses.get(node.specId) ?? node.status,
+    })),
+  };
+}
+
+/** What a graph is worked out from, besides the records. */
+interface Sources {
+  readonly project: Project;
+  /** Null when the folder of specs cannot be read. */
+  readonly files: readonly SpecFile[] | null;
+  readonly skills: readonly SkillDocument[];
+}
+
+async function readSources(projectId: string): Promise<Sources> {
+  const project = projectRepo.get(projectId);
+  if (!project) throw new Error(`Project ${projectId} not found`);
+  const [files, skills] = await Promise.all([
+    readSpecFiles(project.workspaceRoot),
+    readSkillDocuments(project),
+  ]);
+  return { project, files, skills };
+}
+
+type SpecText = readonly [spec: ProjectSpec, content: string];
+
+/** The specs as they are recorded now, each with its text. */
+function specTexts({ project, files }: Sources): SpecText[] {
+  const texts = new Map(files?.map(({ fileName, content }) => [fileName.toLowerCase(), content]));
+  return projectSpecRepo
+    .listByProject(project.id)
+    .map((spec) => [spec, texts.get(spec.fileName.toLowerCase()) ?? '']);
+}
+
+const shortHash = (value: unknown): string => hash('sha256', JSON.stringify(value)).slice(0, 24);
+
+const fingerprintOf = (sources: Sources, { manualEdges, overriddenSpecIds }: Manual): string =>
+  shortHash({
+    specs: specTexts(sources).map(([{ id, title, specOrder }, content]) => ({
+      id,
+      title,
+      order: specOrder,
+      content,
+    })),
+    rules: resolveCascadingProjectRules(sources.project.id),
+    skills: sources.skills,
+    manual: manualEdges.map(({ fromSpecId, toSpecId }) => `${fromSpecId}>${toSpecId}`).sort(),
+    overridden: [...overriddenSpecIds].sort(),
+  });
+
+function compute(sources: Sources, manual: Manual): ProjectDependencyGraph {
+  const { project, skills } = sources;
+  const rules = resolveCascadingProjectRules(project.id);
+  const ruleHashes = rules.map((rule) => hash('sha256', rule));
+  const specs = specTexts(sources).map(toGraphSpec);
+  const conflicts = findConflicts(specs);
+  const ids = new Set(specs.map(({ id }) => id));
+  const overridden = new Set(manual.overriddenSpecIds);
+  const declared = manual.manualEdges.filter(
+    ({ fromSpecId, toSpecId }) => ids.has(fromSpecId) && ids.has(toSpecId),
+  );
+  const guessed = guessEdges(specs, conflicts).filter(({ toSpecId }) => !overridden.has(toSpecId));
+  const edges = keepAcyclic(declared, guessed).slice(0, MAX_EDGES);
+  const analysis = analyzeGraph(specs, edges);
+  const critical = new Set(analysis.criticalPath);
+  const depths = new Map(
+    analysis.parallelGroups.flatMap((group, depth) => group.map((id) => [id, depth] as const)),
+  );
+  const toNode = (spec: GraphSpec): SpecNode => ({
+    specId: spec.id,
+    title: spec.title,
+    order: spec.specOrder,
+    status: spec.status,
+    expectedPaths: spec.expectedPaths,
+    requiredSymbols: extractRequiredSymbols(spec.content).map(({ name }) => name),
+    rulesApplied: rules.length,
+    skillsApplied: skills.length,
+    ruleHashes,
+    skillFiles: skills.map(({ fileName }) => fileName),
+    critical: critical.has(spec.id),
+    depth: depths.get(spec.id) ?? 0,
+  });
+  return {
+    version: 1,
+    projectId: project.id,
+    revision: (readStored(project.id)?.revision ?? 0) + 1,
+    fingerprint: fingerprintOf(sources, manual),
+    generatedAt: new Date().toISOString(),
+    valid: analysis.cycles.length === 0,
+    nodes: specs.map(toNode),
+    edges,
+    conflicts,
+    ...analysis,
+  };
+}
+
+function toGraphSpec([spec, content]: SpecText): GraphSpec {
+  const written = spec.assuranceResult?.changedFiles.filter(({ exists }) => exists) ?? [];
+  const paths = [...extractExpectedPaths(content), ...written].map(({ path }) =>
+    comparablePath(path),
+  );
+  const { id, title, fileName, specOrder, status } = spec;
+  return {
+    id,
+    title,
+    fileName,
+    specOrder,
+    status,
+    content,
+    expectedPaths: [...new Set(paths)],
+  };
+}
+
+function findConflicts(specs: readonly GraphSpec[]): FileConflict[] {
+  const writers = new Map<string, string[]>();
+  for (const { id, expectedPaths } of specs) {
+    for (const path of expectedPaths) {
+      if (!path.includes('*')) writers.set(path, [...(writers.get(path) ?? []), id]);
+    }
+  }
+  return [...writers]
+    .filter(([, specIds]) => specIds.length > 1)
+    .map(([path, specIds]) => ({
+      id: shortHash(['conflict', path, specIds]),
+      path,
+      specIds,
+      resolution: 'serialized',
+      reason: `Multiple specs claim ${path}; execution is serialized in deterministic build order.`,
+    }));
+}
+
+/** Those that are said most clearly come first. */
+function guessEdges(specs: readonly GraphSpec[], conflicts: readonly FileConflict[]): SpecEdge[] {
+  const referencesOf = explicitReferences(specs);
+  const explicit = specs.flatMap((to) => {
+    const found = referencesOf(to.content);
+    return specs
+      .filter((from) => from !== to && found.has(from))
+      .map((from) => {
+        const reason = `The spec explicitly references ${from.title} as a prerequisite.`;
+        return newEdge(from.id, to.id, 'explicit', reason);
+      });
+  });
+  const architecture = architectureEdges(specs).map(({ from, to, reason }) =>
+    newEdge(from.id, to.id, 'architecture', reason),
+  );
+  // Specs are listed in their order, and so are those of a conflict.
+  const serialized = conflicts.flatMap(({ path, specIds }) =>
+    specIds.slice(1).map((toId, place) => {
+      const reason = `Serialized because both specs plan to edit ${path}.`;
+      return newEdge(specIds[place] ?? toId, toId, 'file_conflict', reason, path);
+    }),
+  );
+  return [...explicit, ...architecture, ...serialized];
+}
+
+const newEdge = (
+  fromSpecId: string,
+  toSpecId: string,
+  kind: SpecEdge['kind'],
+  reason: string,
+  path?: string,
+): SpecEdge => ({
+  id: shortHash([fromSpecId, toSpecId, kind, path ?? '']),
+  fromSpecId,
+  toSpecId,
+  kind,
+  reason,
+  ...(path !== undefined && { path }),
+  editable: kind === 'manual',
+});
+
+function invalidGraph(graph: ProjectDependencyGraph): ProjectDependencyGraphError {
+  const titles = new Map(graph.nodes.map(({ specId, title }) => [specId, title]));
+  return new ProjectDependencyGraphError(describeCycles(graph.cycles, titles), graph);
+}
+
+function describeCycles(
+  cycles: ProjectDependencyGraph['cycles'],
+  titles: ReadonlyMap<string, string>,
+): string {
+  const count = `${cycles.length} cycle${cycles.length === 1 ? '' : 's'}`;
+  const ways = cycles.map((cycle) => cycle.map((id) => titles.get(id) ?? id).join(' -> '));
+  return `The project dependency graph contains ${count}: ${ways.join('; ')}. Remove or change a prerequisite before running.`;
+}

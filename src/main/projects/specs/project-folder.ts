@@ -1,0 +1,92 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+
+import { hasCode } from '#node/files/replace-file';
+import type { ProjectFolderInspection } from '#shared/projects/project-folder';
+
+import { canonicalPathKey } from '../../core/paths';
+import { projectRepo } from '../../database/repos/project-repo';
+import { SPECS_DIR, SPECS_README, SPECS_README_CONTENT, specFileSlug } from '../texts/spec-files';
+
+/** Looks at a folder that somebody wants to make a project of. `forProjectId` is no other project. */
+export async function inspectProjectFolder(
+  folder: string,
+  forProjectId?: string,
+): Promise<ProjectFolderInspection> {
+  const path = resolve(folder);
+  const projectName = ownerOf(path, forProjectId);
+  const found = await stat(path).catch((error: unknown) => {
+    if (!hasCode(error, ['ENOENT', 'ENOTDIR'])) throw error;
+  });
+  const isDirectory = found?.isDirectory() ?? false;
+  const names = isDirectory ? await readdir(path) : [];
+  return {
+    path,
+    exists: found !== undefined,
+    isDirectory,
+    empty: names.every((name) => name === '.DS_Store'),
+    hasSpecs: names.includes(SPECS_DIR),
+    projectName,
+  };
+}
+
+function ownerOf(path: string, forProjectId: string | undefined): string | null {
+  const key = canonicalPathKey(path);
+  const owner = projectRepo
+    .list()
+    .find(
+      ({ id, workspaceRoot }) => id !== forProjectId && canonicalPathKey(workspaceRoot) === key,
+    );
+  return owner?.name ?? null;
+}
+
+export function refuseOwned({ path, projectName }: ProjectFolderInspection): void {
+  if (projectName === null) return;
+  throw new Error(`"${path}" already belongs to the project "${projectName}".`);
+}
+
+/** Gives a folder what every project has. A folder that it made and cannot complete goes again. */
+export async function prepareProjectFolder(
+  root: string,
+  { adoptExisting, forProjectId }: { adoptExisting: boolean; forProjectId?: string },
+): Promise<{ readonly createdRoot: boolean }> {
+  const folder = await inspectProjectFolder(root, forProjectId);
+  const { path, exists, isDirectory, empty } = folder;
+  if (exists && !isDirectory) {
+    throw new Error(`"${path}" is a file, not a folder. Choose another location.`);
+  }
+  refuseOwned(folder);
+  if (!empty && !adoptExisting) {
+    throw new Error(
+      `"${path}" already contains files. Choose "Use this existing folder" to turn it into a project, or pick another location.`,
+    );
+  }
+  try {
+    await mkdir(join(path, SPECS_DIR), { recursive: true });
+    await writeFile(join(path, SPECS_DIR, SPECS_README), SPECS_README_CONTENT, {
+      flag: 'wx',
+    }).catch((error: unknown) => {
+      if (!hasCode(error, ['EEXIST'])) throw error;
+    });
+  } catch (error) {
+    if (!exists) await removeFolder(path);
+    throw error;
+  }
+  return { createdRoot: !exists };
+}
+
+export const removeFolder = (path: string): Promise<void> =>
+  rm(path, { recursive: true, force: true }).catch(() => {});
+
+export const projectFolderSlug = (name: string): string => specFileSlug(name, 'project');
+
+/** A folder for a new project that nothing has the name of yet. */
+export function uniqueWorkspaceRoot(name: string, location?: string): string {
+  const base = location?.trim() ? resolve(location) : join(homedir(), 'projects');
+  const slug = projectFolderSlug(name);
+  let candidate = join(base, slug);
+  for (let number = 2; existsSync(candidate); number++) candidate = join(base, `${slug}-${number}`);
+  return candidate;
+}
