@@ -94,6 +94,8 @@ export interface ScanCalls {
     };
     result: number;
   };
+  /** The files that tell with what the modules of a project are built, in the order of their paths. */
+  markers: { input: { readonly root: string }; result: readonly string[] };
   /** The files that seem to have a secret written into them, by their paths below the root. */
   secrets: { input: { readonly root: string }; result: readonly string[] };
   /** The first path in the folder that one of the patterns covers. */

@@ -1,6 +1,6 @@
 import type { WorkspaceOutputState } from '#shared/scan-work';
 
-import { folderReader } from './folder-reader';
+import { folderReader } from '../workers/folder-reader';
 
 /** Every file that somebody made in a workspace, with what it holds. */
 export const captureWorkspaceOutputState = (root: string): Promise<WorkspaceOutputState> =>

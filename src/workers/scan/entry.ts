@@ -9,6 +9,7 @@ import { findLines } from './find-lines';
 import { folderManifest } from './folder-manifest';
 import { keepBeforeReplacing, keptAmong, readKept, releaseKept } from './kept-contents';
 import { outputState } from './output-state';
+import { projectMarkers } from './project-markers';
 import { projectTree } from './project-tree';
 import { scanForSecrets } from './scan-for-secrets';
 import { scriptSymbols } from './script-symbols';
@@ -29,6 +30,7 @@ runThread<ScanCalls>({
   keptAmong,
   readKept,
   releaseKept,
+  markers: ({ root }) => projectMarkers(root),
   secrets: ({ root }) => scanForSecrets(root),
   findCovered: ({ root, folder, patterns }) => findCovered(root, folder, patterns),
 });

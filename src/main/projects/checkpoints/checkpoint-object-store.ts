@@ -2,7 +2,7 @@ import type { ManifestEntry } from '#shared/scan-work';
 
 import { createLogger } from '../../core/logger';
 import { profileService } from '../../core/profiles';
-import { folderReader } from '../../workspaces/folder-reader';
+import { folderReader } from '../../workers/folder-reader';
 
 const log = createLogger('checkpoint-objects');
 

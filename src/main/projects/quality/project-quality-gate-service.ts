@@ -1,15 +1,59 @@
-import type { ProjectQualityProfile, QualityGateEvidence } from '#shared/projects/quality-gates';
+import type {
+  ProjectQualityProfile,
+  QualityGateEvidence,
+  QualityGateRun,
+} from '#shared/projects/quality-gates';
 
-import { standIn } from '../../standin';
+import { ProjectQualityGateError } from '../build-errors';
+import { detectProjectQualityProfile } from './detect-quality-profile';
+import { blockingProjectFailures, listEvidence } from './gate-evidence';
+import { gateFailureMessage } from './gate-failures';
+import { type QualityProfilePatch, reviewedProfile } from './review-quality-profile';
+import { type QualityGateRunInput, runGates } from './run-gates';
+import { selectGates } from './select-gates';
+import { storedProfile, storeProfile } from './stored-profile';
 
-export const projectQualityGateService = standIn('The quality gate of projects', (missing) => ({
-  /** The project's gates as they are now, detected anew where its files ask for it. */
-  resolve: async (_projectId: string, _workspaceRoot: string): Promise<ProjectQualityProfile> =>
-    missing(),
-  review: async (_projectId: string, _workspaceRoot: string): Promise<ProjectQualityProfile> =>
-    missing(),
-  /** What the latest checks of the whole project found that has to pass and does not. */
-  blockingProjectFailures: (_projectId: string): QualityGateEvidence[] => [],
-  /** Newest first. */
-  listEvidence: (_projectId: string, _limit?: number): QualityGateEvidence[] => [],
-}));
+/** The commands that prove a project: what they are, what they say, and what they said before. */
+export const projectQualityGateService = {
+  /**
+   * The project's gates as they are now. A profile that the user has reviewed stays until the
+   * project's files ask for other gates.
+   */
+  async resolve(projectId: string, workspaceRoot: string): Promise<ProjectQualityProfile> {
+    const detected = await detectProjectQualityProfile(projectId, workspaceRoot);
+    const stored = storedProfile(projectId);
+    const isCurrent = stored?.detectionFingerprint === detected.fingerprint;
+    return storeProfile(
+      stored && isCurrent
+        ? stored
+        : { ...detected, specOverrides: stored?.specOverrides ?? detected.specOverrides },
+    );
+  },
+
+  /** Takes the gates as the user confirms them, with what the patch changes. */
+  async review(
+    projectId: string,
+    workspaceRoot: string,
+    patch?: QualityProfilePatch,
+  ): Promise<ProjectQualityProfile> {
+    const profile = await projectQualityGateService.resolve(projectId, workspaceRoot);
+    return storeProfile(reviewedProfile(profile, workspaceRoot, patch));
+  },
+
+  /** Runs the gates of a stage. Fails with a `ProjectQualityGateError` unless all mandatory ones pass. */
+  async run(input: QualityGateRunInput): Promise<QualityGateRun> {
+    const { projectId, workspaceRoot } = input;
+    const profile = await projectQualityGateService.resolve(projectId, workspaceRoot);
+    const run = await runGates(selectGates(profile, input), input);
+    if (!run.mandatoryPassed) throw new ProjectQualityGateError(gateFailureMessage(run), run);
+    return run;
+  },
+
+  /** Newest first; 200 unless `limit` says otherwise. */
+  listEvidence: (projectId: string, limit?: number): QualityGateEvidence[] =>
+    listEvidence(projectId, limit),
+
+  blockingProjectFailures,
+  hasBlockingProjectFailure: (projectId: string): boolean =>
+    blockingProjectFailures(projectId).length > 0,
+};

@@ -31,6 +31,11 @@ const timeoutNote = (timeoutMs: number): string =>
 
 export type OutputListener = (text: string) => void;
 
+/** Of a command that only checks something. It is no server, whatever it writes. */
+export interface CheckOptions {
+  readonly env: Readonly<Record<string, string>>;
+}
+
 /** Runs a command line on this machine. The answer is what it wrote, with its exit code at the end. */
 export async function runCommandNative(
   command: string,
@@ -38,11 +43,13 @@ export async function runCommandNative(
   { settings, signal }: StepContext,
   timeoutMs: number,
   onOutput: OutputListener,
+  check?: CheckOptions,
 ): Promise<string> {
-  const watch = isVerificationCommand(command) ? undefined : watchForServer(() => running.stop());
+  const comesToEnd = !!check || isVerificationCommand(command);
+  const watch = comesToEnd ? undefined : watchForServer(() => running.stop());
   const running = startProcess(command, {
     cwd,
-    env: nativeEnvironment({}, toolchainFolders(settings)),
+    env: nativeEnvironment(check?.env, toolchainFolders(settings)),
     label: 'agent command',
     timeoutMs,
     signal,

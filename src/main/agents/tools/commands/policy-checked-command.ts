@@ -4,6 +4,9 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { createLazySandboxResolver, runCommand } from './run-command';
 
+/** A module may use the wrapper script of the project around it, as the project itself does. */
+const WRAPPER_ABOVE = /^(?:\.\.[\\/])+(?=(?:mvnw|gradlew)(?:\.cmd|\.bat)?\s)/;
+
 /**
  * Runs a command that a quality gate names, under the command policy of the agent whose work it
  * checks. Nobody is asked: what the policy does not allow fails.
@@ -14,11 +17,13 @@ export async function runPolicyCheckedCommand(
   context: StepContext,
   policy: AgentPermissionPolicy,
   timeoutMs?: number,
+  env: Readonly<Record<string, string>> = {},
 ): Promise<string> {
-  if (!isCommandAllowed(policy, command)) {
+  if (!isCommandAllowed(policy, command.replace(WRAPPER_ABOVE, './'))) {
     throw new WorkflowBlockedError(
       `Project quality gate blocked command "${command}" by the command policy.`,
     );
   }
-  return runCommand(command, folder, context, createLazySandboxResolver(context), timeoutMs);
+  const resolveSandbox = createLazySandboxResolver(context);
+  return runCommand(command, folder, context, resolveSandbox, timeoutMs, { env });
 }

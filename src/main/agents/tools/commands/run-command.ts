@@ -6,7 +6,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { buildStorage } from '../../../toolchains/build-storage';
 import { logAgent } from '../../log-agent';
 import { commandOutputForAgent } from './command-output';
-import { runCommandNative, type OutputListener } from './native-command';
+import { runCommandNative, type CheckOptions, type OutputListener } from './native-command';
 import { showCommand } from './shown-command';
 
 export const CMD_TIMEOUT_MS = 5 * 60_000;
@@ -50,6 +50,7 @@ export async function runCommand(
   context: StepContext,
   resolveSandboxOnce: SandboxResolver,
   timeoutMs = CMD_TIMEOUT_MS,
+  check?: CheckOptions,
 ): Promise<string> {
   const shown = showCommand(context, 'cmd', command);
   try {
@@ -60,6 +61,7 @@ export async function runCommand(
       resolveSandboxOnce,
       timeoutMs,
       shown.output,
+      check,
     );
     shown.end(exitCodeIn(text) ?? 0);
     return text;
@@ -83,6 +85,7 @@ async function runCommandWithin(
   resolveSandboxOnce: SandboxResolver,
   timeoutMs: number,
   onOutput: OutputListener,
+  check?: CheckOptions,
 ): Promise<string> {
   const { info: sandbox, blocked } = await resolveSandboxOnce();
   if (blocked) {
@@ -91,13 +94,14 @@ async function runCommandWithin(
     );
   }
   if (sandbox.mode !== 'container' || !sandbox.engine || !sandbox.image) {
-    return runCommandNative(command, cwd, context, timeoutMs, onOutput);
+    return runCommandNative(command, cwd, context, timeoutMs, onOutput, check);
   }
   const { buildSandboxMemory: memory, buildSandboxCpus: cpus } = context.settings;
   const { ok, output, exitCode } = await execContainerCommand({
     workspaceDir: cwd,
     storageDir: await buildStorage(context.workspaceDir),
     command,
+    env: check?.env,
     timeoutMs,
     sandbox,
     resources: { memory, cpus },

@@ -1,6 +1,6 @@
 import type { ScanCalls } from '#shared/scan-work';
 
-import { WorkThread } from '../workers/work-thread';
+import { WorkThread } from './work-thread';
 
 /** The first look at a large project reads all of it. */
 const TIMEOUT_MS = 10 * 60_000;
