@@ -74,7 +74,7 @@ export class ActionRunner {
       );
     };
     try {
-      assertNotDoneBefore(this.context, chosen);
+      await assertNotDoneBefore(this.context, chosen, this.progress.edits > 0);
       await assertAgentActionAllowed(this.policy, action, this.context);
       const outcome = await executeTool({
         context: this.context,

@@ -231,6 +231,7 @@ test('notes each change down once, and makes none twice', async () => {
     hasCheckpointedAgentAction: (fingerprint) => done.includes(fingerprint),
   });
   const policy = toPermissionPolicy({ ...DEFAULT_AGENT_POLICY, commandPolicy: 'any' });
+  writeFileSync(join(root, 'a.txt'), '1');
   await run(
     { turns: 9, context, policy },
     write('a.txt', '1'),
@@ -250,6 +251,10 @@ test('notes each change down once, and makes none twice', async () => {
     '6:write_file:sum.js:35',
     '7:run_command:node --test',
   ]);
+
+  // Another text, though of the same length.
+  await run({ turns: 2, context, policy }, write('a.txt', '2'), finish());
+  expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('2');
 
   const full = contextWith({ checkpointAgentAction: () => Promise.reject(new Error('disk full')) });
   await expect(run({ turns: 2, context: full }, write('c.txt'))).rejects.toMatchObject({

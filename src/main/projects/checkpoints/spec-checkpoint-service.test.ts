@@ -3,12 +3,15 @@ import { dirname, join } from 'node:path';
 
 import { beforeEach, expect, test } from 'vitest';
 
+import { isCheckpointDivergence } from '#shared/projects/checkpoint-direction';
+
 import { getDb } from '../../database/client';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { projectSpecCheckpoints } from '../../database/schema/project-assurance';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { describeDivergence } from './describe-divergence';
 import type { NewAttempt } from './spec-checkpoint';
 import { specCheckpointService as service } from './spec-checkpoint-service';
 
@@ -146,12 +149,16 @@ test.each([
   [{ provenance: { ruleHashes: ['r'] } }, 'agent_changed', ['ruleHashes changed']],
 ])('asks when %j', async (change, cause, changedIdentity) => {
   await pausedAttempt();
-  expect(await begin(change)).toMatchObject({
+  const assessment = await begin(change);
+  expect(assessment).toMatchObject({
     decision: 'diverged',
     cause,
     changedIdentity,
     conflictingPaths: ['src/a.js', 'src/b.js'],
   });
+  const message = describeDivergence(assessment);
+  expect(isCheckpointDivergence(message)).toBe(true);
+  expect(message).toContain(changedIdentity.join('; '));
 });
 
 test('what other specs did meanwhile is no conflict, what the user did before them is', async () => {

@@ -15,7 +15,7 @@ const SERVER_WATCH_CHARS = 8000;
 
 /** These come to an end, even if they start a server on the way. */
 const VERIFICATION_COMMAND =
-  /\b(?:tests?|verify|check|build|install|package|compile|lint|e2e|spec|ci|pytest|jest|vitest|playwright|cypress|mocha)\b/i;
+  /\b(?:tests?|verify|(?:type-?)?check|build|install|package|compile|lint|e2e|spec|ci|pytest|jest|vitest|playwright|cypress|mocha)\b/i;
 
 export const isVerificationCommand = (command: string): boolean =>
   VERIFICATION_COMMAND.test(command);
