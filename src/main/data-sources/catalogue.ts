@@ -142,3 +142,15 @@ export async function tableExists(
   const sql = `SELECT 1 AS found FROM ${from} WHERE ${conditions.join(' AND ')}`;
   return (await readSql(connection, sql, values, { maxRows: 1 })).rowCount > 0;
 }
+
+/** The types of a MySQL table's columns, by their names in small letters. */
+export async function mysqlColumnTypes(
+  connection: ResolvedDatabaseConnection,
+  qualifiedName: string,
+): Promise<ReadonlyMap<string, string>> {
+  const { schema = null, table } = splitTableName(qualifiedName);
+  const sql = `SELECT lower(column_name) AS col, data_type AS typ FROM information_schema.columns
+    WHERE table_schema = COALESCE(?, DATABASE()) AND lower(table_name) = lower(?)`;
+  const { rows } = await readSql(connection, sql, [schema, table]);
+  return new Map(rows.map(({ col, typ }) => [String(col), String(typ)]));
+}

@@ -193,15 +193,22 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
         { name: 'id', type: 'bigint', primaryKey: true, autoIncrement: true },
         { name: 'total', type: 'decimal' },
         { name: 'note', type: 'string', nullable: true },
+        { name: 'made', type: 'timestamp', nullable: true },
       ],
     } as const;
     await run(create);
     await run(create);
+    const made = '2026-03-01T10:00:00Z';
     const values = [
-      { total: 5, note: "it's; DROP" },
-      { total: 7.5, note: null },
+      { total: 5, note: "it's; DROP", made },
+      { total: 7.5, note: null, made: null },
     ];
     expect(await run({ operation: 'insert', values })).toMatchObject({ affectedRows: 2 });
+    expect(await run({ filters: [{ column: 'made', value: made }] })).toMatchObject({
+      rows: [{ made: expect.stringMatching(/^2026-03-01[T ]1\d:00:00/) }],
+    });
+    const zero = [{ column: 'note', value: 0 }];
+    expect(await run({ operation: 'delete', filters: zero })).toMatchObject({ affectedRows: 0 });
     const open = [{ column: 'note', operator: 'null' }];
     const changed = { operation: 'update', values: { note: 'late' }, filters: open } as const;
     expect(await run(changed)).toMatchObject({ affectedRows: 1 });

@@ -5,7 +5,6 @@ import type {
   DatabaseDesignResult,
   DesignTable,
   PortableColumn,
-  SampleRow,
   SampleValue,
 } from '#shared/records/database-design';
 
@@ -172,21 +171,15 @@ class DesignBuilding {
       );
       for (let start = 0; start < rows.length; start += INSERT_BATCH) {
         const values = rows.slice(start, start + INSERT_BATCH);
-        await this.#insert(table, values);
+        await sources.operate({
+          connectionId: this.#connection.id,
+          operation: 'insert',
+          table: table.name,
+          values,
+        });
         this.#rowsInserted += values.length;
       }
     }
-  }
-
-  #insert({ name, columns }: DesignTable, rows: readonly SampleRow[]): Promise<unknown> {
-    const times = columns.filter(({ type }) => type === 'timestamp').map((column) => column.name);
-    return sources.operate({
-      connectionId: this.#connection.id,
-      operation: 'insert',
-      table: name,
-      values:
-        this.#connection.engine === 'mysql' ? rows.map((row) => plainTimes(row, times)) : rows,
-    });
   }
 
   /** The keys of rows that were there before, for new rows to refer to. */
@@ -234,13 +227,4 @@ function keepReferences(
       return plain;
     }),
   };
-}
-
-/** MySQL takes "2026-05-01 09:30:00" only. */
-function plainTimes(row: SampleRow, columns: readonly string[]): SampleRow {
-  const times = columns.map((name) => [
-    name,
-    typeof row[name] === 'string' ? row[name].replace('T', ' ').replace('Z', '') : null,
-  ]);
-  return { ...row, ...Object.fromEntries(times) };
 }

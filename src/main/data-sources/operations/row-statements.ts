@@ -22,27 +22,41 @@ const COMPARISONS = {
   'not-like': 'NOT LIKE',
 } as const;
 
+/** By the names of columns in small letters. */
+type ColumnTypes = ReadonlyMap<string, string>;
+
+/** Binds a value of a column, and answers what stands for it in the statement. */
+type Bind = (column: string, value: unknown) => string;
+
 /** The statement for all operations but "custom". Values are always bound, and names quoted. */
 export function rowStatement(
   engine: DatabaseEngine,
   request: DatabaseOperationRequest,
+  mysqlTypes: ColumnTypes = new Map(),
 ): CompiledSql {
   const name = request.table?.trim();
   if (!name) throw new Error('Choose a table before running this database step.');
   const table = quoteDatabaseIdentifier(engine, name);
   const params: unknown[] = [];
-  const where = () => whereClause(engine, request.filters ?? [], params);
+  const bind: Bind = (column, value) => {
+    const type = mysqlTypes.get(column.toLowerCase()) ?? '';
+    if (isMoment(value) && TIMES.test(type)) {
+      const utc = marker(engine, params.push(value.replace('T', ' ').replace('Z', '')));
+      return `CONVERT_TZ(${utc}, '+00:00', @@session.time_zone)`;
+    }
+    return marker(engine, params.push(isNumeric(value) && TEXTS.test(type) ? `${+value}` : value));
+  };
+  const where = () => whereClause(engine, request.filters ?? [], bind);
   const returning = engine === 'postgres' ? ' RETURNING *' : '';
   switch (request.operation) {
     case 'insert':
-      return { sql: insertion(engine, table, recordsOf(request), params) + returning, params };
+      return { sql: insertion(engine, table, recordsOf(request), bind) + returning, params };
     case 'update': {
       const entries = Object.entries(recordsOf(request)[0] ?? {});
       if (entries.length === 0) throw new Error('Update requires at least one column value.');
       assertChosenRows(request, 'Updating');
       const changes = entries.map(
-        ([column, value]) =>
-          `${quoteDatabaseIdentifier(engine, column)} = ${marker(engine, params.push(value))}`,
+        ([column, value]) => `${quoteDatabaseIdentifier(engine, column)} = ${bind(column, value)}`,
       );
       return { sql: `UPDATE ${table} SET ${changes.join(', ')}${where()}${returning}`, params };
     }
@@ -55,6 +69,25 @@ export function rowStatement(
       return { sql: selection(engine, columns, table + where(), request.limit), params };
     }
   }
+}
+
+const TIMES = /^(?:date|datetime|timestamp)$/;
+const TEXTS = /char|text|enum|set|binary|blob/;
+
+const isMoment = (value: unknown): value is string =>
+  typeof value === 'string' && /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?Z$/.test(value);
+
+const isNumeric = (value: unknown): value is number | boolean =>
+  typeof value === 'number' || typeof value === 'boolean';
+
+/**
+ * Whether a statement for MySQL depends on the types of its columns. Times refuse moments as others
+ * write them, and every text without digits equals the number 0.
+ */
+export function needsMysqlTypes(request: DatabaseOperationRequest): boolean {
+  const written = recordsOf(request).flatMap((record) => Object.values(record));
+  const compared = request.filters?.flatMap(({ value }) => value) ?? [];
+  return [...written, ...compared].some(isMoment) || compared.some(isNumeric);
 }
 
 function recordsOf({ values = {} }: DatabaseOperationRequest): readonly DatabaseValues[] {
@@ -88,7 +121,7 @@ function insertion(
   engine: DatabaseEngine,
   table: string,
   records: readonly DatabaseValues[],
-  params: unknown[],
+  bind: Bind,
 ): string {
   const names = Object.keys(records[0] ?? {});
   if (names.length === 0) throw new Error('Insert requires at least one column value.');
@@ -99,7 +132,7 @@ function insertion(
   }
   const columns = names.map((name) => quoteDatabaseIdentifier(engine, name)).join(', ');
   const rows = records.map((record) => {
-    const markers = names.map((name) => marker(engine, params.push(record[name])));
+    const markers = names.map((name) => bind(name, record[name]));
     return `(${markers.join(', ')})`;
   });
   // Older versions of Oracle take several rows only this way.
@@ -110,17 +143,17 @@ function insertion(
   return `INSERT INTO ${table} (${columns}) VALUES ${rows.join(', ')}`;
 }
 
-/** " WHERE …" for the filters, or nothing. Their values go to the end of `params`. */
-export function whereClause(
+/** " WHERE …" for the filters, or nothing. */
+function whereClause(
   engine: DatabaseEngine,
   filters: readonly DatabaseFilter[],
-  params: unknown[],
+  bindValue: Bind,
 ): string {
   if (filters.length === 0) return '';
   const conditions = filters.map(({ column: name, operator: raw, value }) => {
     const column = quoteDatabaseIdentifier(engine, name);
     const operator = normalizeDatabaseFilterOperator(raw);
-    const bind = (bound: unknown) => marker(engine, params.push(bound));
+    const bind = (bound: unknown) => bindValue(name, bound);
     switch (operator) {
       case undefined:
         throw new Error(

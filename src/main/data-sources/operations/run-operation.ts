@@ -1,13 +1,13 @@
 import type { DatabaseEngine, DatabaseQueryResult } from '#shared/records/data-source';
 
-import { tableExists } from '../catalogue';
+import { mysqlColumnTypes, tableExists } from '../catalogue';
 import type { ResolvedDatabaseConnection } from '../resolved-connection';
 import { readSql, ReadOnlySessionViolation, writeSql } from '../run-sql';
 import { executableSqlMask, withoutEnd, withPlainLines } from '../sql/lexer';
 import { compileNamedSql } from '../sql/named-parameters';
 import { readRefusal } from '../sql/read-only-check';
 import type { DatabaseOperationRequest, DatabaseOperationResult } from './operation';
-import { rowStatement } from './row-statements';
+import { needsMysqlTypes, rowStatement } from './row-statements';
 import { createTableStatement } from './table-statements';
 
 const PRIVILEGED = /\b(?:grant|revoke|attach|detach|vacuum|copy\b[^]*\bprogram)\b/i;
@@ -61,7 +61,12 @@ async function run(
       'This data source is read-only. Enable workflow writes in Data Sources before using this operation.',
     );
   }
-  const { sql, params } = rowStatement(connection.engine, request);
+  const { engine } = connection;
+  const types =
+    engine === 'mysql' && needsMysqlTypes(request)
+      ? await mysqlColumnTypes(connection, request.table ?? '')
+      : undefined;
+  const { sql, params } = rowStatement(engine, request, types);
   return operation === 'fetch'
     ? readSql(connection, sql, params, { signal })
     : writeSql(connection, sql, params);
