@@ -56,7 +56,10 @@ test('connects a program once, calls its tools and leaves nothing of it', async 
 
   const echo = await mcpConnectors.run(id, 'echo', { message: 'hello' });
   expect(textOf(echo)).toContain('hello');
-  expect(textOf(await mcpManager.executeTool(id, 'get-env', {}))).toContain('good morning');
+  const variables = textOf(await mcpManager.executeTool(id, 'get-env', {}));
+  expect(variables).toContain('good morning');
+  // Memories outlive the package that writes them.
+  expect(variables).toContain('agent-memory.jsonl');
 
   mcpManager.upsert({ ...mcpManager.list()[0], name: 'Renamed', allowedTools: ['echo'] });
   expect(mcpManager.tools()[0]?.serverName).toBe('Renamed');

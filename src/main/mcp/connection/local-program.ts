@@ -1,4 +1,5 @@
 import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
 import type { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
@@ -11,6 +12,7 @@ import { messageOf } from '#shared/errors';
 import type { McpServerConfig } from '#shared/records/mcp-server';
 import { redactWith } from '#shared/redaction/known-secrets';
 
+import { getAppPaths } from '../../core/paths';
 import { mcpChildEnv, shellTokenize } from './command-line';
 import type { Link } from './link';
 
@@ -30,6 +32,12 @@ const REASONS: Readonly<Record<string, (program: string) => string>> = {
   '-32001': (program) => `The program "${program}" did not answer as an MCP server in time.`,
 };
 
+/**
+ * Where the well-known server for memories keeps them. By itself it does so inside its own package,
+ * and they would go with it.
+ */
+const memoryFile = () => join(getAppPaths().data, 'agent-memory.jsonl');
+
 /** Starts the program of a local server once a client connects over it. */
 export async function localProgram(server: McpServerConfig): Promise<Link> {
   const { StdioClientTransport: Program } =
@@ -38,7 +46,7 @@ export async function localProgram(server: McpServerConfig): Promise<Link> {
   const transport = new Program({
     command: program,
     args: [...words, ...server.arguments],
-    env: mcpChildEnv(server.environmentVariables),
+    env: { MEMORY_FILE_PATH: memoryFile(), ...mcpChildEnv(server.environmentVariables) },
     cwd: homedir(),
     stderr: 'pipe',
   });

@@ -107,7 +107,7 @@ describe('the editor of MCP servers', () => {
     await type('[placeholder="Team notes"]', 'Travel');
     await click('Save server');
     expect(bridge.payloadsOf('mcp:upsert')).toEqual([]);
-    document.querySelectorAll<HTMLInputElement>('[name=transport]')[1]?.click();
+    document.querySelector<HTMLInputElement>('[name=transport]')?.click();
     await settle();
     await type('[placeholder^="https:"]', 'http://example.test');
     await click('Save server');

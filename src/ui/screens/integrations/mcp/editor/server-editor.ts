@@ -9,16 +9,16 @@ import { ServerDraft } from './server-draft';
 
 const PLACES = [
   {
-    transport: 'stdio',
-    label: 'Local runtime',
-    hint: 'A command on this computer',
-    icon: 'monitor',
-  },
-  {
     transport: 'streamable-http',
     label: 'Remote runtime',
-    hint: 'An HTTPS address it answers on',
+    hint: 'HTTPS endpoint',
     icon: 'globe',
+  },
+  {
+    transport: 'stdio',
+    label: 'Local runtime',
+    hint: 'Command on this computer',
+    icon: 'monitor',
   },
 ] as const;
 

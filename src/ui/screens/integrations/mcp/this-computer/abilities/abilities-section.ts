@@ -7,7 +7,6 @@ import { AbilitySwitch } from './ability-switch';
 @Component({
   selector: 'qx-abilities',
   imports: [IconComponent],
-  providers: [AbilitySwitch],
   templateUrl: './abilities-section.html',
   styleUrl: './abilities-section.css',
 })

@@ -1,4 +1,4 @@
-import { Injectable, computed, inject, signal } from '@angular/core';
+import { Service, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 
@@ -8,8 +8,8 @@ import { ToastService } from '../../../../../services/toast';
 import { McpServers } from '../../mcp-servers';
 import { LOCAL_ABILITIES, type LocalAbility, abilityRow, serverIdOf } from './local-abilities';
 
-/** Switches abilities on and off, one at a time. */
-@Injectable()
+/** Switches abilities on and off, one at a time. It goes on when its panel is closed. */
+@Service()
 export class AbilitySwitch {
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);

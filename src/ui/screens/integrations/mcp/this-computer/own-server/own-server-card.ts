@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, output, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import type { McpExposedItem } from '#shared/records/own-mcp-server';
@@ -18,6 +18,9 @@ import { OwnServer } from './own-server';
   styleUrl: './own-server-card.css',
 })
 export class OwnServerCardComponent {
+  /** The user follows a link to another page. */
+  readonly left = output();
+
   protected readonly server = inject(OwnServer);
   protected readonly clients = AI_CLIENTS;
 
