@@ -42,18 +42,18 @@ export const WAYS_TO_ADD: readonly WayToAdd[] = [
     open: (page) => page.get(McpServerList).create(),
   },
   {
-    id: 'builder',
-    icon: 'puzzle',
-    title: 'Connector builder…',
-    line: 'Draft, certify and sign a connector that others can install',
-    open: buildConnector,
-  },
-  {
     id: 'registry',
     icon: 'download',
     title: 'Install from a registry…',
     line: 'Signed connectors that others have made, one or many in a file',
     open: (page) => page.get(ConnectorInstallation).start(),
+  },
+  {
+    id: 'builder',
+    icon: 'puzzle',
+    title: 'Connector builder…',
+    line: 'Draft, certify and sign a connector that others can install',
+    open: buildConnector,
   },
 ];
 

@@ -116,6 +116,7 @@ const draft = async (page) => {
   await page.getByLabel('Fetch from a URL').fill('https://api.acme.example/openapi.json');
   await press(page, 'Fetch');
   await page.getByRole('heading', { name: 'Acme shop' }).waitFor();
+  await press(page, 'Dismiss');
 };
 const then = (label) => async (page) => {
   await draft(page);
