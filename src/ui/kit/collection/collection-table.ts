@@ -80,9 +80,10 @@ export class CollectionTableComponent<Item> {
   protected readonly tracks = computed(() =>
     Object.fromEntries(
       ROOMS.map((room, index) => {
+        const ticks = this.list().options.withoutTicks ? '1rem' : '2.75rem';
         const shown = this.columns().filter((column) => ROOMS.indexOf(column.room()) <= index);
         const widths = shown.map((column) => column.width());
-        return [`--${room}`, ['2.75rem', ...widths, this.menuButtons() ? '2.75rem' : ''].join(' ')];
+        return [`--${room}`, [ticks, ...widths, this.menuButtons() ? '2.75rem' : ''].join(' ')];
       }),
     ),
   );

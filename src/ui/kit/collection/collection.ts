@@ -35,6 +35,8 @@ interface CollectionOptions<Item, Name extends string> {
   readonly pageSize?: number;
   /** Whether a record can be ticked. Each can, when absent. */
   readonly canSelect?: (record: Item) => boolean;
+  /** Records have no box to tick. */
+  readonly withoutTicks?: true;
   /** "Select all" ticks every page. Then a filter takes back all ticks, as it hides what they are on. */
   readonly selectsAllPages?: boolean;
   /** Keeps whether the user wants cards or a table. */
@@ -171,7 +173,7 @@ export class Collection<Item, Name extends string = string> {
   }
 
   canSelect(record: Item): boolean {
-    return this.options.canSelect?.(record) ?? true;
+    return !this.options.withoutTicks && (this.options.canSelect?.(record) ?? true);
   }
 
   toggle(record: Item): void {

@@ -3,25 +3,20 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { IPC } from '#shared/channels';
 import type { ConnectorCategory } from '#shared/records/app';
 
+import { CategoryEditing } from '../../../kit/categories/category-editing';
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
-import { ToastService } from '../../../services/toast';
 
-export const counted = (count: number): string => `${count} connector${count === 1 ? '' : 's'}`;
+const counted = (count: number): string => `${count} connector${count === 1 ? '' : 's'}`;
 
-/** The categories of connectors, and what the user changes about them, one change at a time. */
+/** The categories of connectors, one of which takes what is imported. */
 @Injectable()
-export class CategoryEditing {
+export class ConnectorCategoryEditing extends CategoryEditing<ConnectorCategory> {
   private readonly ipc = inject(IpcClient);
-  private readonly toasts = inject(ToastService);
   private readonly confirmations = inject(ConfirmService);
 
   readonly categories = signal<readonly ConnectorCategory[]>([]);
   private readonly filed = signal<readonly string[]>([]);
-  readonly loading = signal(true);
-  readonly loadError = signal('');
-  readonly busy = signal(false);
 
   /** How many connectors are in each, by its name. */
   private readonly counts = computed(
@@ -31,29 +26,23 @@ export class CategoryEditing {
       ),
   );
 
-  countOf({ name }: ConnectorCategory): number {
+  private countOf({ name }: ConnectorCategory): number {
     return this.counts().get(name) ?? 0;
   }
 
-  async load(): Promise<void> {
-    this.loading.set(true);
-    this.loadError.set('');
-    try {
-      const [categories, integrations] = await Promise.all([
-        this.ipc.invoke(IPC.integrations.categoriesList),
-        this.ipc.invoke(IPC.integrations.list),
-      ]);
-      this.categories.set(categories);
-      this.filed.set(integrations.map(({ category }) => category));
-    } catch (error) {
-      this.loadError.set(failureText(error, 'Try again.'));
-      this.toasts.error('Could not load categories', this.loadError());
-    } finally {
-      this.loading.set(false);
-    }
+  countText(category: ConnectorCategory): string {
+    return counted(this.countOf(category));
   }
 
-  /** Answers whether it was added. */
+  protected async read(): Promise<void> {
+    const [categories, integrations] = await Promise.all([
+      this.ipc.invoke(IPC.integrations.categoriesList),
+      this.ipc.invoke(IPC.integrations.list),
+    ]);
+    this.categories.set(categories);
+    this.filed.set(integrations.map(({ category }) => category));
+  }
+
   add(text: string): Promise<boolean> {
     const name = text.trim();
     if (!name) return Promise.resolve(false);
@@ -109,23 +98,13 @@ export class CategoryEditing {
     });
   }
 
-  /** Answers whether it worked. The user is told either way. */
-  private async change(
-    failure: string,
-    act: () => Promise<readonly [title: string, body: string]>,
-  ): Promise<boolean> {
-    if (this.busy()) return false;
-    this.busy.set(true);
-    try {
-      const [title, body] = await act();
+  /** Connectors may have moved along. */
+  protected override change(...change: Parameters<CategoryEditing['change']>): Promise<boolean> {
+    const [failure, act] = change;
+    return super.change(failure, async () => {
+      const news = await act();
       await this.load();
-      this.toasts.success(title, body);
-      return true;
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again.'));
-      return false;
-    } finally {
-      this.busy.set(false);
-    }
+      return news;
+    });
   }
 }
