@@ -1,3 +1,4 @@
+import { diagramObject, diagramSource, isDiagramIncluded } from '#shared/forms/diagram';
 import type { NestedFormField } from '#shared/forms/field';
 import { fieldTypeFacts } from '#shared/forms/field-types';
 import type { FormValues } from '#shared/forms/form-values';
@@ -61,8 +62,8 @@ export function coerceFieldValue(field: AnyFormField, value: unknown): unknown {
 }
 
 /**
- * The value as a run takes it; undefined when the field submits none. A diagram's value is made from
- * its source by the field itself, and a field for files has their names as its value.
+ * The value as a run takes it; undefined when the field submits none. A field for files has their
+ * names as its value.
  */
 export function submittedValue(field: AppFormField, value: unknown): unknown {
   switch (fieldTypeFacts(field.type).submit) {
@@ -80,6 +81,7 @@ export function submittedValue(field: AppFormField, value: unknown): unknown {
       return field.multiple ? names : (names[0] ?? null);
     }
     case 'diagram':
+      return diagramObject(field, value) ?? null;
     case 'value':
       return value ?? null;
   }
@@ -92,7 +94,9 @@ function choiceMap({ options = [] }: AppFormField, value: unknown): Record<strin
 
 /** The value for a last look before it is submitted. Secrets show as dots, also those of inner fields. */
 export function reviewText(field: AnyFormField, value: unknown): string {
-  const shown = replaceSecret(field, value, () => DOTS);
+  if (field.type === 'diagram' && !isDiagramIncluded(value)) return 'Left out of the document';
+  const shown =
+    field.type === 'diagram' ? diagramSource(value) : replaceSecret(field, value, () => DOTS);
   if (shown == null || shown === '') return 'Not provided';
   if (Array.isArray(shown)) return shown.map(entryText).join(', ') || 'Not provided';
   if (!isRecord(shown)) return String(shown);

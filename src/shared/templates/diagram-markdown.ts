@@ -28,9 +28,11 @@ export function markdownToImage(markdown: string, fallbackLink = ''): string {
   return fallbackLink ? image(fallbackLink) : markdown;
 }
 
-export function mermaidImageUrl(source: string): string {
-  const diagram = JSON.stringify({ code: source, mermaid: { theme: 'default' } });
-  return `${MERMAID_IMAGE_SERVICE}/img/${base64UrlEncode(diagram)}`;
-}
+export const mermaidImageUrl = (source: string): string =>
+  `${MERMAID_IMAGE_SERVICE}/img/${mermaidImageCode(source)}`;
+
+/** The source as addresses of the image service hold it. */
+export const mermaidImageCode = (source: string): string =>
+  base64UrlEncode(JSON.stringify({ code: source, mermaid: { theme: 'default' } }));
 
 const image = (address: string) => `![Diagram](${address})`;

@@ -76,7 +76,7 @@ function baseUrlOf(document: JsonRecord, address: string | undefined): string {
 }
 
 /** A later parameter takes the place of an earlier one of the same name. */
-function mergedParameters(lists: readonly unknown[], document: unknown): JsonRecord[] {
+export function mergedParameters(lists: readonly unknown[], document: unknown): JsonRecord[] {
   const parameters = new Map<string, JsonRecord>();
   for (const given of lists.flatMap((list): unknown[] => (Array.isArray(list) ? list : []))) {
     const { value } = resolveReference(given, document);
@@ -156,7 +156,7 @@ function requestBody(
   };
 }
 
-function jsonSchemaOf({ content, schema }: JsonRecord): unknown {
+export function jsonSchemaOf({ content, schema }: JsonRecord): unknown {
   if (!isRecord(content)) return schema;
   const json = Object.keys(content).find((type) => /json/i.test(type));
   return recordOf(content['application/json'] ?? (json && content[json])).schema;

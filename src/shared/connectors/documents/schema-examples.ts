@@ -16,17 +16,27 @@ interface Place {
   readonly budget: number;
 }
 
+/** Says what stands for a value that is open: of a property, or of "value" and "item". */
+type OpenValue = (name: string, schema: unknown) => unknown;
+
 /** Writes examples of what a document's schemas describe, with a placeholder for every open value. */
 export class SchemaExamples {
   #left = DOCUMENT_BUDGET;
 
-  constructor(readonly document: unknown) {}
+  constructor(
+    readonly document: unknown,
+    private readonly open: OpenValue = placeholder,
+  ) {}
 
   /** As JSON text, or undefined when the schema says nothing. */
   text(schema: unknown): string | undefined {
-    if (this.#left <= 0) return undefined;
-    const example = this.#example(schema, { seen: new Set(), hint: '', budget: EXAMPLE_BUDGET });
+    const example = this.value(schema);
     return example === undefined ? undefined : importedText(JSON.stringify(example, null, 2));
+  }
+
+  value(schema: unknown): unknown {
+    if (this.#left <= 0) return undefined;
+    return this.#example(schema, { seen: new Set(), hint: '', budget: EXAMPLE_BUDGET });
   }
 
   #example(given: unknown, place: Place): unknown {
@@ -35,7 +45,7 @@ export class SchemaExamples {
     this.#left--;
     const { value: schema, seen } = resolveReference(given, this.document, place.seen);
     if (!isRecord(schema)) return undefined;
-    if (budget <= 0 || this.#left <= 0) return placeholder(hint || 'value');
+    if (budget <= 0 || this.#left <= 0) return this.open(hint || 'value', schema);
 
     const { oneOf, anyOf, allOf, properties } = schema;
     const alternatives = [oneOf, anyOf].find(Array.isArray);
@@ -50,7 +60,7 @@ export class SchemaExamples {
     }
     for (const name of ['example', 'default']) {
       if (!Object.hasOwn(schema, name)) continue;
-      return this.#fits(schema[name], budget) ? schema[name] : placeholder(hint || 'value');
+      return this.#fits(schema[name], budget) ? schema[name] : this.open(hint || 'value', schema);
     }
     switch (typeof schema.type === 'string' ? schema.type.toLowerCase() : properties && 'object') {
       case 'object':
@@ -58,11 +68,12 @@ export class SchemaExamples {
       case 'array': {
         const item = singularName(hint);
         return [
-          this.#example(schema.items, { seen, hint: item, budget }) ?? placeholder(item || 'item'),
+          this.#example(schema.items, { seen, hint: item, budget }) ??
+            this.open(item || 'item', schema.items),
         ];
       }
       default:
-        return placeholder(hint || 'value');
+        return this.open(hint || 'value', schema);
     }
   }
 
@@ -72,7 +83,7 @@ export class SchemaExamples {
     return Object.fromEntries(
       entries.map(([name, schema]) => [
         name,
-        this.#example(schema, { seen, hint: name, budget: share }) ?? placeholder(name),
+        this.#example(schema, { seen, hint: name, budget: share }) ?? this.open(name, schema),
       ]),
     );
   }

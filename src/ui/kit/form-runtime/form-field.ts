@@ -2,6 +2,7 @@ import { NgComponentOutlet } from '@angular/common';
 import { Component, ElementRef, booleanAttribute, computed, inject, input } from '@angular/core';
 
 import type { APP_FIELD_WIDTHS } from '#shared/forms/field';
+import { valueOfKey } from '#shared/forms/form-values';
 
 import { IconComponent } from '../icon/icon';
 import { FieldErrorComponent } from '../small/field-error';
@@ -9,6 +10,7 @@ import { type FieldControl, FieldControls } from './field-control';
 import { FIELD_LOOKS } from './field-look';
 import type { FieldSettings } from './field-settings';
 import { FormSession } from './form-session';
+import { ResultMicroWidgetComponent } from './widget/micro-widget';
 
 /** How much of its row a field takes. */
 const SHARES: Readonly<Record<(typeof APP_FIELD_WIDTHS)[number], number>> = {
@@ -24,7 +26,7 @@ const SHARES: Readonly<Record<(typeof APP_FIELD_WIDTHS)[number], number>> = {
 /** A field with its label, its help and its errors: one of the form, or a member of another field. */
 @Component({
   selector: 'qx-form-field',
-  imports: [FieldErrorComponent, IconComponent, NgComponentOutlet],
+  imports: [FieldErrorComponent, IconComponent, NgComponentOutlet, ResultMicroWidgetComponent],
   host: {
     '[attr.data-field-id]': 'owner() ? null : field().id',
     '[attr.data-validation-path]': 'owner() ? control().path : null',
@@ -39,7 +41,7 @@ const SHARES: Readonly<Record<(typeof APP_FIELD_WIDTHS)[number], number>> = {
 })
 export class FormFieldComponent {
   private readonly controls = inject(FieldControls);
-  private readonly session = inject(FormSession);
+  protected readonly session = inject(FormSession);
   private readonly looks = inject(FIELD_LOOKS);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
@@ -66,6 +68,12 @@ export class FormFieldComponent {
   );
   protected readonly hint = computed(() =>
     this.owner() ? '' : this.session.choiceHint(this.field()),
+  );
+  protected readonly widget = computed(() =>
+    this.owner() ? undefined : this.field().widgetConfig,
+  );
+  protected readonly shownValue = computed(() =>
+    valueOfKey(this.session.shownValues(), this.field().key),
   );
 
   /** A label leads to its control, also where that is no native field. */

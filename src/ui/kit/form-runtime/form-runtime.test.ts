@@ -249,4 +249,50 @@ describe('qx-form-runtime', () => {
       dataBase64: 'aGk=',
     });
   });
+
+  it('asks a server once, and shows no secret in a widget', async () => {
+    let answer = (_result: object): void => undefined;
+    bridge.answer('apps:http-request', () => new Promise((resolve) => (answer = resolve)));
+    const httpAction = {
+      buttonLabel: 'Look up',
+      method: 'GET' as const,
+      url: 'https://x.test/{{value}}',
+      responseBindings: [{ path: 'name', targetKey: 'name' }],
+    };
+    const form = open([
+      field('id', { type: 'text-with-button', httpAction }),
+      field('name'),
+      field('pin', { type: 'pin', widgetConfig: { type: 'custom-eval', expression: 'data' } }),
+    ]);
+    await form.opened;
+    await form.type('pin', '9731');
+    expect(form.page.querySelector('output')?.textContent).toBe('••••••••');
+    await form.type('id', 'a/b');
+    await form.press('Look up');
+    await form.press('Look up');
+    expect(bridge.payloadsOf('apps:http-request')).toMatchObject([{ url: 'https://x.test/a%2Fb' }]);
+    answer({ status: 200, json: { name: 'Ada' } });
+    await vi.waitFor(() =>
+      expect(form.page.textContent).toContain('Fetched and filled 1 field(s)'),
+    );
+    expect(form.textOf('name')).toBe('Ada');
+  });
+
+  it('keeps what is open with its API while others go', async () => {
+    const form = open([field('apis', { type: 'api', label: 'APIs' })]);
+    await form.opened;
+    await form.press('Add service');
+    await form.press('Add API');
+    await form.press('Hide the details');
+    form.page.querySelector<HTMLElement>('qx-api-service .add')?.click();
+    await form.fixture.whenStable();
+    await form.press('Submit');
+    await vi.waitFor(() => expect(form.runs).toHaveLength(1));
+    const services = form.runs[0]?.values['apis'];
+    expect(services).toMatchObject([{ name: 'service-1', apis: [{}, { provider: 'service-1' }] }]);
+    await form.press('Remove API');
+    expect(form.page.querySelectorAll('fieldset')).toHaveLength(4);
+    await form.press('Remove service');
+    expect(form.page.textContent).toContain('No services yet');
+  });
 });

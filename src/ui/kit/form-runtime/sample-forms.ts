@@ -31,7 +31,8 @@ const nameOf = (type: string): string => {
 };
 
 const isWide = (type: AppFieldType): boolean =>
-  isContainer(type) || ['code', 'json', 'catalog', 'diagram', 'divider', 'notice'].includes(type);
+  isContainer(type) ||
+  ['api', 'code', 'json', 'catalog', 'diagram', 'divider', 'notice'].includes(type);
 
 export const everyTypeForm: SampleForm = {
   name: 'Every type',
@@ -103,6 +104,77 @@ const DESIGN = field('design', 'Design', 'catalog', {
   }),
 });
 
+const FLOW = `sequenceDiagram
+  Customer->>Shop: Order
+  Shop->>Warehouse: Is it there?
+  Warehouse-->>Shop: Yes
+  Shop-->>Customer: Tomorrow`;
+
+const STOCK = [
+  { product: 'Chair', stock: 12, price: 49.5 },
+  { product: 'Desk', stock: 3, price: 180 },
+  { product: 'Lamp', stock: 120, price: 25 },
+  { product: 'Shelf', stock: 0, price: 75 },
+  { product: 'Rug', stock: 8, price: 95 },
+  { product: 'Sofa', stock: 1, price: 640 },
+];
+
+const RICH = [
+  field('city', 'City', 'text-with-button', {
+    placeholder: 'Bergen',
+    helpText: 'Finds where the city lies.',
+    httpAction: {
+      buttonLabel: 'Look up',
+      method: 'GET',
+      url: 'https://api.example.com/cities/{{city}}',
+      responseBindings: [{ path: '$.country', targetKey: 'country' }],
+    },
+  }),
+  field('country', 'Country', 'text'),
+  field('flow', 'Flow', 'diagram', { width: 'full', defaultValue: FLOW }),
+  field('apis', 'APIs', 'api', {
+    width: 'full',
+    defaultValue: [
+      { name: 'order-service', apis: [{ apiName: 'Place an order', method: 'POST' }] },
+    ],
+  }),
+];
+
+const WIDGETS = [
+  field('stock', 'Stock', 'json', {
+    defaultValue: JSON.stringify(STOCK),
+    widgetConfig: { type: 'table-preview', title: 'What is there', description: 'As a table.' },
+  }),
+  field('order', 'Order', 'json', {
+    defaultValue: JSON.stringify({ id: 17, items: STOCK.slice(0, 2), paid: true, note: null }),
+    widgetConfig: { type: 'json-viewer' },
+  }),
+  field('visits', 'Goal', 'number', {
+    widgetConfig: {
+      type: 'kpi-sparkline',
+      metricLabel: 'Visits today',
+      currentValue: 12840,
+      unit: 'visits',
+      historyPoints: [80, 95, 90, 120, 110, 150, 142],
+    },
+  }),
+  field('status', 'Status', 'select', {
+    options: ['COMPLETED', 'PAUSED', 'FAILED'],
+    defaultValue: 'FAILED',
+    widgetConfig: { type: 'badge-status', title: 'Now' },
+  }),
+  field('amount', 'Amount', 'number', {
+    defaultValue: 12,
+    widgetConfig: {
+      type: 'custom-eval',
+      title: 'With tax',
+      expression: 'values.amount * 1.15',
+      format: 'currency',
+      currencySymbol: 'SAR',
+    },
+  }),
+];
+
 export const sampleForms: readonly SampleForm[] = [
   { name: 'Sections', fields: ORDER, layout: { ...LAYOUT, sections: UNPAGED } },
   {
@@ -124,6 +196,8 @@ export const sampleForms: readonly SampleForm[] = [
     fields: [...ORDER.slice(0, 2), DESIGN],
     layout: { ...LAYOUT, sections: UNPAGED },
   },
+  { name: 'Lookups, diagrams, APIs', fields: RICH, layout: LAYOUT },
+  { name: 'Widgets', fields: WIDGETS, layout: LAYOUT },
   {
     name: 'Workbench',
     fields: [DESIGN, ...ORDER.slice(0, 4)],

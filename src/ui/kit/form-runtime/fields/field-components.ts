@@ -22,6 +22,9 @@ import { ColorFieldComponent } from './measure/color-field';
 import { NumberFieldComponent } from './measure/number-field';
 import { RangeFieldComponent } from './measure/range-field';
 import { TimeFieldComponent } from './measure/time-field';
+import { TextActionRuntimeFieldComponent } from './action/text-action-field';
+import { ApiRuntimeFieldComponent } from './api/api-field';
+import { DiagramRuntimeFieldComponent } from './diagram/diagram-field';
 import { CatalogFieldComponent } from './catalog-field';
 import { DisplayBlockComponent } from './display-block';
 import { FileFieldComponent } from './file-field';
@@ -85,9 +88,9 @@ const LOOKS: Readonly<Record<AppFieldType, FieldLook>> = {
   'editable-grid': { component: GridFieldComponent, frame: 'own-name' },
 
   catalog: grouped(CatalogFieldComponent),
-  diagram: labelled(LongTextFieldComponent),
-  api: TEXT,
-  'text-with-button': TEXT,
+  diagram: labelled(DiagramRuntimeFieldComponent),
+  api: { component: ApiRuntimeFieldComponent, frame: 'own-name' },
+  'text-with-button': labelled(TextActionRuntimeFieldComponent),
 
   heading: DISPLAY,
   paragraph: DISPLAY,

@@ -1,35 +1,21 @@
-import {
-  Directive,
-  ElementRef,
-  Injector,
-  afterNextRender,
-  computed,
-  inject,
-  linkedSignal,
-} from '@angular/core';
+import { Directive, computed } from '@angular/core';
 
 import { blankRecord } from '#shared/forms/field-value';
 import { FORM_LIMITS } from '#shared/forms/limits';
 
 import { FieldDirective, rowsOf } from '../../field-control';
 import { singularLabel } from '../../values/singular-label';
-
-let lastKey = 0;
+import { createRowFocus, createRowKeys, newRowKey } from './row-keys';
 
 /** A field whose value is a list of records, all with the same members. */
 @Directive()
 export abstract class RowsDirective extends FieldDirective {
-  private readonly injector = inject(Injector);
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly focus = createRowFocus();
 
   protected readonly members = computed(() => this.field().itemFields ?? []);
   protected readonly rows = computed(() => rowsOf(this.value()));
   /** They stay with their rows while others come, go and move. */
-  protected readonly rowKeys = linkedSignal<number, readonly number[]>({
-    source: () => this.rows().length,
-    computation: (length, previous) =>
-      Array.from({ length }, (_, index) => previous?.value[index] ?? ++lastKey),
-  });
+  protected readonly rowKeys = createRowKeys(() => this.rows().length);
 
   protected readonly singular = computed(() => singularLabel(this.field().label));
   protected readonly count = computed(() => {
@@ -52,7 +38,7 @@ export abstract class RowsDirective extends FieldDirective {
     const copy = structuredClone(this.rows()[index]);
     this.change(
       this.rows().toSpliced(index + 1, 0, copy),
-      this.rowKeys().toSpliced(index + 1, 0, ++lastKey),
+      this.rowKeys().toSpliced(index + 1, 0, newRowKey()),
     );
     this.focus(`[data-row="${index + 1}"] .control`);
   }
@@ -77,20 +63,5 @@ export abstract class RowsDirective extends FieldDirective {
   private change(rows: readonly unknown[], keys: readonly number[]): void {
     this.rowKeys.set(keys);
     this.set(rows);
-  }
-
-  /** The first control there that can take it. */
-  private focus(place: string): void {
-    const focusable = ':is(button, input, textarea, select):enabled:not([hidden])';
-    afterNextRender(
-      () => {
-        const { element } = this;
-        const found =
-          element.querySelector<HTMLElement>(`${place}${focusable}, ${place} ${focusable}`) ??
-          element.querySelector<HTMLElement>(`.add${focusable}`);
-        found?.focus();
-      },
-      { injector: this.injector },
-    );
   }
 }
