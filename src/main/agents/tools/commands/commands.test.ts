@@ -15,7 +15,7 @@ import {
   lastFailureSummary,
   repeatedFailedCommandObservation,
 } from './command-output';
-import { runCommandNative } from './native-command';
+import { type CheckOptions, runCommandNative } from './native-command';
 import { runPolicyCheckedCommand } from './policy-checked-command';
 
 const workspaces = useToolWorkspaces();
@@ -107,13 +107,22 @@ test.each([
     1,
   ],
   ['other ports do not count', 'echo port 22 ready', 300_000, '[timed out after 300s', 1],
-])('%s', async (_name, start, afterMs, note, exitCode) => {
+  [
+    'a check is no server',
+    'echo http://localhost:5173/',
+    300_000,
+    '[timed out after 300s',
+    1,
+    { env: {} },
+  ],
+])('%s', async (_name, start, afterMs, note, exitCode, check?: CheckOptions) => {
   const root = workspaces.create();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const printed = Promise.withResolvers<void>();
   const command = `${start}; trap 'exit 0' TERM; while :; do sleep 0.1; done`;
   const context = sampleContext();
-  const outcome = runCommandNative(command, root, context, 300_000, () => printed.resolve());
+  const listener = () => printed.resolve();
+  const outcome = runCommandNative(command, root, context, 300_000, listener, check);
   await printed.promise;
   await vi.advanceTimersByTimeAsync(afterMs - 1);
   vi.advanceTimersByTime(1);

@@ -7,6 +7,10 @@ import { createLazySandboxResolver, runCommand } from './run-command';
 /** A module may use the wrapper script of the project around it, as the project itself does. */
 const WRAPPER_ABOVE = /^(?:\.\.[\\/])+(?=(?:mvnw|gradlew)(?:\.cmd|\.bat)?\s)/;
 
+/** Whether the command policy lets a quality gate run this. */
+export const isCommandPermitted = (policy: AgentPermissionPolicy, command: string): boolean =>
+  isCommandAllowed(policy, command.replace(WRAPPER_ABOVE, './'));
+
 /**
  * Runs a command that a quality gate names, under the command policy of the agent whose work it
  * checks. Nobody is asked: what the policy does not allow fails.
@@ -19,7 +23,7 @@ export async function runPolicyCheckedCommand(
   timeoutMs?: number,
   env: Readonly<Record<string, string>> = {},
 ): Promise<string> {
-  if (!isCommandAllowed(policy, command.replace(WRAPPER_ABOVE, './'))) {
+  if (!isCommandPermitted(policy, command)) {
     throw new WorkflowBlockedError(
       `Project quality gate blocked command "${command}" by the command policy.`,
     );
