@@ -13,7 +13,6 @@ class FolderReader {
 
   constructor(private readonly root: string) {}
 
-  /** Asks without a limit that would end the questions of others with it. */
   readonly call: WorkThread<ScanCalls>['call'] = async (name, input) => {
     this.#calls++;
     try {
