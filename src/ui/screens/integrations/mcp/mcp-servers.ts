@@ -75,6 +75,7 @@ export class McpServers {
 
   /** Also ends an attempt to connect. */
   async disconnect(id: string): Promise<void> {
+    this.endBusy(id);
     try {
       await this.ipc.invoke(IPC.mcp.disconnect, { id });
     } catch (error) {
@@ -105,10 +106,13 @@ export class McpServers {
       await work();
     } catch (error) {
       // Who ended the attempt knows of it.
-      const isThere = this.servers().some((server) => server.id === id);
-      if (isThere) this.toasts.error(failed, failureText(error, 'Try again.'));
+      if (this.busy().has(id)) this.toasts.error(failed, failureText(error, 'Try again.'));
     }
     await this.load().catch(() => undefined);
+    this.endBusy(id);
+  }
+
+  private endBusy(id: string): void {
     this.busy.update((ids) => new Set([...ids].filter((each) => each !== id)));
   }
 
