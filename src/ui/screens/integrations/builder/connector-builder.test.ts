@@ -8,7 +8,7 @@ import { listing, minimalManifest } from '#shared/connectors/manifest/manifest.f
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { findControl, shownToasts } from '../../../services/window.fixture';
 import { windowProviders } from '../../../shell/window-providers';
-// It is loaded on demand, which takes its time on a busy machine.
+// It is loaded on demand, which takes its time.
 import './connector-builder';
 import { openConnectorBuilder } from './open-connector-builder';
 
@@ -64,6 +64,7 @@ describe('the connector builder', () => {
       TestBed.inject(Dialog),
       manifestText ? { manifestText } : {},
     );
+    await vi.waitFor(() => expect(text()).not.toBe(''), 10_000);
     await settle();
     return { closed };
   }
