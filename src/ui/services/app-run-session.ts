@@ -82,6 +82,13 @@ export class AppRunSessionService {
       }),
     ];
     inject(DestroyRef).onDestroy(() => stops.forEach((stop) => stop()));
+    // What stood in the way of another run is over, too.
+    let wasRunning = false;
+    effect(() => {
+      const isRunning = this.isRunning();
+      if (wasRunning && !isRunning) untracked(() => this.tellState());
+      wasRunning = isRunning;
+    });
     // A run that was continued ends again, with another result.
     const end = computed(() => {
       const run = this.shown();
@@ -97,7 +104,7 @@ export class AppRunSessionService {
   async attach(app: AppToRun): Promise<void> {
     if (this.attached()?.id !== app.id) this.chosenId.set(undefined);
     this.attached.set(app);
-    this.message.set(app.enabled ? '' : INACTIVE);
+    this.tellState();
     await this.known.load(() => this.store.runsForApp(app.id)).catch(() => undefined);
     const run = this.latest();
     if (run && this.isRunning()) this.tasks.loadSteps(run.id).catch(() => undefined);
@@ -110,7 +117,7 @@ export class AppRunSessionService {
   ): Promise<Task | undefined> {
     const app = this.attached();
     if (!app || this.starting()) return undefined;
-    this.message.set(app.enabled ? '' : INACTIVE);
+    this.tellState();
     if (!app.enabled) return undefined;
     this.launching.set(true);
     try {
@@ -130,6 +137,10 @@ export class AppRunSessionService {
     } finally {
       this.launching.set(false);
     }
+  }
+
+  private tellState(): void {
+    this.message.set(this.attached()?.enabled === false ? INACTIVE : '');
   }
 
   /** Shows what an earlier run has made. */

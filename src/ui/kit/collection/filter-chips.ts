@@ -42,7 +42,7 @@ const SCROLL_STEP = 220;
       @for (chip of chips(); track chip.value) {
         <button
           type="button"
-          [tabindex]="chip.value === chosen() ? 0 : -1"
+          [tabindex]="chip.value === stop() ? 0 : -1"
           [attr.aria-pressed]="chip.value === chosen()"
           (click)="choose(chip.value)"
         >
@@ -143,6 +143,11 @@ export class FilterChipsComponent<Item> {
     ];
   });
 
+  /** Where Tab stops: the last record of the chosen one may be gone. */
+  protected readonly stop = computed(() =>
+    this.chips().some(({ value }) => value === this.chosen()) ? this.chosen() : ALL,
+  );
+
   constructor() {
     afterRenderEffect(() => {
       this.chips();
@@ -164,7 +169,6 @@ export class FilterChipsComponent<Item> {
     row.scrollBy({ left: way * SCROLL_STEP, behavior: isCalm ? 'auto' : 'smooth' });
   }
 
-  /** Tab stops at the chosen one. */
   protected walk(event: Event, row: HTMLElement, way: 1 | -1): void {
     event.preventDefault();
     const chips = [...row.querySelectorAll('button')];

@@ -11,14 +11,14 @@ import { markdownPage } from './preview-document';
     @if (isPage()) {
       @if (preview.usesIsolatedOrigin()) {
         @if (preview.url(); as url) {
-          <iframe [src]="url" sandbox="" referrerpolicy="no-referrer" title="Result"></iframe>
+          <iframe [src]="url" sandbox="" referrerpolicy="no-referrer" aria-label="Result"></iframe>
         }
       } @else {
         <iframe
           [srcdoc]="preview.document()"
           sandbox=""
           referrerpolicy="no-referrer"
-          title="Result"
+          aria-label="Result"
         ></iframe>
       }
     } @else {

@@ -73,6 +73,7 @@ export class AppActions implements RecordActions<ListedApp> {
     await this.router.navigate(['/apps', id, 'edit']);
   }
 
+  /** AWAITED: the assistant, in whose chats apps run then. */
   async run({ app, obstacle }: ListedApp): Promise<void> {
     if (obstacle) this.toasts.warning(`"${app.name}" can't run yet`, obstacle);
     else await openAppRunDialog(this.dialog, app);

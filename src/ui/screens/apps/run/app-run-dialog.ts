@@ -4,6 +4,7 @@ import { Router } from '@angular/router';
 
 import type { AppDefinition } from '#shared/records/app';
 
+import { ConfirmService } from '../../../kit/confirm/confirm';
 import { FormRuntimeComponent } from '../../../kit/form-runtime/form-runtime';
 import type { FormRunPayload } from '../../../kit/form-runtime/form-session';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -34,6 +35,7 @@ export class AppRunDialogComponent {
   protected readonly session = inject(AppRunSessionService);
   private readonly dialog = inject(DialogRef);
   private readonly router = inject(Router);
+  private readonly confirmations = inject(ConfirmService);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   /** Such forms have a place of their own for the result. */
@@ -46,22 +48,38 @@ export class AppRunDialogComponent {
     this.showsItself ? this.session.result()?.documents[0] : undefined,
   );
 
+  /** Something was entered that no run has taken, and that no draft keeps. */
+  private isUnsent = false;
+
   constructor() {
     void this.session.attach(this.app);
   }
 
+  protected noteEntry(): void {
+    this.isUnsent = !this.app.formLayout?.allowDraft;
+  }
+
   protected async start({ values, attachments }: FormRunPayload): Promise<void> {
     if (!(await this.session.start(values, attachments))) return;
+    this.isUnsent = false;
     // In a narrow window it stands below the form.
     this.element.querySelector('.outcome')?.scrollIntoView({ block: 'nearest' });
   }
 
   protected async openTask(id: string): Promise<void> {
-    this.close();
-    await this.router.navigate(['/tasks', id]);
+    if (await this.close()) await this.router.navigate(['/tasks', id]);
   }
 
-  protected close(): void {
-    this.dialog.close();
+  protected async close(): Promise<boolean> {
+    const mayClose =
+      !this.isUnsent ||
+      (await this.confirmations.confirm({
+        title: 'Close the form?',
+        message: 'What you have entered is not kept.',
+        confirmText: 'Close',
+        cancelText: 'Go on',
+      }));
+    if (mayClose) this.dialog.close();
+    return mayClose;
   }
 }

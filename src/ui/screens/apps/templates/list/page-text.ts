@@ -12,6 +12,7 @@ export function pageText(content: string): string {
       .replace(/<[^<>]*>/g, '')
       .replace(/\{\{\s*[#/][^{}]*\}\}/g, '')
       .replace(/\{\{([^{}]*)\}\}/g, (_, binding: string) => binding.trim().split('.').at(-1) ?? '')
+      .replace(/^#+ |\*\*/gm, '')
       .replace(/[ \t]+/g, ' ')
       .replace(/\s*\n\s*/g, '\n')
       .trim()
