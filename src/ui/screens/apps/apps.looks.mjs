@@ -144,7 +144,7 @@ const runs = (...all) => ({
 const open = async (page) => {
   await page.getByRole('button', { name: 'Run Invoice from an order' }).first().click();
   await page.getByLabel('Customer').waitFor();
-  await page.waitForTimeout(400);
+  await page.waitForTimeout(1500);
 };
 
 export const address = '/apps';
