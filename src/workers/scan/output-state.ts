@@ -22,6 +22,11 @@ const TOOL_FOLDERS: ReadonlySet<string> = new Set([
   '.next',
   '.nuxt',
   '.gradle',
+  '.angular',
+  '.venv',
+  'venv',
+  '__pycache__',
+  '.pytest_cache',
 ]);
 /** Larger files are told apart by their size and time. */
 const MAX_HASH_BYTES = 8 * 1024 * 1024;

@@ -9,6 +9,7 @@ test.each([
   ['bash: line 1: go: command not found\n[exit 127]', 127, 'go test ./...', 'environment'],
   ["'mvn' is not recognized as an internal or external command", 1, 'mvn test', 'environment'],
   ['Error: JAVA_HOME is not set', 1, './mvnw test', 'environment'],
+  ["unknown shorthand flag: 'q' in -q\n[exit 125]", 125, 'docker compose config -q', 'environment'],
   // The packages of the project should have brought it.
   ['> jest\nsh: 1: jest: not found\n[exit 127]', 127, 'npm run test', 'implementation'],
   ['> docker ps\nsh: 1: docker: not found\n[exit 127]', 127, 'npm run test', 'environment'],

@@ -16,7 +16,7 @@ const FAILURE = new RegExp(
     'Tests run:.*(?:Failures|Errors): [1-9]',
     String.raw`\b[1-9]\d* fail(?:ed|ing)\b`,
     String.raw`error\[|error TS\d|:\d+:\d+: error`,
-    'cannot find symbol|BUILD FAILURE|npm ERR!',
+    ': (?:command )?not found|cannot find symbol|BUILD FAILURE|npm ERR!',
   ].join('|'),
 );
 const NOISE =

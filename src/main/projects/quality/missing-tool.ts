@@ -18,6 +18,8 @@ const MISSING: readonly (readonly [said: RegExp, tool: string])[] = [
   [/java_home.*(?:not defined|is not set|invalid)/i, 'JDK'],
   [/unable to locate a java runtime|no java runtime present/i, 'JDK'],
   [/docker daemon|cannot connect to the docker/i, 'Docker'],
+  // What a client without the plugin makes of "docker compose config -q".
+  [/'compose' is not a docker command|unknown shorthand flag: 'q' in -q/i, 'Docker Compose'],
   [/no \.net sdks were found|\.net(?: core)? sdk.*not found/i, '.NET SDK'],
   [/sdk location not found|android sdk.*not found/i, 'Android SDK'],
   [/no module named '?pytest\b/i, 'pytest'],

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -149,10 +149,14 @@ test('a review holds until the files ask for other gates', async () => {
   );
   const specOverrides = { s: [sampleGate({ command: 'npm test' })] };
   await projectQualityGateService.review(projectId, workspaceRoot, { specOverrides });
-  expect(await resolve()).toMatchObject({
+  const reviewed = await resolve();
+  expect(reviewed).toMatchObject({
     reviewedAt: expect.any(String),
     gates: [{ source: 'configured' }],
   });
+  renameSync(workspaceRoot, `${workspaceRoot}.away`);
+  expect(await resolve()).toEqual(reviewed);
+  renameSync(`${workspaceRoot}.away`, workspaceRoot);
   writeFileSync(join(workspaceRoot, 'go.mod'), '');
   expect(await resolve()).toMatchObject({
     reviewedAt: null,

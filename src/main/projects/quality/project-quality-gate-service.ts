@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+
 import type {
   ProjectQualityProfile,
   QualityGateEvidence,
@@ -22,6 +24,8 @@ export const projectQualityGateService = {
   async resolve(projectId: string, workspaceRoot: string): Promise<ProjectQualityProfile> {
     const detected = await detectProjectQualityProfile(projectId, workspaceRoot);
     const stored = storedProfile(projectId);
+    // A folder that is away says nothing about the project.
+    if (stored && !existsSync(workspaceRoot)) return stored;
     const isCurrent = stored?.detectionFingerprint === detected.fingerprint;
     return storeProfile(
       stored && isCurrent

@@ -16,7 +16,7 @@ export const verificationFromRun = (
   changedAt: null,
 });
 
-export const checkFromEvidence = ({
+const checkFromEvidence = ({
   gate,
   status,
   exitCode,

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { stripVTControlCharacters } from 'node:util';
 
 import type { AgentPermissionPolicy } from '#shared/agent/permissions';
 import { messageOf } from '#shared/errors';
@@ -18,6 +19,7 @@ import { toolchainProvisioningService } from '../../toolchains/toolchain-provisi
 import { runService } from '../../workspaces/run/run-service';
 import { storeEvidence } from './gate-evidence';
 import { classifyQualityGateFailure, gateOutputSummary } from './gate-output';
+import { missingTool } from './missing-tool';
 import type { GateSelection } from './select-gates';
 
 export interface QualityGateRunInput extends GateSelection {
@@ -32,7 +34,7 @@ const log = createLogger('quality-gates');
 /** Some of them watch for changes otherwise, and never end. */
 const TEST = /test/i;
 
-export const parseExitCode = (output: string): number | null => exitCodeIn(output) ?? null;
+const parseExitCode = (output: string): number | null => exitCodeIn(output) ?? null;
 
 /** Runs one gate after the other, also after failures, and keeps what each said. */
 export async function runGates(
@@ -99,7 +101,8 @@ class Modules {
     try {
       const folder = resolveInWorkspace(workspaceRoot, moduleRoot);
       // The packages of a module may lie with those of the whole project.
-      const notes = [await this.#restore(workspaceRoot), await this.#restore(folder)];
+      const project = resolveInWorkspace(workspaceRoot, '.');
+      const notes = [await this.#restore(project), await this.#restore(folder)];
       const env: Record<string, string> = TEST.test(command) ? { CI: 'true' } : {};
       const output = await this.#execute(command, folder, undefined, env);
       return parseExitCode(output) === 0 ? output : [...new Set(notes), output].join('');
@@ -121,8 +124,11 @@ class Modules {
     const output = await this.#execute(command, folder, DEPENDENCY_RESTORE_TIMEOUT_MS).catch(
       messageOf,
     );
-    if (parseExitCode(output) === 0) return '';
+    const exitCode = parseExitCode(output);
+    if (exitCode === 0) return '';
     log.warn('Could not restore the dependencies of a project', { command, folder });
+    // What the machine lacks, the gate says itself.
+    if (missingTool(command, output, exitCode)) return '';
     return `Before this, \`${command}\` failed:\n${output}\n\n`;
   }
 
@@ -134,6 +140,8 @@ class Modules {
   ): Promise<string> {
     const { ctx, policy } = this.input;
     await toolchainProvisioningService.ensureRuntimeFor(command);
-    return runPolicyCheckedCommand(command, folder, ctx, policy, timeoutMs, env);
+    return stripVTControlCharacters(
+      await runPolicyCheckedCommand(command, folder, ctx, policy, timeoutMs, env),
+    );
   }
 }

@@ -27,13 +27,13 @@ export function selectGates(
 }
 
 /** The whole project has to pass all of them. */
-export const qualityGatesForStage = (
+const qualityGatesForStage = (
   gates: readonly QualityGate[],
   stage: QualityGate['stage'],
 ): QualityGate[] => gates.filter((gate) => stage === 'project' || gate.stage === stage);
 
 /** Whether a spec has to do with the gate's module. */
-export const isRelevantGate = (
+const isRelevantGate = (
   { moduleRoot }: Pick<QualityGate, 'moduleRoot'>,
   contract: Pick<SpecCompletionContract, 'expectedPaths'> | undefined,
   changedFiles: readonly string[],

@@ -156,7 +156,7 @@ function deferred(failures: readonly QualityGateEvidence[]): FinalDecisionDeferr
 }
 
 /** What the agent is told to do about the final checks. */
-export function finalRepairGoal(
+function finalRepairGoal(
   failures: readonly QualityGateEvidence[],
   round: number,
   maxRounds: number,
