@@ -13,6 +13,7 @@ import { desktop } from '../../../desktop/desktop';
 import { recordAudit } from '../../audit/audit';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { specCheckpointService } from '../checkpoints/spec-checkpoint-service';
 import { changeProject } from './change-project';
 import { freeFileName } from './free-file-name';
 import {
@@ -168,10 +169,30 @@ export const specDocuments = {
     }),
 
   /** Null when the spec waits for no decision. */
-  checkpointDirection: async (_specId: string): Promise<CheckpointDirection | null> => null,
-  restoreCheckpoint: async (_specId: string): Promise<CheckpointRestoreResult> => {
-    throw new Error('The spec checkpoint is not part of this version of Orvane yet.');
+  async checkpointDirection(specId: string): Promise<CheckpointDirection | null> {
+    const [{ status }, { workspaceRoot }] = find(specId);
+    return status === 'paused' ? specCheckpointService.direction(specId, workspaceRoot) : null;
   },
+
+  /** Puts back the files that the last attempt wrote. The spec stays paused. */
+  restoreCheckpoint: (specId: string): Promise<CheckpointRestoreResult> =>
+    onSpec(specId, async ({ status, projectId }, { workspaceRoot }) => {
+      if (status !== 'paused') {
+        throw new Error('Only a paused specification can be restored from its checkpoint.');
+      }
+      const result = await specCheckpointService.restore(specId, workspaceRoot);
+      const { restored, unavailable } = result;
+      recordAudit({
+        action: 'Spec Checkpoint Restored',
+        newValue: {
+          projectId,
+          specId,
+          restored: restored.length,
+          unavailable: unavailable.length,
+        },
+      });
+      return result;
+    }),
 };
 
 function find(specId: string): [ProjectSpec, Project] {
