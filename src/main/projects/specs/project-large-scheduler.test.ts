@@ -28,15 +28,8 @@ function makeGraph(
   return {
     revision: 1,
     fingerprint: 'f',
-    nodes: specs.map(({ id }, index) => ({
-      ...{ specId: id, title: '', order: index, status: 'queued' as const, requiredSymbols: [] },
-      ...{ rulesApplied: 0, skillsApplied: 0, ruleHashes: [], skillFiles: [] },
-      ...{ critical: false, depth: 0, expectedPaths: paths[index] ?? [] },
-    })),
-    edges: needs.map(([from, to]) => ({
-      ...{ id: '', kind: 'manual' as const, reason: '', editable: true },
-      ...{ fromSpecId: idAt(from), toSpecId: idAt(to) },
-    })),
+    nodes: specs.map(({ id }, index) => ({ specId: id, expectedPaths: paths[index] ?? [] })),
+    edges: needs.map(([from, to]) => ({ fromSpecId: idAt(from), toSpecId: idAt(to) })),
   };
 }
 
@@ -62,7 +55,11 @@ test('a build keeps its attempts, and what a crash interrupted waits again', () 
   const { projectId, specs } = makeProject(2);
   const begin = () =>
     scheduler.begin({
-      ...{ projectId, specs, graph: makeGraph(specs, []), providerId: 'p', model: 'm' },
+      projectId,
+      specs,
+      graph: makeGraph(specs, []),
+      providerId: 'p',
+      model: 'm',
       limits: scheduler.configure(projectId, { workspace: 2, global: 0, model: 99 }),
     });
   expect(begin().limits).toMatchObject({ workspace: 2, global: 1, model: 32, provider: 4 });
@@ -84,7 +81,10 @@ test('specs run side by side while limits, files and providers let them', () => 
   scheduler.backpressure(projectId, String(specs[3]?.id), new Date(5000).toISOString());
   const choose = (now: number, provider = 4) =>
     planProjectSchedulerBatch({
-      ...{ graph, specs, items: scheduler.snapshot(projectId)?.items ?? [], now: new Date(now) },
+      graph,
+      specs,
+      items: scheduler.snapshot(projectId)?.items ?? [],
+      now: new Date(now),
       limits: { ...limits, provider },
     }).map(({ sequence }) => sequence);
   expect(choose(0)).toEqual([1, 3]);

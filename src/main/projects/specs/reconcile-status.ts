@@ -4,7 +4,8 @@ import { createLogger } from '../../core/logger';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { isRunning } from '../build-registry';
-import { projectQualityGateService } from '../quality/project-quality-gate-service';
+import { blockingProjectFailures } from '../quality/gate-evidence';
+import { describeGateFailure } from '../quality/gate-output';
 import { changeProject } from './change-project';
 import { storeProjectStatus } from './spec-status';
 
@@ -27,35 +28,29 @@ export function reconcileProjectStatus(projectId: string): void {
   if (failing.length === 0) return;
   const detail = [
     'Final checks failed:',
-    ...failing.map(describeCheck),
+    ...failing.map((check) => `• ${check}`),
     'Retry to let the agent repair it.',
   ].join('\n');
   changeProject(projectId, () => storeProjectStatus(projectId, 'failed', 'final_checks', detail));
   log.warn('Reopened a project marked completed with failing final checks', { projectId });
 }
 
-type Check = Omit<ProjectVerification['checks'][number], 'status'>;
-
-function failingChecks(projectId: string, verification: ProjectVerification | null): Check[] {
-  if (verification) {
-    return verification.status === 'failed'
-      ? verification.checks.filter(({ status }) => status !== 'passed')
-      : [];
-  }
-  return projectQualityGateService
-    .blockingProjectFailures(projectId)
-    .map(({ gate: { label, command }, exitCode, outputSummary }) => ({
-      label,
-      command,
-      exitCode,
-      summary: outputSummary,
-    }));
+/** One line for each check that keeps the project from being finished. */
+function failingChecks(projectId: string, verification: ProjectVerification | null): string[] {
+  if (!verification) return blockingProjectFailures(projectId).map(describeGateFailure);
+  if (verification.status !== 'failed') return [];
+  return verification.checks.filter(({ status }) => status !== 'passed').map(describeCheck);
 }
 
 const MAX_SUMMARY_LINES = 4;
 
-function describeCheck({ label, command, exitCode, summary }: Check): string {
+function describeCheck({
+  label,
+  command,
+  exitCode,
+  summary,
+}: ProjectVerification['checks'][number]): string {
   const exit = exitCode === null ? '' : `, exit ${exitCode}`;
   const lines = summary.trim().split('\n').slice(0, MAX_SUMMARY_LINES).join(' · ');
-  return `• ${label} (\`${command}\`${exit})${lines && `: ${lines}`}`;
+  return `${label} (\`${command}\`${exit})${lines && `: ${lines}`}`;
 }

@@ -1,4 +1,4 @@
-import type { ProjectDependencyGraph } from '#shared/projects/dependency-graph';
+import type { SpecEdge, SpecNode } from '#shared/projects/dependency-graph';
 import type { ProjectSpec } from '#shared/records/project';
 
 import type { SchedulerItemStatus } from '../../database/schema/project-assurance';
@@ -31,7 +31,11 @@ interface GraphIndex {
   readonly ownPaths: ReadonlyMap<string, ReadonlySet<string>>;
 }
 
-type Graph = Pick<ProjectDependencyGraph, 'nodes' | 'edges'>;
+interface Graph {
+  readonly nodes: readonly Pick<SpecNode, 'specId' | 'expectedPaths'>[];
+  readonly edges: readonly Pick<SpecEdge, 'fromSpecId' | 'toSpecId'>[];
+}
+
 type PlanSpec = Pick<ProjectSpec, 'id' | 'kind' | 'status' | 'assuranceStatus' | 'specOrder'>;
 
 /** Whether what was built of a spec can be relied on. */

@@ -1,4 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -26,10 +27,7 @@ beforeEach(() => {
   mkdirSync(join(root, 'specs'), { recursive: true });
   projectId = projectRepo.create({ name: 'Shop', workspaceRoot: root }).id;
   const desktop = createFakeDesktop();
-  desktop.system.moveToTrash = async (path) => {
-    rmSync(path);
-    return undefined;
-  };
+  desktop.system.moveToTrash = async (path) => void (await rm(path));
   installDesktop(desktop);
   return () => installDesktop(undefined);
 });

@@ -37,8 +37,7 @@ export function durableContinuation({
     ),
     ...line(
       safeUserPaths,
-      (list) =>
-        `Safe user changes detected outside agent-owned paths: ${list}. Preserve them.`,
+      (list) => `Safe user changes detected outside agent-owned paths: ${list}. Preserve them.`,
     ),
   ].join('\n');
 }

@@ -108,7 +108,8 @@ function contract({ contract: terms }: GoalSources): string {
   const paths = terms.expectedPaths.map(({ path }) => path);
   const symbols = terms.requiredSymbols.map(({ kind, name }) => `${kind} ${name}`);
   const deliverables = paths.length > 0 ? paths : [NO_PATHS];
-  const commands = terms.verificationCommands.length > 0 ? terms.verificationCommands : [NO_COMMAND];
+  const commands =
+    terms.verificationCommands.length > 0 ? terms.verificationCommands : [NO_COMMAND];
   return [
     '# Completion contract (independently verified after you finish)',
     `Contract: ${terms.contractId}`,
