@@ -29,10 +29,10 @@ import { IpcClient } from '../../../../services/ipc-client';
 import { ProviderStore } from '../../../../services/provider-store';
 import { readStored, writeStored } from '../../../../services/stored-value';
 import { ToastService } from '../../../../services/toast';
+import { ProjectActionsService } from '../../../projects/actions/project-actions';
 import { BuildDecisionComponent } from './build-decision';
 import { buildTimeline, needsAttention, phaseOf } from './build-phases';
 import { MissingRuntimesComponent } from './missing-runtimes';
-import { PROJECT_ACTIONS } from './project-actions';
 import { ProjectBuild } from './project-build';
 import { SpecListComponent } from './spec-list';
 
@@ -66,7 +66,7 @@ export class ProjectBuildStripComponent implements OnInit {
   private readonly agents = inject(ProviderStore);
   private readonly toasts = inject(ToastService);
   private readonly confirmService = inject(ConfirmService);
-  private readonly actions = inject(PROJECT_ACTIONS);
+  private readonly actions = inject(ProjectActionsService);
   protected readonly build = inject(ProjectBuild);
 
   readonly projectId = input.required<string>();

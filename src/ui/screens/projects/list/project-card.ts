@@ -1,0 +1,39 @@
+import { Component, computed, inject, input } from '@angular/core';
+
+import type { Project } from '#shared/records/project';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { MomentPipe } from '../../../kit/time/moment';
+import { BuildButtonComponent } from './build-button';
+import { ProjectProgress } from './project-progress';
+import { ProjectRowActions } from './project-row-actions';
+import { ProjectStatusComponent } from './project-status';
+import { PROJECT_STATUSES } from './project-statuses';
+import { SpecProgressComponent } from './spec-progress';
+
+/** A project of the grid. All of it leads into the workspace, except for its buttons. */
+@Component({
+  selector: 'qx-project-card',
+  imports: [
+    BuildButtonComponent,
+    IconComponent,
+    MomentPipe,
+    ProjectStatusComponent,
+    SpecProgressComponent,
+  ],
+  templateUrl: './project-card.html',
+  styleUrl: './project-card.css',
+  host: { '(click)': 'actions.open(project())' },
+})
+export class ProjectCardComponent {
+  private readonly progress = inject(ProjectProgress);
+  protected readonly actions = inject(ProjectRowActions);
+
+  readonly project = input.required<Project>();
+
+  protected readonly state = computed(() => this.progress.of(this.project().id));
+  protected readonly look = computed(() => {
+    const status = this.state()?.status;
+    return status && PROJECT_STATUSES[status];
+  });
+}
