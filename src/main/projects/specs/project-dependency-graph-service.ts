@@ -6,7 +6,7 @@ import type {
   SpecEdge,
   SpecNode,
 } from '#shared/projects/dependency-graph';
-import type { Project, ProjectSpec } from '#shared/records/project';
+import type { Project } from '#shared/records/project';
 
 import { safeParse } from '../../database/client';
 import { projectRepo } from '../../database/repos/project-repo';
@@ -15,14 +15,11 @@ import { settingsRepo } from '../../database/repos/settings-repo';
 import { resolveCascadingProjectRules } from '../../records/project-guardrails';
 import { ProjectDependencyGraphError } from '../build-errors';
 import type { SkillDocument } from '../texts/completion-contract';
-import { extractExpectedPaths } from '../texts/expected-paths';
-import { extractRequiredSymbols } from '../texts/required-symbols';
-import { readSpecFiles, type SpecFile } from '../texts/spec-files';
+import { readSpecFiles } from '../texts/spec-files';
 import { analyzeGraph } from './graph/analyze-graph';
 import { architectureEdges } from './graph/architecture-layers';
-import { explicitReferences } from './graph/explicit-references';
-import { comparablePath, type GraphSpec } from './graph/graph-spec';
-import { keepAcyclic } from './graph/keep-acyclic';
+import { type GraphSpec, readGraphSpecs, type SpecText } from './graph/graph-spec';
+import { createReach, keepAcyclic } from './graph/keep-acyclic';
 import { readSkillDocuments } from './project-texts';
 
 export const GRAPH_KEY_PREFIX = 'project.dependencyGraph.';
@@ -56,24 +53,30 @@ export const projectDependencyGraphService = {
     wanted: ReadonlyMap<string, readonly string[]>,
   ): Promise<ReadonlyMap<string, string>> {
     const sources = await readSources(projectId);
-    const specs = projectSpecRepo.listByProject(projectId);
+    const specs = await readGraphSpecs(sources.texts);
     const titles = new Map(specs.map(({ id, title }) => [id, title]));
     const { manualEdges, overriddenSpecIds } = manualOf(readStored(projectId));
     const refused = new Map<string, string>();
-    let edges = manualEdges.filter(({ toSpecId }) => !wanted.has(toSpecId));
+    const edges = manualEdges.filter(({ toSpecId }) => !wanted.has(toSpecId));
+    const reach = createReach();
+    edges.forEach(reach.add);
     for (const [specId, prerequisites] of wanted) {
       const own = prerequisites
         .filter((id) => titles.has(id) && titles.has(specId) && id !== specId)
         .map((id) => newEdge(id, specId, 'manual', 'The spec says that it depends on this one.'));
-      const { cycles } = analyzeGraph(specs, [...edges, ...own]);
-      if (cycles.length > 0) refused.set(specId, describeCycles(cycles, titles));
-      else edges = [...edges, ...own];
+      if (own.some(reach.closesCircle)) {
+        const { cycles } = analyzeGraph(specs, [...edges, ...own]);
+        refused.set(specId, describeCycles(cycles, titles));
+        continue;
+      }
+      own.forEach(reach.add);
+      edges.push(...own);
     }
     const manual = {
       manualEdges: edges,
       overriddenSpecIds: [...new Set([...overriddenSpecIds, ...wanted.keys()])],
     };
-    store(compute(sources, manual), manual);
+    store(compute(sources, specs, manual), manual);
     return refused;
   },
 
@@ -143,16 +146,19 @@ async function plan(
 ): Promise<ProjectDependencyGraph> {
   const sources = await readSources(projectId);
   const stored = readStored(projectId);
-  const manual = manualOf(stored);
   if (stored?.graph && !force) {
     // A folder that is away changes nothing.
-    if (!sources.files) return stored.graph;
+    if (sources.isAway) return stored.graph;
+    const manual = manualOf(stored);
     if (stored.graph.fingerprint === fingerprintOf(sources, manual)) {
       const current = withStatuses(stored.graph);
       return current === stored.graph ? current : store(current, manual);
     }
   }
-  return store(compute(sources, manual), manual);
+  const specs = await readGraphSpecs(sources.texts);
+  // Somebody may have set a prerequisite meanwhile.
+  const manual = manualOf(readStored(projectId));
+  return store(compute(sources, specs, manual), manual);
 }
 
 /** Every build changes these many times, and none of the edges with them. */
@@ -172,12 +178,14 @@ function withStatuses(graph: ProjectDependencyGraph): ProjectDependencyGraph {
   };
 }
 
-/** What a graph is worked out from, besides the records. */
+/** What a graph is worked out from. */
 interface Sources {
   readonly project: Project;
-  /** Null when the folder of specs cannot be read. */
-  readonly files: readonly SpecFile[] | null;
+  readonly texts: readonly SpecText[];
+  /** The folder of specs cannot be read, and the texts are empty. */
+  readonly isAway: boolean;
   readonly skills: readonly SkillDocument[];
+  readonly rules: readonly string[];
 }
 
 async function readSources(projectId: string): Promise<Sources> {
@@ -187,40 +195,44 @@ async function readSources(projectId: string): Promise<Sources> {
     readSpecFiles(project.workspaceRoot),
     readSkillDocuments(project),
   ]);
-  return { project, files, skills };
-}
-
-type SpecText = readonly [spec: ProjectSpec, content: string];
-
-/** The specs as they are recorded now, each with its text. */
-function specTexts({ project, files }: Sources): SpecText[] {
   const texts = new Map(files?.map(({ fileName, content }) => [fileName.toLowerCase(), content]));
-  return projectSpecRepo
-    .listByProject(project.id)
-    .map((spec) => [spec, texts.get(spec.fileName.toLowerCase()) ?? '']);
+  return {
+    project,
+    texts: projectSpecRepo
+      .listByProject(projectId)
+      .map((spec) => [spec, texts.get(spec.fileName.toLowerCase()) ?? '']),
+    isAway: files === null,
+    skills,
+    rules: resolveCascadingProjectRules(projectId),
+  };
 }
 
 const shortHash = (value: unknown): string => hash('sha256', JSON.stringify(value)).slice(0, 24);
 
-const fingerprintOf = (sources: Sources, { manualEdges, overriddenSpecIds }: Manual): string =>
+const fingerprintOf = (
+  { texts, rules, skills }: Sources,
+  { manualEdges, overriddenSpecIds }: Manual,
+): string =>
   shortHash({
-    specs: specTexts(sources).map(([{ id, title, specOrder }, content]) => ({
+    specs: texts.map(([{ id, title, specOrder }, content]) => ({
       id,
       title,
       order: specOrder,
       content,
     })),
-    rules: resolveCascadingProjectRules(sources.project.id),
-    skills: sources.skills,
+    rules,
+    skills,
     manual: manualEdges.map(({ fromSpecId, toSpecId }) => `${fromSpecId}>${toSpecId}`).sort(),
     overridden: [...overriddenSpecIds].sort(),
   });
 
-function compute(sources: Sources, manual: Manual): ProjectDependencyGraph {
-  const { project, skills } = sources;
-  const rules = resolveCascadingProjectRules(project.id);
+function compute(
+  sources: Sources,
+  specs: readonly GraphSpec[],
+  manual: Manual,
+): ProjectDependencyGraph {
+  const { project, rules, skills } = sources;
   const ruleHashes = rules.map((rule) => hash('sha256', rule));
-  const specs = specTexts(sources).map(toGraphSpec);
   const conflicts = findConflicts(specs);
   const ids = new Set(specs.map(({ id }) => id));
   const overridden = new Set(manual.overriddenSpecIds);
@@ -240,7 +252,7 @@ function compute(sources: Sources, manual: Manual): ProjectDependencyGraph {
     order: spec.specOrder,
     status: spec.status,
     expectedPaths: spec.expectedPaths,
-    requiredSymbols: extractRequiredSymbols(spec.content).map(({ name }) => name),
+    requiredSymbols: spec.requiredSymbols,
     rulesApplied: rules.length,
     skillsApplied: skills.length,
     ruleHashes,
@@ -259,23 +271,6 @@ function compute(sources: Sources, manual: Manual): ProjectDependencyGraph {
     edges,
     conflicts,
     ...analysis,
-  };
-}
-
-function toGraphSpec([spec, content]: SpecText): GraphSpec {
-  const written = spec.assuranceResult?.changedFiles.filter(({ exists }) => exists) ?? [];
-  const paths = [...extractExpectedPaths(content), ...written].map(({ path }) =>
-    comparablePath(path),
-  );
-  const { id, title, fileName, specOrder, status } = spec;
-  return {
-    id,
-    title,
-    fileName,
-    specOrder,
-    status,
-    content,
-    expectedPaths: [...new Set(paths)],
   };
 }
 
@@ -299,16 +294,14 @@ function findConflicts(specs: readonly GraphSpec[]): FileConflict[] {
 
 /** Those that are said most clearly come first. */
 function guessEdges(specs: readonly GraphSpec[], conflicts: readonly FileConflict[]): SpecEdge[] {
-  const referencesOf = explicitReferences(specs);
-  const explicit = specs.flatMap((to) => {
-    const found = referencesOf(to.content);
-    return specs
-      .filter((from) => from !== to && found.has(from))
+  const explicit = specs.flatMap((to) =>
+    specs
+      .filter((from) => from !== to && to.references.has(from.id))
       .map((from) => {
         const reason = `The spec explicitly references ${from.title} as a prerequisite.`;
         return newEdge(from.id, to.id, 'explicit', reason);
-      });
-  });
+      }),
+  );
   const architecture = architectureEdges(specs).map(({ from, to, reason }) =>
     newEdge(from.id, to.id, 'architecture', reason),
   );

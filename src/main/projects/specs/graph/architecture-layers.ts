@@ -36,7 +36,8 @@ const LAYERS: readonly Layer[] = [
 /** The beginning of a text says what it is about. */
 const OPENING = 1200;
 
-function layerOf({ title, content }: GraphSpec): number {
+/** How far above the ground a spec works. */
+export function layerOf(title: string, content: string): number {
   const byTitle = highestLayer(title, String.raw`\b`);
   return byTitle >= 0 ? byTitle : Math.max(0, highestLayer(content.slice(0, OPENING), ''));
 }
@@ -54,15 +55,14 @@ function highestLayer(given: string, wordStart: string): number {
 export function architectureEdges(
   specs: readonly GraphSpec[],
 ): { from: GraphSpec; to: GraphSpec; reason: string }[] {
-  const layers = LAYERS.map((): GraphSpec[] => []);
-  for (const spec of specs) layers[layerOf(spec)]?.push(spec);
   return specs.flatMap((to) => {
-    const layer = layers.findIndex((members) => members.includes(to));
-    const earlier = (layers[layer - 1] ?? []).filter(({ specOrder }) => specOrder < to.specOrder);
+    const earlier = specs.filter(
+      ({ layer, specOrder }) => layer === to.layer - 1 && specOrder < to.specOrder,
+    );
     const last = earlier.at(-1);
     const from = earlier.find(({ specOrder }) => specOrder === last?.specOrder);
     if (!from) return [];
-    const reason = `${LAYERS[layer - 1]?.name} work is planned before ${LAYERS[layer]?.name} work.`;
-    return [{ from, to, reason }];
+    const [below, own] = [LAYERS[from.layer]?.name, LAYERS[to.layer]?.name];
+    return [{ from, to, reason: `${below} work is planned before ${own} work.` }];
   });
 }

@@ -1,14 +1,9 @@
-/** An edge between two specs, from the one that has to be done first. */
-export interface GraphLine {
-  readonly fromSpecId: string;
-  readonly toSpecId: string;
-}
+import type { SpecEdge } from '#shared/projects/dependency-graph';
 
-/** The edges in their order, without those guesses that would close a circle with the ones before. */
-export function keepAcyclic<Line extends GraphLine>(
-  declared: readonly Line[],
-  guessed: readonly Line[],
-): Line[] {
+type Line = Pick<SpecEdge, 'fromSpecId' | 'toSpecId'>;
+
+/** Knows what comes after each spec, and so whether one more edge would close a circle. */
+export function createReach() {
   /** By spec: all that comes after it, with the spec itself. */
   const after = new Map<string, Set<string>>();
   const reach = (id: string): Set<string> => {
@@ -16,20 +11,30 @@ export function keepAcyclic<Line extends GraphLine>(
     after.set(id, known);
     return known;
   };
-  const accept = ({ fromSpecId, toSpecId }: Line): void => {
-    const gained = [...reach(toSpecId)];
-    if (reach(fromSpecId).has(toSpecId)) return;
-    for (const known of after.values()) {
-      if (known.has(fromSpecId)) for (const id of gained) known.add(id);
-    }
+  return {
+    closesCircle: ({ fromSpecId, toSpecId }: Line): boolean => reach(toSpecId).has(fromSpecId),
+    add({ fromSpecId, toSpecId }: Line): void {
+      if (reach(fromSpecId).has(toSpecId)) return;
+      const gained = [...reach(toSpecId)];
+      for (const known of after.values()) {
+        if (!known.has(fromSpecId) || known.has(toSpecId)) continue;
+        for (const id of gained) known.add(id);
+      }
+    },
   };
-  declared.forEach(accept);
-  return [
-    ...declared,
-    ...guessed.filter((line) => {
-      if (reach(line.toSpecId).has(line.fromSpecId)) return false;
-      accept(line);
-      return true;
-    }),
-  ];
+}
+
+/** The edges in their order, without those guesses that would close a circle with the ones before. */
+export function keepAcyclic<Edge extends Line>(
+  declared: readonly Edge[],
+  guessed: readonly Edge[],
+): Edge[] {
+  const reach = createReach();
+  declared.forEach(reach.add);
+  const kept = guessed.filter((edge) => {
+    if (reach.closesCircle(edge)) return false;
+    reach.add(edge);
+    return true;
+  });
+  return [...declared, ...kept];
 }
