@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { chromium, type Page } from 'playwright-core';
-import { afterEach } from 'vitest';
+import { afterEach, expect } from 'vitest';
 
 const PROGRAM = join(import.meta.dirname, '../../dist/app/main.js');
 /** What `npm start` runs. */
@@ -129,4 +129,13 @@ async function skipWelcome(page: Page): Promise<void> {
     .pages()
     .filter((each) => each.url().includes('#/'));
   await Promise.all(windows.map((each) => each.reload()));
+}
+
+/** Runs a command as the page would. It has to succeed. */
+export async function invoke(page: Page, channel: string, payload: unknown): Promise<unknown> {
+  const reply: unknown = await page.evaluate(
+    `orvane.invoke('${channel}', ${JSON.stringify(payload)})`,
+  );
+  expect(reply).toMatchObject({ ok: true });
+  return Object(reply).data;
 }

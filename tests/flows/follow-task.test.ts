@@ -1,18 +1,9 @@
-import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 
 import { sampleStep, sampleWorkflow } from '../../src/shared/workflow/samples';
 import { startModelServer } from '../peers/model-server/model-server';
 import { answerAsTrialModel } from '../peers/model-server/trial-model';
-import { openMainWindow, temporaryFolder } from './application.fixture';
-
-async function invoke(page: Page, channel: string, payload: unknown): Promise<unknown> {
-  const reply: unknown = await page.evaluate(
-    `orvane.invoke('${channel}', ${JSON.stringify(payload)})`,
-  );
-  expect(reply).toMatchObject({ ok: true });
-  return Object(reply).data;
-}
+import { invoke, openMainWindow, temporaryFolder } from './application.fixture';
 
 it('shows what an agent asks in every window, and is content with one answer', async () => {
   const server = await startModelServer({ answer: answerAsTrialModel });

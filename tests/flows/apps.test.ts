@@ -1,0 +1,67 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+
+import { sampleStep, sampleWorkflow } from '../../src/shared/workflow/samples';
+import { invoke, openMainWindow, temporaryFolder } from './application.fixture';
+
+const field = (key: string, type: string, more: object = {}) => ({
+  id: key,
+  key,
+  label: key,
+  type,
+  required: false,
+  width: 'full',
+  ...more,
+});
+
+async function makeApp(page: Page): Promise<string> {
+  const letter =
+    '# Hello {{ input.params.Name }}\n{{#each input.params.Rows}}- {{ What }}\n{{/each}}';
+  const templates = [{ id: 'a', format: 'markdown', template: letter, outputPath: 'letter.md' }];
+  const workflow = sampleWorkflow([
+    sampleStep('Write', 'TEMPLATE_RENDER', { templates }),
+    sampleStep('Ask', 'HUMAN_APPROVAL', { message: 'Is the letter right?' }),
+  ]);
+  await invoke(page, 'workflow:create', { workflow });
+  const rows = { itemFields: [field('What', 'text')], initialItems: 2 };
+  const fields = [field('Name', 'text'), field('Rows', 'array', rows), field('File', 'file')];
+  const form = Object(await invoke(page, 'apps:forms:update', { name: 'Letter form', fields }));
+  const app = { name: 'Letter', workflowId: workflow.id, formId: form.id };
+  return Object(await invoke(page, 'apps:update', app)).id;
+}
+
+it('runs an app from its form to the result beside it, one run at a time', async () => {
+  const { page } = await openMainWindow(temporaryFolder());
+  const id = await makeApp(page);
+  await page.evaluate("location.hash = '#/apps'");
+  await page.getByRole('button', { name: 'Run Letter' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Letter' });
+  const run = dialog.getByRole('button', { name: 'Run', exact: true });
+  await dialog.getByLabel('Name').fill('Ada');
+  await dialog.getByLabel('What').first().fill('Tea');
+  await dialog.getByLabel('What').last().fill('Cake');
+  const file = { name: 'note.txt', mimeType: 'text/plain', buffer: Buffer.from('hi') };
+  await dialog.locator('input[type=file]').setInputFiles(file);
+  await run.click();
+  await dialog.getByText('Is the letter right?').waitFor();
+
+  await run.click();
+  await dialog.getByText('already has a workflow run in progress').waitFor();
+  await dialog.getByRole('button', { name: 'Approve' }).click();
+  const result = dialog.frameLocator('iframe');
+  await result.getByRole('heading', { name: 'Hello Ada' }).waitFor();
+  expect(await result.getByRole('listitem').allInnerTexts()).toEqual(['Tea', 'Cake']);
+  expect(await invoke(page, 'apps:runs', { id })).toMatchObject([
+    {
+      input: {
+        values: { Name: 'Ada', Rows: [{ What: 'Tea' }, { What: 'Cake' }], File: 'note.txt' },
+      },
+    },
+  ]);
+
+  await run.click();
+  await dialog.getByRole('button', { name: 'Stop' }).click();
+  await dialog.getByText('This run was stopped').waitFor();
+  await run.click();
+  await dialog.getByText('Is the letter right?').waitFor();
+});
