@@ -188,4 +188,21 @@ export const looks = {
     ),
     act: open,
   },
+  // The form itself has a place for the result.
+  split: {
+    answers: {
+      ...runs(run('b', 'COMPLETED'), run('now', 'FAILED', { errorMessage: 'No paper.' })),
+      'apps:list': () => [
+        { ...app(1), formLayout: { mode: 'split', orientation: 'horizontal', sections: [] } },
+      ],
+    },
+    act: open,
+  },
+  formOnly: {
+    answers: {
+      ...runs(run('now', 'EXECUTING')),
+      'apps:list': () => [{ ...app(1), previewMode: 'none' }],
+    },
+    act: open,
+  },
 };

@@ -26,7 +26,7 @@ import { RunResultComponent } from './run-result';
     RunResultComponent,
   ],
   providers: [AppRunSessionService],
-  host: { class: 'qx-dialog', '[class.has-result]': 'hasResult()', '[class.wide]': 'isWide()' },
+  host: { class: 'qx-dialog', '[class.has-result]': 'hasResult', '[class.wide]': 'showsResult' },
   templateUrl: './app-run-dialog.html',
   styleUrl: './app-run-dialog.css',
 })
@@ -39,13 +39,10 @@ export class AppRunDialogComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   /** Such forms have a place of their own for the result. */
-  private readonly showsItself = ['split', 'workbench'].includes(this.app.formLayout?.mode ?? '');
-  protected readonly hasResult = computed(
-    () => !this.showsItself && this.app.previewMode !== 'none',
-  );
-  protected readonly isWide = computed(() => this.showsItself);
+  protected readonly showsResult = ['split', 'workbench'].includes(this.app.formLayout?.mode ?? '');
+  protected readonly hasResult = !this.showsResult && this.app.previewMode !== 'none';
   protected readonly document = computed(() =>
-    this.showsItself ? this.session.result()?.documents[0] : undefined,
+    this.showsResult ? this.session.result()?.documents[0] : undefined,
   );
 
   /** Something was entered that no run has taken, and that no draft keeps. */

@@ -1,4 +1,13 @@
-import { Component, computed, effect, inject, output, untracked } from '@angular/core';
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  untracked,
+} from '@angular/core';
 
 import { latestAttempt } from '../../../kit/activity/latest-attempt';
 import { AgentRequestCardComponent } from '../../../kit/activity/requests/agent-request-card';
@@ -71,6 +80,14 @@ const FAILURES: Readonly<Record<string, string>> = {
             </button>
           </div>
         </div>
+      } @else if (hasJustEnded()) {
+        <div class="qx-note qx-tone-success" role="status">
+          <qx-icon name="check-circle" [size]="15" />
+          <div>
+            <strong>Done</strong>
+            <button type="button" class="link" (click)="openTask.emit(run.id)">See the run</button>
+          </div>
+        </div>
       }
     }
   `,
@@ -82,6 +99,8 @@ export class RunProgressComponent {
   private readonly tasks = inject(TaskStore);
   private readonly agentRequests = inject(AgentRequestService);
 
+  /** Nothing else tells that a run has gone well. */
+  readonly tellsEnd = input(false, { transform: booleanAttribute });
   /** The id of the task that the user wants to see. */
   readonly openTask = output<string>();
 
@@ -112,6 +131,12 @@ export class RunProgressComponent {
     return this.current()?.stepName ?? 'Working on it…';
   });
   protected readonly failure = computed(() => FAILURES[this.session.latest()?.status ?? '']);
+
+  private readonly openedAt = new Date().toISOString();
+  protected readonly hasJustEnded = computed(() => {
+    const run = this.session.latest();
+    return this.tellsEnd() && run?.status === 'COMPLETED' && run.createdAt >= this.openedAt;
+  });
 
   constructor() {
     // What its agents want to know is asked here, and nowhere else meanwhile.
