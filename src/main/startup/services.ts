@@ -207,6 +207,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['mcp-server', () => orvaneMcpServer.stop()],
   ['terminals', () => terminalService.disposeAll()],
   ['model classification', stopClassification],
+  ['project builds', () => projectSpecService.stop()],
   ['worker pool', () => workerPool.disposeAll()],
   ['worker fleet', () => workerFleetService.shutdown()],
   ['workspace watcher', () => workspaceWatcher.stopAll()],

@@ -62,7 +62,7 @@ type Given = 'task' | 'workspaceDir' | 'bag' | 'providers' | 'settings' | 'log';
 
 /** What the coding agent sees of a request: the run of a workflow that has nothing else in it. */
 export function requestContext(
-  surface: 'vibe' | 'refine',
+  surface: 'vibe' | 'refine' | 'project',
   workflow: Pick<WorkflowDefinition, 'id' | 'name' | 'description'>,
   controller: AbortController,
   given: Pick<StepContext, Given> & Pick<Partial<StepContext>, 'skills'>,

@@ -53,6 +53,14 @@ export const BUILD_ENDINGS = {
     traceMessage: 'Project build was paused by the user.',
     audit: 'Project Build Paused',
   },
+  launchPaused: {
+    project: 'paused',
+    reason: 'user',
+    scheduler: 'paused',
+    trace: 'cancelled',
+    category: 'cancelled',
+    traceMessage: 'Project launch was paused by the user.',
+  },
   sessionsUsed: {
     project: 'paused',
     reason: 'checkpoint',

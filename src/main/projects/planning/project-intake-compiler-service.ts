@@ -14,6 +14,8 @@ export const projectIntakeCompilerService = standIn(
     ): Promise<ProjectIntakeContract> => missing(),
     revokeWaiver: async (_projectId: string, _findingId: string): Promise<ProjectIntakeContract> =>
       missing(),
+    /** Fails with a `ProjectIntakeBlockedError` while a blocker is left that nobody waived. */
+    async assertReady(_projectId: string): Promise<void> {},
     /** Forgets the waivers of a project that is being deleted. */
     remove(_projectId: string): void {},
   }),

@@ -1,0 +1,405 @@
+import type { CommandEvidence } from '#shared/agent/run-hooks';
+import type { ProjectSpec, SpecCompletionContract } from '#shared/records/project';
+import type { WorkspaceOutputState } from '#shared/scan-work';
+
+import { runAgenticCodingWithContinuation } from '../../../agents/session/continuation';
+import { AgentStalledError } from '../../../agents/session/errors';
+import { recordAudit } from '../../../audit/audit';
+import {
+  captureWorkspaceOutputState,
+  workspaceOutputChanges,
+} from '../../../workspaces/output-state';
+import { ProjectAssuranceError, SpecContinuationLimitError } from '../../build-errors';
+import {
+  lastSpecFailures,
+  MAX_SESSIONS_PER_SPEC,
+  MAX_TURNS_PER_SPEC,
+  RETRY_BUDGET_SCALE,
+  SPEC_ATTEMPT_TIME_BUDGET_MS,
+  SPEC_ATTEMPT_TURN_BUDGET,
+} from '../../build-registry';
+import { specCheckpointService } from '../../checkpoints/spec-checkpoint-service';
+import {
+  assuranceRepairGoal,
+  failedMandatoryChecks,
+  isRepairable,
+  MAX_ASSURANCE_REPAIR_ROUNDS,
+} from '../../quality/spec-repair';
+import { recordWorkspaceChangeEvidence } from '../../specs/file-change-ledger';
+import { sessionEndGuidance, whySessionStopped } from '../../specs/goal/goal-additions';
+import { appendSpecMemory } from '../../specs/project-memory';
+import { updateSpecAssurance } from '../../specs/spec-status';
+import { normalizeRelativePath } from '../../texts/expected-paths';
+import { specContentHash } from '../../texts/spec-files';
+import { type Build, isPausing, traceBuild } from '../build';
+import { endAttempt } from '../endings';
+import { unlessProcessEnds } from '../process-end';
+import type { SpecStream } from '../spec-stream';
+import { hasPassed, judgeWork, type Verdict } from './judge-work';
+import { type OpenAttempt, openAttempt } from './open-attempt';
+import { reconcilePlacement } from './reconcile-placement';
+import { decidedAssurance } from './decided-assurance';
+
+/** What one round of the agent came to, however it ended. */
+interface AgentRound {
+  readonly summary: string;
+  readonly commands: readonly CommandEvidence[];
+  readonly turns: number;
+  readonly sessions: number;
+  /** Why the last session ended before the agent had finished. */
+  readonly ended: { readonly error: unknown; readonly guidance: string } | null;
+}
+
+/**
+ * Lets the agent build one spec, and judges by files and commands whether it has. What fails goes back
+ * to the agent a few times. Fails with the reason unless the spec is built.
+ */
+export async function attemptSpec(
+  build: Build,
+  queued: ProjectSpec,
+  stream: SpecStream,
+): Promise<void> {
+  await new SpecAttempt(build, await openAttempt(build, queued, stream), stream).run();
+}
+
+class SpecAttempt {
+  readonly #startedAt = Date.now();
+  readonly #turnBudget: number;
+  readonly #deadline: number;
+  #contract: SpecCompletionContract;
+  /** Changes only when the list of files is brought in line with what was built. */
+  #text: string;
+  #goal: string;
+  #turns = 0;
+  #sessions = 0;
+  #changedFiles: readonly string[] = [];
+  /** What failed in the round before, and what it left. */
+  #previous: { readonly key: string; readonly folder: WorkspaceOutputState } | undefined;
+
+  constructor(
+    private readonly build: Build,
+    private readonly attempt: OpenAttempt,
+    private readonly stream: SpecStream,
+  ) {
+    const scale = build.retried.has(attempt.spec.id) ? RETRY_BUDGET_SCALE : 1;
+    this.#turnBudget = Math.round(SPEC_ATTEMPT_TURN_BUDGET * scale);
+    this.#deadline = this.#startedAt + SPEC_ATTEMPT_TIME_BUDGET_MS * scale;
+    this.#contract = attempt.contract;
+    this.#text = attempt.text;
+    this.#goal = attempt.goal;
+  }
+
+  async run(): Promise<void> {
+    for (let round = 0; ; round++) {
+      const work = await this.#code(round);
+      const verdict = await this.#judge(work, round);
+      const isOver = this.#isOver(verdict, work, round);
+      const key = failureKey(verdict);
+      const folder = await captureWorkspaceOutputState(this.attempt.project.workspaceRoot);
+      const isStuck =
+        !isOver &&
+        !hasPassed(verdict) &&
+        this.#previous?.key === key &&
+        workspaceOutputChanges(this.#previous.folder, folder).length === 0;
+      if (isStuck) {
+        this.#warn(
+          'Repairs are not making progress',
+          'The last repair round changed nothing and the same checks still fail, so repairs stop here.',
+        );
+      }
+      if (isOver || isStuck || round >= MAX_ASSURANCE_REPAIR_ROUNDS) {
+        return this.#decide(await this.#reconcile(verdict, work, folder), work);
+      }
+      this.#previous = { key, folder };
+      this.#beginRepair(verdict, work, round + 1);
+    }
+  }
+
+  /** Lets the agent work until it says that it is done or gets no further. */
+  async #code(round: number): Promise<AgentRound> {
+    const { attempt, build } = this;
+    const { context, policy, project, retained, spec } = attempt;
+    const turnsLeft = Math.max(MAX_TURNS_PER_SPEC, this.#turnBudget - this.#turns);
+    const maxSessions = Math.min(MAX_SESSIONS_PER_SPEC, Math.ceil(turnsLeft / MAX_TURNS_PER_SPEC));
+    const before = this.#sessions;
+    attempt.session.current = before + 1;
+    // Each round is a session of its own, and goes on from none.
+    context.bag.input.params = {};
+    let done: AgentRound;
+    try {
+      const { result, sessions } = await runAgenticCodingWithContinuation({
+        ctx: context,
+        goal: this.#goal,
+        policy,
+        workspaceRoot: project.workspaceRoot,
+        maxTurnsPerSession: MAX_TURNS_PER_SPEC,
+        maxSessions,
+        requireImplementationOutput: round === 0 && retained.length === 0,
+        isCancelled: () => isPausing(build),
+        onSessionLimit: ({ sessions: used, durableChanges }) =>
+          new SpecContinuationLimitError(before + used, durableChanges),
+        onContinue: ({ session, durableChanges }) =>
+          void this.stream.emit(
+            'running',
+            `Continuing ${spec.title} in session ${session} of ${maxSessions}`,
+            'status',
+            `${durableChanges} persisted file change(s) were retained. The model is continuing from the existing workspace.`,
+            { progress: Math.min(88, 18 + 8 * session) },
+          ),
+      });
+      const { summary, commands, iterations } = result;
+      done = { summary, commands, turns: iterations, sessions, ended: null };
+    } catch (error) {
+      const guidance = sessionEndGuidance(error);
+      if (!guidance) throw error;
+      done = this.#endedEarly(error, guidance, round);
+    }
+    this.#turns += done.turns || done.sessions * MAX_TURNS_PER_SPEC;
+    this.#sessions += done.sessions;
+    return done;
+  }
+
+  #endedEarly(error: unknown, guidance: string, round: number): AgentRound {
+    const { partialResult, code = 'unknown' } = Object(error);
+    this.#warn('Agent session ended before finishing — checking the work so far', guidance, 88);
+    this.#trace('spec', 'Agent session ended early; verifying retained work', { round, code });
+    return {
+      summary: partialResult?.summary ?? '',
+      commands: partialResult?.commands ?? [],
+      turns: partialResult?.iterations ?? 0,
+      sessions:
+        error instanceof SpecContinuationLimitError
+          ? Math.max(1, error.sessions - this.#sessions)
+          : 1,
+      ended: { error, guidance },
+    };
+  }
+
+  async #judge({ commands }: AgentRound, round: number): Promise<Verdict> {
+    const { attempt, build, stream } = this;
+    const { initial, project, retained, spec, context } = attempt;
+    const after = await captureWorkspaceOutputState(project.workspaceRoot);
+    const changes = [...retained, ...workspaceOutputChanges(initial, after)];
+    this.#changedFiles = [...new Set(changes.map(normalizeRelativePath).filter(Boolean))].sort();
+    this.#setStanding('awaiting_verification');
+    stream.emit(
+      'running',
+      'Agent finished; independently verifying completion evidence',
+      'verification',
+      `${this.#changedFiles.length} durable workspace change(s) detected.`,
+      { progress: 94 },
+    );
+    recordWorkspaceChangeEvidence(spec.id, initial, after, this.#changedFiles);
+    stream.emit(
+      'running',
+      'Running specification quality checks',
+      'verification',
+      'Fast checks come from the detected project profile and use the configured sandbox and command policy.',
+      { progress: 95 },
+    );
+    const startedAt = Date.now();
+    const verdict = await judgeWork(build, attempt, {
+      contract: this.#contract,
+      after,
+      changedFiles: this.#changedFiles,
+      agentCommands: context.bag.assuranceCommandEvidence ?? commands,
+    });
+    const { checks, status } = verdict.assurance;
+    traceBuild(build, {
+      category: 'verification',
+      name: 'Completion assurance decision',
+      status: status === 'verified' ? 'ok' : 'error',
+      parentId: stream.traceId,
+      specId: spec.id,
+      durationMs: Date.now() - startedAt,
+      attributes: {
+        status,
+        round,
+        checksPassed: checks.filter(({ passed }) => passed).length,
+        checksTotal: checks.length,
+        durableFiles: this.#changedFiles.length,
+      },
+    });
+    return verdict;
+  }
+
+  /** Whether another round could change nothing for the better, or may not begin. */
+  #isOver(verdict: Verdict, { ended }: AgentRound, round: number): boolean {
+    const passed = hasPassed(verdict);
+    if (passed && (!ended || round >= MAX_ASSURANCE_REPAIR_ROUNDS)) return true;
+    if (!passed && !isRepairable(verdict.assurance, verdict.gateFailures)) return true;
+    if (!passed && ended?.error instanceof SpecContinuationLimitError) return true;
+    if (ended?.error instanceof AgentStalledError && ended.error.isEndedByUser) return true;
+    if (this.#turns < this.#turnBudget && Date.now() < this.#deadline) return false;
+    const minutes = Math.round((Date.now() - this.#startedAt) / 60_000);
+    this.#warn(
+      'Effort budget for this specification reached',
+      `${this.#turns} agent turns in ${minutes} min. ${passed ? 'The work verifies, so it is accepted.' : 'Stopping here so the build can move on.'}`,
+    );
+    const facts = { turnsUsed: this.#turns, round, passed };
+    this.#trace('spec', 'Specification effort budget reached', facts);
+    return true;
+  }
+
+  #beginRepair({ assurance, gateFailures }: Verdict, { ended }: AgentRound, round: number): void {
+    const { projectId } = this.build;
+    const { id: specId } = this.attempt.spec;
+    const checks = failedMandatoryChecks(assurance);
+    const failedChecks = [...checks, ...gateFailures.map(({ gate }) => gate)].map(({ id }) => id);
+    const place = `(round ${round} of ${MAX_ASSURANCE_REPAIR_ROUNDS})`;
+    this.stream.emit(
+      'running',
+      failedChecks.length > 0
+        ? `Verification found ${failedChecks.length} problem(s); repairing ${place}`
+        : `Resuming to finish the remaining work ${place}`,
+      'verification',
+      [
+        ...(ended ? [ended.guidance] : []),
+        ...checks.map(({ label, detail }) => `${label}: ${detail}`),
+        ...gateFailures.map(({ gate }) => `${gate.label} failed`),
+      ].join('\n'),
+      { progress: 90 },
+    );
+    recordAudit({
+      action: 'Project Spec Assurance Repair Started',
+      newValue: { projectId, specId, round, failedChecks },
+    });
+    const facts = { round, failedChecks: failedChecks.length };
+    this.#trace('verification', 'Assurance repair round', facts);
+    this.#setStanding('implementing');
+    this.#goal = [
+      this.attempt.goal,
+      ended ? whySessionStopped(ended.guidance) : '',
+      assuranceRepairGoal({
+        assurance,
+        gateFailures,
+        contract: this.#contract,
+        round,
+        maxRounds: MAX_ASSURANCE_REPAIR_ROUNDS,
+      }),
+    ].join('\n');
+  }
+
+  /** Takes the work where it is, if all that is wrong is where the spec wants it. */
+  async #reconcile(
+    verdict: Verdict,
+    { commands, ended }: AgentRound,
+    after: WorkspaceOutputState,
+  ): Promise<Verdict> {
+    const { build, attempt, stream } = this;
+    // It has more to do, and says so itself.
+    if (ended?.error instanceof SpecContinuationLimitError) return verdict;
+    const reconciled = await reconcilePlacement(build, attempt, verdict, {
+      contract: this.#contract,
+      after,
+      changedFiles: this.#changedFiles,
+      agentCommands: attempt.context.bag.assuranceCommandEvidence ?? commands,
+    });
+    if (!reconciled) return verdict;
+    const { contract, assurance, text } = reconciled;
+    this.#contract = contract;
+    this.#text = text;
+    const { id: specId, fileName } = attempt.spec;
+    updateSpecAssurance(specId, { completionContract: contract });
+    stream.emit(
+      'running',
+      'Specification file list updated to match the implementation',
+      'warning',
+      `${fileName} listed files the build placed elsewhere. Its Implementation Files section now names the files that were actually built.`,
+      { progress: 97 },
+    );
+    const paths = contract.expectedPaths.map(({ path }) => path);
+    recordAudit({
+      action: 'Project Spec Deliverables Reconciled',
+      newValue: { projectId: build.projectId, specId, paths },
+    });
+    const facts = { paths: paths.length };
+    this.#trace('verification', 'Specification deliverables reconciled', facts);
+    return { ...verdict, assurance };
+  }
+
+  /** Keeps the verdict. Fails unless the spec is built. */
+  async #decide(verdict: Verdict, { ended, summary }: AgentRound): Promise<void> {
+    await unlessProcessEnds();
+    const { build, attempt, stream } = this;
+    const { projectId } = build;
+    const { id: specId, title } = attempt.spec;
+    const assurance = decidedAssurance(verdict, ended?.guidance);
+    const { status, contractId, workspaceFingerprint, checks } = assurance;
+    updateSpecAssurance(specId, { assuranceStatus: status, assuranceResult: assurance });
+    specCheckpointService.verification(specId, status);
+    const failed = checks.filter(({ passed }) => !passed);
+    const idsOf = (isMandatory: boolean) =>
+      failed.filter(({ mandatory }) => mandatory === isMandatory).map(({ id }) => id);
+    const proof = { contractId, workspaceFingerprint };
+    recordAudit({
+      action: 'Project Spec Assurance Decided',
+      newValue: {
+        ...{ projectId, specId, status, ...proof },
+        mandatoryFailures: idsOf(true),
+        advisoryFailures: idsOf(false),
+      },
+    });
+    if (verdict.gateError) throw verdict.gateError;
+    if (status === 'failed' && ended) throw ended.error;
+    if (status === 'failed' || status === 'blocked') throw new ProjectAssuranceError(assurance);
+
+    const isVerified = status === 'verified';
+    endAttempt(build, specId, 'built', {
+      message: null,
+      builtHash: specContentHash(this.#text),
+      facts: {
+        ...{ sessions: this.#sessions, durableFiles: this.#changedFiles.length, ...proof },
+        assuranceStatus: status,
+        checksPassed: checks.length - failed.length,
+        checksTotal: checks.length,
+      },
+    });
+    specCheckpointService.complete(specId, status);
+    lastSpecFailures.delete(specId);
+    appendSpecMemory(projectId, title, assurance.summary, this.#changedFiles);
+    stream.emit(
+      'done',
+      isVerified ? `Verified ${title}.` : `Implemented ${title} — assurance review requested.`,
+      isVerified ? 'success' : 'warning',
+      `${assurance.summary} ${summary}`.trim(),
+      { progress: 100 },
+    );
+    traceBuild(build, {
+      category: 'spec',
+      name: `${title} ${isVerified ? 'completed' : 'implemented — assurance review requested'}`,
+      status: isVerified ? 'ok' : 'info',
+      parentId: stream.traceId,
+      specId,
+      durationMs: Date.now() - this.#startedAt,
+      attributes: {
+        sessions: this.#sessions,
+        durableFiles: this.#changedFiles.length,
+        assuranceStatus: status,
+        advisoryReviews: idsOf(false),
+      },
+    });
+  }
+
+  #setStanding(standing: 'implementing' | 'awaiting_verification'): void {
+    const { id } = this.attempt.spec;
+    updateSpecAssurance(id, { assuranceStatus: standing });
+    specCheckpointService.verification(id, standing);
+  }
+
+  #warn(message: string, detail: string, progress = 96): void {
+    this.stream.emit('running', message, 'warning', detail, { progress });
+  }
+
+  #trace(category: string, name: string, attributes: Readonly<Record<string, unknown>>): void {
+    const { spec } = this.attempt;
+    const { traceId: parentId } = this.stream;
+    traceBuild(this.build, { category, name, parentId, specId: spec.id, attributes });
+  }
+}
+
+const failureKey = ({ assurance, gateFailures }: Verdict): string =>
+  [
+    ...failedMandatoryChecks(assurance).map(({ id, detail }) => `${id}:${detail}`),
+    ...gateFailures.map(({ gate }) => gate.id),
+  ].join('|');
