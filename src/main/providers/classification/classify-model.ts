@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
 
 import {
   declaredCapabilitiesFromModelName,
@@ -59,6 +60,8 @@ export interface ClassificationRequest {
 
 /** What is being measured now, by endpoint and model. */
 const running = new Map<string, AbortController>();
+/** Fires with the key of each one that has ended. */
+const endings = new EventEmitter().setMaxListeners(0);
 
 const runningKey = (baseUrl: string, model: string) =>
   `${endpointFingerprint(baseUrl)}:${model.trim().toLowerCase()}`;
@@ -82,7 +85,14 @@ export async function classifyModel(
     return await measure({ ...request, baseUrl, model, signal: AbortSignal.any(signals) });
   } finally {
     running.delete(key);
+    endings.emit(key);
   }
+}
+
+/** Resolves when nobody is measuring the model, whatever came of it. */
+export async function whenNotClassifying(baseUrl: string, model: string): Promise<void> {
+  const key = runningKey(baseUrl, model);
+  while (running.has(key)) await once(endings, key);
 }
 
 /** Ends the measuring of a model. Answers false when none is under way; one that waits still comes. */

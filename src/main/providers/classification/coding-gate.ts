@@ -6,7 +6,7 @@ import {
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { ModelCapabilityProfile } from '#shared/records/provider';
 
-import { classifyModel } from './classify-model';
+import { classifyModel, whenNotClassifying } from './classify-model';
 import { capabilityProfileFor, codingVerifiedModelsAt } from './profiles';
 
 /** A build was to run on a model that did not pass the checks for it. */
@@ -39,6 +39,8 @@ export async function ensureCodingCapableModel(
   if (!model) throw new Error('The selected provider has no model configured.');
   const { baseUrl } = provider;
   const request = { baseUrl, model, provider, declared: declaredCapabilitiesFromModelName(model) };
+  // An agent that was just added is being measured already.
+  await whenNotClassifying(baseUrl, model);
   const stored = capabilityProfileFor(baseUrl, model);
   let profile = await classifyModel(request);
   // A check that once went unanswered says nothing against the model.
