@@ -335,7 +335,10 @@ class SpecAttempt {
     recordAudit({
       action: 'Project Spec Assurance Decided',
       newValue: {
-        ...{ projectId, specId, status, ...proof },
+        projectId,
+        specId,
+        status,
+        ...proof,
         mandatoryFailures: idsOf(true),
         advisoryFailures: idsOf(false),
       },
@@ -349,7 +352,9 @@ class SpecAttempt {
       message: null,
       builtHash: specContentHash(this.#text),
       facts: {
-        ...{ sessions: this.#sessions, durableFiles: this.#changedFiles.length, ...proof },
+        sessions: this.#sessions,
+        durableFiles: this.#changedFiles.length,
+        ...proof,
         assuranceStatus: status,
         checksPassed: checks.length - failed.length,
         checksTotal: checks.length,
