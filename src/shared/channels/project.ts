@@ -11,7 +11,7 @@ import { APPROVAL_ORDER } from '#shared/agent/policy';
 import type { BuildCapsule } from '#shared/projects/build-capsule';
 import { CHECKPOINT_RESOLUTIONS } from '#shared/projects/checkpoint-direction';
 import type { ProjectFolderInspection } from '#shared/projects/project-folder';
-import type { ProjectOverview } from '#shared/projects/project-state';
+import type { ProjectOverview, ProjectState } from '#shared/projects/project-state';
 import type { Project } from '#shared/records/project';
 import type { Task } from '#shared/records/task';
 
@@ -97,9 +97,9 @@ export const contracts = () => ({
   ).answers<{ readonly action: 'retry' | 'run' }>(),
   pause: takes(byId).answers<{ readonly ok: true }>(),
   state: takes(byId).answers<ProjectOverview | null>(),
-  /** By the id of the project. Without `ids`, those of the list. */
+  /** By the id of the project, without their specs. Without `ids`, those of the list. */
   states: takes(() => z.object({ ids: z.array(z.string()).max(500).optional() })).answers<
-    Readonly<Record<string, ProjectOverview>>
+    Readonly<Record<string, ProjectState>>
   >(),
   buildCapsule: takes(() =>
     z.object({ projectId: z.string().min(1).max(200) }),

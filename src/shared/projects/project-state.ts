@@ -37,7 +37,7 @@ export interface ProjectState {
   readonly verification: ProjectVerification | null;
 }
 
-/** The same with what else a screen of the project shows. */
+/** The same with what else the screen of one project shows. */
 export interface ProjectOverview extends ProjectState {
   readonly specs: readonly ProjectSpec[];
   /** The project's folder is not there. */

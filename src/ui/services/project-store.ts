@@ -4,14 +4,14 @@ import { IPC, IPC_EVENTS, type CommandChannel } from '#shared/channels';
 import type { ProjectChange } from '#shared/channels/project';
 import type { AnswerOf, InputOf } from '#shared/commands/commands';
 import type { ProjectGenerationProgress } from '#shared/projects/plan-generation';
-import type { ProjectOverview } from '#shared/projects/project-state';
+import type { ProjectState } from '#shared/projects/project-state';
 import type { Project, ProjectSpec } from '#shared/records/project';
 
 import { IpcClient } from './ipc-client';
 import { LoadedValue } from './loaded-value';
 
 /** What each project does right now, by its id. */
-export type ProjectStates = Readonly<Record<string, ProjectOverview | undefined>>;
+export type ProjectStates = Readonly<Record<string, ProjectState | undefined>>;
 
 type Answer<Channel extends CommandChannel> = Promise<AnswerOf<Channel>>;
 type Projects = readonly Project[];
@@ -68,8 +68,11 @@ export class ProjectStore {
     options: { readonly trashFolder?: boolean } = {},
   ): Promise<void> {
     const removals = await Promise.allSettled(ids.map((id) => this.remove(id, options)));
-    const failed = removals.filter(({ status }) => status === 'rejected').length;
-    if (failed > 0) throw new Error(`${failed} of ${ids.length} projects could not be deleted.`);
+    const failure = removals.find((removal) => removal.status === 'rejected');
+    const left = this.projects().filter(({ id }) => ids.includes(id)).length;
+    if (left > 0) throw new Error(`${left} of ${ids.length} projects could not be deleted.`);
+    // The projects are gone, and only a folder is still where it was.
+    if (failure) throw failure.reason;
   }
 
   build(id: string, options: Omit<InputOf<'project:build'>, 'id'> = {}): Answer<'project:build'> {

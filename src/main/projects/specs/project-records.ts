@@ -4,7 +4,11 @@ import { join, resolve } from 'node:path';
 
 import { IPC_EVENTS } from '#shared/channels';
 import type { ProjectFolderInspection } from '#shared/projects/project-folder';
-import { type ProjectOverview, deriveProjectState } from '#shared/projects/project-state';
+import {
+  type ProjectOverview,
+  type ProjectState,
+  deriveProjectState,
+} from '#shared/projects/project-state';
 import type { Project } from '#shared/records/project';
 import type { Task } from '#shared/records/task';
 
@@ -130,28 +134,20 @@ export const projectRecords = {
   },
 
   async state(id: string): Promise<ProjectOverview | null> {
-    const specs = await specDocuments.list(id);
-    const project = projectRepo.get(id);
-    if (!project) return null;
-    const scopes = new Set([id, ...specs.map((spec) => spec.id)]);
-    const pendingRequests = agentRequestService
-      .pending()
-      .filter(({ scopeId }) => scopes.has(scopeId)).length;
-    return {
-      ...deriveProjectState(project, specs, { pendingRequests }),
-      specs,
-      folderMissing: !existsSync(project.workspaceRoot),
-    };
+    const found = await readState(id);
+    if (!found) return null;
+    const { project, specs, state } = found;
+    return { ...state, specs, folderMissing: !existsSync(project.workspaceRoot) };
   },
 
-  /** By the id of the project; those that are gone are left out. */
+  /** By the id of the project, without their specs; those that are gone are left out. */
   async states(
     ids: readonly string[] = projectRecords.list().map(({ id }) => id),
-  ): Promise<Record<string, ProjectOverview>> {
-    const states: Record<string, ProjectOverview> = {};
+  ): Promise<Record<string, ProjectState>> {
+    const states: Record<string, ProjectState> = {};
     for (const id of ids) {
-      const state = await projectRecords.state(id);
-      if (state) states[id] = state;
+      const found = await readState(id);
+      if (found) states[id] = found.state;
     }
     return states;
   },
@@ -218,4 +214,15 @@ function changedGuidance(before: Project, { description, aiRules }: ProjectPatch
   }
   const areRulesNew = aiRules && JSON.stringify(aiRules) !== JSON.stringify(before.aiRules);
   return areRulesNew ? REBUILD.rules : null;
+}
+
+async function readState(id: string) {
+  const specs = await specDocuments.list(id);
+  const project = projectRepo.get(id);
+  if (!project) return null;
+  const scopes = new Set([id, ...specs.map((spec) => spec.id)]);
+  const pendingRequests = agentRequestService
+    .pending()
+    .filter(({ scopeId }) => scopes.has(scopeId)).length;
+  return { project, specs, state: deriveProjectState(project, specs, { pendingRequests }) };
 }

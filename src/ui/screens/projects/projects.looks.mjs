@@ -112,9 +112,21 @@ const state = (index) => {
   const next = { action, actionLabel, currentSpec: currentSpec ?? null, verification: null };
   return { status, label, detail, reason: null, ...counts, ...next, specs: [] };
 };
+const agents = () => [
+  {
+    id: 'a',
+    providerName: 'OLLAMA',
+    model: 'coder',
+    models: ['coder'],
+    modelClassifications: { coder: ['coding'] },
+    active: true,
+    hasApiKey: true,
+  },
+];
 const list = (length) => {
   const indexes = Array.from({ length }, (_, index) => index);
   return {
+    'provider:list': agents,
     'project:list': () => indexes.map(project),
     'project:states': () => Object.fromEntries(indexes.map((index) => [`p${index}`, state(index)])),
   };

@@ -82,8 +82,8 @@ export class ProjectActionsService {
       return { kind: 'paused' };
     }
     if (state.action) return this.startBuild(project, state, 'continue');
-    const isDone = state.status === 'completed';
-    this.toasts.info(isDone ? 'Built — the final checks pass.' : state.label, state.detail);
+    const isProved = state.status === 'completed' && state.verification?.status === 'passed';
+    this.toasts.info(isProved ? 'Built — the final checks pass.' : state.label, state.detail);
     return CANCELLED;
   }
 

@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 
 import { IPC_EVENTS } from '#shared/channels';
-import { type ProjectOverview, isBuildActive } from '#shared/projects/project-state';
+import { type ProjectState, isBuildActive } from '#shared/projects/project-state';
 
 import { IpcClient } from '../../../services/ipc-client';
 import { type ProjectStates, ProjectStore } from '../../../services/project-store';
@@ -36,7 +36,7 @@ export class ProjectProgress {
   }
 
   /** Nothing until it has arrived. */
-  of(projectId: string): ProjectOverview | undefined {
+  of(projectId: string): ProjectState | undefined {
     return this.known()[projectId];
   }
 
