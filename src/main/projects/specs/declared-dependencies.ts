@@ -22,14 +22,14 @@ export async function applyDeclaredDependencies(
     const spec = references && specs.find((each) => each.fileName.toLowerCase() === name);
     return spec ? [{ spec, references }] : [];
   });
-  if (declared.length === 0) return;
   const names = specs.map(({ id, fileName, title }) => [id, fileName, title]);
   const words = declared.map(({ spec, references }) => [spec.id, references]);
   const saying = hash('sha256', JSON.stringify([names, words]));
   if (heard.get(projectId) === saying) return;
 
   const before = projectDependencyGraphService.declaredDependencies(projectId);
-  const changes = new Map<string, readonly string[]>();
+  const silent = [...before.keys()].filter((id) => declared.every(({ spec }) => spec.id !== id));
+  const changes = new Map<string, readonly string[] | null>(silent.map((id) => [id, null]));
   for (const { spec, references } of declared) {
     const wanted = new Set<string>();
     for (const reference of references) {

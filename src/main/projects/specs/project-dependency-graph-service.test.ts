@@ -83,13 +83,20 @@ test('a declared circle is refused, and names its specs', async () => {
 });
 
 test('an order must respect the graph, and the references survive it', async () => {
-  const [a = '', b = '', c = ''] = await plan(['Aa'], ['Bb', 'depends-on: 01-aa.md'], ['Cc']);
+  const [a = '', b = '', c = ''] = await plan(
+    ['Aa', 'Writes `src/one.ts`'],
+    ['Bb', 'depends-on: 01-aa.md'],
+    ['Cc', 'Writes `src/one.ts`'],
+  );
   await expect(specDocuments.reorder(projectId, [b, a, c])).rejects.toThrow(
     'Cannot move Bb before Aa.',
   );
   await specDocuments.reorder(projectId, [c, a, b]);
   await specDocuments.list(projectId);
-  expect(await edges()).toEqual(['Aa > Bb: manual']);
+  expect(await edges()).toEqual(['Aa > Bb: manual', 'Cc > Aa: file_conflict']);
+  writeFileSync(join(root, 'specs/03-bb.md'), '# Bb');
+  await specDocuments.list(projectId);
+  expect(await edges()).toEqual(['Cc > Aa: file_conflict']);
 });
 
 test('only what changed is worked out anew', async () => {

@@ -45,12 +45,12 @@ export const projectDependencyGraphService = {
   replan: (projectId: string): Promise<ProjectDependencyGraph> => plan(projectId, { force: true }),
 
   /**
-   * Says what specs need, by their ids. From then on nothing is guessed for them. Answers why, for
-   * each that would close a circle with those before it: that one then needs nothing.
+   * Says what specs need, by their ids. Nothing is guessed for them then, until it is null. Answers
+   * why, for each that would close a circle with those before it: that one then needs nothing.
    */
   async setDependencies(
     projectId: string,
-    wanted: ReadonlyMap<string, readonly string[]>,
+    wanted: ReadonlyMap<string, readonly string[] | null>,
   ): Promise<ReadonlyMap<string, string>> {
     const sources = await readSources(projectId);
     const specs = await readGraphSpecs(sources.texts);
@@ -61,7 +61,7 @@ export const projectDependencyGraphService = {
     const reach = createReach();
     edges.forEach(reach.add);
     for (const [specId, prerequisites] of wanted) {
-      const own = prerequisites
+      const own = (prerequisites ?? [])
         .filter((id) => titles.has(id) && titles.has(specId) && id !== specId)
         .map((id) => newEdge(id, specId, 'manual', 'The spec says that it depends on this one.'));
       if (own.some(reach.closesCircle)) {
@@ -74,7 +74,9 @@ export const projectDependencyGraphService = {
     }
     const manual = {
       manualEdges: edges,
-      overriddenSpecIds: [...new Set([...overriddenSpecIds, ...wanted.keys()])],
+      overriddenSpecIds: [...new Set([...overriddenSpecIds, ...wanted.keys()])].filter(
+        (id) => wanted.get(id) !== null,
+      ),
     };
     store(compute(sources, specs, manual), manual);
     return refused;
@@ -109,7 +111,9 @@ export const projectDependencyGraphService = {
     const graph = await projectDependencyGraphService.assertRunnable(projectId);
     const places = new Map(orderedSpecIds.map((id, place) => [id, place]));
     const titles = new Map(graph.nodes.map(({ specId, title }) => [specId, title]));
-    for (const { fromSpecId, toSpecId, reason } of graph.edges) {
+    for (const { fromSpecId, toSpecId, kind, reason } of graph.edges) {
+      // Specs that write the same file follow the order, whatever it is.
+      if (kind === 'file_conflict') continue;
       const from = places.get(fromSpecId);
       const to = places.get(toSpecId);
       if (from === undefined || to === undefined || from < to) continue;
