@@ -60,6 +60,12 @@ it('shows rows for a last look by the names of their parts, and no secret', () =
     'Name: Ada, PIN: ••••••••\nName: Bob',
   );
   expect(reviewLines(people, [])).toBe('Not provided');
+  const apis = field('apis', { type: 'api' });
+  expect(reviewLines(apis, [{ name: 'orders', apis: [{ apiName: 'Pay' }] }, {}])).toBe(
+    'orders: Pay\n: no APIs',
+  );
+  const design = field('design', { type: 'catalog' });
+  expect(reviewLines(design, { id: 'sky', title: 'Sky', rendered: '<p>' })).toBe('Sky');
 });
 
 it.each([
