@@ -12,7 +12,10 @@ export function reviewLines(field: FieldSettings, value: unknown): string {
   const { type, itemFields = [] } = field;
   if (type === 'api' && !isEmptyValue(value)) {
     return servicesOf(value)
-      .map(({ name, apis }) => `${name}: ${apis.map(({ apiName }) => apiName).join(', ') || 'no APIs'}`)
+      .map(
+        ({ name, apis }) =>
+          `${name}: ${apis.map(({ apiName }) => apiName).join(', ') || 'no APIs'}`,
+      )
       .join('\n');
   }
   // A picked item brings all that it is made of.

@@ -66,7 +66,7 @@ const byText = new Intl.Collator(undefined, { numeric: true });
         <button
           type="button"
           class="qx-button qx-button-small"
-          [disabled]="page() === 0"
+          [attr.aria-disabled]="page() === 0 || null"
           (click)="setTablePage(page() - 1)"
         >
           Previous
@@ -75,7 +75,7 @@ const byText = new Intl.Collator(undefined, { numeric: true });
         <button
           type="button"
           class="qx-button qx-button-small"
-          [disabled]="page() === totalPages() - 1"
+          [attr.aria-disabled]="page() === totalPages() - 1 || null"
           (click)="setTablePage(page() + 1)"
         >
           Next

@@ -27,6 +27,11 @@ export class ApiRuntimeFieldComponent extends FieldDirective {
   );
   protected readonly importOpen = signal(false);
 
+  protected toggleImport(): void {
+    this.importOpen.update((isOpen) => !isOpen);
+    this.focus(this.importOpen() ? '.address' : '.swagger');
+  }
+
   protected addService(): void {
     this.set([...this.services(), { name: `service-${this.serviceCount() + 1}`, apis: [] }]);
     this.focus(`[data-service="${this.serviceCount() - 1}"] .name`);

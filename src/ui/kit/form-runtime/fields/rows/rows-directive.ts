@@ -5,7 +5,7 @@ import { FORM_LIMITS } from '#shared/forms/limits';
 
 import { FieldDirective, rowsOf } from '../../field-control';
 import { singularLabel } from '../../values/singular-label';
-import { createRowFocus, createRowKeys, newRowKey } from './row-keys';
+import { createRowFocus, createRowKeys, newRowKey, withKeys } from './row-keys';
 
 /** A field whose value is a list of records, all with the same members. */
 @Directive()
@@ -16,6 +16,7 @@ export abstract class RowsDirective extends FieldDirective {
   protected readonly rows = computed(() => rowsOf(this.value()));
   /** They stay with their rows while others come, go and move. */
   protected readonly rowKeys = createRowKeys(() => this.rows().length);
+  protected readonly keyedRows = computed(() => withKeys(this.rows(), this.rowKeys()));
 
   protected readonly singular = computed(() => singularLabel(this.field().label));
   protected readonly count = computed(() => {
