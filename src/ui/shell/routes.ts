@@ -89,6 +89,8 @@ export const routes: Routes = [
   {
     path: 'apps/new',
     title: 'Create App',
+    data: { screen: 'app-editor' },
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/apps/editor/app-editor'),
   },
   { path: 'apps/forms', pathMatch: 'full', redirectTo: 'apps' },
@@ -110,6 +112,8 @@ export const routes: Routes = [
   {
     path: 'apps/:id/edit',
     title: 'Edit App',
+    data: { screen: 'app-editor' },
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/apps/editor/app-editor'),
   },
   {

@@ -12,7 +12,13 @@ const INPUT_PATH = /\binput\.(params\.|values\.)?([A-Za-z_$][\w$-]*)/g;
  * Gives the fields of a drafted form their new keys wherever the steps of its workflow read them: as
  * `input.params.key` in any text, and as `key` alone within a tag.
  */
-export function renameFormKeys(steps: unknown, { form, renamedKeys }: DraftedForm): unknown {
+export function renameFormKeys(
+  steps: unknown,
+  {
+    form,
+    renamedKeys,
+  }: { readonly form: Pick<DraftedForm['form'], 'fields'> } & Pick<DraftedForm, 'renamedKeys'>,
+): unknown {
   if (renamedKeys.size === 0) return steps;
   const rowKeys = new Set(form.fields.flatMap(({ itemFields }) => keysOf(itemFields)));
   return rename(steps);

@@ -1,0 +1,73 @@
+import { normalizeFieldKey } from '#shared/forms/drafts/field-key';
+import { isChoice, isContainer, isRepeating } from '#shared/forms/field-types';
+import type { AppFormField } from '#shared/records/app';
+
+import { completeField, optionValue } from '../fields/field-edits';
+import { KINDS_OF_TYPES } from '../fields/type-kinds';
+
+/** What is wrong with the name of a field, or an empty text. */
+export function nameMistake(
+  { label, key }: Pick<AppFormField, 'label' | 'key'>,
+  existingKeys: readonly string[],
+): string {
+  if (!label.trim()) return 'Field label is required.';
+  if (!key) return 'Parameter key is required.';
+  const isTaken = existingKeys.some((other) => other.toLowerCase() === key.toLowerCase());
+  return isTaken ? `Key "${key}" is already in use by another field.` : '';
+}
+
+/** The key as it was written, or else made of the label. */
+export const finishedKey = ({ key, label }: Pick<AppFormField, 'label' | 'key'>): string =>
+  key.trim() || (label.trim() && normalizeFieldKey(label));
+
+/**
+ * The field with what belongs to its type alone. What the dialog does not show stays as it was, unless
+ * the type has no use for it.
+ */
+export function finishedField(given: AppFormField, isTopLevel: boolean): AppFormField {
+  const field = structuredClone(given);
+  const { type } = field;
+  field.label = field.label.trim();
+  field.key = finishedKey(field);
+  field.placeholder = field.placeholder?.trim();
+  field.helpText = field.helpText?.trim();
+  if (field.defaultValue === '') delete field.defaultValue;
+
+  if (isChoice(type) || type === 'tags') cleanOptions(field);
+  else {
+    delete field.options;
+    delete field.optionLabels;
+    delete field.optionSource;
+  }
+  if (!KINDS_OF_TYPES.hasBounds(type)) {
+    delete field.min;
+    delete field.max;
+  }
+  if (!KINDS_OF_TYPES.isNumeric(type)) delete field.step;
+  if (!field.minLength) delete field.minLength;
+  if (!field.maxLength) delete field.maxLength;
+  if (!isContainer(type)) delete field.itemFields;
+  if (!isRepeating(type)) {
+    delete field.minItems;
+    delete field.maxItems;
+    delete field.initialItems;
+  }
+  if (isTopLevel) completeField(field);
+  for (const [name, value] of Object.entries(field)) {
+    if (value === undefined) Reflect.deleteProperty(field, name);
+  }
+  return field;
+}
+
+/** Options without any text go. One with a label alone gets a value. */
+function cleanOptions(field: AppFormField): void {
+  if (!field.options) return;
+  const options = field.options
+    .map((value, index) => {
+      const label = field.optionLabels?.[index]?.trim() ?? '';
+      return { value: value.trim() || (label && (optionValue(label) || 'option')), label };
+    })
+    .filter(({ value }) => value !== '');
+  field.options = options.map(({ value }) => value);
+  field.optionLabels = options.map(({ value, label }) => label || value);
+}
