@@ -10,16 +10,16 @@ const log = createLogger('projects');
 /** By project: what its files said when they were last heard. Most looks at them find the same. */
 const heard = new Map<string, string>();
 
-/** Tells the graph what the files of specs say that they need. */
+/** Tells the graph what the files of specs say that they need. A circle among them stops builds. */
 export async function applyDeclaredDependencies(
   projectId: string,
   files: readonly SpecFile[],
 ): Promise<void> {
   const specs = projectSpecRepo.listByProject(projectId);
+  const specOf = new Map(specs.map((spec) => [spec.fileName.toLowerCase(), spec]));
   const declared = files.flatMap(({ fileName, content }) => {
     const references = specDependsOn(content);
-    const name = fileName.toLowerCase();
-    const spec = references && specs.find((each) => each.fileName.toLowerCase() === name);
+    const spec = references && specOf.get(fileName.toLowerCase());
     return spec ? [{ spec, references }] : [];
   });
   const names = specs.map(({ id, fileName, title }) => [id, fileName, title]);
@@ -47,11 +47,6 @@ export async function applyDeclaredDependencies(
     const isKnown = known?.length === wanted.size && known.every((id) => wanted.has(id));
     if (!isKnown) changes.set(spec.id, [...wanted]);
   }
-  if (changes.size > 0) {
-    const refused = await projectDependencyGraphService.setDependencies(projectId, changes);
-    for (const [specId, reason] of refused) {
-      log.warn('Spec depends-on could not be applied', { projectId, specId, reason });
-    }
-  }
+  if (changes.size > 0) await projectDependencyGraphService.setDependencies(projectId, changes);
   heard.set(projectId, saying);
 }

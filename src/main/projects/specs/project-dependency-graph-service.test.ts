@@ -68,18 +68,11 @@ test('guesses give way to what specs declare, and never close a circle', async (
   expect(await graphs.assertRunnable(projectId)).toMatchObject({ valid: true, cycles: [] });
 });
 
-test('a declared circle is refused, and names its specs', async () => {
-  const [a = '', b = ''] = await plan(['Aa'], ['Bb']);
-  const refused = await graphs.setDependencies(
-    projectId,
-    new Map([
-      [a, [b]],
-      [b, [a]],
-    ]),
-  );
-  expect([...refused]).toEqual([[b, expect.stringContaining('1 cycle: ')]]);
-  expect(refused.get(b)).toMatch(/Aa -> Bb -> Aa|Bb -> Aa -> Bb/);
-  expect(await edges()).toEqual(['Bb > Aa: manual']);
+test('a declared circle stops builds, and names its specs until somebody opens it', async () => {
+  const [a = '', b = ''] = await plan(['Aa', 'depends-on: [Bb]'], ['Bb', 'depends-on: [Aa]']);
+  await expect(graphs.assertRunnable(projectId)).rejects.toThrow('1 cycle: Aa -> Bb -> Aa.');
+  await plan(['Aa', 'depends-on: [Bb]'], ['Bb']);
+  expect(await graphs.assertRunnable(projectId)).toMatchObject({ orderedSpecIds: [b, a] });
 });
 
 test('an order must respect the graph, and the references survive it', async () => {

@@ -19,7 +19,7 @@ import { readSpecFiles } from '../texts/spec-files';
 import { analyzeGraph } from './graph/analyze-graph';
 import { architectureEdges } from './graph/architecture-layers';
 import { type GraphSpec, readGraphSpecs, type SpecText } from './graph/graph-spec';
-import { createReach, keepAcyclic } from './graph/keep-acyclic';
+import { keepAcyclic } from './graph/keep-acyclic';
 import { readSkillDocuments } from './project-texts';
 
 export const GRAPH_KEY_PREFIX = 'project.dependencyGraph.';
@@ -44,42 +44,26 @@ export const projectDependencyGraphService = {
   /** The same, worked out anew in any case. */
   replan: (projectId: string): Promise<ProjectDependencyGraph> => plan(projectId, { force: true }),
 
-  /**
-   * Says what specs need, by their ids. Nothing is guessed for them then, until it is null. Answers
-   * why, for each that would close a circle with those before it: that one then needs nothing.
-   */
+  /** Says what specs need, by their ids. Nothing is guessed for them then, until it is null. */
   async setDependencies(
     projectId: string,
     wanted: ReadonlyMap<string, readonly string[] | null>,
-  ): Promise<ReadonlyMap<string, string>> {
+  ): Promise<void> {
     const sources = await readSources(projectId);
     const specs = await readGraphSpecs(sources.texts);
-    const titles = new Map(specs.map(({ id, title }) => [id, title]));
     const { manualEdges, overriddenSpecIds } = manualOf(readStored(projectId));
-    const refused = new Map<string, string>();
-    const edges = manualEdges.filter(({ toSpecId }) => !wanted.has(toSpecId));
-    const reach = createReach();
-    edges.forEach(reach.add);
-    for (const [specId, prerequisites] of wanted) {
-      const own = (prerequisites ?? [])
-        .filter((id) => titles.has(id) && titles.has(specId) && id !== specId)
-        .map((id) => newEdge(id, specId, 'manual', 'The spec says that it depends on this one.'));
-      if (own.some(reach.closesCircle)) {
-        const { cycles } = analyzeGraph(specs, [...edges, ...own]);
-        refused.set(specId, describeCycles(cycles, titles));
-        continue;
-      }
-      own.forEach(reach.add);
-      edges.push(...own);
-    }
+    const added = [...wanted].flatMap(([specId, prerequisites]) =>
+      (prerequisites ?? []).map((id) =>
+        newEdge(id, specId, 'manual', 'The spec says that it depends on this one.'),
+      ),
+    );
     const manual = {
-      manualEdges: edges,
+      manualEdges: [...manualEdges.filter(({ toSpecId }) => !wanted.has(toSpecId)), ...added],
       overriddenSpecIds: [...new Set([...overriddenSpecIds, ...wanted.keys()])].filter(
         (id) => wanted.get(id) !== null,
       ),
     };
     store(compute(sources, specs, manual), manual);
-    return refused;
   },
 
   /** What specs were said to need, by their ids. It looks at no file. */
@@ -337,14 +321,10 @@ const newEdge = (
 
 function invalidGraph(graph: ProjectDependencyGraph): ProjectDependencyGraphError {
   const titles = new Map(graph.nodes.map(({ specId, title }) => [specId, title]));
-  return new ProjectDependencyGraphError(describeCycles(graph.cycles, titles), graph);
-}
-
-function describeCycles(
-  cycles: ProjectDependencyGraph['cycles'],
-  titles: ReadonlyMap<string, string>,
-): string {
+  const cycles = graph.cycles.map((cycle) => cycle.map((id) => titles.get(id) ?? id).join(' -> '));
   const count = `${cycles.length} cycle${cycles.length === 1 ? '' : 's'}`;
-  const ways = cycles.map((cycle) => cycle.map((id) => titles.get(id) ?? id).join(' -> '));
-  return `The project dependency graph contains ${count}: ${ways.join('; ')}. Remove or change a prerequisite before running.`;
+  return new ProjectDependencyGraphError(
+    `The project dependency graph contains ${count}: ${cycles.join('; ')}. Remove or change a prerequisite before running.`,
+    graph,
+  );
 }
