@@ -1,4 +1,15 @@
-import { standIn } from '../standin';
+import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import { replaceFile } from '#node/files/replace-file';
+import { IPC_EVENTS } from '#shared/channels';
+import { isValidSkillName, SKILL_FILE, skillTemplate } from '#shared/skills/skill-file';
+
+import { recordAudit } from '../audit/audit';
+import { eventBus } from '../core/event-bus';
+import { getAppPaths } from '../core/paths';
+import { MAX_SKILL_FILE_BYTES, readSkills } from './read-skill';
 
 /** A skill that works: valid, switched on, and not hidden by another of its name. */
 export interface ActiveSkill {
@@ -14,7 +25,54 @@ export interface ActiveSkill {
   readonly body: string;
 }
 
-export const skillRegistry = standIn('Skills', () => ({
-  /** The skills that count in a workspace. */
-  active: (_workspaceRoot: string): readonly ActiveSkill[] => [],
-}));
+export interface NewSkill {
+  readonly name: string;
+  readonly description: string;
+  readonly body: string;
+}
+
+/** Every call looks at the folders again: people edit skills with other programs too. */
+export const skillRegistry = {
+  /** The skills that count in a workspace. Its own hide those that are there for all. */
+  active(workspaceRoot: string): readonly ActiveSkill[] {
+    const skills = new Map<string, ActiveSkill>();
+    for (const root of [projectSkillsDir(workspaceRoot), globalSkillsDir()]) {
+      for (const skill of readSkills(root)) {
+        if (skill.isSound && !skills.has(skill.name)) skills.set(skill.name, skill);
+      }
+    }
+    return [...skills.values()].sort((one, other) => one.name.localeCompare(other.name));
+  },
+
+  /** The skills that belong to a project alone. */
+  ofProject: (workspaceRoot: string): readonly ActiveSkill[] =>
+    readSkills(projectSkillsDir(workspaceRoot)).filter(({ isSound }) => isSound),
+
+  /** Writes a skill into a project's folder, in the place of the one that has its name. */
+  async writeToProject(workspaceRoot: string, { name, description, body }: NewSkill) {
+    if (!isValidSkillName(name)) {
+      throw new Error(
+        'Use lowercase letters, numbers and hyphens for the name, e.g. "code-review".',
+      );
+    }
+    const text = skillTemplate(name, description, body);
+    if (Buffer.byteLength(text) > MAX_SKILL_FILE_BYTES) {
+      throw new Error('SKILL.md is too large. Move detail into bundled reference files.');
+    }
+    const root = projectSkillsDir(workspaceRoot);
+    const known = readSkills(root).find((skill) => skill.name === name);
+    const folder = known?.folder ?? join(root, name);
+    if (!known && existsSync(folder)) {
+      throw new Error(`A skill named "${name}" already exists here.`);
+    }
+    await mkdir(folder, { recursive: true });
+    await replaceFile(join(folder, SKILL_FILE), text);
+    if (!known) recordAudit({ action: 'Skill Created', newValue: { name, scope: 'project' } });
+    eventBus.publish(IPC_EVENTS.skillsChanged, { at: Date.now() });
+  },
+};
+
+const projectSkillsDir = (workspaceRoot: string): string =>
+  join(workspaceRoot, '.orvane', 'skills');
+
+const globalSkillsDir = (): string => join(getAppPaths().root, 'skills');

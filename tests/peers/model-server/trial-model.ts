@@ -2,6 +2,7 @@ import type { Answer } from './model-server';
 import { answerAsTrialCoder } from './trial-coder';
 import { DESIGN_RULES } from './trial-designer';
 import { DRAFTING_RULES } from './trial-drafter';
+import { PLANNING_RULES } from './trial-planner';
 import type { ChatRequest } from './wire-formats';
 
 type Rule = readonly [
@@ -50,6 +51,7 @@ const RULES: readonly Rule[] = [
   [/There are four tasks: /, () => json({ order: ['survey', 'design', 'build', 'inspect'] })],
 
   // The application's own requests.
+  ...PLANNING_RULES,
   ...DRAFTING_RULES,
   ...DESIGN_RULES,
   [/"questions": \[/, () => json({ questions: [] })],
