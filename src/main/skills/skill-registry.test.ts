@@ -60,9 +60,9 @@ test('a skill is written in the place of the one that has its name', async () =>
   const skill = { name: 'style', description: 'New', body: 'Be brief.' };
   await skillRegistry.writeToProject(root, skill);
   expect(readFileSync(join(own, 'old-folder/SKILL.md'), 'utf8')).toContain('Be brief.');
-  await expect(skillRegistry.writeToProject(root, { ...skill, name: 'old-folder' })).rejects.toThrow(
-    'already exists here',
-  );
+  await expect(
+    skillRegistry.writeToProject(root, { ...skill, name: 'old-folder' }),
+  ).rejects.toThrow('already exists here');
   await expect(skillRegistry.writeToProject(root, { ...skill, name: '../x' })).rejects.toThrow(
     'Use lowercase letters',
   );

@@ -21,7 +21,11 @@ export const isValidSkillName = (name: string): boolean =>
 
 /** A skill's name made of any text; empty when it has no letter or digit. */
 export function toSkillName(text: string): string {
-  const words = text.toLowerCase().normalize('NFKD').match(/[a-z0-9]+/g) ?? [];
+  const words =
+    text
+      .toLowerCase()
+      .normalize('NFKD')
+      .match(/[a-z0-9]+/g) ?? [];
   return words.join('-').slice(0, SKILL_NAME_MAX).replace(/-$/, '');
 }
 

@@ -22,7 +22,12 @@ interface File {
 }
 
 /** A spec for the trial coder, which does what the lines with "do" say. */
-const spec = (title: string, goal: string, criteria: readonly string[], files: readonly File[]) => ({
+const spec = (
+  title: string,
+  goal: string,
+  criteria: readonly string[],
+  files: readonly File[],
+) => ({
   title,
   content: [
     `# ${title}`,
@@ -57,7 +62,12 @@ const spec = (title: string, goal: string, criteria: readonly string[], files: r
 
 const lines = (...text: string[]) => `${text.join('\n')}\n`;
 
-const MANIFEST = { name: 'greeter', private: true, type: 'module', scripts: { test: 'node --test' } };
+const MANIFEST = {
+  name: 'greeter',
+  private: true,
+  type: 'module',
+  scripts: { test: 'node --test' },
+};
 
 const PLAN = {
   name: 'Greeter',
@@ -141,26 +151,37 @@ const PLAN = {
 function change(plan: string, request: string): string {
   const current: typeof PLAN = JSON.parse(plan);
   const number = current.specs.length + 1;
-  const added = spec(`Change ${number}`, 'Notes on what was asked for.', ['The notes exist.'], [
-    { path: `src/notes-${number}.js`, contents: lines(`export const wish = ${json(request)};`) },
-  ]);
+  const added = spec(
+    `Change ${number}`,
+    'Notes on what was asked for.',
+    ['The notes exist.'],
+    [{ path: `src/notes-${number}.js`, contents: lines(`export const wish = ${json(request)};`) }],
+  );
   return json({ ...current, specs: [...current.specs, added] });
 }
 
 /** Keeps every word of the author, and says what is to be done. */
 const complete = (title: string, authored = '') =>
-  spec(title, `${title} works.`, [...authored.split('\n').filter(Boolean), `${title} is there.`], [
-    {
-      path: `src/${title.toLowerCase().replace(/[^a-z0-9]+/g, '-')}.js`,
-      contents: lines(`export const title = ${json(title)};`),
-    },
-  ]).content;
+  spec(
+    title,
+    `${title} works.`,
+    [...authored.split('\n').filter(Boolean), `${title} is there.`],
+    [
+      {
+        path: `src/${title.toLowerCase().replace(/[^a-z0-9]+/g, '-')}.js`,
+        contents: lines(`export const title = ${json(title)};`),
+      },
+    ],
+  ).content;
 
 export const PLANNING_RULES: readonly (readonly [
   lastMessage: RegExp,
   answer: (parts: readonly string[]) => string,
 ])[] = [
-  [/agentic builder is about to plan[^]*# Request\n[^]*ask me/i, () => json({ questions: QUESTIONS })],
+  [
+    /agentic builder is about to plan[^]*# Request\n[^]*ask me/i,
+    () => json({ questions: QUESTIONS }),
+  ],
   [/^Plan a software project/, () => json(PLAN)],
   [
     /\n# Current project plan\n([^]+?\n\})\n\n# Requested update\n([^]*)/,

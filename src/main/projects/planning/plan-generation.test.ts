@@ -64,7 +64,10 @@ test('asks only what a model wants to know', async () => {
 
 test('makes one project with all of its files, however often it is asked', async () => {
   const heard: ProjectGenerationProgress[] = [];
-  const stop = eventBus.on(IPC_EVENTS.projectGenerationProgress, ({ payload }) => void heard.push(payload));
+  const stop = eventBus.on(
+    IPC_EVENTS.projectGenerationProgress,
+    ({ payload }) => void heard.push(payload),
+  );
   const calls = server.calls.length;
   const answers = { name: 'Ada', language: ' ' };
   const [project, same] = await Promise.all([

@@ -81,9 +81,7 @@ export const planGeneration = {
     const fingerprint = fingerprintOf(request);
     const known = generations.get(operationId);
     if (known && known.fingerprint !== fingerprint) {
-      throw new Error(
-        'This generation request ID is already being used for a different project.',
-      );
+      throw new Error('This generation request ID is already being used for a different project.');
     }
     if (known) return known.project;
     const running = generations

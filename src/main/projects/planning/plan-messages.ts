@@ -163,7 +163,7 @@ export interface CurrentSpec extends CurrentFile {
 
 export const refineMessages = (plan: CurrentPlan, request: string): AiChatMessage[] =>
   ask('You answer with valid JSON only.', [
-    "Edit the specs of this project as the request asks, as its architect. Return the complete updated plan, not a patch: a spec that is left out is removed.",
+    'Edit the specs of this project as the request asks, as its architect. Return the complete updated plan, not a patch: a spec that is left out is removed.',
     '',
     '- Keep the identity, the stack and the intent of the project unless the request changes them.',
     '- Keep useful requirements, and strengthen them. Never delete an important spec casually. Keep the title of a spec that stays.',
