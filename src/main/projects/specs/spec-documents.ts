@@ -99,13 +99,22 @@ export const specDocuments = {
       recordAudit({ action: 'Project Spec Removed', newValue: { specId } });
     }),
 
-  /** Takes all documents of one kind, in their new order. */
-  reorder: (projectId: string, orderedIds: readonly string[]): Promise<void> =>
+  /**
+   * Takes all documents of one kind, in their new order. That of a whole new plan need not fit what was
+   * guessed from the old order.
+   */
+  reorder: (
+    projectId: string,
+    orderedIds: readonly string[],
+    { isNewPlan = false }: { readonly isNewPlan?: boolean } = {},
+  ): Promise<void> =>
     inProjectTurn(projectId, async () => {
       const project = editable(projectId);
       if (orderedIds.length === 0) return;
       const kind = orderedKind(projectId, orderedIds);
-      if (kind === 'spec') await projectDependencyGraphService.validateOrder(projectId, orderedIds);
+      if (kind === 'spec' && !isNewPlan) {
+        await projectDependencyGraphService.validateOrder(projectId, orderedIds);
+      }
       const ordered = inOrder(projectId, kind, orderedIds);
       const store = (fileNames: ReadonlyMap<string, string>) =>
         changeProject(projectId, () => {

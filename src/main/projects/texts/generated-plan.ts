@@ -1,5 +1,5 @@
 import { textOf } from '#shared/workflow/drafting/loose-values';
-import { isRecord, recordOf } from '#shared/workflow/json-value';
+import { isRecord, type JsonRecord, recordOf } from '#shared/workflow/json-value';
 
 import { ensureAcceptanceCriteria } from './acceptance-criteria';
 import { ensureImplementationFiles } from './implementation-files';
@@ -30,8 +30,7 @@ const DEFAULT_RULES = [
 
 /** Reads a plan out of whatever a model answered. `prompt` is what the user asked for. */
 export function normalizeGeneratedProject(raw: unknown, prompt: string): GeneratedProjectPlan {
-  const answer = recordOf(raw);
-  const plan = answer.project == null ? answer : recordOf(answer.project);
+  const plan = unwrapPlan(raw);
   const description = textOf(plan.description).trim().slice(0, 1000);
   const name = (textOf(plan.name).trim() || deriveName(prompt)).slice(0, 300);
   const rules = normRules(plan.rules ?? plan.aiRules);
@@ -50,6 +49,12 @@ export function normalizeGeneratedProject(raw: unknown, prompt: string): Generat
       content: ensureProfessionalSkillKit(content, title),
     })),
   };
+}
+
+/** Some models put the plan into another object. */
+export function unwrapPlan(raw: unknown): JsonRecord {
+  const answer = recordOf(raw);
+  return answer.project == null ? answer : recordOf(answer.project);
 }
 
 /** Files without a text are left out. No two have the same title. */

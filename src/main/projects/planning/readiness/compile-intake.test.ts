@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+
+import { compileProjectIntake, type IntakeSources } from './compile-intake';
+
+const NO_GRAPH = { edges: [], cycles: [], conflicts: [] };
+
+const complete = (id: string, text = '') => ({
+  spec: { id, title: id.toUpperCase(), fileName: `specs/${id}.md` },
+  content: `# ${id}\n\n## Implementation Files\n\n- \`src/${id}.ts\`\n\n${text}\n\n## Acceptance Criteria\n\n- It works with ${id}.\n`,
+});
+const words = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, place) => `word${from + place}`).join(' ');
+/** Nothing but these words, so that their number is exact. */
+const plain = (id: string, content: string) => ({ ...complete(id), content });
+
+const compile = (sources: Partial<IntakeSources>, ...rest: [never[]?] | []) =>
+  compileProjectIntake(
+    { projectId: 'P', specs: [], skillCount: 0, rules: [], graph: NO_GRAPH, ...sources },
+    ...rest,
+  );
+const found = (sources: Partial<IntakeSources>) =>
+  compile(sources).findings.map(({ category, severity }) => `${category} ${severity}`);
+
+test('an empty project and a complete spec are ready', () => {
+  expect(compile({})).toMatchObject({ ready: true, findings: [], blockerCount: 0 });
+  expect(compile({ specs: [complete('a')] })).toMatchObject({ ready: true, findings: [] });
+});
+
+test('a spec without a text lacks criteria and files', () => {
+  expect(found({ specs: [plain('a', '')] })).toEqual([
+    'acceptance_criteria blocker',
+    'deliverable_ownership blocker',
+  ]);
+});
+
+test('open wording is told once, and paths and other words are none', () => {
+  const text = 'TODO: cars, bikes, etc. Also todo and todos. Edit `/etc/hosts`, decide later.';
+  const [finding] = compile({ specs: [complete('a', text)] }).findings;
+  expect(finding?.detail).toBe('Potentially non-testable terms: todo, etc, decide later.');
+});
+
+test.each([
+  [words(0, 41), words(0, 50), 'warning', '82%'],
+  [words(0, 47), words(0, 50), 'blocker', '94%'],
+  [words(0, 40), words(0, 50), undefined, undefined],
+  ['the and for', 'the and for', undefined, undefined],
+])('specs that say the same overlap', (one, other, severity, percent) => {
+  const { findings } = compile({ specs: [plain('a', one), plain('b', other)] });
+  const overlap = findings.find(({ category }) => category === 'duplicate_specification');
+  expect(overlap?.severity).toBe(severity);
+  if (percent) expect(overlap?.detail).toContain(`similarity is ${percent}.`);
+});
+
+test.each([
+  ['Use tabs for indentation', 'Never use tabs for indentation', true],
+  ["Don't use semicolons", 'Use semicolons', true],
+  ['Prefer small modules', 'Avoid global state', false],
+  ['Use it', 'Never use it', false],
+])('%s / %s', (one, other, isConflict) => {
+  const rules = [one, other].map((text) => ({ text, source: 'Project guardrail' }));
+  expect(found({ rules })).toEqual(isConflict ? ['guidance_conflict blocker'] : []);
+});
+
+test('a circle names its files', () => {
+  const graph = { ...NO_GRAPH, cycles: [['a', 'b', 'a']] };
+  const { findings } = compile({ specs: [complete('a', words(0, 9)), complete('b')], graph });
+  expect(findings[0]?.detail).toContain('specs/a.md -> specs/b.md -> specs/a.md');
+});
+
+test('the glossary lists names, those of most specs first', () => {
+  const specs = [complete('a', 'a Shopping\nCart and an Invoice.'), complete('b', 'the Invoice')];
+  expect(compile({ specs }).glossary).toEqual([
+    { term: 'Invoice', occurrences: 2, specIds: ['a', 'b'] },
+    { term: 'Shopping Cart', occurrences: 1, specIds: ['a'] },
+  ]);
+});
+
+test('500 specs take no long time', () => {
+  const common = words(0, 300);
+  const specs = Array.from({ length: 500 }, (_, place) =>
+    complete(`s${place}`, `${common} ${words(1000 + place * 80, 1080 + place * 80)}`),
+  );
+  const started = performance.now();
+  compile({ specs });
+  expect(performance.now() - started).toBeLessThan(1500);
+});
