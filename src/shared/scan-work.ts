@@ -1,3 +1,5 @@
+import type { BuildCapsule } from './projects/build-capsule';
+
 /** What to look for in the files of a folder. */
 export interface LineSearch {
   readonly root: string;
@@ -96,6 +98,13 @@ export interface ScanCalls {
   };
   /** The files that tell with what the modules of a project are built, in the order of their paths. */
   markers: { input: { readonly root: string }; result: readonly string[] };
+  /** What files hold now, by their paths below the root. Those that are gone are missing. */
+  fileStates: {
+    input: { readonly root: string; readonly paths: readonly string[] };
+    result: ReadonlyMap<string, { readonly hash: string; readonly bytes: number }>;
+  };
+  /** The packages that the manifests of a project name. */
+  dependencies: { input: { readonly root: string }; result: BuildCapsule['sbom'] };
   /** The files that seem to have a secret written into them, by their paths below the root. */
   secrets: { input: { readonly root: string }; result: readonly string[] };
   /** The first path in the folder that one of the patterns covers. */

@@ -3,6 +3,8 @@ import { readdirSync } from 'node:fs';
 import type { ScanCalls } from '#shared/scan-work';
 
 import { runThread } from '../runtime/run-thread';
+import { declaredDependencies } from './declared-dependencies';
+import { fileStates } from './file-states';
 import { findCovered } from './find-covered';
 import { lookAt } from './file-hashes';
 import { findLines } from './find-lines';
@@ -31,6 +33,8 @@ runThread<ScanCalls>({
   readKept,
   releaseKept,
   markers: ({ root }) => projectMarkers(root),
+  fileStates,
+  dependencies: ({ root }) => declaredDependencies(root),
   secrets: ({ root }) => scanForSecrets(root),
   findCovered: ({ root, folder, patterns }) => findCovered(root, folder, patterns),
 });

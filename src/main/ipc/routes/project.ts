@@ -9,6 +9,7 @@ import { createLogger } from '../../core/logger';
 import { buildProjectCapsule } from '../../projects/planning/build-capsule';
 import { projectService } from '../../projects/project-service';
 import { nearestExistingAncestor } from '../../security/path-guard';
+import { appInfo } from '../app-info';
 import { routesFor } from '../handle';
 import { warnIfUnsafeWorkspace } from '../unsafe-workspace';
 
@@ -36,7 +37,7 @@ export const projectRoutes = routesFor(channels, {
   },
   state: ({ id }) => projectService.state(id),
   states: ({ ids }) => projectService.states(ids),
-  buildCapsule: ({ projectId }) => buildProjectCapsule(projectId),
+  buildCapsule: ({ projectId }) => buildProjectCapsule(projectId, appInfo().version),
   openIde: ({ id }) => projectService.openIde(id),
   revealFolder: ({ id }) => projectService.revealFolder(id),
   inspectFolder: ({ path }) => projectService.inspectFolder(path),

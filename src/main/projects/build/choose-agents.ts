@@ -16,13 +16,9 @@ const log = createLogger('project-build');
 
 /** Finds the agent for a build, and makes sure that it can code or that the user lets it. */
 export async function chooseAgents(options: ProjectRunOptions): Promise<BuildAgents> {
-  const { providerId, model, allowUnverifiedAgent } = options;
-  const resolved = resolveGenerationProviders(providerId, model, 'project_build');
-  const [first, ...others] = providerId
-    ? resolved
-    : preferCodingVerified(resolved, observedBuildHistory());
+  const [first, ...others] = projectAgents(options);
   if (!first) throw new Error('No AI agent is assigned to project builds.');
-  const profile = allowUnverifiedAgent
+  const profile = options.allowUnverifiedAgent
     ? authorizedProfile(first)
     : await ensureCodingCapableModel(first);
   return {
@@ -31,6 +27,15 @@ export async function chooseAgents(options: ProjectRunOptions): Promise<BuildAge
     protocol:
       profile && isCodingVerified(profile.capabilities) ? 'schema_actions' : 'provider-default',
   };
+}
+
+/** Who may plan and build projects, the fittest first. An agent that the user names stands alone. */
+export function projectAgents({
+  providerId,
+  model,
+}: Pick<ProjectRunOptions, 'providerId' | 'model'>): ResolvedProvider[] {
+  const resolved = resolveGenerationProviders(providerId, model, 'project_build');
+  return providerId ? resolved : preferCodingVerified(resolved, observedBuildHistory());
 }
 
 /** Those that are fit for a build come first. An agent that did not pass is no choice beside others. */

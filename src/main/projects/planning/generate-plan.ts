@@ -4,8 +4,8 @@ import { extractJson } from '#shared/text/extract-json';
 import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
-import { resolveGenerationProviders } from '../../providers/generation-providers';
 import { formatAnswers } from '../../workflows/drafting/generate-workflow';
+import { projectAgents } from '../build/choose-agents';
 import { publishProject } from '../specs/spec-status';
 import { normalizeGeneratedProject } from '../texts/generated-plan';
 import { createPlannedProject } from './create-planned-project';
@@ -23,7 +23,7 @@ export async function generatePlan(
 ): Promise<Project> {
   const started = performance.now();
   const { prompt, providerId, model, answers, location, operationId } = request;
-  const providers = resolveGenerationProviders(providerId, model, 'project_build');
+  const providers = projectAgents(request);
   const details = formatAnswers(answers);
   progress.enter(PHASES.starting);
   log.info('Generating project', {

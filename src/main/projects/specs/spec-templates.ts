@@ -51,8 +51,13 @@ export function requirementReadinessError(
   content: string,
 ): string | undefined {
   if (!content.trim()) return `The ${kind} file "${fileName}" is missing or empty.`;
-  const text = content.toLowerCase();
-  return PLACEHOLDERS[kind].some((placeholder) => text.includes(placeholder))
+  return holdsPlaceholder(kind, content)
     ? `The ${kind} file "${fileName}" still contains starter placeholders.`
     : undefined;
+}
+
+/** Whether a text still has a sentence of the starter text. */
+export function holdsPlaceholder(kind: Kind, content: string): boolean {
+  const text = content.toLowerCase();
+  return PLACEHOLDERS[kind].some((placeholder) => text.includes(placeholder));
 }
