@@ -3,6 +3,7 @@ import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 
 import { createLogger } from '../core/logger';
 import { now } from '../database/client';
+import { projectRepo } from '../database/repos/project-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
@@ -20,6 +21,7 @@ export const RESTORED_MARK = 'backup.restored';
  */
 const UNFINISHED: readonly (readonly [what: string, settle: (madeAt: Date) => void])[] = [
   ['tasks', endTasks],
+  ['project builds', pauseBuilds],
   ['schedules', pausePastSchedules],
   // Compared with the copies of then, everything that changed since would seem to be deleted.
   ['sync', () => settingsRepo.remove('sync.collectionState.v1')],
@@ -53,6 +55,19 @@ function endTasks(): void {
       executionState: interruptedState(id),
       errorMessage:
         'Interrupted: this task was at work when the backup was made that you restored. It may have ended since, so look at what it did before you run it again.',
+    });
+  }
+}
+
+/** Their folders have gone on without the database: the specs that were at work begin anew. */
+function pauseBuilds(): void {
+  for (const { id, status } of projectRepo.list()) {
+    if (status !== 'queued' && status !== 'running') continue;
+    projectRepo.update(id, {
+      status: 'paused',
+      statusReason: 'interrupted',
+      statusDetail:
+        'This project was being built when the backup was made that you restored. Its folder may hold newer work, so look at it before you resume.',
     });
   }
 }

@@ -5,10 +5,6 @@ export function leaveBuildsAsTheyAre(): void {
   isEnding = true;
 }
 
-export function takeUpBuilds(): void {
-  isEnding = false;
-}
-
 /** Never resolves while the process ends. What a build leaves then is what a crash would leave. */
 export async function unlessProcessEnds(): Promise<void> {
   if (isEnding) await new Promise(() => {});

@@ -7,13 +7,11 @@ import { projectLargeScheduler } from '../specs/project-large-scheduler';
 import { reconcileFalsePositiveCompletions } from '../specs/reconcile-completions';
 import { reconcileProjectStatus } from '../specs/reconcile-status';
 import { markSpec, setProjectStatus, updateSpecAssurance } from '../specs/spec-status';
-import { takeUpBuilds } from './process-end';
 
 const log = createLogger('project-build');
 
 /** Pauses what an earlier process was building. Looks at no folder: the windows are opening. */
 export function recoverBuilds(): void {
-  takeUpBuilds();
   for (const { id, status } of projectRepo.list()) {
     try {
       changeProject(id, () => {

@@ -280,7 +280,7 @@ async function ask(
       surface: 'project',
       context: `${project.name} · ${spec.title}`,
       question: `“${spec.title}” still fails after repair. How should the build continue?`,
-      detail: `${failure.title}\n\n${failure.detail ?? failure.message}`,
+      detail: [...new Set([failure.title, failure.detail ?? failure.message])].join('\n\n'),
       options: DECISIONS,
       allowFreeText: true,
       timeoutMs: 0,
