@@ -30,6 +30,7 @@ import { withRecentFile } from './recent-files';
 import { TerminalDock } from './terminal/terminal-dock';
 import { IdeTerminalPanelComponent } from './terminal/terminal-panel';
 import { VibeColumnComponent } from './vibe-column';
+import { injectWantedFile } from './wanted-file';
 import { useWorkspaceKeys } from './workspace-keys';
 import { WorkspaceSizes } from './workspace-sizes';
 import { WorkspaceTask } from './workspace-task';
@@ -80,6 +81,7 @@ export class TaskWorkspaceComponent implements OnInit {
   private readonly application = inject(ApplicationRef);
   private readonly toasts = inject(ToastService);
   private readonly listenToKeys = useWorkspaceKeys();
+  private readonly wantedFile = injectWantedFile();
 
   private readonly editor = viewChild.required(IdeEditorAreaComponent);
   private readonly vibe = viewChild.required(VibeColumnComponent);
@@ -150,6 +152,7 @@ export class TaskWorkspaceComponent implements OnInit {
       );
     }
     await tree;
+    if (this.wantedFile) this.openFile(this.wantedFile);
     this.fileIndex.prepare(taskId);
     // A run that has just begun may not have written its files yet.
     if (this.ide.tree().length === 0 && this.task.isRunning()) this.ide.scheduleTreeReload();

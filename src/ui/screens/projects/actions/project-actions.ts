@@ -11,6 +11,7 @@ import { AiAvailabilityService } from '../../../services/ai-availability';
 import { failureText } from '../../../services/failure-text';
 import { ProjectStore, isBeingBuilt } from '../../../services/project-store';
 import { ToastService } from '../../../services/toast';
+import { WantedFile } from '../../workspace/wanted-file';
 import {
   type ProjectBuildChoice,
   ProjectDialogs,
@@ -230,11 +231,14 @@ export class ProjectActionsService {
   /** Answers whether the project is open in the workspace now. */
   async openIde(
     { id }: Pick<Project, 'id'>,
-    { replaceUrl = false }: { readonly replaceUrl?: boolean } = {},
+    { replaceUrl = false, file }: { readonly replaceUrl?: boolean; readonly file?: string } = {},
   ): Promise<boolean> {
     const workspace = await this.orTell('Could not open project', () => this.store.openIde(id));
     if (!workspace) return false;
-    return this.router.navigate(['/projects', id, 'workspace', workspace.id], { replaceUrl });
+    return this.router.navigate(['/projects', id, 'workspace', workspace.id], {
+      replaceUrl,
+      ...(file && { info: new WantedFile(file) }),
+    });
   }
 
   private read(projectId: string): Promise<[ProjectOverview | null, Project | null]> {

@@ -88,7 +88,9 @@ export class ProjectRowActions implements RecordActions<Project> {
     await this.orTell('Build not started', async () => {
       const outcome = await this.projects.build(project.id);
       this.progress.refreshSoon(project.id);
-      if (outcome.kind === 'openSpec') await this.open(project);
+      if (outcome.kind !== 'openSpec') return;
+      const { fileName } = outcome;
+      await this.projects.openIde(project, fileName ? { file: fileName } : {});
     });
     this.busyId.set(null);
   }
