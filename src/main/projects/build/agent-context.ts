@@ -55,6 +55,7 @@ export function agentContext(
       attachments: [],
       attachmentSummary: '',
       results: {},
+      agentApprovedKinds: build.approvedKinds,
     },
   });
   return {

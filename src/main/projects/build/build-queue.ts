@@ -3,6 +3,7 @@ import type { Project, ProjectSpec } from '#shared/records/project';
 
 import { metricsRepo } from '../../database/repos/metrics-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { runService } from '../../workspaces/run/run-service';
 import { MAX_DEFERRALS } from '../build-registry';
 import { projectDependencyGraphService } from '../specs/project-dependency-graph-service';
 import { projectLargeScheduler } from '../specs/project-large-scheduler';
@@ -121,6 +122,8 @@ async function buildSpec(
   } catch (error) {
     return await settleFailure(build, { project, spec, stream, startedAt, decisions }, error);
   } finally {
+    // Nobody would know of a server that the agent has left running.
+    await runService.stop(specId);
     metricsRepo.record('project.spec.duration.ms', Date.now() - startedAt, specId);
   }
 }

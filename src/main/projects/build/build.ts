@@ -20,6 +20,8 @@ export interface Build extends TracedBuild {
   readonly agents: BuildAgents;
   /** Ends the build and all that it has started. */
   readonly controller: AbortController;
+  /** What the user lets the agent do without asking, until the build ends. */
+  readonly approvedKinds: Set<string>;
   /** Specs that were tried again without a word from the user. */
   readonly retried: Set<string>;
   /** What the next attempt is told of the one before, by the id of the spec. */

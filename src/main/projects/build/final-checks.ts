@@ -8,6 +8,7 @@ import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { captureWorkspaceOutputState } from '../../workspaces/output-state';
+import { runService } from '../../workspaces/run/run-service';
 import { FinalDecisionDeferredError, ProjectQualityGateError } from '../build-errors';
 import { MAX_TURNS_PER_SPEC } from '../build-registry';
 import { isEnvironmentOnlyFailure } from '../quality/gate-failures';
@@ -53,7 +54,7 @@ async function verify(build: Build, project: Project): Promise<FinalVerification
   const context = agentContext(build, project, anchor, stream);
   const policy = buildPolicy(build);
   const isCancelled = () => isPausing(build);
-  return verifyProjectWithRepair({
+  const outcome = verifyProjectWithRepair({
     isCancelled,
     runGates: () =>
       projectQualityGateService.run({
@@ -96,6 +97,7 @@ async function verify(build: Build, project: Project): Promise<FinalVerification
       traceBuild(build, { category: 'verification', name: message });
     },
   });
+  return outcome.finally(() => runService.stop(anchor.id));
 }
 
 function complete(build: Build, outcome: FinalVerificationOutcome): void {

@@ -101,6 +101,7 @@ async function begin(
     rules: resolveCascadingProjectRules(projectId),
     agents: launched.agents,
     controller: new AbortController(),
+    approvedKinds: new Set(),
     retried: new Set(),
     priorFailures: new Map(),
   };

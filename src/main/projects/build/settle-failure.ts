@@ -7,6 +7,7 @@ import { AgentCheckpointPersistenceError, AgentStalledError } from '../../agents
 import { createLogger } from '../../core/logger';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { NoAnswerError } from '../../providers/gateway/attempt-failure';
+import { RateLimitError } from '../../providers/gateway/rate-limit';
 import {
   ProjectQualityGateError,
   SpecCheckpointCorruptError,
@@ -166,9 +167,10 @@ async function pauseFor(
       facts: { code: error.code },
     };
   }
-  if (error instanceof NoAnswerError) {
-    await keepWork('No model could be reached.');
-    return { ending: 'noModel', title: 'No AI model can be reached', message: error.advice };
+  if (error instanceof NoAnswerError || error instanceof RateLimitError) {
+    await keepWork('No model has answered.');
+    const message = error instanceof NoAnswerError ? error.advice : error.message;
+    return { ending: 'noModel', title: 'No AI model answers', message };
   }
   if (error instanceof ProjectQualityGateError && isEnvironmentOnlyFailure(error.result)) {
     await keepWork('A tool that proves the work is missing.');

@@ -34,6 +34,10 @@ test('highlights are the lines that tell, or else the last', () => {
       '[INFO] ERROR count\n[ERROR] Tests run: 5, Failures: 1\nok\n 2 passed, 0 failed\n✖ adds\n✖ adds\n[exit 1]',
     ),
   ).toEqual(['Tests run: 5, Failures: 1', '✖ adds']);
+  expect(failureHighlights("not ok 1 - adds\n  error: 'broken'\n# fail 1\n# todo 0")).toEqual([
+    'not ok 1 - adds',
+    "error: 'broken'",
+  ]);
   expect(failureHighlights('a\nb\n\nc\nd\ne\n[exit 1]')).toEqual(['b', 'c', 'd', 'e']);
 });
 

@@ -13,6 +13,7 @@ const FAILURE = new RegExp(
     String.raw`\b(?:FAIL|FAILED|FAILURES?|ERROR|Error)\b`,
     'Exception|AssertionError|[eE]xpected',
     '[✕✖✗×]',
+    '^(?:not ok|error:) ',
     'Tests run:.*(?:Failures|Errors): [1-9]',
     String.raw`\b[1-9]\d* fail(?:ed|ing)\b`,
     String.raw`error\[|error TS\d|:\d+:\d+: error`,

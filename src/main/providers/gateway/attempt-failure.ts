@@ -92,7 +92,8 @@ export function chainFailure(
       waitMs,
     );
   }
-  return new Error(rateLimitFailureMessage(only, waitMs, maxWaitMs));
+  const message = rateLimitFailureMessage(only, waitMs, maxWaitMs);
+  return new NoAnswerError(message, message);
 }
 
 function rateLimitFailureMessage(

@@ -5,6 +5,8 @@ import type { WorkspaceOutputState } from '#shared/scan-work';
 import { runAgenticCodingWithContinuation } from '../../../agents/session/continuation';
 import { AgentStalledError } from '../../../agents/session/errors';
 import { recordAudit } from '../../../audit/audit';
+import type { RunClock } from '../../../human-work/run-clock';
+import { RunPace } from '../../../human-work/run-pace';
 import {
   captureWorkspaceOutputState,
   workspaceOutputChanges,
@@ -59,13 +61,23 @@ export async function attemptSpec(
   queued: ProjectSpec,
   stream: SpecStream,
 ): Promise<void> {
-  await new SpecAttempt(build, await openAttempt(build, queued, stream), stream).run();
+  // Its clock stands still while the agent waits for the user.
+  const pace = new RunPace();
+  const unfollow = pace.follow(queued.id);
+  try {
+    await pace.work(async () => {
+      const attempt = await openAttempt(build, queued, stream);
+      await new SpecAttempt(build, attempt, stream, pace.clock).run();
+    });
+  } finally {
+    unfollow();
+  }
 }
 
 class SpecAttempt {
   readonly #startedAt = Date.now();
   readonly #turnBudget: number;
-  readonly #deadline: number;
+  #isLate = false;
   #contract: SpecCompletionContract;
   /** Changes only when the list of files is brought in line with what was built. */
   #text: string;
@@ -80,10 +92,11 @@ class SpecAttempt {
     private readonly build: Build,
     private readonly attempt: OpenAttempt,
     private readonly stream: SpecStream,
+    clock: RunClock,
   ) {
     const scale = build.retried.has(attempt.spec.id) ? RETRY_BUDGET_SCALE : 1;
     this.#turnBudget = Math.round(SPEC_ATTEMPT_TURN_BUDGET * scale);
-    this.#deadline = this.#startedAt + SPEC_ATTEMPT_TIME_BUDGET_MS * scale;
+    clock.after(SPEC_ATTEMPT_TIME_BUDGET_MS * scale, () => (this.#isLate = true));
     this.#contract = attempt.contract;
     this.#text = attempt.text;
     this.#goal = attempt.goal;
@@ -230,7 +243,7 @@ class SpecAttempt {
     if (!passed && !isRepairable(verdict.assurance, verdict.gateFailures)) return true;
     if (!passed && ended?.error instanceof SpecContinuationLimitError) return true;
     if (ended?.error instanceof AgentStalledError && ended.error.isEndedByUser) return true;
-    if (this.#turns < this.#turnBudget && Date.now() < this.#deadline) return false;
+    if (this.#turns < this.#turnBudget && !this.#isLate) return false;
     const minutes = Math.round((Date.now() - this.#startedAt) / 60_000);
     this.#warn(
       'Effort budget for this specification reached',
