@@ -4,6 +4,8 @@ import type { z } from 'zod';
 
 export const SECOND = 1000;
 export const MINUTE = 60 * SECOND;
+/** A model on the user's own machine may be silent this long. */
+export const LOCAL_MODEL = 10 * MINUTE;
 
 /** What holds for a command beside its contract. All times are in milliseconds. */
 export interface CommandFacts {

@@ -2,7 +2,13 @@ import { normalizeField } from '#shared/forms/drafts/draft-fields';
 import { normalizePages, uniqueSections } from '#shared/forms/drafts/draft-layout';
 import { type DraftNames, resolver } from '#shared/forms/drafts/draft-names';
 import { normalizeCalculations, normalizeLogicRules } from '#shared/forms/drafts/draft-rules';
-import { listOf, textOrNothing, uniqueTexts, wordsOf } from '#shared/forms/drafts/draft-values';
+import {
+  listOf,
+  namesBeside,
+  textOrNothing,
+  uniqueTexts,
+  wordsOf,
+} from '#shared/forms/drafts/draft-values';
 import { normalizeFieldKey } from '#shared/forms/drafts/field-key';
 import type { FormSection } from '#shared/forms/layout';
 import { ENTERPRISE_FORM_SCHEMA_VERSION } from '#shared/forms/limits';
@@ -22,6 +28,15 @@ export interface DraftedForm {
   readonly renamedKeys: ReadonlyMap<string, string>;
 }
 
+/** Names of a form that a draft changes. Steps and rules know them, so they stay as they are. */
+export interface KnownNames {
+  readonly keys: readonly string[];
+  readonly sections: readonly string[];
+  readonly pages: readonly string[];
+}
+
+const NO_NAMES: KnownNames = { keys: [], sections: [], pages: [] };
+
 /** A field of the draft, with the names that it has from now on. */
 interface NamedField {
   readonly given: JsonRecord;
@@ -38,13 +53,13 @@ export const normalizeForm = (draft: unknown, newId: string): AppFormDefinition 
  * Makes a form of whatever a model wrote. Fields, sections and pages get new names where they need
  * some, and everything in the form that refers to them follows. Nothing is refused here.
  */
-export function draftForm(draft: unknown, newId: string): DraftedForm {
+export function draftForm(draft: unknown, newId: string, known = NO_NAMES): DraftedForm {
   const given = recordOf(draft);
   const { layout: givenLayout, createdAt, updatedAt } = given;
   const layout = recordOf(givenLayout);
-  const fields = nameFields(listOf(given.fields));
-  const sections = uniqueSections(layout.sections);
-  const pages = normalizePages(layout.pages);
+  const fields = nameFields(listOf(given.fields), known.keys);
+  const sections = uniqueSections(layout.sections, known.sections);
+  const pages = normalizePages(layout.pages, known.pages);
   const names: DraftNames = {
     field: resolver(
       fields.map(({ given: { id: givenId, key: givenKey }, id, key, label }) => ({
@@ -95,8 +110,8 @@ export function draftForm(draft: unknown, newId: string): DraftedForm {
 /** A form in steps needs one. */
 const DETAILS: FormSection = { id: 'secDetails', title: 'Details', description: '' };
 
-function nameFields(drafted: readonly unknown[]): NamedField[] {
-  const uniqueKey = uniqueTexts(unsafeVariableKeys);
+function nameFields(drafted: readonly unknown[], knownKeys: readonly string[]): NamedField[] {
+  const uniqueKey = namesBeside(knownKeys, unsafeVariableKeys);
   const uniqueId = uniqueTexts();
   return drafted.map((entry, index) => {
     const given = recordOf(entry);
@@ -106,6 +121,7 @@ function nameFields(drafted: readonly unknown[]): NamedField[] {
       given,
       id: uniqueId(wordsOf(given.id) || newFieldId()),
       key: uniqueKey(
+        given.key,
         normalizeFieldKey(wordsOf(given.key) || wordsOf(given.label) || `field${place}`),
       ),
       label,

@@ -28,3 +28,17 @@ export function uniqueTexts(taken: ReadonlySet<string> = new Set()): (text: stri
     return unique;
   };
 }
+
+/**
+ * Names for parts that come to others: who has one of the `known` names keeps it, and nobody else gets
+ * it. All others get what was `made` for them, each text once.
+ */
+export function namesBeside(
+  known: readonly string[],
+  taken: ReadonlySet<string> = new Set(),
+): (given: unknown, made: string) => string {
+  const waiting = new Set(known.filter(Boolean));
+  const unique = uniqueTexts(new Set([...taken, ...waiting]));
+  return (given, made) =>
+    typeof given === 'string' && waiting.delete(given) ? given : unique(made);
+}

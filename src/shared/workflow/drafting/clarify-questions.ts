@@ -1,4 +1,4 @@
-import { isOneOf, textOf } from '#shared/workflow/drafting/loose-values';
+import { flagOf, isOneOf, textOf } from '#shared/workflow/drafting/loose-values';
 import { isRecord, recordOf } from '#shared/workflow/json-value';
 
 const KINDS = ['text', 'textarea', 'select'] as const;
@@ -18,8 +18,11 @@ export interface ClarifyQuestion {
 
 const MAX_QUESTIONS = 8;
 
-/** Reads the questions out of whatever a model answered. */
-export function normalizeClarifyQuestions(raw: unknown): ClarifyQuestion[] {
+/** Reads the questions out of whatever a model answered. `unless` holds where it did not say. */
+export function normalizeClarifyQuestions(
+  raw: unknown,
+  unless: Pick<ClarifyQuestion, 'required'> = { required: true },
+): ClarifyQuestion[] {
   const given = isRecord(raw) && Array.isArray(raw.questions) ? raw.questions : raw;
   const questions: ClarifyQuestion[] = [];
   for (const item of Array.isArray(given) ? given.slice(0, MAX_QUESTIONS) : []) {
@@ -34,7 +37,7 @@ export function normalizeClarifyQuestions(raw: unknown): ClarifyQuestion[] {
       label,
       ...(hint && { hint }),
       ...(placeholder && { placeholder }),
-      required: question.required !== false,
+      required: flagOf(question.required, unless.required),
       kind: isOneOf(KINDS, kind) ? kind : 'text',
       ...(kind === 'select' &&
         Array.isArray(question.options) && {

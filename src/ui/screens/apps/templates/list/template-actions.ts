@@ -113,7 +113,7 @@ export class TemplateActions implements RecordActions<AppTemplateDefinition> {
   async generateWithAi(): Promise<void> {
     if (!(await this.availability.ensureConfigured())) return;
     try {
-      const written = await openTemplateGenerateDialog(this.dialog);
+      const written = await openTemplateGenerateDialog(this.dialog, this.store);
       if (written) await this.open(await this.store.upsertTemplate(written));
     } catch (error) {
       this.toasts.error('Template Not Saved', failureText(error, 'Try again.'));
