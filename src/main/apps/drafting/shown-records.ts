@@ -37,7 +37,8 @@ export const shownTemplate = ({ id, name, description, template }: TemplateInEdi
   template,
 });
 
-export const shownApp = ({ formLayout: _, formFields = [], ...app }: AppInEditor) => ({
+export const shownApp = ({ formFields = [], ...app }: AppInEditor) => ({
   ...app,
+  formLayout: undefined,
   formFields: formFields.map(shownField),
 });
