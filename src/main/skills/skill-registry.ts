@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, lstatSync, readFileSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -9,7 +9,9 @@ import { isValidSkillName, SKILL_FILE, skillTemplate } from '#shared/skills/skil
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { getAppPaths } from '../core/paths';
-import { MAX_SKILL_FILE_BYTES, readSkills } from './read-skill';
+import { type FoundSkill, MAX_SKILL_FILE_BYTES, readSkills } from './read-skill';
+
+const MAX_BUNDLED_READ_BYTES = 200_000;
 
 /** A skill that works: valid, switched on, and not hidden by another of its name. */
 export interface ActiveSkill {
@@ -34,14 +36,19 @@ export interface NewSkill {
 /** Every call looks at the folders again: people edit skills with other programs too. */
 export const skillRegistry = {
   /** The skills that count in a workspace. Its own hide those that are there for all. */
-  active(workspaceRoot: string): readonly ActiveSkill[] {
-    const skills = new Map<string, ActiveSkill>();
-    for (const root of [projectSkillsDir(workspaceRoot), globalSkillsDir()]) {
-      for (const skill of readSkills(root)) {
-        if (skill.isSound && !skills.has(skill.name)) skills.set(skill.name, skill);
-      }
+  active: (workspaceRoot: string): readonly ActiveSkill[] => findActive(workspaceRoot),
+
+  /** The text of a file that comes with a skill. */
+  readFile(workspaceRoot: string, name: string, path: string): string {
+    const skill = findActive(workspaceRoot).find((each) => each.name === name);
+    // Links are not among its files, nor is what a dot hides.
+    if (!skill?.files.includes(path)) throw new Error(`File not found in skill "${name}": ${path}`);
+    const file = join(skill.folder, path);
+    const { size } = lstatSync(file);
+    if (size > MAX_BUNDLED_READ_BYTES) {
+      throw new Error(`${path} is too large to read (${Math.round(size / 1024)} KB).`);
     }
-    return [...skills.values()].sort((one, other) => one.name.localeCompare(other.name));
+    return readFileSync(file, 'utf8');
   },
 
   /** The skills that belong to a project alone. */
@@ -71,6 +78,16 @@ export const skillRegistry = {
     eventBus.publish(IPC_EVENTS.skillsChanged, { at: Date.now() });
   },
 };
+
+function findActive(workspaceRoot: string): FoundSkill[] {
+  const skills = new Map<string, FoundSkill>();
+  for (const root of [projectSkillsDir(workspaceRoot), globalSkillsDir()]) {
+    for (const skill of readSkills(root)) {
+      if (skill.isSound && !skills.has(skill.name)) skills.set(skill.name, skill);
+    }
+  }
+  return [...skills.values()].sort((one, other) => one.name.localeCompare(other.name));
+}
 
 const projectSkillsDir = (workspaceRoot: string): string =>
   join(workspaceRoot, '.orvane', 'skills');

@@ -1,22 +1,123 @@
 import type { SkillRuntime } from '#shared/agent/run-hooks';
+import { messageOf } from '#shared/errors';
+import { matchSkillsForRequest, rankSkillsForRequest } from '#shared/skills/match-skills';
+import { substituteSkillArguments } from '#shared/skills/slash-invocation';
 
-import { standIn } from '../standin';
+import { createLogger } from '../core/logger';
+import { type ActiveSkill, skillRegistry } from './skill-registry';
 
-const NO_SKILLS = { ok: false, error: 'No skills are available in this session.' } as const;
+const log = createLogger('skills');
 
-export const { createSkillRuntime } = standIn('Skills', () => ({
-  /** The skills that an agent can use in a folder. */
-  createSkillRuntime: (_options: {
-    readonly workspaceRoot: string;
-    /** The names of skills that the user has started already. */
-    readonly preActivated?: readonly string[];
-  }): SkillRuntime => ({
-    catalog: [],
-    catalogSection: () => '',
-    autoLoad: () => ({ names: [], text: '' }),
-    load: () => NO_SKILLS,
-    readFile: () => NO_SKILLS,
+const DESCRIPTION_IN_CATALOG = 240;
+const MAX_LISTED_FILES = 50;
+/** Less than this of a skill helps nobody. */
+const LEAST_ROOM = 400;
+const CUT = '\n…[skill instructions truncated]';
+
+const CATALOG_HEADER = `# Skills
+Skills are packaged instructions for certain kinds of work. Before you do a part of the work that one of them is for, load it with { "action": "use_skill", "name": "<skill name>" }, and follow it.
+Read the files that come with a skill with read_file, path skill://<skill name>/<file>.
+
+`;
+
+/** The skills that an agent can use in a folder, as they were when its run began. */
+export function createSkillRuntime({
+  workspaceRoot,
+  preActivated = [],
+}: {
+  readonly workspaceRoot: string;
+  /** The names of skills that the user has started already. */
+  readonly preActivated?: readonly string[];
+}): SkillRuntime {
+  const skills = new Map(readActive(workspaceRoot).map((skill) => [skill.name, skill]));
+  const catalog = [...skills.values()].filter(({ modelInvocable }) => modelInvocable);
+
+  const load: SkillRuntime['load'] = (given, args = '') => {
+    const name = given.trim();
+    const skill = skills.get(name);
+    if (!skill) {
+      const names = catalog.map((each) => each.name).join(', ') || 'none';
+      return failure(`No skill named "${name}". Available skills: ${names}.`);
+    }
+    if (!skill.modelInvocable && !preActivated.includes(name)) {
+      return failure(`The skill "${name}" can only be started by the user with /${name}.`);
+    }
+    return { ok: true, text: instructionsOf(skill, args) };
+  };
+
+  return {
+    catalog,
+    catalogSection(request, budgetChars) {
+      let text = CATALOG_HEADER;
+      let listed = 0;
+      for (const { name, description } of rankSkillsForRequest(catalog, request)) {
+        const line = `- ${name}: ${shortened(description)}\n`;
+        if (text.length + line.length > budgetChars) break;
+        text += line;
+        listed++;
+      }
+      const left = catalog.length - listed;
+      if (listed === 0) return '';
+      if (left === 0) return text;
+      return `${text}(${left} less relevant skill${left === 1 ? '' : 's'} not listed.)\n`;
+    },
+    autoLoad(request, budgetChars) {
+      const names: string[] = [];
+      let text = '';
+      const others = catalog.filter(({ name }) => !preActivated.includes(name));
+      for (const { name } of matchSkillsForRequest(others, request)) {
+        const room = budgetChars - text.length;
+        if (room < LEAST_ROOM) break;
+        const loaded = load(name);
+        if (!loaded.ok) continue;
+        const part =
+          loaded.text.length > room ? loaded.text.slice(0, room - CUT.length) + CUT : loaded.text;
+        text += (text && '\n\n') + part;
+        names.push(name);
+      }
+      return { names, text };
+    },
+    load,
+    readFile(reference) {
+      const [, name = '', path = ''] = /^skill:\/\/([a-z0-9-]+)\/(.+)$/i.exec(reference) ?? [];
+      if (!name) return failure('Use skill://<skill name>/<file path>.');
+      if (!skills.has(name)) return failure(`No skill named "${name}".`);
+      try {
+        return { ok: true, content: skillRegistry.readFile(workspaceRoot, name, path) };
+      } catch (error) {
+        return failure(messageOf(error));
+      }
+    },
     preApproves: () => false,
     expandCommand: (command) => command,
-  }),
-}));
+  };
+}
+
+const failure = (error: string) => ({ ok: false, error }) as const;
+
+/** An agent works without skills rather than not at all. */
+function readActive(workspaceRoot: string): readonly ActiveSkill[] {
+  try {
+    return skillRegistry.active(workspaceRoot);
+  } catch (error) {
+    log.warn('Skills cannot be read', { workspaceRoot, error });
+    return [];
+  }
+}
+
+const shortened = (description: string): string =>
+  description.length > DESCRIPTION_IN_CATALOG
+    ? `${description.slice(0, DESCRIPTION_IN_CATALOG - 1)}…`
+    : description;
+
+function instructionsOf({ name, body, files }: ActiveSkill, args: string): string {
+  const lines = [`# Skill: ${name}`, '', substituteSkillArguments(body.trim(), args)];
+  if (files.length > 0) {
+    lines.push(
+      '',
+      `Bundled files (read with read_file, path skill://${name}/{file}):`,
+      ...files.slice(0, MAX_LISTED_FILES).map((file) => `- ${file}`),
+    );
+  }
+  return lines.join('\n');
+}
