@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { specTemplate } from '../../specs/spec-templates';
 import { compileProjectIntake, type IntakeSources } from './compile-intake';
 
 const NO_GRAPH = { edges: [], cycles: [], conflicts: [] };
@@ -75,6 +76,11 @@ test('the glossary lists names, those of most specs first', () => {
   ]);
 });
 
+test('blank specs are no copies of each other', () => {
+  const specs = ['a', 'b'].map((id) => plain(id, specTemplate(id, 'spec')));
+  expect(found({ specs })).not.toContain('duplicate_specification blocker');
+});
+
 test('500 specs take no long time', () => {
   const common = words(0, 300);
   const specs = Array.from({ length: 500 }, (_, place) =>
@@ -82,5 +88,5 @@ test('500 specs take no long time', () => {
   );
   const started = performance.now();
   compile({ specs });
-  expect(performance.now() - started).toBeLessThan(1500);
+  expect(performance.now() - started).toBeLessThan(1000);
 });

@@ -1,3 +1,4 @@
+import { holdsPlaceholder } from '../../specs/spec-templates';
 import type { SpecText } from './compile-intake';
 import type { FindingFacts } from './findings';
 
@@ -10,15 +11,17 @@ const STOP_WORDS = new Set(
   ),
 );
 
-/** Specs that say nearly the same, and so would be built twice. */
+/** Who has so many copies need not read of each pair. */
+const MAX_FINDINGS = 500;
+
+/** Specs that say nearly the same, and so would be built twice. Starter text says nothing yet. */
 export function overlappingSpecs(specs: readonly SpecText[]): FindingFacts[] {
-  const texts = rareWordsFirst(specs.map(({ content }) => wordsOf(content)));
-  return specs.flatMap((first, place) =>
-    specs.slice(place + 1).flatMap((second, distance) => {
-      const similarity = similarityOf(texts[place], texts[place + 1 + distance]);
-      return similarity < WARNING_FROM ? [] : [describe(first, second, similarity)];
-    }),
-  );
+  const written = specs.filter(({ content }) => !holdsPlaceholder('spec', content));
+  const texts = rareWordsFirst(written.map(({ content }) => wordsOf(content)));
+  return similarPairs(texts).flatMap(([one, other, similarity]) => {
+    const [first, second] = [written[one], written[other]];
+    return first && second ? [describe(first, second, similarity)] : [];
+  });
 }
 
 /** Without what stands in code blocks. */
@@ -31,35 +34,45 @@ const wordsOf = (content: string): Set<string> =>
       ?.filter((word) => !STOP_WORDS.has(word)),
   );
 
-/** With the words that few specs have in front, two texts soon show that they differ. */
-function rareWordsFirst(texts: readonly ReadonlySet<string>[]): ReadonlySet<string>[] {
+/** The words of a text by their ranks, the rarest of all texts first. */
+type Words = Uint32Array;
+
+function rareWordsFirst(texts: readonly ReadonlySet<string>[]): Words[] {
   const uses = new Map<string, number>();
   for (const words of texts) for (const word of words) uses.set(word, (uses.get(word) ?? 0) + 1);
-  const usesOf = (word: string) => uses.get(word) ?? 0;
-  return texts.map(
-    (words) => new Set([...words].sort((one, other) => usesOf(one) - usesOf(other))),
-  );
+  const order = [...uses].sort(([, one], [, other]) => one - other);
+  const ranks = new Map(order.map(([word], rank) => [word, rank]));
+  return texts.map((words) => Uint32Array.from(words, (word) => ranks.get(word) ?? 0).sort());
 }
 
 /**
- * The part of all words of two texts that both have. It gives up at 0 as soon as that part is too
- * small to matter: a project of 500 specs has 125,000 pairs.
+ * The places of texts that have most of their words in common. Two such texts also share one of their
+ * rarest words, so only those that do are compared: 500 specs have 125,000 pairs.
  */
-function similarityOf(
-  one: ReadonlySet<string> = new Set(),
-  other: ReadonlySet<string> = new Set(),
-): number {
-  const [fewer, more] = one.size < other.size ? [one, other] : [other, one];
-  const all = fewer.size + more.size;
-  // Rounded down, so that no pair at the very limit is lost.
-  const needed = Math.floor((WARNING_FROM * all) / (1 + WARNING_FROM));
-  let missing = 0;
-  for (const word of fewer) {
-    if (!more.has(word)) missing++;
-    if (fewer.size - missing < needed) return 0;
+function similarPairs(texts: readonly Words[]): [one: number, other: number, similarity: number][] {
+  const pairs: [number, number, number][] = [];
+  const users = new Map<number, number[]>();
+  for (const [place, words] of texts.entries()) {
+    const earlier = new Set<number>();
+    for (const word of words.slice(0, words.length - Math.floor(WARNING_FROM * words.length) + 1)) {
+      const known = users.get(word) ?? [];
+      for (const each of known) earlier.add(each);
+      users.set(word, [...known, place]);
+    }
+    const own = new Set(words);
+    for (const each of [...earlier].sort((one, other) => one - other)) {
+      const similarity = similarityOf(texts[each] ?? words, own);
+      if (similarity >= WARNING_FROM) pairs.push([each, place, similarity]);
+      if (pairs.length === MAX_FINDINGS) return pairs;
+    }
   }
-  const common = fewer.size - missing;
-  return common === 0 ? 0 : common / (all - common);
+  return pairs;
+}
+
+/** The part of all words of two texts that both have. */
+function similarityOf(one: Words, other: ReadonlySet<number>): number {
+  const common = one.filter((word) => other.has(word)).length;
+  return common / (one.length + other.size - common);
 }
 
 const describe = (first: SpecText, second: SpecText, similarity: number): FindingFacts => ({
