@@ -14,6 +14,7 @@ import { ensureAppDirectories, getAppPaths } from '../core/paths';
 import { createPrivateFile } from '../core/private-files';
 import { profileService } from '../core/profiles';
 import { dashboardAlertMonitor } from '../dashboards/dashboard-alert-monitor';
+import { stopComputing } from '../dashboards/queries/query-thread';
 import { closeAllSessions } from '../data-sources/session-pool';
 import { initDatabase } from '../database/client';
 import { startReleasingSpace, stopReleasingSpace } from '../database/release-space';
@@ -214,6 +215,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['skills watcher', () => stopSkillsWatcher()],
   ['typescript language services', () => tsIntelService.shutdown()],
   ['database sessions', closeAllSessions],
+  ['dashboard queries', stopComputing],
   ['managed oauth', () => managedOAuthService.shutdown()],
   ['global shortcuts', () => desktop().globalShortcuts?.unregisterAll()],
 ];

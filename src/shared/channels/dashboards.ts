@@ -1,4 +1,13 @@
-import { MINUTE, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { z } from '#shared/commands/schema-language';
+import type {
+  DashboardDefinition,
+  WidgetDataSource,
+  WidgetQuery,
+} from '#shared/dashboards/definition';
+import type { SchemaField } from '#shared/dashboards/query-calls';
+import type { WidgetQueryResult } from '#shared/dashboards/query-result';
+import type { Dashboard, DashboardSummary } from '#shared/records/dashboard';
 
 export const events = eventGroup({});
 
@@ -15,25 +24,85 @@ export const commands = commandGroup('dashboards', {
   duplicate: {},
   queryData: { timeLimit: 5 * MINUTE },
   cancelQuery: {},
-  discoverSchema: {},
+  discoverSchema: { timeLimit: 2 * MINUTE },
   aiClarify: { needs: 'agent', timeLimit: 3 * MINUTE },
   aiGenerate: { needs: 'agent', timeLimit: 10 * MINUTE },
   aiRefine: { needs: 'agent', timeLimit: 3 * MINUTE },
 });
 
+const identitySchema = () => z.object({ id: z.string().min(1) });
+
+/** What is in it is brought into order by whoever reads it. */
+const objectSchema = <Value extends object>() =>
+  z.custom<Value>(
+    (value) => typeof value === 'object' && value !== null && !Array.isArray(value),
+    'Expected an object',
+  );
+
+const requestIdSchema = () => z.string().min(1).max(100);
+
 export const contracts = () => ({
-  openWindow: notYet('Working with dashboards'),
+  openWindow: takes(() =>
+    z.object({
+      id: z.string().min(1).max(200),
+      /** Of the address, such as "region=EU". */
+      query: z
+        .string()
+        .max(4000)
+        .regex(/^[^#]*$/)
+        .optional(),
+    }),
+  ).answers<{ readonly opened: true }>(),
   installSamples: notYet('Working with dashboards'),
   export: notYet('Working with dashboards'),
   saveFile: notYet('Working with dashboards'),
-  list: notYet('Working with dashboards'),
-  get: notYet('Working with dashboards'),
-  upsert: notYet('Working with dashboards'),
-  delete: notYet('Working with dashboards'),
-  duplicate: notYet('Working with dashboards'),
-  queryData: notYet('Working with dashboards'),
-  cancelQuery: notYet('Working with dashboards'),
-  discoverSchema: notYet('Working with dashboards'),
+  /** Last changed first. */
+  list: takes(() =>
+    z.object({
+      /** "All" means every category. */
+      category: z.string().optional(),
+      /** Looked for in names and descriptions. */
+      search: z.string().optional(),
+      includeTemplates: z.boolean().optional(),
+    }),
+  ).answers<readonly DashboardSummary[]>(),
+  get: takes(identitySchema).answers<Dashboard | null>(),
+  /** Stores a definition and answers it as it was stored. */
+  upsert: takes(() =>
+    z.object({
+      id: z.string().optional(),
+      name: z.string().min(1),
+      category: z.string().optional(),
+      definition: objectSchema<Partial<DashboardDefinition>>(),
+      isTemplate: z.boolean().optional(),
+      enabled: z.boolean().optional(),
+    }),
+  ).answers<DashboardDefinition>(),
+  /** Answers whether there was such a dashboard. */
+  delete: takes(identitySchema).answers<boolean>(),
+  duplicate: takes(() =>
+    z.object({ id: z.string().min(1), newName: z.string().optional() }),
+  ).answers<DashboardDefinition>(),
+  /**
+   * The data of one widget. A query ends when its window no longer waits, when it is cancelled by its
+   * request id, and when the window asks again under the same id.
+   */
+  queryData: takes(() =>
+    z.object({
+      dataSource: objectSchema<Partial<WidgetDataSource>>(),
+      query: objectSchema<Partial<WidgetQuery>>(),
+      widgetType: z.string(),
+      /** The values of the dashboard's filters, by their keys. */
+      globalFilterValues: z.record(z.string(), z.unknown()).optional(),
+      requestId: requestIdSchema().optional(),
+    }),
+  ).answers<WidgetQueryResult>(),
+  cancelQuery: takes(() => z.object({ requestId: requestIdSchema() })).answers<{
+    readonly cancelled: boolean;
+  }>(),
+  discoverSchema: takes(() =>
+    z.object({ dataSource: objectSchema<Partial<WidgetDataSource>>() }),
+  ).answers<{ readonly fields: readonly SchemaField[] }>(),
   aiClarify: notYet('Working with dashboards'),
   aiGenerate: notYet('Working with dashboards'),
   aiRefine: notYet('Working with dashboards'),

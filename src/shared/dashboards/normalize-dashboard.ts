@@ -130,7 +130,7 @@ function normalizeExtent(given: Extent<unknown>, standard: Extent<number>): Exte
   return [Math.max(min, Math.min(max, size ?? standard[0])), min, max];
 }
 
-function normalizeDataSource(raw: unknown): WidgetDataSource {
+export function normalizeDataSource(raw: unknown): WidgetDataSource {
   const given = Object(raw);
   const { recordShape } = given;
   return {
@@ -154,7 +154,7 @@ function normalizeDataSource(raw: unknown): WidgetDataSource {
   };
 }
 
-function normalizeQuery(raw: unknown): WidgetQuery {
+export function normalizeQuery(raw: unknown): WidgetQuery {
   const given = Object(raw);
   return {
     metricFields: Array.isArray(given.metricFields)

@@ -30,18 +30,23 @@ export function executeQueryPipeline(
   widgetType: string,
 ): WidgetQueryResult {
   const query = { ...EMPTY_QUERY, ...givenQuery };
-  const { dimensionFields, metricFields } = query;
   const matching = records.filter((record) =>
     query.filters.every((filter) => evaluateFilter(record, filter)),
   );
   if (SCALAR_TYPES.includes(widgetType)) return scalarResult(matching, query);
-  if (widgetType === 'table' && dimensionFields.length > 0 && metricFields.length > 0) {
-    return groupedTable(matching, query);
-  }
-  if (RECORDS_TYPES.includes(widgetType)) return recordsPage(matching, query);
-  if (dimensionFields.length > 1) return pivotSeries(matching, query, widgetType);
+  if (showsRecords(query, widgetType)) return recordsPage(matching, query);
+  if (widgetType === 'table') return groupedTable(matching, query);
+  if (query.dimensionFields.length > 1) return pivotSeries(matching, query, widgetType);
   return seriesResult(matching, query, widgetType);
 }
+
+/** Whether a widget shows the records themselves, and neither groups nor values of them. */
+export const showsRecords = (
+  { dimensionFields, metricFields }: Pick<WidgetQuery, 'dimensionFields' | 'metricFields'>,
+  widgetType: string,
+): boolean =>
+  RECORDS_TYPES.includes(widgetType) &&
+  (widgetType !== 'table' || dimensionFields.length === 0 || metricFields.length === 0);
 
 /** The sort decides which values are the first, the last and the latest. */
 function scalarResult(records: readonly DataRecord[], query: WidgetQuery): ScalarResult {

@@ -1,5 +1,25 @@
 import * as channels from '#shared/channels/dashboards';
 
+import { dashboardService } from '../../dashboards/dashboard-service';
 import { routesFor } from '../handle';
 
-export const dashboardsRoutes = routesFor(channels, {});
+export const dashboardsRoutes = routesFor(channels, {
+  openWindow: ({ id, query }) => dashboardService.openWindow(id, query),
+  list: (options) => dashboardService.list(options),
+  get: ({ id }) => dashboardService.get(id),
+  upsert: (input) => dashboardService.upsert(input),
+  delete: ({ id }) => dashboardService.delete(id),
+  duplicate: ({ id, newName }) => dashboardService.duplicate(id, newName),
+  queryData: (
+    { dataSource, query, widgetType, globalFilterValues, requestId },
+    { window, signal },
+  ) =>
+    dashboardService.queryData(dataSource, query, widgetType, {
+      globalFilterValues,
+      requestId,
+      scope: window.id,
+      abortSignal: signal,
+    }),
+  cancelQuery: ({ requestId }, { window }) => dashboardService.cancelQuery(requestId, window.id),
+  discoverSchema: ({ dataSource }) => dashboardService.discoverSchema(dataSource),
+});

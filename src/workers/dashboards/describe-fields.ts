@@ -1,0 +1,34 @@
+import { humanizeFieldName } from '#shared/dashboards/field-name';
+import type { FieldType, SchemaField } from '#shared/dashboards/query-calls';
+import type { DataRecord } from '#shared/dashboards/record-value';
+
+const RECORDS_LOOKED_AT = 5;
+
+/** The fields of the first records, as the first record that has each of them shows it. */
+export function describeFields(records: readonly DataRecord[]): SchemaField[] {
+  const fields = new Map<string, SchemaField>();
+  for (const record of records.slice(0, RECORDS_LOOKED_AT)) {
+    for (const [key, value] of Object.entries(record)) {
+      if (fields.has(key)) continue;
+      fields.set(key, {
+        key,
+        label: humanizeFieldName(key),
+        dataType: typeOf(value),
+        sampleValue: value,
+      });
+    }
+  }
+  return [...fields.values()];
+}
+
+function typeOf(value: unknown): FieldType {
+  if (typeof value === 'number' || typeof value === 'boolean') {
+    return typeof value === 'number' ? 'number' : 'boolean';
+  }
+  if (value instanceof Date) return 'date';
+  if (Array.isArray(value)) return 'array';
+  if (typeof value === 'object' && value !== null) return 'object';
+  const isDate =
+    typeof value === 'string' && /[-/:]/.test(value) && !Number.isNaN(Date.parse(value));
+  return isDate ? 'date' : 'string';
+}
