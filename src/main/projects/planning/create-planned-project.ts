@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { replaceFile } from '#node/files/replace-file';
+import { specFileSlug } from '#shared/projects/file-slug';
 import type { Project } from '#shared/records/project';
 
 import { createTurns } from '../../core/turns';
@@ -11,7 +12,7 @@ import { prepareProjectFolder, removeFolder, uniqueWorkspaceRoot } from '../spec
 import { numberedName } from '../specs/renumber-spec-files';
 import { syncFromDisk } from '../specs/spec-sync';
 import type { GeneratedProjectPlan } from '../texts/generated-plan';
-import { SPECS_DIR, specFileSlug } from '../texts/spec-files';
+import { SPECS_DIR } from '../texts/spec-files';
 import { writeGeneratedSkills } from './generated-skills';
 
 interface Place {

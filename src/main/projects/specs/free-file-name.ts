@@ -1,16 +1,11 @@
 import { existsSync } from 'node:fs';
 import { posix } from 'node:path';
 
+import { specFileSlug } from '#shared/projects/file-slug';
 import type { Project, ProjectSpec } from '#shared/records/project';
 
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
-import {
-  nextSpecPrefix,
-  readSpecFiles,
-  specFileSlug,
-  specFolder,
-  uniqueSpecTitle,
-} from '../texts/spec-files';
+import { nextSpecPrefix, readSpecFiles, specFolder, uniqueSpecTitle } from '../texts/spec-files';
 import { specPath } from './project-texts';
 
 /** A title and a file name that no other document of its kind has. `current` gets another title. */

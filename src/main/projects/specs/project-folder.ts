@@ -4,11 +4,12 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 
 import { hasCode } from '#node/files/replace-file';
+import { projectFolderSlug } from '#shared/projects/file-slug';
 import type { ProjectFolderInspection } from '#shared/projects/project-folder';
 
 import { canonicalPathKey } from '../../core/paths';
 import { projectRepo } from '../../database/repos/project-repo';
-import { SPECS_DIR, SPECS_README, SPECS_README_CONTENT, specFileSlug } from '../texts/spec-files';
+import { SPECS_DIR, SPECS_README, SPECS_README_CONTENT } from '../texts/spec-files';
 
 /** Looks at a folder that somebody wants to make a project of. `forProjectId` is no other project. */
 export async function inspectProjectFolder(
@@ -79,8 +80,6 @@ export async function prepareProjectFolder(
 
 export const removeFolder = (path: string): Promise<void> =>
   rm(path, { recursive: true, force: true }).catch(() => {});
-
-export const projectFolderSlug = (name: string): string => specFileSlug(name, 'project');
 
 /** A folder for a new project that nothing has the name of yet. */
 export function uniqueWorkspaceRoot(name: string, location?: string): string {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 
 import { describe, expect, it, onTestFinished } from 'vitest';
 
+import { specFileSlug } from '#shared/projects/file-slug';
 import type { ProjectSpec } from '#shared/records/project';
 
 import {
@@ -12,7 +13,6 @@ import {
   resolveSpecReference,
   specContentHash,
   specDependsOn,
-  specFileSlug,
   specTitleFrom,
   uniqueSpecTitle,
 } from './spec-files';

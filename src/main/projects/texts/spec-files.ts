@@ -100,15 +100,6 @@ export function uniqueSpecTitle(rawName: string, existingTitles: readonly string
   return unique;
 }
 
-export const specFileSlug = (title: string, kind: Kind | 'project'): string =>
-  title
-    .toLowerCase()
-    .replace(/[^a-z0-9\s\-_.]/g, '')
-    .trim()
-    .replace(/\s+/g, '-')
-    .replace(/-{2,}/g, '-')
-    .slice(0, 64) || kind;
-
 /** The specs that have to be built first, as the top of a file names them; null when it says nothing. */
 export function specDependsOn(content: string): string[] | null {
   const [first, ...lines] = content.replace(/^\uFEFF/, '').split(/\r?\n/);

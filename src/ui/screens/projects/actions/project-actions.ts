@@ -224,8 +224,7 @@ export class ProjectActionsService {
   }
 
   async openBuildCapsule({ id, name }: Project): Promise<void> {
-    const specs = await this.store.specs(id);
-    await this.dialogs.capsule({ projectId: id, projectName: name, specs });
+    await this.dialogs.capsule({ projectId: id, projectName: name });
   }
 
   /** Answers whether the project is open in the workspace now. */

@@ -1,8 +1,11 @@
-import { Service } from '@angular/core';
+import { Dialog } from '@angular/cdk/dialog';
+import { Service, inject } from '@angular/core';
 
 import type { InputOf } from '#shared/commands/commands';
 import type { ProjectState } from '#shared/projects/project-state';
-import type { Project, ProjectSpec, ProjectVerification } from '#shared/records/project';
+import type { Project, ProjectVerification } from '#shared/records/project';
+
+import { openDialog } from '../../../kit/dialog/open-dialog';
 
 /** A new project, or what the user changed of one. */
 export interface ProjectDetails {
@@ -45,43 +48,70 @@ export type ProjectBuildChoice = Required<Pick<InputOf<'project:build'>, 'checkp
 export type ReadinessDecision =
   { readonly kind: 'build' } | { readonly kind: 'openSpec'; readonly specId: string };
 
+/** The project whose readiness is looked at. */
+export interface ReadinessDialogData {
+  readonly projectId: string;
+  readonly projectName: string;
+}
+
+export interface ProjectDeleteDialogData {
+  readonly names: readonly string[];
+  /** Of a single project. */
+  readonly folder?: string;
+}
+
+export interface BuildCapsuleDialogData {
+  readonly projectId: string;
+  readonly projectName: string;
+}
+
 /** What project actions ask the user. Each resolves with nothing when the user leaves the dialog. */
 @Service()
 export class ProjectDialogs {
+  private readonly dialog = inject(Dialog);
+
   /** Of a new project, when there is none yet. */
-  details(_project: Project | null): Promise<ProjectDetails | undefined> {
-    return comesLater();
+  async details(project: Project | null): Promise<ProjectDetails | undefined> {
+    const { ProjectDetailsDialogComponent } = await import('./details/project-details-dialog');
+    return openDialog(this.dialog, ProjectDetailsDialogComponent, {
+      data: project,
+      ariaLabel: project ? 'Edit Project' : 'New Project',
+      autoFocus: '#project-name',
+    });
   }
 
-  build(_data: ProjectBuildDialogData): Promise<ProjectBuildChoice | undefined> {
-    return comesLater();
+  async build(data: ProjectBuildDialogData): Promise<ProjectBuildChoice | undefined> {
+    const { ProjectBuildDialogComponent } = await import('./build/project-build-dialog');
+    return openDialog(this.dialog, ProjectBuildDialogComponent, {
+      data,
+      ariaLabel: `Build ${data.project.name}`,
+    });
   }
 
-  readiness(_data: {
-    readonly projectId: string;
-    readonly projectName: string;
-  }): Promise<ReadinessDecision | undefined> {
-    return comesLater();
+  async readiness(data: ReadinessDialogData): Promise<ReadinessDecision | undefined> {
+    const { ProjectReadinessDialogComponent } =
+      await import('./readiness/project-readiness-dialog');
+    return openDialog(this.dialog, ProjectReadinessDialogComponent, {
+      data,
+      ariaLabel: `Before building ${data.projectName}`,
+    });
   }
 
-  /** The folder is given for a single project. */
-  remove(_data: {
-    readonly names: readonly string[];
-    readonly folder?: string;
-  }): Promise<{ readonly trashFolder: boolean } | undefined> {
-    return comesLater();
+  async remove(
+    data: ProjectDeleteDialogData,
+  ): Promise<{ readonly trashFolder: boolean } | undefined> {
+    const { ProjectDeleteDialogComponent } = await import('./remove/project-delete-dialog');
+    return openDialog(this.dialog, ProjectDeleteDialogComponent, {
+      data,
+      autoFocus: '[cdkFocusInitial]',
+    });
   }
 
-  capsule(_data: {
-    readonly projectId: string;
-    readonly projectName: string;
-    readonly specs: readonly ProjectSpec[];
-  }): Promise<void> {
-    return comesLater();
+  async capsule(data: BuildCapsuleDialogData): Promise<void> {
+    const { BuildCapsuleDialogComponent } = await import('./capsule/build-capsule-dialog');
+    await openDialog(this.dialog, BuildCapsuleDialogComponent, {
+      data,
+      ariaLabel: 'Build capsule and SBOM',
+    });
   }
-}
-
-// AWAITED: the dialogs, each loaded when it is opened.
-async function comesLater(): Promise<never> {
-  throw new Error('This dialog is not part of this version of Orvane yet.');
 }
