@@ -1,6 +1,11 @@
-import { Component } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
+
+import { valueText } from '#shared/forms/form-values';
 
 import { FieldDirective } from '../field-control';
+import { FormSession } from '../form-session';
+
+const ANSWER = /\{\{\s*([\w$-]+)\s*\}\}/g;
 
 /** What a form says between its fields. */
 @Component({
@@ -10,16 +15,16 @@ import { FieldDirective } from '../field-control';
     @switch (item.type) {
       @case ('heading') {
         <h4>{{ item.label }}</h4>
-        <p class="qx-hint">{{ item.helpText }}</p>
+        <p class="qx-hint">{{ note() }}</p>
       }
       @case ('paragraph') {
-        <p>{{ item.helpText || item.label }}</p>
+        <p>{{ note() || item.label }}</p>
       }
       @case ('notice') {
         <div class="qx-note" role="note">
           <div>
             <strong>{{ item.label }}</strong>
-            <p>{{ item.helpText }}</p>
+            <p>{{ note() }}</p>
           </div>
         </div>
       }
@@ -67,4 +72,14 @@ import { FieldDirective } from '../field-control';
     }
   `,
 })
-export class DisplayBlockComponent extends FieldDirective {}
+export class DisplayBlockComponent extends FieldDirective {
+  private readonly session = inject(FormSession);
+
+  /** A key such as {{ name }} stands for the answer to its field. */
+  protected readonly note = computed(() =>
+    (this.field().helpText ?? '').replaceAll(ANSWER, (token, key: string) => {
+      const values = this.session.shownValues();
+      return Object.hasOwn(values, key) ? valueText(values[key]) : token;
+    }),
+  );
+}

@@ -102,6 +102,8 @@ export class FormBuilder {
     this.healthIssues().filter(({ severity }) => severity === 'warning'),
   );
 
+  /** It opened by itself. */
+  private addedField = '';
   /** The field that the list opens and brings into view next. */
   readonly sought = signal<{ readonly id: string; readonly isNew: boolean } | null>(null);
 
@@ -113,7 +115,12 @@ export class FormBuilder {
       this.fieldSearch.set('');
       this.fieldTypeFilter.set('all');
     }
-    this.expandedFields.update((ids) => new Set(ids).add(id));
+    // Whoever adds field after field sees the last one, and the list.
+    const leftOpen = isNew ? this.addedField : '';
+    if (isNew) this.addedField = id;
+    this.expandedFields.update((ids) =>
+      new Set([...ids].filter((each) => each !== leftOpen)).add(id),
+    );
     this.sought.set({ id, isNew });
   }
 
@@ -131,6 +138,7 @@ export class FormBuilder {
   }
 
   toggleField(id: string): void {
+    this.addedField = '';
     this.expandedFields.update((ids) => toggled(ids, id));
   }
 

@@ -1,5 +1,5 @@
 import { Component, computed, inject } from '@angular/core';
-import { Router } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { SelectComponent } from '../../../../kit/select/select';
@@ -45,7 +45,7 @@ const PREVIEW_FORMATS: readonly {
 /** What the app is called, what it runs, and how its result is shown. */
 @Component({
   selector: 'qx-general-fields',
-  imports: [IconComponent, SelectComponent],
+  imports: [IconComponent, RouterLink, SelectComponent],
   templateUrl: './general-fields.html',
   styleUrl: './general-fields.css',
 })
