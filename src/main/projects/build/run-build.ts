@@ -32,7 +32,10 @@ const log = createLogger('project-build');
 
 /** Builds a project from beginning to end. Fails only when it cannot be built as it is. */
 export async function runBuild(projectId: string, options: ProjectRunOptions): Promise<void> {
-  if (!projectRepo.get(projectId)) throw new Error(`Project ${projectId} not found`);
+  const before = projectRepo.get(projectId);
+  if (!before) throw new Error(`Project ${projectId} not found`);
+  // Whoever has just pressed the button sees it, and can pause.
+  setProjectStatus(projectId, 'queued');
   const build: TracedBuild = {
     projectId,
     traceRunId: agentRunObservatoryService.startRun({
@@ -44,7 +47,7 @@ export async function runBuild(projectId: string, options: ProjectRunOptions): P
       metadata: { specCount: projectSpecRepo.listByProject(projectId).length },
     }),
   };
-  const graph = await passPreflight(build);
+  const graph = await passPreflight(build, before);
   launchingBuilds.add(projectId);
   try {
     await begin(build, graph, options);
@@ -58,7 +61,7 @@ export async function runBuild(projectId: string, options: ProjectRunOptions): P
   }
 }
 
-async function passPreflight(build: TracedBuild): Promise<ProjectDependencyGraph> {
+async function passPreflight(build: TracedBuild, before: Project): Promise<ProjectDependencyGraph> {
   const { projectId, traceRunId } = build;
   try {
     return await assertRunnable(projectId);
@@ -72,10 +75,9 @@ async function passPreflight(build: TracedBuild): Promise<ProjectDependencyGraph
       attributes: { category, errorType: error instanceof Error ? error.name : 'Error' },
     });
     agentRunObservatoryService.finishRun(traceRunId, 'failed', { category, message });
-    // Whoever goes on with a build says so before it begins.
-    if (projectRepo.get(projectId)?.status === 'queued') {
-      setProjectStatus(projectId, 'failed', 'failed', message);
-    }
+    const { status, statusReason, statusDetail } = before;
+    if (status === 'queued') setProjectStatus(projectId, 'failed', 'failed', message);
+    else setProjectStatus(projectId, status, statusReason, statusDetail);
     throw error;
   }
 }

@@ -46,6 +46,8 @@ import { decidedAssurance } from './decided-assurance';
 interface AgentRound {
   readonly summary: string;
   readonly commands: readonly CommandEvidence[];
+  /** What the folder held when the round began. */
+  readonly before: WorkspaceOutputState;
   readonly turns: number;
   readonly sessions: number;
   /** Why the last session ended before the agent had finished. */
@@ -85,8 +87,8 @@ class SpecAttempt {
   #turns = 0;
   #sessions = 0;
   #changedFiles: readonly string[] = [];
-  /** What failed in the round before, and what it left. */
-  #previous: { readonly key: string; readonly folder: WorkspaceOutputState } | undefined;
+  /** What the agent has written. What the checks leave in the folder is none of its work. */
+  readonly #written = new Set<string>();
 
   constructor(
     private readonly build: Build,
@@ -103,17 +105,13 @@ class SpecAttempt {
   }
 
   async run(): Promise<void> {
+    let previousFailure = '';
     for (let round = 0; ; round++) {
       const work = await this.#code(round);
-      const verdict = await this.#judge(work, round);
+      const { verdict, after, isIdle } = await this.#judge(work, round);
       const isOver = this.#isOver(verdict, work, round);
-      const key = failureKey(verdict);
-      const folder = await captureWorkspaceOutputState(this.attempt.project.workspaceRoot);
-      const isStuck =
-        !isOver &&
-        !hasPassed(verdict) &&
-        this.#previous?.key === key &&
-        workspaceOutputChanges(this.#previous.folder, folder).length === 0;
+      const failure = hasPassed(verdict) ? '' : failureKey(verdict);
+      const isStuck = !isOver && isIdle && failure !== '' && failure === previousFailure;
       if (isStuck) {
         this.#warn(
           'Repairs are not making progress',
@@ -121,9 +119,9 @@ class SpecAttempt {
         );
       }
       if (isOver || isStuck || round >= MAX_ASSURANCE_REPAIR_ROUNDS) {
-        return this.#decide(await this.#reconcile(verdict, work, folder), work);
+        return this.#decide(await this.#reconcile(verdict, work, after), work);
       }
-      this.#previous = { key, folder };
+      previousFailure = failure;
       this.#beginRepair(verdict, work, round + 1);
     }
   }
@@ -131,11 +129,13 @@ class SpecAttempt {
   /** Lets the agent work until it says that it is done or gets no further. */
   async #code(round: number): Promise<AgentRound> {
     const { attempt, build } = this;
-    const { context, policy, project, retained, spec } = attempt;
+    const { context, policy, project, retained, spec, initial } = attempt;
+    const { workspaceRoot } = project;
+    const before = round === 0 ? initial : await captureWorkspaceOutputState(workspaceRoot);
     const turnsLeft = Math.max(MAX_TURNS_PER_SPEC, this.#turnBudget - this.#turns);
     const maxSessions = Math.min(MAX_SESSIONS_PER_SPEC, Math.ceil(turnsLeft / MAX_TURNS_PER_SPEC));
-    const before = this.#sessions;
-    attempt.session.current = before + 1;
+    const sessionsBefore = this.#sessions;
+    attempt.session.current = sessionsBefore + 1;
     // Each round is a session of its own, and goes on from none.
     context.bag.input.params = {};
     let done: AgentRound;
@@ -144,13 +144,13 @@ class SpecAttempt {
         ctx: context,
         goal: this.#goal,
         policy,
-        workspaceRoot: project.workspaceRoot,
+        workspaceRoot,
         maxTurnsPerSession: MAX_TURNS_PER_SPEC,
         maxSessions,
         requireImplementationOutput: round === 0 && retained.length === 0,
         isCancelled: () => isPausing(build),
         onSessionLimit: ({ sessions: used, durableChanges }) =>
-          new SpecContinuationLimitError(before + used, durableChanges),
+          new SpecContinuationLimitError(sessionsBefore + used, durableChanges),
         onContinue: ({ session, durableChanges }) =>
           void this.stream.emit(
             'running',
@@ -161,18 +161,18 @@ class SpecAttempt {
           ),
       });
       const { summary, commands, iterations } = result;
-      done = { summary, commands, turns: iterations, sessions, ended: null };
+      done = { summary, commands, turns: iterations, sessions, ended: null, before };
     } catch (error) {
       const guidance = sessionEndGuidance(error);
       if (!guidance) throw error;
-      done = this.#endedEarly(error, guidance, round);
+      done = { ...this.#endedEarly(error, guidance, round), before };
     }
     this.#turns += done.turns || done.sessions * MAX_TURNS_PER_SPEC;
     this.#sessions += done.sessions;
     return done;
   }
 
-  #endedEarly(error: unknown, guidance: string, round: number): AgentRound {
+  #endedEarly(error: unknown, guidance: string, round: number): Omit<AgentRound, 'before'> {
     const { partialResult, code = 'unknown' } = Object(error);
     this.#warn('Agent session ended before finishing — checking the work so far', guidance, 88);
     this.#trace('spec', 'Agent session ended early; verifying retained work', { round, code });
@@ -188,12 +188,18 @@ class SpecAttempt {
     };
   }
 
-  async #judge({ commands }: AgentRound, round: number): Promise<Verdict> {
+  async #judge(
+    { commands, before }: AgentRound,
+    round: number,
+  ): Promise<{ verdict: Verdict; after: WorkspaceOutputState; isIdle: boolean }> {
     const { attempt, build, stream } = this;
     const { initial, project, retained, spec, context } = attempt;
     const after = await captureWorkspaceOutputState(project.workspaceRoot);
-    const changes = [...retained, ...workspaceOutputChanges(initial, after)];
-    this.#changedFiles = [...new Set(changes.map(normalizeRelativePath).filter(Boolean))].sort();
+    const changes = workspaceOutputChanges(before, after);
+    for (const path of changes) this.#written.add(path);
+    const lasting = [...this.#written].filter((path) => initial.get(path) !== after.get(path));
+    const all = [...retained, ...lasting].map(normalizeRelativePath).filter(Boolean);
+    this.#changedFiles = [...new Set(all)].sort();
     this.#setStanding('awaiting_verification');
     stream.emit(
       'running',
@@ -233,7 +239,7 @@ class SpecAttempt {
         durableFiles: this.#changedFiles.length,
       },
     });
-    return verdict;
+    return { verdict, after, isIdle: changes.length === 0 };
   }
 
   /** Whether another round could change nothing for the better, or may not begin. */
