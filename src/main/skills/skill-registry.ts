@@ -51,9 +51,9 @@ export const skillRegistry = {
     return readFileSync(file, 'utf8');
   },
 
-  /** The skills that belong to a project alone. */
+  /** The skills that belong to a project alone, with those that are not finished yet. */
   ofProject: (workspaceRoot: string): readonly ActiveSkill[] =>
-    readSkills(projectSkillsDir(workspaceRoot)).filter(({ isSound }) => isSound),
+    readSkills(projectSkillsDir(workspaceRoot)),
 
   /** Writes a skill into a project's folder, in the place of the one that has its name. */
   async writeToProject(workspaceRoot: string, { name, description, body }: NewSkill) {

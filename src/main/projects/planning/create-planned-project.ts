@@ -1,5 +1,5 @@
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { access, constants, rm } from 'node:fs/promises';
+import { dirname, join, sep } from 'node:path';
 
 import { replaceFile } from '#node/files/replace-file';
 import { specFileSlug } from '#shared/projects/file-slug';
@@ -8,6 +8,7 @@ import type { Project } from '#shared/records/project';
 import { createTurns } from '../../core/turns';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { nearestExistingAncestor } from '../../security/path-guard';
 import { prepareProjectFolder, removeFolder, uniqueWorkspaceRoot } from '../specs/project-folder';
 import { numberedName } from '../specs/renumber-spec-files';
 import { syncFromDisk } from '../specs/spec-sync';
@@ -20,6 +21,16 @@ interface Place {
   readonly location: string | undefined;
   readonly agent: Pick<Project, 'agentProviderId' | 'agentModel'>;
   readonly signal: AbortSignal;
+}
+
+/** Fails when no project can be made at a location. Who plans one for minutes wants to know before. */
+export async function assertCreatable(location: string | undefined): Promise<void> {
+  const parent = dirname(uniqueWorkspaceRoot('project', location));
+  // Below a file there is no place for anything.
+  const found = `${nearestExistingAncestor(parent) ?? parent}${sep}`;
+  await access(found, constants.W_OK).catch(() => {
+    throw new Error(`No folder can be created in "${parent}". Choose another location.`);
+  });
 }
 
 /** Two plans of the same name get no folder together. */

@@ -8,7 +8,7 @@ import { formatAnswers } from '../../workflows/drafting/generate-workflow';
 import { projectAgents } from '../build/choose-agents';
 import { publishProject } from '../specs/spec-status';
 import { normalizeGeneratedProject } from '../texts/generated-plan';
-import { createPlannedProject } from './create-planned-project';
+import { assertCreatable, createPlannedProject } from './create-planned-project';
 import { type GenerationProgress, PHASES } from './generation-progress';
 import type { GenerationRequest } from './plan-generation';
 import { PROJECT_PLAN_JSON_SCHEMA, planMessages } from './plan-messages';
@@ -24,6 +24,7 @@ export async function generatePlan(
   const started = performance.now();
   const { prompt, providerId, model, answers, location, operationId } = request;
   const providers = projectAgents(request);
+  await assertCreatable(location);
   const details = formatAnswers(answers);
   progress.enter(PHASES.starting);
   log.info('Generating project', {

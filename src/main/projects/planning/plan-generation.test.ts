@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -92,6 +92,14 @@ test('makes one project with all of its files, however often it is asked', async
     'description: "Coding conventions — whenever code of this project is written or changed."',
   );
   expect(heard.filter(({ operationId }) => operationId === 'b').at(-1)?.percent).toBe(100);
+});
+
+test('no model is asked when there is no place for the project', async () => {
+  const file = join(data, 'notes.txt');
+  writeFileSync(file, '');
+  const calls = server.calls.length;
+  await expect(plan({ location: join(file, 'new') })).rejects.toThrow('Choose another location.');
+  expect(server.calls).toHaveLength(calls);
 });
 
 test('nothing stays of a plan that fails or is cancelled', async () => {

@@ -3,6 +3,8 @@ import { join } from 'node:path';
 
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
+import { skillTemplate } from '#shared/skills/skill-file';
+
 import {
   type ModelServer,
   startModelServer,
@@ -11,7 +13,9 @@ import { useTemporaryDatabase } from '../../database/database.fixture';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { providerRepo } from '../../database/repos/provider-repo';
+import { skillRegistry } from '../../skills/skill-registry';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { specDocuments } from '../specs/spec-documents';
 import { markSpec } from '../specs/spec-status';
 import { syncFromDisk } from '../specs/spec-sync';
 import { specRefinement } from './spec-refinement';
@@ -108,4 +112,47 @@ test('of a large plan a model may return a part', async () => {
   expect(projectSpecRepo.listByProject(id).map(({ title }) => title)).toEqual(names);
   const changed = readdirSync(join(root, 'specs')).filter((name) => read(name).includes('So.'));
   expect(changed).toEqual(['20-part.md']);
+});
+
+test('skills change as the specs do, and nobody loses one that was edited meanwhile', async () => {
+  await write({ '01-cart.md': text('Cart') });
+  for (const name of ['style', 'tests']) {
+    await skillRegistry.writeToProject(root, { name, description: 'Rules', body: `Old ${name}.` });
+  }
+  const skills = ['style', 'tests', 'errors'].map((title) => ({ title, content: `New ${title}.` }));
+  whileAsked = () => {
+    writeFileSync(
+      join(root, '.orvane/skills/tests/SKILL.md'),
+      skillTemplate('tests', 'x', 'Mine.'),
+    );
+    return JSON.stringify({ specs: [{ title: 'Cart', content: text('Cart') }], skills });
+  };
+  await refine();
+  const bodies = skillRegistry.ofProject(root).map(({ name, body }) => [name, body.trim()]);
+  expect(bodies).toEqual([
+    ['errors', expect.stringContaining('New errors.')],
+    ['style', expect.stringContaining('New style.')],
+    ['tests', 'Mine.'],
+  ]);
+});
+
+test('skills of older projects are documents like the specs', async () => {
+  await write({ '01-cart.md': text('Cart') });
+  const { id: skillId } = await specDocuments.create(id, 'Style', 'skill');
+  server.script.push(
+    JSON.stringify({
+      specs: [{ title: 'Cart', content: text('Cart') }],
+      skills: [
+        { title: 'Errors', content: 'New errors.' },
+        { title: 'Style', content: 'New style.' },
+      ],
+    }),
+  );
+  await refine();
+  const documents = projectSpecRepo.listByProject(id, 'skill');
+  expect(documents.map(({ fileName }) => fileName)).toEqual([
+    'skills/errors.md',
+    'skills/style.md',
+  ]);
+  expect(documents[1]?.id).toBe(skillId);
 });
