@@ -1,4 +1,5 @@
 import type { Answer } from './model-server';
+import { APP_DRAFTING_RULES } from './trial-app-drafter';
 import { answerAsTrialCoder } from './trial-coder';
 import { DESIGN_RULES } from './trial-designer';
 import { DRAFTING_RULES } from './trial-drafter';
@@ -53,6 +54,7 @@ const RULES: readonly Rule[] = [
   // The application's own requests.
   ...PLANNING_RULES,
   ...DRAFTING_RULES,
+  ...APP_DRAFTING_RULES,
   ...DESIGN_RULES,
   [/"questions": \[/, () => json({ questions: [] })],
   [/"estimatedComplexity"/, () => json([TASK])],

@@ -1,5 +1,5 @@
 import { Dialog } from '@angular/cdk/dialog';
-import { ApplicationRef, signal } from '@angular/core';
+import { ApplicationRef, Component, input, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { IPC } from '#shared/channels';
@@ -26,6 +26,11 @@ const texts = {
   emptyResultError: 'Nothing came.',
   skipClarifyKey: 'test.skip',
 } as const;
+
+@Component({ selector: 'qx-poem', template: '<p>{{ result() }}</p>' })
+class PoemComponent {
+  readonly result = input('');
+}
 
 describe('AI dialogs', () => {
   const providers = signal<unknown[]>([]);
@@ -102,6 +107,34 @@ describe('AI dialogs', () => {
     await press('Back');
     await press('Cancel');
     expect(await closed).toBeUndefined();
+  });
+
+  it('shows what was made until it is kept, and goes back to the description', async () => {
+    const keep = vi.fn(async () => undefined).mockRejectedValueOnce(new Error('The disk is full.'));
+    const closed = generate({
+      generate: async () => 'Waves',
+      review: {
+        subtitle: 'Read it.',
+        view: PoemComponent,
+        keepLabel: 'Keep poem',
+        keepingSubtitle: '',
+        keepingHeadline: '',
+        canKeep: (poem) => poem === 'Waves',
+        keep,
+      },
+    });
+    await opened();
+    await press('About the sea');
+    await press('Generate poem');
+    expect(shown().querySelector('qx-poem')?.textContent).toBe('Waves');
+    await press('Regenerate');
+    expect(shown().querySelector('qx-poem')).toBeNull();
+    await press('Generate poem');
+    await press('Keep poem');
+    expect(shown().textContent).toContain('The disk is full.');
+    await press('Keep poem');
+    expect(await closed).toBe('Waves');
+    expect(keep).toHaveBeenCalledTimes(2);
   });
 
   it('changes what is open, and keeps the instruction after a failure', async () => {

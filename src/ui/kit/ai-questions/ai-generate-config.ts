@@ -3,6 +3,7 @@ import type { AgentPurpose } from '#shared/records/provider';
 import type { ProviderPreference } from '../composer/agent-choice';
 import type { MentionKind } from '../composer/mentions/mention';
 import type { AiGenerationWork } from './ai-generation';
+import type { AiReviewConfig } from './ai-review';
 
 /** All that one use of the generate dialog has of its own. Texts are shown as they stand. */
 export interface AiGenerateConfig<Result> extends AiGenerationWork<Result> {
@@ -20,6 +21,8 @@ export interface AiGenerateConfig<Result> extends AiGenerationWork<Result> {
   readonly emptyPromptError: string;
   /** Where the window keeps whether to skip the questions. Dialogs may share it. */
   readonly skipClarifyKey: string;
+  /** Lets the user look at the result before it is kept. Without, the dialog closes with it at once. */
+  readonly review?: AiReviewConfig<Result>;
   /** The folder in which the result will lie. */
   readonly location?: {
     readonly label: string;

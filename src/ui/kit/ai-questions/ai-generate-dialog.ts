@@ -1,4 +1,5 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
+import { NgComponentOutlet } from '@angular/common';
 import {
   Component,
   type ElementRef,
@@ -23,6 +24,7 @@ import type { AiGenerateConfig } from './ai-generate-config';
 import { AiGeneration } from './ai-generation';
 import { AiQuestionsComponent } from './ai-questions';
 import { aiRequest } from './ai-request';
+import { AiReview } from './ai-review';
 import { AiWorkingComponent } from './ai-working';
 
 const SLOW_START =
@@ -41,6 +43,7 @@ const SLOW_START =
     FieldErrorComponent,
     IconButtonComponent,
     IconComponent,
+    NgComponentOutlet,
     PromptComposerComponent,
     RouterLink,
   ],
@@ -48,6 +51,8 @@ const SLOW_START =
     class: 'qx-dialog',
     '(keydown.control.enter)': 'submit()',
     '(keydown.meta.enter)': 'submit()',
+    // What took minutes to make does not go by one key.
+    '(keydown.escape)': 'isReviewing() && $event.preventDefault()',
   },
   templateUrl: './ai-generate-dialog.html',
   styleUrl: './ai-dialog.css',
@@ -58,8 +63,10 @@ export class AiGenerateDialogComponent {
   private readonly agents = inject(ProviderStore);
   private readonly composer = viewChild.required(PromptComposerComponent);
   private readonly questionsPane = viewChild<ElementRef<HTMLElement>>('questionsPane');
+  private readonly reviewPane = viewChild<ElementRef<HTMLElement>>('reviewPane');
 
   protected readonly generation = new AiGeneration(this.config);
+  protected readonly review = new AiReview(this.config.review);
   protected readonly prompt = signal('');
   protected readonly providerId = signal<string | null>(null);
   protected readonly model = signal<string | null>(null);
@@ -67,6 +74,15 @@ export class AiGenerateDialogComponent {
   protected readonly skipClarify = signal(readStored(this.config.skipClarifyKey) === 1);
 
   protected readonly isAsking = computed(() => this.generation.questions().length > 0);
+  protected readonly isReviewing = computed(() => this.review.result() !== undefined);
+  protected readonly subtitle = computed(() => {
+    const { promptSubtitle, questionsSubtitle, review } = this.config;
+    if (this.review.keeping()) return review?.keepingSubtitle;
+    if (this.isReviewing()) return review?.subtitle;
+    return this.isAsking() ? questionsSubtitle : promptSubtitle;
+  });
+  /** What is being stored cannot be left. */
+  protected readonly held = computed(() => this.generation.held() || this.review.keeping());
   protected readonly hasReadyProvider = computed(() =>
     this.agents.providers().some(providerIsReady),
   );
@@ -88,10 +104,10 @@ export class AiGenerateDialogComponent {
     void this.suggestLocation();
     // What the user is to fill in now has the focus, after a failure too.
     afterRenderEffect(() => {
-      if (this.generation.busy()) return;
+      if (this.generation.busy() || this.review.keeping()) return;
       const questions = this.questionsPane()?.nativeElement;
       const first = questions?.querySelector<HTMLElement>('input, textarea, button');
-      (first ?? this.composer()).focus();
+      (first ?? this.reviewPane()?.nativeElement ?? this.composer()).focus();
     });
   }
 
@@ -101,13 +117,29 @@ export class AiGenerateDialogComponent {
   }
 
   protected async submit(): Promise<void> {
-    if (this.generation.busy()) return;
+    if (this.generation.busy() || this.review.keeping()) return;
+    if (this.isReviewing()) return this.keep();
     const result = await (this.isAsking() ? this.generation.answer() : this.start());
-    if (result) this.dialog.close(result);
+    if (!result) return;
+    if (this.review.show(result)) this.generation.back();
+    else this.dialog.close(result);
+  }
+
+  /** Back to the description. */
+  protected startAgain(): void {
+    this.review.drop();
+    this.generation.back();
+  }
+
+  private async keep(): Promise<void> {
+    if (!this.review.canKeep()) return;
+    const failure = await this.review.keep();
+    if (failure) this.generation.refuse(failure);
+    else this.dialog.close(this.review.result());
   }
 
   protected async leave(): Promise<void> {
-    if (this.generation.held()) return;
+    if (this.held()) return;
     await this.generation.leave();
     this.dialog.close(null);
   }

@@ -6,6 +6,7 @@ import { AiAvailabilityService } from '../../../services/ai-availability';
 import { AppStore } from '../../../services/app-store';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
+import { WorkflowStore } from '../../../services/workflow-store';
 import { openAppGenerateDialog } from '../drafting/open-app-generate-dialog';
 import { AppListView } from './app-list-view';
 
@@ -13,6 +14,7 @@ import { AppListView } from './app-list-view';
 @Injectable()
 export class NewApps {
   private readonly store = inject(AppStore);
+  private readonly workflows = inject(WorkflowStore);
   private readonly view = inject(AppListView);
   private readonly availability = inject(AiAvailabilityService);
   private readonly toasts = inject(ToastService);
@@ -28,7 +30,8 @@ export class NewApps {
   async generate(): Promise<void> {
     if (!(await this.availability.ensureConfigured())) return;
     try {
-      await openAppGenerateDialog(this.dialog);
+      const app = await openAppGenerateDialog(this.dialog, this.store, this.workflows);
+      if (app) await this.router.navigate(['/apps', app.id, 'edit']);
     } catch (error) {
       this.toasts.error('App Not Generated', failureText(error, 'Try again.'));
     }
