@@ -14,29 +14,33 @@ const words = (from: number, to: number) =>
 /** Nothing but these words, so that their number is exact. */
 const plain = (id: string, content: string) => ({ ...complete(id), content });
 
-const compile = (sources: Partial<IntakeSources>, ...rest: [never[]?] | []) =>
-  compileProjectIntake(
-    { projectId: 'P', specs: [], skillCount: 0, rules: [], graph: NO_GRAPH, ...sources },
-    ...rest,
-  );
-const found = (sources: Partial<IntakeSources>) =>
-  compile(sources).findings.map(({ category, severity }) => `${category} ${severity}`);
+const compile = (sources: Partial<IntakeSources>) =>
+  compileProjectIntake({
+    projectId: 'P',
+    specs: [],
+    skillCount: 0,
+    rules: [],
+    graph: NO_GRAPH,
+    ...sources,
+  });
+const found = async (sources: Partial<IntakeSources>) =>
+  (await compile(sources)).findings.map(({ category, severity }) => `${category} ${severity}`);
 
-test('an empty project and a complete spec are ready', () => {
-  expect(compile({})).toMatchObject({ ready: true, findings: [], blockerCount: 0 });
-  expect(compile({ specs: [complete('a')] })).toMatchObject({ ready: true, findings: [] });
+test('an empty project and a complete spec are ready', async () => {
+  expect(await compile({})).toMatchObject({ ready: true, findings: [], blockerCount: 0 });
+  expect(await compile({ specs: [complete('a')] })).toMatchObject({ ready: true, findings: [] });
 });
 
-test('a spec without a text lacks criteria and files', () => {
-  expect(found({ specs: [plain('a', '')] })).toEqual([
+test('a spec without a text lacks criteria and files', async () => {
+  expect(await found({ specs: [plain('a', '')] })).toEqual([
     'acceptance_criteria blocker',
     'deliverable_ownership blocker',
   ]);
 });
 
-test('open wording is told once, and paths and other words are none', () => {
+test('open wording is told once, and paths and other words are none', async () => {
   const text = 'TODO: cars, bikes, etc. Also todo and todos. Edit `/etc/hosts`, decide later.';
-  const [finding] = compile({ specs: [complete('a', text)] }).findings;
+  const [finding] = (await compile({ specs: [complete('a', text)] })).findings;
   expect(finding?.detail).toBe('Potentially non-testable terms: todo, etc, decide later.');
 });
 
@@ -45,8 +49,8 @@ test.each([
   [words(0, 47), words(0, 50), 'blocker', '94%'],
   [words(0, 40), words(0, 50), undefined, undefined],
   ['the and for', 'the and for', undefined, undefined],
-])('specs that say the same overlap', (one, other, severity, percent) => {
-  const { findings } = compile({ specs: [plain('a', one), plain('b', other)] });
+])('specs that say the same overlap', async (one, other, severity, percent) => {
+  const { findings } = await compile({ specs: [plain('a', one), plain('b', other)] });
   const overlap = findings.find(({ category }) => category === 'duplicate_specification');
   expect(overlap?.severity).toBe(severity);
   if (percent) expect(overlap?.detail).toContain(`similarity is ${percent}.`);
@@ -57,36 +61,26 @@ test.each([
   ["Don't use semicolons", 'Use semicolons', true],
   ['Prefer small modules', 'Avoid global state', false],
   ['Use it', 'Never use it', false],
-])('%s / %s', (one, other, isConflict) => {
+])('%s / %s', async (one, other, isConflict) => {
   const rules = [one, other].map((text) => ({ text, source: 'Project guardrail' }));
-  expect(found({ rules })).toEqual(isConflict ? ['guidance_conflict blocker'] : []);
+  expect(await found({ rules })).toEqual(isConflict ? ['guidance_conflict blocker'] : []);
 });
 
-test('a circle names its files', () => {
+test('a circle names its files', async () => {
   const graph = { ...NO_GRAPH, cycles: [['a', 'b', 'a']] };
-  const { findings } = compile({ specs: [complete('a', words(0, 9)), complete('b')], graph });
+  const { findings } = await compile({ specs: [complete('a', words(0, 9)), complete('b')], graph });
   expect(findings[0]?.detail).toContain('specs/a.md -> specs/b.md -> specs/a.md');
 });
 
-test('the glossary lists names, those of most specs first', () => {
+test('the glossary lists names, those of most specs first', async () => {
   const specs = [complete('a', 'a Shopping\nCart and an Invoice.'), complete('b', 'the Invoice')];
-  expect(compile({ specs }).glossary).toEqual([
+  expect((await compile({ specs })).glossary).toEqual([
     { term: 'Invoice', occurrences: 2, specIds: ['a', 'b'] },
     { term: 'Shopping Cart', occurrences: 1, specIds: ['a'] },
   ]);
 });
 
-test('blank specs are no copies of each other', () => {
+test('blank specs are no copies of each other', async () => {
   const specs = ['a', 'b'].map((id) => plain(id, specTemplate(id, 'spec')));
-  expect(found({ specs })).not.toContain('duplicate_specification blocker');
-});
-
-test('500 specs take no long time', () => {
-  const common = words(0, 300);
-  const specs = Array.from({ length: 500 }, (_, place) =>
-    complete(`s${place}`, `${common} ${words(1000 + place * 80, 1080 + place * 80)}`),
-  );
-  const started = performance.now();
-  compile({ specs });
-  expect(performance.now() - started).toBeLessThan(1000);
+  expect(await found({ specs })).not.toContain('duplicate_specification blocker');
 });

@@ -11,6 +11,7 @@ import type { ProjectSpec } from '#shared/records/project';
 import { type FindingFacts, graphFindings, specFindings } from './findings';
 import { buildGlossary } from './glossary';
 import { guidanceConflicts } from './guidance-conflicts';
+import { mapInTurns } from './map-in-turns';
 import { overlappingSpecs } from './overlapping-specs';
 
 /** What a project is judged by. */
@@ -39,13 +40,13 @@ const SEVERITIES: readonly IntakeFinding['severity'][] = ['blocker', 'warning', 
 const byTitle = new Intl.Collator().compare;
 
 /** Judges whether a project can be built. The same texts give the same fingerprint. */
-export function compileProjectIntake(
+export async function compileProjectIntake(
   { projectId, specs, skillCount, rules, graph }: IntakeSources,
   waivers: readonly IntakeWaiver[] = [],
-): ProjectIntakeContract {
+): Promise<ProjectIntakeContract> {
   const found = [
-    ...specs.flatMap(specFindings),
-    ...overlappingSpecs(specs),
+    ...(await mapInTurns(specs, specFindings)).flat(),
+    ...(await overlappingSpecs(specs)),
     ...guidanceConflicts(rules),
     ...graphFindings(graph, specs),
   ]

@@ -1,6 +1,7 @@
 import { holdsPlaceholder } from '../../specs/spec-templates';
 import type { SpecText } from './compile-intake';
 import type { FindingFacts } from './findings';
+import { mapInTurns } from './map-in-turns';
 
 const WARNING_FROM = 0.82;
 const BLOCKER_FROM = 0.94;
@@ -15,10 +16,11 @@ const STOP_WORDS = new Set(
 const MAX_FINDINGS = 500;
 
 /** Specs that say nearly the same, and so would be built twice. Starter text says nothing yet. */
-export function overlappingSpecs(specs: readonly SpecText[]): FindingFacts[] {
+export async function overlappingSpecs(specs: readonly SpecText[]): Promise<FindingFacts[]> {
   const written = specs.filter(({ content }) => !holdsPlaceholder('spec', content));
-  const texts = rareWordsFirst(written.map(({ content }) => wordsOf(content)));
-  return similarPairs(texts).flatMap(([one, other, similarity]) => {
+  const texts = rareWordsFirst(await mapInTurns(written, ({ content }) => wordsOf(content)));
+  const pairs = await similarPairs(texts);
+  return pairs.slice(0, MAX_FINDINGS).flatMap(([one, other, similarity]) => {
     const [first, second] = [written[one], written[other]];
     return first && second ? [describe(first, second, similarity)] : [];
   });
@@ -49,24 +51,25 @@ function rareWordsFirst(texts: readonly ReadonlySet<string>[]): Words[] {
  * The places of texts that have most of their words in common. Two such texts also share one of their
  * rarest words, so only those that do are compared: 500 specs have 125,000 pairs.
  */
-function similarPairs(texts: readonly Words[]): [one: number, other: number, similarity: number][] {
-  const pairs: [number, number, number][] = [];
+async function similarPairs(
+  texts: readonly Words[],
+): Promise<(readonly [one: number, other: number, similarity: number])[]> {
   const users = new Map<number, number[]>();
-  for (const [place, words] of texts.entries()) {
+  const pairs = await mapInTurns(texts, (words, place) => {
     const earlier = new Set<number>();
     for (const word of words.slice(0, words.length - Math.floor(WARNING_FROM * words.length) + 1)) {
-      const known = users.get(word) ?? [];
-      for (const each of known) earlier.add(each);
-      users.set(word, [...known, place]);
+      const known = users.get(word);
+      for (const each of known ?? []) earlier.add(each);
+      if (known) known.push(place);
+      else users.set(word, [place]);
     }
     const own = new Set(words);
-    for (const each of [...earlier].sort((one, other) => one - other)) {
-      const similarity = similarityOf(texts[each] ?? words, own);
-      if (similarity >= WARNING_FROM) pairs.push([each, place, similarity]);
-      if (pairs.length === MAX_FINDINGS) return pairs;
-    }
-  }
-  return pairs;
+    return [...earlier]
+      .sort((one, other) => one - other)
+      .map((each) => [each, place, similarityOf(texts[each] ?? words, own)] as const)
+      .filter(([, , similarity]) => similarity >= WARNING_FROM);
+  });
+  return pairs.flat();
 }
 
 /** The part of all words of two texts that both have. */
