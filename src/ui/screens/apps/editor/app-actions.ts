@@ -27,11 +27,6 @@ export class AppActions {
     if (app) await openAppRunDialog(this.dialog, app);
   }
 
-  /** AWAITED: the commands in which a model changes an app and its form. */
-  updateWithAi(): void {
-    this.toasts.info('Apps cannot be changed by AI yet.');
-  }
-
   async publishToMarketplace(): Promise<void> {
     const app = this.storedApp();
     const draft = this.open.draft();

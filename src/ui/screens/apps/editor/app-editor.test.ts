@@ -53,6 +53,19 @@ const app = {
   updatedAt: TIME,
 } satisfies AppDefinition;
 
+const agent = {
+  id: 'P1',
+  providerName: 'OPENAI',
+  apiProtocol: 'OPENAI_COMPATIBLE',
+  hasApiKey: true,
+  model: 'm',
+  models: ['m'],
+  active: true,
+  purposes: [],
+  modelClassifications: { m: ['general'] },
+  agenticPolicy: { approvalMode: 'auto' },
+};
+
 describe('qx-app-editor', () => {
   let bridge: ReturnType<typeof installFakeBridge>;
   let apps: AppDefinition[];
@@ -232,6 +245,28 @@ describe('qx-app-editor', () => {
     await type('Parameter Key', 'client');
     await click('Update App');
     expect(forms[0]?.fields).toMatchObject([{ key: 'client' }, { helpText: 'For {{ client }}' }]);
+  });
+
+  it('takes what a model made of the form as one edit, of what stands on the screen', async () => {
+    bridge.answer('provider:list', () => [agent]);
+    bridge.answer('mentions:catalog', () => []);
+    bridge.answer('apps:forms:refine', (input) => {
+      const { fields } = Object(input).current;
+      return { ...form, fields: [...fields, { ...fields[0], id: 'c', key: 'day', label: 'Day' }] };
+    });
+    await open('/apps/A1/edit');
+    await click('Form Builder');
+    await click('Expand Customer');
+    await type('Field Label', 'Client');
+    await click('Edit with AI');
+    await vi.waitFor(() => expect(named('Add a review page', '.qx-dialog button')).toBeTruthy());
+    await click('Add a review page');
+    const start = [...page.querySelectorAll<HTMLElement>('.qx-dialog .qx-button-primary')];
+    start[0]?.click();
+    await vi.waitFor(() => expect(rows()).toEqual(['Client', 'Greeting', 'Day']));
+    await settle();
+    await press('z', { ctrlKey: true });
+    expect(rows()).toEqual(['Client', 'Greeting']);
   });
 
   it('offers what was not stored when the window ended, and says what else changed', async () => {

@@ -14,7 +14,7 @@ import { AppOpening } from './app-opening';
 import { AppSaving } from './app-saving';
 import { DragOrder } from './drag-order';
 import { EditorHeaderComponent } from './editor-header';
-import { FormAi } from './form-ai';
+import { AppAi } from './app-ai';
 import { FormBuilder } from './form-builder';
 import { FormBuilderComponent } from './form-builder-frame';
 import { GeneralFieldsComponent } from './general/general-fields';
@@ -48,7 +48,7 @@ const OTHER_OPENS = {
     AppOpening,
     AppSaving,
     DragOrder,
-    FormAi,
+    AppAi,
     FormBuilder,
     LocalDrafts,
     OpenApp,

@@ -8,6 +8,7 @@ import { ActionMenuComponent } from '../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { AppActions } from './app-actions';
+import { AppAi } from './app-ai';
 import { AppSaving } from './app-saving';
 import { OpenApp } from './open-app';
 
@@ -27,6 +28,7 @@ import { OpenApp } from './open-app';
 export class EditorHeaderComponent {
   protected readonly open = inject(OpenApp);
   protected readonly actions = inject(AppActions);
+  protected readonly ai = inject(AppAi);
   protected readonly saving = inject(AppSaving);
 
   protected readonly isEditMode = computed(() => this.open.selectedId() !== null);

@@ -10,7 +10,7 @@ import { LogicAreaComponent } from './areas/logic/logic-area';
 import { ValidationAreaComponent } from './areas/validation/validation-area';
 import { FieldListComponent } from './fields/field-list';
 import { FormBuilder } from './form-builder';
-import { FormAi } from './form-ai';
+import { AppAi } from './app-ai';
 import { LivePreviewComponent } from './live-preview';
 import { OpenApp } from './open-app';
 
@@ -42,7 +42,7 @@ export class FormBuilderComponent {
   protected readonly open = inject(OpenApp);
   protected readonly builder = inject(FormBuilder);
   protected readonly saving = inject(AppSaving);
-  protected readonly ai = inject(FormAi);
+  protected readonly ai = inject(AppAi);
 
   protected readonly appName = computed(
     () => this.open.draft()?.name || (this.open.selectedId() ? 'Edit App' : 'Untitled app'),

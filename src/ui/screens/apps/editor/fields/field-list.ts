@@ -10,7 +10,7 @@ import { PageStateComponent } from '../../../../kit/page/page-state';
 import { SelectComponent } from '../../../../kit/select/select';
 import { SearchFieldComponent } from '../../../../kit/small/search-field';
 import { openFieldDialog } from '../field-dialog/open-field-dialog';
-import { FormAi } from '../form-ai';
+import { AppAi } from '../app-ai';
 import { FormBuilder } from '../form-builder';
 import { reorder } from '../layout-edits';
 import { OpenApp } from '../open-app';
@@ -37,7 +37,7 @@ const PULSE_MS = 2000;
 export class FieldListComponent {
   protected readonly open = inject(OpenApp);
   protected readonly builder = inject(FormBuilder);
-  protected readonly ai = inject(FormAi);
+  protected readonly ai = inject(AppAi);
   private readonly dialog = inject(Dialog);
   private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
