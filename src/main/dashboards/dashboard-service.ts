@@ -70,7 +70,7 @@ export const dashboardService = {
         normalizeDataSource(dataSource),
         normalizeQuery(query),
         widgetType,
-        { ...context, ...(abortSignal && { abortSignal }) },
+        { ...context, abortSignal },
       );
     if (!requestId) return run(context.abortSignal);
     return runningQueries.run(scope, requestId, context.abortSignal, run);
@@ -81,8 +81,8 @@ export const dashboardService = {
     cancelled: runningQueries.cancel(scope, requestId),
   }),
 
-  discoverSchema: (dataSource: object) =>
-    dashboardQueryEngine.discoverSchema(normalizeDataSource(dataSource)),
+  discoverSchema: (dataSource: object, signal?: AbortSignal) =>
+    dashboardQueryEngine.discoverSchema(normalizeDataSource(dataSource), signal),
 
   /** Shows a dashboard in a window of its own. `query` is that of its address. */
   openWindow(id: string, query?: string): { readonly opened: true } {

@@ -29,41 +29,67 @@ export function compareOrdered(rowValue: unknown, targetValue: unknown): number 
 }
 
 /** Whether a record meets a condition. One without a value lets every record pass. */
-export function evaluateFilter(record: DataRecord, filter: WidgetFilter): boolean {
-  const value = recordFieldValue(record, filter.field);
-  const target = resolveDynamicFilterValue(filter.value);
-  if (isUnset(target)) return true;
-  if (filter.operator !== 'not_equals') {
+export const evaluateFilter = (record: DataRecord, filter: WidgetFilter): boolean =>
+  filterBy(filter)(record);
+
+/** The records that meet all conditions. */
+export function matchingRecords(
+  records: readonly DataRecord[],
+  filters: readonly WidgetFilter[],
+): readonly DataRecord[] {
+  if (filters.length === 0) return records;
+  const tests = filters.map(filterBy);
+  return records.filter((record) => tests.every((test) => test(record)));
+}
+
+/** What a condition asks for is worked out once, and not for each of many records. */
+function filterBy({
+  field,
+  operator,
+  value: given,
+}: WidgetFilter): (record: DataRecord) => boolean {
+  const target = resolveDynamicFilterValue(given);
+  if (isUnset(target)) return () => true;
+  const test = valueTest(operator, target);
+  return (record) => test(recordFieldValue(record, field));
+}
+
+function valueTest(
+  operator: WidgetFilter['operator'],
+  target: unknown,
+): (value: unknown) => boolean {
+  if (operator !== 'not_equals') {
     const range = resolveRelativeDateRange(target);
-    if (range) return range === 'all' || liesWithin(value, range);
+    if (range) return (value) => range === 'all' || liesWithin(value, range);
   }
-  const text = valueText(value);
-  const wanted = valueText(target);
-  switch (filter.operator) {
+  const wanted = valueText(target).toLowerCase();
+  const lowerCase = (value: unknown) => valueText(value).toLowerCase();
+  switch (operator) {
     case 'equals':
-      return text.toLowerCase() === wanted.toLowerCase();
+      return (value) => lowerCase(value) === wanted;
     case 'not_equals':
-      return text.toLowerCase() !== wanted.toLowerCase();
+      return (value) => lowerCase(value) !== wanted;
     case 'contains':
-      return text.toLowerCase().includes(wanted.toLowerCase());
+      return (value) => lowerCase(value).includes(wanted);
     case 'not_contains':
-      return !text.toLowerCase().includes(wanted.toLowerCase());
+      return (value) => !lowerCase(value).includes(wanted);
     case 'greater_than':
-      return compareOrdered(value, target) === 1;
+      return (value) => compareOrdered(value, target) === 1;
     case 'less_than':
-      return compareOrdered(value, target) === -1;
+      return (value) => compareOrdered(value, target) === -1;
     case 'greater_or_equal':
-      return isAtLeast(value, target);
+      return (value) => isAtLeast(value, target);
     case 'less_or_equal':
-      return isAtMost(value, target);
+      return (value) => isAtMost(value, target);
     case 'in':
-      return choices(target).includes(text);
-    case 'not_in':
-      return !choices(target).includes(text);
+    case 'not_in': {
+      const chosen = new Set(choices(target));
+      return (value) => chosen.has(valueText(value)) === (operator === 'in');
+    }
     case 'between':
-      return !Array.isArray(target) || target.length !== 2 || liesBetween(value, target);
+      return (value) => !Array.isArray(target) || target.length !== 2 || liesBetween(value, target);
     default:
-      return true;
+      return () => true;
   }
 }
 

@@ -33,7 +33,13 @@ export type SourceData =
     }
   | { readonly kind: 'records'; readonly records: readonly DataRecord[] }
   | { readonly kind: 'answer'; readonly answer: unknown; readonly shaping: RecordShaping }
-  | { readonly kind: 'json'; readonly json: string; readonly shaping: RecordShaping };
+  | {
+      readonly kind: 'json';
+      readonly json: string;
+      /** What to say when the text is no JSON. */
+      readonly invalid: string;
+      readonly shaping: RecordShaping;
+    };
 
 /** What the thread that computes widgets does. */
 export interface DashboardCalls {

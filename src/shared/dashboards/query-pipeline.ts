@@ -1,5 +1,5 @@
 import type { WidgetQuery } from '#shared/dashboards/definition';
-import { evaluateFilter } from '#shared/dashboards/filters';
+import { matchingRecords } from '#shared/dashboards/filters';
 import { evaluateFormula } from '#shared/dashboards/formula';
 import { aggregateMetric, formulaContext } from '#shared/dashboards/metrics';
 import { pivotSeries } from '#shared/dashboards/pivot-series';
@@ -30,9 +30,7 @@ export function executeQueryPipeline(
   widgetType: string,
 ): WidgetQueryResult {
   const query = { ...EMPTY_QUERY, ...givenQuery };
-  const matching = records.filter((record) =>
-    query.filters.every((filter) => evaluateFilter(record, filter)),
-  );
+  const matching = matchingRecords(records, query.filters);
   if (SCALAR_TYPES.includes(widgetType)) return scalarResult(matching, query);
   if (showsRecords(query, widgetType)) return recordsPage(matching, query);
   if (widgetType === 'table') return groupedTable(matching, query);

@@ -1,6 +1,6 @@
 import type { WidgetQuery } from '#shared/dashboards/definition';
 import { dimensionKey } from '#shared/dashboards/dimensions';
-import { evaluateFilter } from '#shared/dashboards/filters';
+import { matchingRecords } from '#shared/dashboards/filters';
 import { evaluateFormula } from '#shared/dashboards/formula';
 import { aggregateMetric, metricColumns } from '#shared/dashboards/metrics';
 import type { RecordsResult } from '#shared/dashboards/query-result';
@@ -39,10 +39,7 @@ export function groupedTable(records: readonly DataRecord[], query: WidgetQuery)
   if (!sort[0]) groups.sort(([a], [b]) => a.localeCompare(b));
   const rows = groups.map(([key, members]) => {
     const values = metricFields.map((metric) => {
-      const filters = recordsOf(metric.filters);
-      const counted = members.filter((record) =>
-        filters.every((filter) => evaluateFilter(record, filter)),
-      );
+      const counted = matchingRecords(members, recordsOf(metric.filters));
       return aggregateMetric(counted, metric, 'count');
     });
     return toRecord(columns, [key, ...values]);

@@ -36,6 +36,8 @@ interface KeptTable {
 let opened: { readonly filePath: string; readonly database: DatabaseSync } | undefined;
 let version: SQLOutputValue | undefined;
 const kept = new Map<string, KeptTable>();
+/** What widgets asked for since the file was opened: after a write, one pass reads all of it again. */
+const asked = new Map<string, ReadonlySet<string>>();
 let keptText = 0;
 let idle: NodeJS.Timeout | undefined;
 
@@ -93,10 +95,7 @@ export const firstOwnRecords = (table: OwnTable): DataRecord[] =>
 function reading<Result>({ filePath }: OwnTable, work: (database: DatabaseSync) => Result): Result {
   clearTimeout(idle);
   if (opened?.filePath !== filePath) close();
-  const { database } = (opened ??= {
-    filePath,
-    database: new DatabaseSync(filePath, { readOnly: true, timeout: 5000 }),
-  });
+  const { database } = (opened ??= open(filePath));
   database.exec('BEGIN');
   try {
     // The first read begins the transaction in truth, and finds out about the writes of others.
@@ -111,6 +110,12 @@ function reading<Result>({ filePath }: OwnTable, work: (database: DatabaseSync) 
   }
 }
 
+function open(filePath: string) {
+  const database = new DatabaseSync(filePath, { readOnly: true, timeout: 5000 });
+  database.exec('PRAGMA mmap_size = 30000000000');
+  return { filePath, database };
+}
+
 function forget(): void {
   kept.clear();
   keptText = 0;
@@ -118,6 +123,7 @@ function forget(): void {
 
 function close(): void {
   forget();
+  asked.clear();
   opened?.database.close();
   opened = undefined;
 }
@@ -139,7 +145,8 @@ function keptRecords(
   names: readonly string[],
 ): readonly KeptRecord[] {
   const found = kept.get(table);
-  const missing = [...new Set(names)].filter(
+  const wantedNames = new Set([...names, ...(found ? [] : (asked.get(table) ?? []))]);
+  const missing = [...wantedNames].filter(
     (name) => typeof name === 'string' && name && !found?.fields.has(name),
   );
   if (found && missing.length === 0) return found.records;
@@ -173,10 +180,12 @@ function keptRecords(
   } catch (error) {
     // Some of the records have the new fields and others do not.
     forget();
+    asked.delete(table);
     throw error;
   }
   for (const name of missing) fields.add(name);
   kept.set(table, { records, fields });
+  asked.set(table, fields);
   return records;
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '#shared/errors';
 import type { RecordShaping, SourceData } from '#shared/dashboards/query-calls';
 import { type DataRecord, isRecord, toRecord } from '#shared/dashboards/record-value';
 
@@ -9,10 +10,15 @@ export function recordsIn(data: Exclude<SourceData, { kind: 'table' }>): readonl
     case 'answer':
       return shapeRecords(resolveJsonPath(data.answer, data.shaping.jsonPath), data.shaping);
     case 'json':
-      return shapeRecords(
-        resolveJsonPath(JSON.parse(data.json), data.shaping.jsonPath),
-        data.shaping,
-      );
+      return shapeRecords(resolveJsonPath(parsed(data), data.shaping.jsonPath), data.shaping);
+  }
+}
+
+function parsed({ json, invalid }: Extract<SourceData, { kind: 'json' }>): unknown {
+  try {
+    return JSON.parse(json.replace(/^\uFEFF/, ''));
+  } catch (error) {
+    throw new Error(`${invalid} ${messageOf(error)}`, { cause: error });
   }
 }
 

@@ -1,17 +1,19 @@
 import type { WidgetDataSource, WidgetQuery } from '#shared/dashboards/definition';
+import { humanizeFieldName } from '#shared/dashboards/field-name';
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
-import type { SchemaField, SourceData } from '#shared/dashboards/query-calls';
+import type { SchemaField } from '#shared/dashboards/query-calls';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 
-import { internalTableFields, ownTable } from '../sources/own-records';
+import { internalTableFields } from '../sources/own-records';
+import { readSource } from '../sources/read-source';
 import { withTaskStatus } from '../sources/task-status-filter';
 import { assertWanted } from './query-cancelled';
 import { compute } from './query-thread';
 
 export interface WidgetQueryContext {
   /** The values of the dashboard's filters, by their keys. */
-  readonly globalFilterValues?: GlobalFilterValues;
-  readonly abortSignal?: AbortSignal;
+  readonly globalFilterValues?: GlobalFilterValues | undefined;
+  readonly abortSignal?: AbortSignal | undefined;
 }
 
 /** These show what their definition says. */
@@ -23,36 +25,43 @@ export const dashboardQueryEngine = {
     dataSource: WidgetDataSource,
     query: WidgetQuery,
     widgetType: string,
-    context: WidgetQueryContext = {},
+    { globalFilterValues = {}, abortSignal: signal }: WidgetQueryContext = {},
   ): Promise<WidgetQueryResult> {
-    const { globalFilterValues = {}, abortSignal } = context;
     if (TYPES_WITHOUT_DATA.includes(widgetType)) {
       return { type: 'records', columns: [], rows: [], totalRows: 0, page: 1, pageSize: 0 };
     }
-    assertWanted(abortSignal);
-    const data = await readSource(dataSource);
+    assertWanted(signal);
+    const { data, rowLimit } = await readSource(dataSource, {
+      filterValues: globalFilterValues,
+      signal,
+    });
     const filtered = withTaskStatus(dataSource, query, globalFilterValues);
-    return compute('query', { data, query: filtered, widgetType }, abortSignal);
+    const result = await compute('query', { data, query: filtered, widgetType }, signal);
+    return rowLimit === undefined ? result : { ...result, sourceRowLimit: rowLimit };
   },
 
-  /** The fields that the records of a source have. */
+  /** The fields that the records of a source have. Fails as a widget would that reads it. */
   async discoverSchema(
     dataSource: WidgetDataSource,
+    signal?: AbortSignal,
   ): Promise<{ readonly fields: readonly SchemaField[] }> {
-    const fields = await compute('describe', { data: await readSource(dataSource) });
-    if (fields.length > 0 || dataSource.sourceType !== 'internal') return { fields };
-    return { fields: internalTableFields(dataSource.connectorId) };
+    const { sourceType, connectorId, parameters } = dataSource;
+    const { data, columns = [] } = await readSource(dataSource, {
+      filterValues: parameters,
+      signal,
+      isProbe: true,
+    });
+    const fields = await compute('describe', { data }, signal);
+    if (fields.length > 0) return { fields };
+    if (sourceType === 'internal') return { fields: internalTableFields(connectorId) };
+    return { fields: columns.map(fieldWithoutValue) };
   },
 
   internalTableFields,
 };
 
-async function readSource(dataSource: WidgetDataSource): Promise<SourceData> {
-  const { sourceType, connectorId } = dataSource;
-  switch (sourceType) {
-    case 'internal':
-      return ownTable(connectorId);
-    default:
-      throw new Error(`Unsupported source type "${sourceType}"`);
-  }
-}
+const fieldWithoutValue = (key: string): SchemaField => ({
+  key,
+  label: humanizeFieldName(key),
+  dataType: 'string',
+});

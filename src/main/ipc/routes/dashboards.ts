@@ -21,5 +21,6 @@ export const dashboardsRoutes = routesFor(channels, {
       abortSignal: signal,
     }),
   cancelQuery: ({ requestId }, { window }) => dashboardService.cancelQuery(requestId, window.id),
-  discoverSchema: ({ dataSource }) => dashboardService.discoverSchema(dataSource),
+  discoverSchema: ({ dataSource }, { signal }) =>
+    dashboardService.discoverSchema(dataSource, signal),
 });

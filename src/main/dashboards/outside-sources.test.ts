@@ -1,0 +1,169 @@
+import { once } from 'node:events';
+import { writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+
+import type { WidgetDataSource } from '#shared/dashboards/definition';
+
+import { provideConnectorSources } from '../integrations/tools/connector-tool-service';
+import { apiConnectors } from '../integrations/runtime/api-connectors';
+import { apiIntegrationService } from '../integrations/api-integration-service';
+import { dashboardService } from './dashboard-service';
+import { rowsOf, useDashboards } from './dashboards.fixture';
+
+const folder = useDashboards();
+
+let requests: string[] = [];
+const server = createServer((request, response) => {
+  const url = request.url ?? '';
+  requests.push(`${request.method} ${url}`);
+  if (url.startsWith('/text')) return void response.end('no JSON');
+  if (url.startsWith('/gone')) return void response.writeHead(404, 'Not Found').end();
+  // Late enough for others to ask for the same.
+  setTimeout(() => response.end(JSON.stringify({ data: [{ url, place: { city: 'Ulm' } }] })), 50);
+});
+let base = '';
+beforeAll(async () => {
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+beforeEach(() => void (requests = []));
+afterAll(() => void server.close());
+
+const json = (requestUrl: string, rest: Partial<WidgetDataSource> = {}) => ({
+  sourceType: 'json',
+  requestUrl: base + requestUrl,
+  ...rest,
+});
+
+test('two widgets with one address cause one request, and a cancelled one stops no other', async () => {
+  const query = (requestId: string) =>
+    dashboardService.queryData(json('/a'), {}, 'table', { requestId });
+  const cancelled = expect(query('1')).rejects.toThrow('Query aborted by caller.');
+  const other = query('2');
+  expect(dashboardService.cancelQuery('1')).toEqual({ cancelled: true });
+  await cancelled;
+  expect(await other).toMatchObject({ rows: [{ url: '/a', 'place.city': 'Ulm' }] });
+  expect(requests).toEqual(['GET /a']);
+  expect(dashboardService.cancelQuery('2')).toEqual({ cancelled: false });
+});
+
+test.each([
+  ['/x?q={{ filters.unit }}', '/x?q=R%26D'],
+  ['/x/:unit/{unit}?q=1', '/x/R%26D/R%26D?q=1'],
+  ['/x/:other', '/x/:other'],
+  ['/x?from={{ period.from }}&in={{ list.list }}', '/x?from=1970-01-01&in=%27a%27%2C%20%27b%27'],
+])('values arrive whole in the address %s', async (written, url) => {
+  const rows = await rowsOf(json(written), { unit: 'R&D', list: ['a', ' b ', ''] });
+  expect(rows).toMatchObject([{ url }]);
+});
+
+test.each([
+  [() => json('/x/:id'), 'may not be ".."'],
+  [() => json('/x', { requestMethod: 'delete' }), 'DELETE requests change it'],
+  [() => json('/text'), /^Response from ".*\/text" is not valid JSON\./],
+  [() => json('/gone'), 'HTTP Error 404: Not Found while fetching JSON'],
+  [() => ({ sourceType: 'json', filePath: '/tmp/{{ path }}.json' }), 'cannot be part of a file'],
+  [() => ({ sourceType: 'json' }), 'requires a valid URL, file path, or raw JSON'],
+  [() => ({ sourceType: 'csv' }), 'Unsupported source type "csv"'],
+])('source %# is refused', async (source, message) => {
+  await expect(rowsOf(source(), { id: '..', path: '../secret' })).rejects.toThrow(message);
+});
+
+test('values in JSON stay values, in a text and elsewhere', async () => {
+  const rawJson = '[{ "name": "Mr {{ name }}", "count": {{ count }} }]';
+  const rows = await rowsOf({ sourceType: 'json', rawJson }, { name: '", "x": "', count: 3 });
+  expect(rows).toEqual([{ name: 'Mr ", "x": "', count: 3 }]);
+});
+
+function createDatabase(rows: number): string {
+  const databasePath = join(folder, 'shop.sqlite');
+  const database = new DatabaseSync(databasePath);
+  database.exec('DROP TABLE IF EXISTS sales; CREATE TABLE sales (id INTEGER, region TEXT)');
+  database.exec(`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT ${rows})
+    INSERT INTO sales SELECT i, iif(i % 2, 'EU', 'R&D') FROM n`);
+  database.close();
+  return databasePath;
+}
+
+test('SQL over a file binds filters, and says when it read only a part', async () => {
+  const databasePath = createDatabase(7000);
+  const sql = (sqlQuery: string) => ({ sourceType: 'sql', databasePath, sqlQuery });
+  const filters = { region: 'R&D', list: ['EU', 'US'], "x' OR 1": 1 };
+  const counted = `SELECT count(*) AS n, '12:30' AS time FROM sales WHERE region`;
+  const answer = [{ n: 3500, time: '12:30' }];
+  expect(await rowsOf(sql(`${counted} = {{ filters.region }}`), filters)).toEqual(answer);
+  expect(await rowsOf(sql(`${counted} IN ({{ list.list }}) -- done`), filters)).toEqual(answer);
+  expect(await rowsOf(sql(`${counted} = @region`), filters)).toEqual(answer);
+
+  const all = await dashboardService.queryData(sql('SELECT * FROM sales;'), {}, 'kpi');
+  expect(all).toMatchObject({ value: 5000, sourceRowLimit: 5000 });
+  await expect(rowsOf(sql(`SELECT 1 '/*'; DELETE FROM sales --*/`))).rejects.toThrow();
+  await expect(rowsOf(sql('SELECT colour FROM sales'))).rejects.toThrow('no such column: colour');
+  const { fields } = await dashboardService.discoverSchema(sql('SELECT id FROM sales WHERE 0'));
+  expect(fields).toEqual([{ key: 'id', label: 'Id', dataType: 'string' }]);
+});
+
+test('SQL without a file reads the records of Orvane', async () => {
+  const sqlQuery = 'SELECT count(*) AS n FROM tasks';
+  expect(await rowsOf({ sourceType: 'sql', sqlQuery })).toEqual([{ n: 0 }]);
+});
+
+test('a JSON file is read with a name from a filter', async () => {
+  writeFileSync(join(folder, 'north.json'), '\uFEFF{"a":[1,2],"b":[3]}');
+  const source = { sourceType: 'json', filePath: join(folder, '{{ area }}.json') };
+  const rows = await rowsOf({ ...source, recordShape: 'columns' }, { area: 'north' });
+  expect(rows).toEqual([
+    { a: 1, b: 3 },
+    { a: 2, b: null },
+  ]);
+});
+
+test('an imported API gets the filters that it takes, and is found by its name', async () => {
+  provideConnectorSources([apiConnectors]);
+  const parameter = (key: string) => ({ key, value: '' });
+  apiIntegrationService.upsert({
+    name: 'Shop',
+    category: 'Sales',
+    description: '',
+    baseUrl: base,
+    enabled: true,
+    authType: 'none',
+    endpoints: [
+      {
+        id: 'orders',
+        name: 'Orders',
+        method: 'GET',
+        path: '/orders/{shopId}',
+        params: ['region', 'state'].map(parameter),
+      },
+      { id: 'cancel', name: 'Cancel', method: 'DELETE', path: '/orders', params: [] },
+    ],
+  });
+  const source = (rest: Partial<WidgetDataSource>) => ({
+    sourceType: 'api',
+    connectorId: 'another machine',
+    connectorName: 'shop',
+    operation: 'orders',
+    ...rest,
+  });
+  const parameters = { shopId: 7, state: '{{ filters.state }}' };
+  await rowsOf(source({ parameters }), { region: 'R&D', colour: 'red' });
+  expect(requests).toEqual(['GET /orders/7?region=R%26D']);
+
+  const { fields } = await dashboardService.discoverSchema(source({}));
+  expect(fields.map(({ key }) => key)).toEqual(['url', 'place', 'place.city']);
+  await expect(rowsOf(source({ operation: 'cancel' }))).rejects.toThrow('DELETE');
+  await expect(rowsOf(source({ parameters: { shopId: 'YOUR_SHOP_HERE' } }))).rejects.toMatchObject({
+    code: 'DASHBOARD_SOURCE_NOT_CONFIGURED',
+    message: expect.stringContaining('Set the shop id'),
+  });
+  await expect(rowsOf(source({ connectorName: 'Mail' }))).rejects.toMatchObject({
+    code: 'DASHBOARD_CONNECTOR_MISSING',
+    message: expect.stringContaining('Install ‘Mail’ from the Connector Gallery'),
+  });
+});

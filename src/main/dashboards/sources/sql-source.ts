@@ -1,0 +1,74 @@
+import { existsSync } from 'node:fs';
+
+import type { WidgetDataSource } from '#shared/dashboards/definition';
+import type { DatabaseEngine } from '#shared/records/data-source';
+
+import { databaseSourceService } from '../../data-sources/database-source-service';
+import { runReadOnlyQuery } from '../../data-sources/run-read-only-query';
+import { sqlParts } from '../../data-sources/sql/lexer';
+import { type CompiledSql, compileNamedSql } from '../../data-sources/sql/named-parameters';
+import { compileSqlTemplates } from '../../data-sources/sql/templates';
+import { getRawDb } from '../../database/client';
+import type { SourceAnswer, SourceContext } from './read-source';
+import { resolveTemplateToken, type TemplateParameters } from './template-values';
+
+const PROBE_ROWS = 10;
+
+/** Runs a statement on a saved connection, on a SQLite file, or on Orvane's own database. */
+export async function readSqlSource(
+  { sqlQuery = '', parameters, connectionId, databasePath }: WidgetDataSource,
+  { filterValues, signal, isProbe }: SourceContext,
+): Promise<SourceAnswer> {
+  if (!sqlQuery.trim()) throw new Error('No SQL query provided for SQL data source.');
+  const values = { ...parameters, ...filterValues };
+  const bind = (engine: DatabaseEngine, sql: string) => compileDashboardSql(engine, sql, values);
+  const options = { ...(signal && { signal }), ...(isProbe && { maxRows: PROBE_ROWS }) };
+  const { rows, columns, truncated } = connectionId
+    ? await databaseSourceService.query(connectionId, sqlQuery, bind, options)
+    : await runReadOnlyQuery(
+        { engine: 'sqlite', filePath: fileOf(databasePath) },
+        sqlQuery,
+        bind,
+        options,
+      );
+  return {
+    data: { kind: 'records', records: rows },
+    columns,
+    ...(truncated && { rowLimit: rows.length }),
+  };
+}
+
+function fileOf(databasePath = ''): string {
+  const path = databasePath.trim();
+  if (!path || path === 'internal') return getRawDb().filePath;
+  if (!existsSync(path)) throw new Error(`Database file not found at path: "${path}"`);
+  return path;
+}
+
+/** Binds filters and parameters: none of their values becomes a part of the statement. */
+function compileDashboardSql(
+  engine: DatabaseEngine,
+  sql: string,
+  values: TemplateParameters,
+): CompiledSql {
+  const named = engine === 'sqlite' ? withColons(sql) : sql;
+  const compiled = compileSqlTemplates(engine, named, (token) => {
+    const resolved = resolveTemplateToken(token, values);
+    return resolved.kind === 'missing' ? { kind: 'value', value: null } : resolved;
+  });
+  // What is no parameter of ours may be one of the engine's own words, or a mistake that it explains.
+  return compileNamedSql(
+    engine,
+    compiled.sql,
+    { ...values, ...compiled.parameters },
+    { strict: false },
+  );
+}
+
+/** SQLite also knows parameters as `@name` and `$name`. */
+const withColons = (sql: string): string =>
+  sqlParts('sqlite', sql)
+    .map(({ text, isProtected }) =>
+      isProtected ? text : text.replace(/(?<![\w$@:])[@$](?=[A-Za-z_])/g, ':'),
+    )
+    .join('');
