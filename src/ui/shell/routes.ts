@@ -97,11 +97,15 @@ export const routes: Routes = [
   {
     path: 'apps/templates/new',
     title: 'Create App Template',
+    data: { screen: 'app-template-editor' },
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/apps/templates/editor/app-template-editor'),
   },
   {
     path: 'apps/templates/:id/edit',
     title: 'Edit App Template',
+    data: { screen: 'app-template-editor' },
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/apps/templates/editor/app-template-editor'),
   },
   {

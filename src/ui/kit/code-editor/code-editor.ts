@@ -29,6 +29,12 @@ export interface TextPlace {
   readonly col: number;
 }
 
+export interface SlashCommand {
+  readonly label: string;
+  readonly description: string;
+  readonly run: (editor: CodeEditorComponent) => void;
+}
+
 /** Loads what the editor is made of. Calling it early makes the first file open faster. */
 export const loadEditor = () => import('./mirror/code-view');
 
@@ -53,6 +59,8 @@ export class CodeEditorComponent implements OnDestroy {
   /** With it, scripts are completed, checked and explained. */
   readonly language = input<ScriptLanguage>();
   readonly readOnly = input(false, { transform: booleanAttribute });
+  /** What can be chosen from a list that "/" opens at the beginning of a word. */
+  readonly slashCommands = input<readonly SlashCommand[]>([]);
   /** From 1: the line to show. */
   readonly focusLine = input<number | null>(null);
   readonly gitChanges = input<GitLineChanges | null>(null);
@@ -110,9 +118,10 @@ export class CodeEditorComponent implements OnDestroy {
   private async build(path: string, readOnly: boolean): Promise<void> {
     const isLatest = this.builds.begin();
     const editor = await loadEditor();
-    const [syntax, { findPanel }] = await Promise.all([
+    const [syntax, { findPanel }, { slashMenu }] = await Promise.all([
       editor.languageOf(path),
       import('./mirror/find-panel'),
+      import('./mirror/slash-menu'),
     ]);
     if (!isLatest()) return;
     this.tearDown();
@@ -131,7 +140,10 @@ export class CodeEditorComponent implements OnDestroy {
         readOnly,
         language: this.shownLanguage,
         left: this.memory?.recall(path),
-        extensions: findPanel(this.environment),
+        extensions: [
+          findPanel(this.environment),
+          slashMenu(this.slashCommands(), (command) => command.run(this)),
+        ],
       },
       this.events(),
     );
@@ -200,6 +212,11 @@ export class CodeEditorComponent implements OnDestroy {
   /** Puts the texts around what is selected. */
   wrapSelection(before: string, after = before): void {
     this.operate((text, state) => text.wrapSelection(state, before, after));
+  }
+
+  /** Puts a text in place of what is selected. */
+  insertText(inserted: string): void {
+    this.operate((text, state) => text.insertText(state, inserted));
   }
 
   /** Takes the prefix from the selected lines when all have it, or else gives it to each of them. */

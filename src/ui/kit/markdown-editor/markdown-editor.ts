@@ -17,7 +17,7 @@ import { IconComponent } from '../icon/icon';
 import { IconButtonComponent } from '../icon/icon-button';
 import type { IconName } from '../icon/icons';
 import { renderMarkdown } from '../markdown/render-markdown';
-import { CodeEditorComponent } from '../code-editor/code-editor';
+import { CodeEditorComponent, type SlashCommand } from '../code-editor/code-editor';
 import { DocumentOutlineComponent } from './document-outline';
 import { type OutlineEntry, extractHeadings } from './outline';
 import { type StandardSection, toolbarGroups } from './tools';
@@ -48,6 +48,7 @@ export class MarkdownEditorComponent {
   readonly hideModes = input(false, { transform: booleanAttribute });
   readonly hideToolbar = input(false, { transform: booleanAttribute });
   readonly readOnly = input(false, { transform: booleanAttribute });
+  readonly slashCommands = input<readonly SlashCommand[]>([]);
   /** A sentence that says why nothing can be written. */
   readonly readOnlyReason = input("This text can't be edited here");
 
@@ -90,7 +91,12 @@ export class MarkdownEditorComponent {
 
   /** The heading that the outline has led to is selected, and stays. */
   protected insertTemplate({ template }: StandardSection): void {
-    if (!this.readOnly()) this.withEditor((editor) => editor.insertBlock(template, 'after'));
+    this.operate((editor) => editor.insertBlock(template, 'after'));
+  }
+
+  /** Has the text changed at the cursor, as a tool does. Does nothing to one that can only be read. */
+  operate(act: (editor: CodeEditorComponent) => void): void {
+    if (!this.readOnly()) this.withEditor(act);
   }
 
   protected runTool(run: (editor: CodeEditorComponent) => void): void {

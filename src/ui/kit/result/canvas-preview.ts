@@ -14,16 +14,21 @@ export class CanvasPreviewService {
 
   readonly isAvailable = !this.#ipc.isBrowserMode;
 
-  /** Publishes a page, again under its id. Undefined when that is not possible. */
+  /**
+   * Publishes a page, again under its id. Undefined when that is not possible. The address leads to
+   * the element with the id `startAt`.
+   */
   async publish(
     html: string,
     id?: string,
+    startAt = '',
   ): Promise<{ id: string; url: SafeResourceUrl } | undefined> {
     if (!this.isAvailable || !html) return undefined;
     try {
       const published = await this.#ipc.invoke(IPC.canvas.createPreview, { html, id });
       if (!published?.url) return undefined;
-      const url = this.#sanitizer.bypassSecurityTrustResourceUrl(pageAddress(published.url));
+      const address = pageAddress(published.url) + (startAt && `#${startAt}`);
+      const url = this.#sanitizer.bypassSecurityTrustResourceUrl(address);
       return { id: published.id, url };
     } catch {
       // The frame then shows the page without an address.

@@ -14,8 +14,11 @@ export interface IsolatedPreview {
   readonly url: Signal<SafeResourceUrl | undefined>;
 }
 
-/** Keeps a page published while its host lives. Call it while the host is constructed. */
-export function createIsolatedPreview(source: () => string): IsolatedPreview {
+/**
+ * Keeps a page published while its host lives. Call it while the host is constructed. A changed page
+ * begins at its top, or else where the element with the id `startAt` stands.
+ */
+export function createIsolatedPreview(source: () => string, startAt = ''): IsolatedPreview {
   const canvas = inject(CanvasPreviewService);
   const sanitizer = inject(DomSanitizer);
   const hasFailed = signal(false);
@@ -32,7 +35,7 @@ export function createIsolatedPreview(source: () => string): IsolatedPreview {
     if (!usesIsolatedOrigin() || !html) return;
     const timer = setTimeout(
       async () => {
-        const result = await canvas.publish(html, id);
+        const result = await canvas.publish(html, id, startAt);
         id = result?.id;
         if (result) published.set(result);
         else hasFailed.set(true);

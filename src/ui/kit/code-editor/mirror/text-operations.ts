@@ -20,6 +20,10 @@ export function wrapSelection(state: EditorState, before: string, after = before
   };
 }
 
+/** Puts a text in place of what is selected. */
+export const insertText = (state: EditorState, text: string): TransactionSpec =>
+  state.replaceSelection(text);
+
 /** Takes the prefix from the selected lines when all have it, or else gives it to each of them. */
 export function toggleLinePrefix(state: EditorState, prefix: string): TransactionSpec {
   const { from, to } = state.selection.main;
