@@ -140,7 +140,7 @@ export const looks = {
   table: {
     answers: list(300),
     act: async (page) => {
-      await page.getByRole('button', { name: 'Table' }).click();
+      await page.getByRole('button', { name: 'Table', exact: true }).click();
       await page.getByLabel('Select CSV to PDF').first().click();
     },
   },

@@ -36,4 +36,9 @@ export class ProjectCardComponent {
     const status = this.state()?.status;
     return status && PROJECT_STATUSES[status];
   });
+  /** What is done needs nobody's eye. */
+  protected readonly tone = computed(() => {
+    const tone = this.look()?.tone;
+    return tone && tone !== 'success' ? `qx-tone-${tone}` : '';
+  });
 }
