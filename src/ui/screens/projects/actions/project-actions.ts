@@ -71,7 +71,8 @@ export class ProjectActionsService {
       'Project planned',
       'Review the specs, then start the build from the Vibe panel.',
     );
-    await this.openIde(project);
+    const [first] = await this.store.specs(project.id).catch(() => []);
+    await this.openIde(project, first ? { file: first.fileName } : {});
   }
 
   /** Starts, pauses, resumes or checks, whichever the project needs. */

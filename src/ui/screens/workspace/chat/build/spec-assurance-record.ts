@@ -15,21 +15,35 @@ const STATUSES: Readonly<Record<string, string>> = {
   failed: 'Assurance failed',
 };
 
-/** Why a spec counts as complete, or does not. */
+/**
+ * Why a spec counts as complete, or does not. Its parts stand in the grid of the list: a button beside
+ * a spec that is verified, a line of its own below any other, and the record below that.
+ */
 @Component({
   selector: 'qx-spec-assurance-record',
   imports: [IconButtonComponent, IconComponent],
   template: `
-    <button
-      type="button"
-      class="toggle"
-      [class]="tone()"
-      [attr.aria-expanded]="open()"
-      (click)="open.set(!open())"
-    >
-      <qx-icon [name]="icon()" [size]="12" />
-      {{ isVerified() ? 'Why is this complete?' : status() }}
-    </button>
+    @if (isVerified()) {
+      <button
+        qxIconButton="shield"
+        label="Why is this complete?"
+        small
+        [size]="12"
+        [attr.aria-expanded]="open()"
+        (click)="open.set(!open())"
+      ></button>
+    } @else {
+      <button
+        type="button"
+        class="toggle"
+        [class]="tone()"
+        [attr.aria-expanded]="open()"
+        (click)="open.set(!open())"
+      >
+        <qx-icon [name]="icon()" [size]="12" />
+        {{ status() }}
+      </button>
+    }
     @if (open()) {
       <div class="record">
         <header>
