@@ -125,16 +125,26 @@ export const dashboardRepo = {
   },
 };
 
+/** The dashboards as they were read last: most have not changed since, and each is long. */
+let lastRead: ReadonlyMap<string, Entry> = new Map();
+
 /** Every stored dashboard, in the order of the table. */
 function readEntries(): Entry[] {
-  return getDb()
-    .list(dashboards, { order: ['rowid asc'] })
-    .map((row) => {
-      const { id, name, description, category } = row;
-      const stored = safeParse<object>(row.definitionJson, {});
-      const definition = normalizeDashboard({ ...stored, id, name, description, category });
-      return { row, definition, targets: drillThroughTargetIds(definition) };
-    });
+  const entries = getDb().list(dashboards, { order: ['rowid asc'] }).map(toEntry);
+  lastRead = new Map(entries.map((entry) => [entry.row.id, entry]));
+  return entries;
+}
+
+function toEntry(row: DashboardRow): Entry {
+  const { id, name, description, category, definitionJson } = row;
+  const known = lastRead.get(id);
+  const columns = { id, name, description, category };
+  if (known?.row.definitionJson === definitionJson) {
+    return { ...known, row, definition: { ...known.definition, ...columns } };
+  }
+  const stored = safeParse<object>(definitionJson, {});
+  const definition = normalizeDashboard({ ...stored, ...columns });
+  return { row, definition, targets: drillThroughTargetIds(definition) };
 }
 
 const parentsOf = (id: string, entries: readonly Entry[]) =>
