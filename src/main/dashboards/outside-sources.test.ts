@@ -4,14 +4,17 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { fileURLToPath } from 'node:url';
 
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 
 import type { WidgetDataSource } from '#shared/dashboards/definition';
 
 import { provideConnectorSources } from '../integrations/tools/connector-tool-service';
 import { apiConnectors } from '../integrations/runtime/api-connectors';
 import { apiIntegrationService } from '../integrations/api-integration-service';
+import { mcpConnectors } from '../mcp/mcp-connectors';
+import { mcpManager } from '../mcp/mcp-manager';
 import { dashboardService } from './dashboard-service';
 import { rowsOf, useDashboards } from './dashboards.fixture';
 
@@ -32,6 +35,7 @@ beforeAll(async () => {
   base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 });
 beforeEach(() => void (requests = []));
+afterEach(() => mcpManager.disconnectAll());
 afterAll(() => void server.close());
 
 const json = (requestUrl: string, rest: Partial<WidgetDataSource> = {}) => ({
@@ -166,4 +170,28 @@ test('an imported API gets the filters that it takes, and is found by its name',
     code: 'DASHBOARD_CONNECTOR_MISSING',
     message: expect.stringContaining('Install ‘Mail’ from the Connector Gallery'),
   });
+});
+
+test('a tool of an MCP server gives the records in its answer', async () => {
+  provideConnectorSources([mcpConnectors]);
+  const program = fileURLToPath(
+    import.meta.resolve('@modelcontextprotocol/server-everything/dist/index.js'),
+  );
+  const { id } = mcpManager.upsert({
+    name: 'Everything',
+    enabled: true,
+    command: `"${process.execPath}" "${program}"`,
+    arguments: ['stdio'],
+    environmentVariables: { GREETING: 'good morning' },
+  });
+  await mcpManager.reconnect(id);
+  const source = { sourceType: 'mcp', connectorId: 'EVERYTHING' };
+  expect(await rowsOf({ ...source, operation: 'get-env' })).toMatchObject([
+    { GREETING: 'good morning' },
+  ]);
+  const weather = { ...source, operation: 'get-structured-content' };
+  expect(await rowsOf(weather, { location: 'Chicago', colour: 'red' })).toMatchObject([
+    { temperature: expect.anything() },
+  ]);
+  await expect(rowsOf({ ...source, operation: 'echo' })).rejects.toThrow(/"echo"|message/);
 });

@@ -28,7 +28,8 @@ function typeOf(value: unknown): FieldType {
   if (value instanceof Date) return 'date';
   if (Array.isArray(value)) return 'array';
   if (typeof value === 'object' && value !== null) return 'object';
-  const isDate =
-    typeof value === 'string' && /[-/:]/.test(value) && !Number.isNaN(Date.parse(value));
-  return isDate ? 'date' : 'string';
+  if (typeof value !== 'string') return 'string';
+  // Databases give exact decimals, such as sums of money, as texts.
+  if (/^-?\d+\.\d+$/.test(value)) return 'number';
+  return /[-/:]/.test(value) && !Number.isNaN(Date.parse(value)) ? 'date' : 'string';
 }

@@ -130,7 +130,9 @@ let lastRead: ReadonlyMap<string, Entry> = new Map();
 
 /** Every stored dashboard, in the order of the table. */
 function readEntries(): Entry[] {
-  const entries = getDb().list(dashboards, { order: ['rowid asc'] }).map(toEntry);
+  const entries = getDb()
+    .list(dashboards, { order: ['rowid asc'] })
+    .map(toEntry);
   lastRead = new Map(entries.map((entry) => [entry.row.id, entry]));
   return entries;
 }
