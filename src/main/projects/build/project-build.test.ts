@@ -137,11 +137,12 @@ test('a spec that fails is tried again after the others, then the user decides',
 test('a paused build goes on where it was, and asks about files that changed', SLOW, async () => {
   const many = Array.from({ length: 12 }, (_, index) => write(`src/${index}.js`, `${index};\n`));
   putSpec('one', [...many, write('src/one.js', '1;\n')]);
+  putSpec('two', [write('src/two.js', '1;\n')]);
   const build = run();
   await isThere('src/3.js');
   projectBuild.cancel(projectId);
   await build;
-  expect(specs()).toEqual(['one paused']);
+  expect(specs()).toEqual(['one paused', 'two queued']);
   expect(project()).toMatchObject({ status: 'paused', statusReason: 'user' });
 
   put('src/0.js', 'mine;\n');
@@ -150,8 +151,10 @@ test('a paused build goes on where it was, and asks about files that changed', S
   expect(readFileSync(join(root, 'src/0.js'), 'utf8')).toBe('mine;\n');
   put('src/0.js', '0;\n');
   const { mtimeMs } = statSync(join(root, 'src/1.js'));
+  // Another spec may change meanwhile.
+  putSpec('two', [write('src/two.js', '2;\n')]);
   await resume();
-  expect(specs()).toEqual(['one done']);
+  expect(specs()).toEqual(['one done', 'two done']);
   expect(statSync(join(root, 'src/1.js')).mtimeMs).toBe(mtimeMs);
 });
 

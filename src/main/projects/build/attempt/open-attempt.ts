@@ -144,7 +144,7 @@ async function openCheckpoint(
   contract: SpecCompletionContract,
   { traceId }: SpecStream,
 ): Promise<CheckpointResumeAssessment> {
-  const { agents, graph, options } = build;
+  const { agents, options } = build;
   const { providerName, id, model } = agents.providers[0];
   const { rules, skills } = contract.guidance;
   const ruleHashes = rules.map((rule) => rule.hash);
@@ -155,16 +155,8 @@ async function openCheckpoint(
     provider: providerName || id,
     model,
     protocol: agents.protocol,
-    guidanceFingerprint: hash(
-      'sha256',
-      JSON.stringify({
-        contractId: contract.contractId,
-        specContentHash: contract.specContentHash,
-        rules: ruleHashes,
-        skills: skills.map(({ fileName, contentHash }) => [fileName, contentHash]),
-        graphFingerprint: graph.fingerprint,
-      }),
-    ),
+    // Other specs may change while this one is paused: that is what people pause for.
+    guidanceFingerprint: contract.contractId,
     verificationState: 'implementing',
     resolution: options.checkpointResolution,
     provenance: {
