@@ -3,18 +3,20 @@ import type { FieldType, SchemaField } from '#shared/dashboards/query-calls';
 import type { DataRecord } from '#shared/dashboards/record-value';
 
 const RECORDS_LOOKED_AT = 5;
+const LONGEST_SAMPLE = 500;
 
-/** The fields of the first records, as the first record that has each of them shows it. */
+/** The fields of the first records, each as the first record shows it that has a value there. */
 export function describeFields(records: readonly DataRecord[]): SchemaField[] {
   const fields = new Map<string, SchemaField>();
   for (const record of records.slice(0, RECORDS_LOOKED_AT)) {
     for (const [key, value] of Object.entries(record)) {
-      if (fields.has(key)) continue;
+      const known = fields.get(key);
+      if (known && (value === null || known.sampleValue !== null)) continue;
       fields.set(key, {
         key,
         label: humanizeFieldName(key),
         dataType: typeOf(value),
-        sampleValue: value,
+        sampleValue: typeof value === 'string' ? value.slice(0, LONGEST_SAMPLE) : value,
       });
     }
   }

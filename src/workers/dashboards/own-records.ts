@@ -6,8 +6,6 @@ import { executeQueryPipeline, showsRecords } from '#shared/dashboards/query-pip
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { type DataRecord, resolveRecordFieldKey, toRecord } from '#shared/dashboards/record-value';
 
-import { fittingTexts } from './fitting-texts';
-
 // Widgets count, filter and sort over all rows of Orvane's tables. Some of their columns are large, so
 // only those that widgets name are read, and kept until somebody writes to the database.
 
@@ -73,7 +71,7 @@ export function queryOwnRecords(
     return {
       ...page,
       ...(shown.type === 'records' && {
-        rows: fittingTexts(shown.rows),
+        rows: shown.rows,
         columns: rows.length > 0 ? shown.columns : table.columns.map(({ key }) => key),
       }),
       ...(isCut && { sourceRowLimit: limit }),
@@ -83,12 +81,10 @@ export function queryOwnRecords(
 
 export const firstOwnRecords = (table: OwnTable): DataRecord[] =>
   reading(table, (database) =>
-    fittingTexts(
-      database
-        .prepare(`SELECT * FROM ${table.table} ORDER BY rowid LIMIT ${SAMPLE}`)
-        .all()
-        .map((row) => toOwnRecord(table.columns, row)),
-    ),
+    database
+      .prepare(`SELECT * FROM ${table.table} ORDER BY rowid LIMIT ${SAMPLE}`)
+      .all()
+      .map((row) => toOwnRecord(table.columns, row)),
   );
 
 /** Lets `work` read the database as it is at one moment. */

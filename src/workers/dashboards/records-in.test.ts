@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 
 import type { RecordShaping } from '#shared/dashboards/query-calls';
 
+import { describeFields } from './describe-fields';
 import { flattenRecord, recordsIn } from './records-in';
 
 const RANGE = { majorDimension: 'ROWS', range: 'Tasks!A2:B9' };
@@ -68,4 +69,14 @@ test('nested values also stand beside their parents, and replace no field', () =
     'tags.1',
   ]);
   expect(flat['tags.0']).toBe('own');
+});
+
+test('a field is what its first value is', () => {
+  const records = [{ sum: null, day: '2030-01-02' }, { sum: '1.50', note: null }, { sum: 'x' }];
+  const types = describeFields(records).map(({ key, dataType }) => [key, dataType]);
+  expect(types).toEqual([
+    ['sum', 'number'],
+    ['day', 'date'],
+    ['note', 'string'],
+  ]);
 });

@@ -52,9 +52,16 @@ export const dashboardQueryEngine = {
       isProbe: true,
     });
     const fields = await compute('describe', { data }, signal);
-    if (fields.length > 0) return { fields };
-    if (sourceType === 'internal') return { fields: internalTableFields(connectorId) };
-    return { fields: columns.map(fieldWithoutValue) };
+    if (sourceType !== 'internal') {
+      return { fields: fields.length > 0 ? fields : columns.map(fieldWithoutValue) };
+    }
+    // Orvane knows its own fields, also those that the first records leave empty.
+    const samples = new Map(fields.map(({ key, sampleValue }) => [key, sampleValue]));
+    return {
+      fields: internalTableFields(connectorId).map((field) =>
+        samples.has(field.key) ? { ...field, sampleValue: samples.get(field.key) } : field,
+      ),
+    };
   },
 
   internalTableFields,
