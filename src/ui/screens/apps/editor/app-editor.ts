@@ -1,3 +1,4 @@
+import { A11yModule } from '@angular/cdk/a11y';
 import { Dialog } from '@angular/cdk/dialog';
 import { Component, computed, effect, inject, input, untracked } from '@angular/core';
 
@@ -32,6 +33,7 @@ const OTHER_OPENS = {
 @Component({
   selector: 'qx-app-editor',
   imports: [
+    A11yModule,
     EditorHeaderComponent,
     FormBuilderComponent,
     GeneralFieldsComponent,

@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 
 import { AiAvailabilityDirective } from '../../../kit/ai/ai-availability';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -30,6 +30,7 @@ import { OpenApp } from './open-app';
     ValidationAreaComponent,
   ],
   host: {
+    '[class.is-peeking]': 'isPeeking()',
     '[class.is-maximized]': 'builder.builderMaximized()',
     '[attr.role]': "builder.builderMaximized() ? 'dialog' : null",
     '[attr.aria-modal]': 'builder.builderMaximized() || null',
@@ -43,6 +44,9 @@ export class FormBuilderComponent {
   protected readonly builder = inject(FormBuilder);
   protected readonly saving = inject(AppSaving);
   protected readonly ai = inject(AppAi);
+
+  /** In a narrow window, where the form has no place beside its settings. */
+  protected readonly isPeeking = signal(false);
 
   protected readonly appName = computed(
     () => this.open.draft()?.name || (this.open.selectedId() ? 'Edit App' : 'Untitled app'),
