@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 
+import { normalizeCatalogConfig } from '../../src/shared/forms/catalog/catalog-config';
 import { sampleStep, sampleWorkflow } from '../../src/shared/workflow/samples';
 import { startModelServer } from '../peers/model-server/model-server';
 import { answerAsTrialModel } from '../peers/model-server/trial-model';
@@ -75,7 +76,9 @@ it('keeps all of a form to which AI adds a field', async () => {
       key: 'design',
       label: 'Design',
       type: 'catalog',
-      catalog: { source: { type: 'inline', items: [{ id: 'x', title: 'Plain' }] } },
+      catalog: normalizeCatalogConfig({
+        source: { type: 'inline', items: [{ id: 'x', title: 'Plain' }] },
+      }),
     },
   ];
   const rules = [
@@ -98,6 +101,7 @@ it('keeps all of a form to which AI adds a field', async () => {
   await goTo(page, `/apps/${id}/edit`);
   await page.getByRole('tab', { name: 'Form Builder' }).click();
   await page.getByRole('button', { name: 'Edit with AI' }).click();
+  await page.getByText('Add a review page before submission').waitFor();
   await page.keyboard.type('Phone number');
   await page.keyboard.press('ControlOrMeta+Enter');
   const added = page.getByRole('button', { name: 'Expand Phone number' });
@@ -109,6 +113,6 @@ it('keeps all of a form to which AI adds a field', async () => {
   await page.getByText('has been updated').waitFor();
 
   const [stored] = Object(await invoke(page, 'apps:forms:list', {}));
-  expect(stored.fields).toMatchObject([...fields, { label: 'Phone number' }]);
+  expect(stored.fields).toMatchObject([...form.fields, { label: 'Phone number' }]);
   expect(stored.layout.rules).toEqual(rules);
 });
