@@ -7,7 +7,11 @@ import { projectSpecService } from '../../projects/project-spec-service';
 import { routesFor } from '../handle';
 
 export const projectIntakeRoutes = routesFor(channels, {
-  intakeCompile: ({ projectId }) => projectIntakeCompilerService.compile(projectId),
+  intakeCompile: async ({ projectId }) => {
+    // What was found before may have been settled in another editor.
+    await projectSpecService.syncFromDisk(projectId);
+    return projectIntakeCompilerService.compile(projectId);
+  },
   intakePrepare: ({ projectId, ...agent }) => projectService.prepareForBuild(projectId, agent),
   intakeAutoFix: async ({ projectId, findingId, findingFingerprint }) => {
     const contract = await projectSpecService.autoFixIntakeFinding(

@@ -289,7 +289,7 @@ describe('project dialogs', () => {
 
     it('waives a finding with a reason, and keeps the reason when that fails', async () => {
       bridge.answer('project:intakeCompile', () =>
-        contract(finding('1', { category: 'dependency_cycle' })),
+        contract(finding('1', { category: 'ambiguous_requirement' })),
       );
       bridge.answer('project:intakeWaive', () => {
         throw new Error('This finding changed.');

@@ -31,6 +31,8 @@ export class ReadinessFindingComponent {
     () => !this.finding().waiver && this.finding().severity !== 'info',
   );
   protected readonly canAutoFix = computed(() => this.model.canAutoFix(this.finding()));
+  /** No reason lets a build begin whose specs wait for each other. */
+  protected readonly canWaive = computed(() => this.finding().category !== 'dependency_cycle');
   protected readonly reason = computed(() => this.model.waiverDraft(this.finding().id));
   protected readonly reasonLength = computed(() => this.reason().trim().length);
   protected readonly waiverRecord = computed(() => {
