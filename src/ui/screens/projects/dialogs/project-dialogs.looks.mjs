@@ -202,7 +202,11 @@ const answers = ({ facts, states, more } = {}) => ({
   ...more,
 });
 
-const build = (page) => page.getByRole('button', { name: / — Bookstore API$/ }).click();
+const build = async (page) => {
+  await page.getByRole('button', { name: / — Bookstore API$/ }).click();
+  await page.locator('.qx-dialog').waitFor();
+  await page.waitForTimeout(300);
+};
 const choose = (entry) => async (page) => {
   await page.getByText('Bookstore API').first().click({ button: 'right' });
   await page.getByRole('menuitem', { name: entry }).click();
@@ -238,6 +242,14 @@ export const looks = {
       await page.getByRole('button', { name: 'Verification and build memory' }).click();
       await page.waitForTimeout(300);
       await scroll(page, 'Files: src/catalogue');
+    },
+  },
+  memory: {
+    answers: answers(),
+    act: async (page) => {
+      await choose('Edit details')(page);
+      await page.getByRole('button', { name: 'Verification and build memory' }).click();
+      await page.getByRole('button', { name: 'Edit memory' }).click();
     },
   },
   run: { answers: answers(), act: build },

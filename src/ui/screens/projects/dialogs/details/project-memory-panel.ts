@@ -1,4 +1,13 @@
-import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  afterRenderEffect,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+} from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
@@ -46,6 +55,17 @@ export class ProjectMemoryPanelComponent {
   protected readonly guidelines = GUIDELINE_SECTIONS;
   /** What the user began to edit. */
   private readMemory = '';
+
+  constructor() {
+    const { nativeElement: panel } = inject<ElementRef<HTMLElement>>(ElementRef);
+    let wasEditing = false;
+    // The button that was pressed is gone.
+    afterRenderEffect(() => {
+      if (this.isEditing() === wasEditing) return;
+      wasEditing = !wasEditing;
+      panel.querySelector<HTMLElement>(wasEditing ? 'textarea' : 'button')?.focus();
+    });
+  }
 
   protected startEditing(): void {
     this.readMemory = this.currentMemory();

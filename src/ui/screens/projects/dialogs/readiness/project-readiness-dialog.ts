@@ -44,6 +44,10 @@ import { ProjectReadinessPanelComponent } from './project-readiness-panel';
       width: min(52rem, calc(100vw - 2rem));
       height: 46rem;
     }
+
+    .qx-dialog-body {
+      scrollbar-gutter: stable;
+    }
   `,
 })
 export class ProjectReadinessDialogComponent {
