@@ -152,7 +152,11 @@ export class TaskWorkspaceComponent implements OnInit {
       );
     }
     await tree;
-    if (this.wantedFile) this.openFile(this.wantedFile);
+    if (this.wantedFile) {
+      // The editor gets to know of which task it is, and takes up the files that were open in it.
+      this.application.tick();
+      this.openFile(this.wantedFile);
+    }
     this.fileIndex.prepare(taskId);
     // A run that has just begun may not have written its files yet.
     if (this.ide.tree().length === 0 && this.task.isRunning()) this.ide.scheduleTreeReload();

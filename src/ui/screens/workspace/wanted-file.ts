@@ -11,6 +11,8 @@ export class WantedFile {
 
 /** For the workspace that the user arrives at. */
 export function injectWantedFile(): string | undefined {
-  const info = inject(Router).currentNavigation()?.extras.info;
+  const router = inject(Router);
+  // The workspace is drawn when its page is, which may be after the navigation.
+  const info = (router.currentNavigation() ?? router.lastSuccessfulNavigation())?.extras.info;
   return info instanceof WantedFile ? info.path : undefined;
 }
