@@ -18,10 +18,11 @@ interface HeaderAction extends ActionMenuItem {
   readonly run: () => unknown;
 }
 
-const MODES: readonly { readonly id: DesignMode; readonly label: string }[] = [
-  { id: 'visual', label: 'Visual Designer' },
-  { id: 'ai', label: 'AI Generate' },
-  { id: 'advanced', label: 'Advanced Editor' },
+/** A narrow window shows the first word alone. */
+const MODES: readonly { readonly id: DesignMode; readonly label: readonly [string, string] }[] = [
+  { id: 'visual', label: ['Visual', 'Designer'] },
+  { id: 'ai', label: ['AI', 'Generate'] },
+  { id: 'advanced', label: ['Advanced', 'Editor'] },
 ];
 
 /** What can be done with the template as a whole. */

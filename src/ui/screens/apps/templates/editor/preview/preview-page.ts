@@ -19,7 +19,8 @@ export function previewPageHtml(body: string, theme?: DesignTheme): string {
   const font = theme?.fontFamily ?? 'Inter, Segoe UI, Arial, sans-serif';
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>
 *{box-sizing:border-box}
-html{scrollbar-color:#475569 #0f172a;scrollbar-width:thin}
+::-webkit-scrollbar{width:11px;height:11px}
+::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:9px;background:#64748b content-box}
 body{margin:12px;background:#0f172a;color:#e2e8f0;font:13px/1.6 ${font}}
 .paper{min-height:calc(100vh - 24px);padding:24px 28px;border:1px solid #cbd5e1;border-radius:6px;background:#fff;box-shadow:0 10px 30px #0006;color:#1e293b;overflow-wrap:anywhere}
 .paper>:first-child{margin-top:0}
