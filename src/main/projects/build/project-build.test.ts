@@ -1,40 +1,27 @@
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-import { afterEach, beforeAll, beforeEach, afterAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { IPC_EVENTS } from '#shared/channels';
 
-import {
-  type ModelServer,
-  startModelServer,
-} from '../../../../tests/peers/model-server/model-server';
-import { answerAsTrialModel } from '../../../../tests/peers/model-server/trial-model';
 import { agentRequestService } from '../../agents/requests/agent-request-service';
 import { eventBus } from '../../core/event-bus';
-import { useTemporaryDatabase } from '../../database/database.fixture';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
-import { providerRepo } from '../../database/repos/provider-repo';
-import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { syncFromDisk } from '../specs/spec-sync';
+import { setAgentAddress, useTrialAgent } from '../trial-agent.fixture';
 import { projectBuild } from './project-build';
 
 // Whole builds: a model that does what the lines "do" of a spec say, real folders and workers.
 
 vi.mock('../../providers/classification/classification-queue');
 
-const data = useTemporaryDatabase();
-useWorkerPrograms(data, { ai: './ai/entry.ts', scan: './scan/entry.ts' });
-
-let server: ModelServer;
-beforeAll(async () => void (server = await startModelServer({ answer: answerAsTrialModel })));
-afterAll(() => server.stop());
+const data = useTrialAgent();
 
 let root: string;
 let projectId: string;
 beforeEach(() => {
-  useAgentAt(server.baseUrls.OPENAI_COMPATIBLE);
   root = join(data, `project-${Math.random()}`);
   mkdirSync(root);
   ({ id: projectId } = projectRepo.create({ name: 'Shop', workspaceRoot: root }));
@@ -42,12 +29,6 @@ beforeEach(() => {
 
 let stopAnswering = () => {};
 afterEach(() => stopAnswering());
-
-function useAgentAt(baseUrl: string): void {
-  const [apiProtocol, model] = ['OPENAI_COMPATIBLE', 'llama3.1:8b'] as const;
-  const facts = { apiProtocol, baseUrl, model, models: [model] };
-  providerRepo.upsert({ id: 'PV1', providerName: 'OPENAI', ...facts });
-}
 
 function put(path: string, text: string): void {
   mkdirSync(dirname(join(root, path)), { recursive: true });
@@ -168,7 +149,7 @@ test('a pause that comes before the build begins holds', SLOW, async () => {
 });
 
 test('while no model can be reached, the build waits and no spec fails', SLOW, async () => {
-  useAgentAt('http://127.0.0.1:9/v1');
+  setAgentAddress('http://127.0.0.1:9/v1');
   putSpec('one', [write('src/one.js', '1;\n')]);
   putSpec('two', [write('src/two.js', '2;\n')]);
   await run();

@@ -2,22 +2,16 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { capsuleChecksum } from '#shared/projects/capsule-checksum';
 
-import {
-  type ModelServer,
-  startModelServer,
-} from '../../../../tests/peers/model-server/model-server';
-import { answerAsTrialModel } from '../../../../tests/peers/model-server/trial-model';
-import { useTemporaryDatabase } from '../../database/database.fixture';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { providerRepo } from '../../database/repos/provider-repo';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
-import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { specTemplate } from '../specs/spec-templates';
+import { useTrialAgent } from '../trial-agent.fixture';
 import { buildProjectCapsule } from './build-capsule';
 import { buildEntry, projectRunOptions } from './build-entry';
 import { planGeneration } from './plan-generation';
@@ -27,20 +21,11 @@ import { planGeneration } from './plan-generation';
 // Measuring models in the background would take answers from the script.
 vi.mock('../../providers/classification/classification-queue');
 
-const data = useTemporaryDatabase();
-useWorkerPrograms(data, { ai: './ai/entry.ts', scan: './scan/entry.ts' });
-
-let server: ModelServer;
-beforeAll(async () => void (server = await startModelServer({ answer: answerAsTrialModel })));
-afterAll(() => server.stop());
+const data = useTrialAgent();
 
 let root: string;
 let id: string;
 beforeEach(() => {
-  const baseUrl = server.baseUrls.OPENAI_COMPATIBLE;
-  const [apiProtocol, model] = ['OPENAI_COMPATIBLE', 'llama3.1:8b'] as const;
-  const facts = { apiProtocol, baseUrl, model, models: [model] };
-  providerRepo.upsert({ id: 'PV1', providerName: 'OPENAI', ...facts });
   root = join(data, `project-${Math.random()}`);
   mkdirSync(join(root, 'specs'), { recursive: true });
   ({ id } = projectRepo.create({ name: 'Shop', workspaceRoot: root }));
