@@ -11,9 +11,8 @@ import {
   captureWorkspaceOutputState,
   workspaceOutputChanges,
 } from '../../../workspaces/output-state';
-import { ProjectAssuranceError, SpecContinuationLimitError } from '../../build-errors';
+import { SpecContinuationLimitError } from '../../build-errors';
 import {
-  lastSpecFailures,
   MAX_SESSIONS_PER_SPEC,
   MAX_TURNS_PER_SPEC,
   RETRY_BUDGET_SCALE,
@@ -29,18 +28,14 @@ import {
 } from '../../quality/spec-repair';
 import { recordWorkspaceChangeEvidence } from '../../specs/file-change-ledger';
 import { sessionEndGuidance, whySessionStopped } from '../../specs/goal/goal-additions';
-import { appendSpecMemory } from '../../specs/project-memory';
 import { updateSpecAssurance } from '../../specs/spec-status';
 import { normalizeRelativePath } from '../../texts/expected-paths';
-import { specContentHash } from '../../texts/spec-files';
 import { type Build, isPausing, traceBuild } from '../build';
-import { endAttempt } from '../endings';
-import { unlessProcessEnds } from '../process-end';
 import type { SpecStream } from '../spec-stream';
 import { hasPassed, judgeWork, type Verdict } from './judge-work';
 import { type OpenAttempt, openAttempt } from './open-attempt';
 import { reconcilePlacement } from './reconcile-placement';
-import { decidedAssurance } from './decided-assurance';
+import { decideAttempt, type SessionEnd } from './decide-attempt';
 
 /** What one round of the agent came to, however it ended. */
 interface AgentRound {
@@ -50,8 +45,7 @@ interface AgentRound {
   readonly before: WorkspaceOutputState;
   readonly turns: number;
   readonly sessions: number;
-  /** Why the last session ended before the agent had finished. */
-  readonly ended: { readonly error: unknown; readonly guidance: string } | null;
+  readonly ended: SessionEnd | null;
 }
 
 /**
@@ -105,6 +99,7 @@ class SpecAttempt {
   }
 
   async run(): Promise<void> {
+    const { attempt, build, stream } = this;
     let previousFailure = '';
     for (let round = 0; ; round++) {
       const work = await this.#code(round);
@@ -119,7 +114,15 @@ class SpecAttempt {
         );
       }
       if (isOver || isStuck || round >= MAX_ASSURANCE_REPAIR_ROUNDS) {
-        return this.#decide(await this.#reconcile(verdict, work, after), work);
+        return decideAttempt(build, attempt, stream, {
+          verdict: await this.#reconcile(verdict, work, after),
+          ended: work.ended,
+          summary: work.summary,
+          text: this.#text,
+          sessions: this.#sessions,
+          changedFiles: this.#changedFiles,
+          startedAt: this.#startedAt,
+        });
       }
       previousFailure = failure;
       this.#beginRepair(verdict, work, round + 1);
@@ -335,74 +338,6 @@ class SpecAttempt {
     const facts = { paths: paths.length };
     this.#trace('verification', 'Specification deliverables reconciled', facts);
     return { ...verdict, assurance };
-  }
-
-  /** Keeps the verdict. Fails unless the spec is built. */
-  async #decide(verdict: Verdict, { ended, summary }: AgentRound): Promise<void> {
-    await unlessProcessEnds();
-    const { build, attempt, stream } = this;
-    const { projectId } = build;
-    const { id: specId, title } = attempt.spec;
-    const assurance = decidedAssurance(verdict, ended?.guidance);
-    const { status, contractId, workspaceFingerprint, checks } = assurance;
-    updateSpecAssurance(specId, { assuranceStatus: status, assuranceResult: assurance });
-    specCheckpointService.verification(specId, status);
-    const failed = checks.filter(({ passed }) => !passed);
-    const idsOf = (isMandatory: boolean) =>
-      failed.filter(({ mandatory }) => mandatory === isMandatory).map(({ id }) => id);
-    const proof = { contractId, workspaceFingerprint };
-    recordAudit({
-      action: 'Project Spec Assurance Decided',
-      newValue: {
-        projectId,
-        specId,
-        status,
-        ...proof,
-        mandatoryFailures: idsOf(true),
-        advisoryFailures: idsOf(false),
-      },
-    });
-    if (verdict.gateError) throw verdict.gateError;
-    if (status === 'failed' && ended) throw ended.error;
-    if (status === 'failed' || status === 'blocked') throw new ProjectAssuranceError(assurance);
-
-    const isVerified = status === 'verified';
-    endAttempt(build, specId, 'built', {
-      message: null,
-      builtHash: specContentHash(this.#text),
-      facts: {
-        sessions: this.#sessions,
-        durableFiles: this.#changedFiles.length,
-        ...proof,
-        assuranceStatus: status,
-        checksPassed: checks.length - failed.length,
-        checksTotal: checks.length,
-      },
-    });
-    specCheckpointService.complete(specId, status);
-    lastSpecFailures.delete(specId);
-    appendSpecMemory(projectId, title, assurance.summary, this.#changedFiles);
-    stream.emit(
-      'done',
-      isVerified ? `Verified ${title}.` : `Implemented ${title} — assurance review requested.`,
-      isVerified ? 'success' : 'warning',
-      `${assurance.summary} ${summary}`.trim(),
-      { progress: 100 },
-    );
-    traceBuild(build, {
-      category: 'spec',
-      name: `${title} ${isVerified ? 'completed' : 'implemented — assurance review requested'}`,
-      status: isVerified ? 'ok' : 'info',
-      parentId: stream.traceId,
-      specId,
-      durationMs: Date.now() - this.#startedAt,
-      attributes: {
-        sessions: this.#sessions,
-        durableFiles: this.#changedFiles.length,
-        assuranceStatus: status,
-        advisoryReviews: idsOf(false),
-      },
-    });
   }
 
   #setStanding(standing: 'implementing' | 'awaiting_verification'): void {
