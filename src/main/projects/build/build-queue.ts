@@ -67,6 +67,13 @@ export async function buildQueue(
   return { hasEnded: false, failure };
 }
 
+/** Specs that waited for their turn say so no more: it does not come in this build. */
+export function forgetTurns(projectId: string): void {
+  for (const { id, status, errorMessage } of projectSpecRepo.listByProject(projectId)) {
+    if (status === 'queued' && errorMessage) markSpec(id, 'queued', null);
+  }
+}
+
 interface Named {
   readonly id: string;
   readonly title: string;

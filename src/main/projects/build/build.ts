@@ -24,8 +24,6 @@ export interface Build extends TracedBuild {
   readonly approvedKinds: Set<string>;
   /** Specs that were tried again without a word from the user. */
   readonly retried: Set<string>;
-  /** What the next attempt is told of the one before, by the id of the spec. */
-  readonly priorFailures: Map<string, string>;
 }
 
 export interface BuildAgents {

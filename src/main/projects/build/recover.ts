@@ -7,6 +7,7 @@ import { projectLargeScheduler } from '../specs/project-large-scheduler';
 import { reconcileFalsePositiveCompletions } from '../specs/reconcile-completions';
 import { reconcileProjectStatus } from '../specs/reconcile-status';
 import { markSpec, setProjectStatus, updateSpecAssurance } from '../specs/spec-status';
+import { forgetTurns } from './build-queue';
 
 const log = createLogger('project-build');
 
@@ -33,6 +34,7 @@ const runningSpecs = (projectId: string) =>
 
 function pauseInterrupted(projectId: string): void {
   projectLargeScheduler.recover(projectId);
+  forgetTurns(projectId);
   const interrupted = runningSpecs(projectId);
   for (const { id } of interrupted) {
     const checkpoint = specCheckpointService.recover(id);

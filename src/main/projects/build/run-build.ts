@@ -21,7 +21,7 @@ import { orderProjectSpecsForExecution } from '../specs/scheduler-plan';
 import { setProjectStatus } from '../specs/spec-status';
 import { traceFailureCategory } from '../texts/build-failure';
 import { type Build, isPausing, traceBuild } from './build';
-import { buildQueue, type QueueResult } from './build-queue';
+import { buildQueue, forgetTurns, type QueueResult } from './build-queue';
 import { endBuild, type TracedBuild } from './endings';
 import { finalChecks } from './final-checks';
 import { launch } from './launch';
@@ -105,7 +105,6 @@ async function begin(
     controller: new AbortController(),
     approvedKinds: new Set(),
     retried: new Set(),
-    priorFailures: new Map(),
   };
   runningBuilds.set(projectId, build.controller);
   launchingBuilds.delete(projectId);
@@ -113,6 +112,7 @@ async function begin(
   try {
     const result = await buildSpecs(build, project);
     await unlessProcessEnds();
+    forgetTurns(projectId);
     if (!result.hasEnded) await finish(build, project, result);
   } catch (error) {
     await unlessProcessEnds();

@@ -201,7 +201,7 @@ async function retryOrAsk(build: Build, attempt: FailedAttempt, error: unknown):
   const isEndedByUser = error instanceof AgentStalledError && error.isEndedByUser;
   if (!build.retried.has(specId) && isAutoRetryable(category) && !isEndedByUser) {
     build.retried.add(specId);
-    build.priorFailures.set(specId, priorFailureText(failure));
+    lastSpecFailures.set(specId, priorFailureText(failure));
     endAttempt(build, specId, 'triedAgain', {
       message: `Retrying automatically after the other specs: ${failure.title}.`,
       facts: { code },
@@ -228,7 +228,7 @@ async function retryOrAsk(build: Build, attempt: FailedAttempt, error: unknown):
   if (decision?.choice === 'retry') {
     const { text } = decision;
     const direction = text && `\n\nDirection from the person you are working for: ${text}`;
-    build.priorFailures.set(specId, priorFailureText(failure) + direction);
+    lastSpecFailures.set(specId, priorFailureText(failure) + direction);
     markSpec(specId, 'queued', `Trying again at your request: ${failure.title}.`);
     projectLargeScheduler.mark(build.projectId, specId, 'queued');
     stream.emit('running', `Trying ${title} again`, 'status', text || failure.title, {

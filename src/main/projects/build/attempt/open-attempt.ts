@@ -74,7 +74,7 @@ export async function openAttempt(
     assuranceResult: null,
   });
   const goesOn = resumed.decision === 'continue' || resumed.decision === 'reconciled';
-  const failure = build.priorFailures.get(spec.id) ?? lastSpecFailures.get(spec.id);
+  const failure = lastSpecFailures.get(spec.id);
   const goal = [
     buildSpecGoal({
       ...sources,
