@@ -1,11 +1,129 @@
-import { Component } from '@angular/core';
+import { Component, ElementRef, Injector, afterNextRender, computed, inject } from '@angular/core';
 
-import { PageStateComponent } from '../../../../../kit/page/page-state';
+import type { FormPage, FormSection } from '#shared/forms/layout';
 
-/** AWAITED: the layout of the form. */
+import { IconComponent } from '../../../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../../../kit/icon/icon-button';
+import { SelectComponent } from '../../../../../kit/select/select';
+import { FormBuilder } from '../../form-builder';
+import { duplicateSection, reorder } from '../../layout-edits';
+import { OpenApp } from '../../open-app';
+import { AreaBlockComponent } from '../area-block';
+import { FormOutlineComponent } from './form-outline';
+import { APPEARANCES, LAYOUT_CHOICES } from './layout-choices';
+import { type PartAction, PartRowComponent } from './part-row';
+import { ResultPanelFieldsComponent } from './result-panel-fields';
+
+const MOST_PAGES = 100;
+const LISTS = { page: 'pages', section: 'sections' } as const;
+type Kind = keyof typeof LISTS;
+
+/** How the form is laid out: its look, its pages and its sections. */
 @Component({
   selector: 'qx-layout-area',
-  imports: [PageStateComponent],
-  template: `<qx-page-state kind="empty" compact title="This cannot be edited here yet" />`,
+  imports: [
+    AreaBlockComponent,
+    FormOutlineComponent,
+    IconButtonComponent,
+    IconComponent,
+    PartRowComponent,
+    ResultPanelFieldsComponent,
+    SelectComponent,
+  ],
+  templateUrl: './layout-area.html',
+  styleUrl: './layout-area.css',
 })
-export class LayoutAreaComponent {}
+export class LayoutAreaComponent {
+  private readonly open = inject(OpenApp);
+  protected readonly builder = inject(FormBuilder);
+  private readonly injector = inject(Injector);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  protected readonly choices = LAYOUT_CHOICES;
+  protected readonly appearances = APPEARANCES;
+  protected readonly mostPages = MOST_PAGES;
+  protected readonly hasResultPanel = computed(() =>
+    ['split', 'workbench'].includes(this.builder.layout().mode),
+  );
+  protected readonly sections = computed(() => {
+    const fields = Map.groupBy(this.builder.fields(), ({ section }) => section);
+    return this.builder
+      .layout()
+      .sections.map((part) => ({ part, count: fields.get(part.id)?.length ?? 0 }));
+  });
+
+  protected choose(key: (typeof LAYOUT_CHOICES)[number]['key'], value: string): void {
+    this.open.editLayout((layout) => void Object.assign(layout, { [key]: value }));
+  }
+
+  protected add(kind: Kind): void {
+    const id = crypto.randomUUID();
+    this.open.editLayout((layout) => {
+      const list = layout[LISTS[kind]];
+      const name = kind === 'page' ? 'Page' : 'Section';
+      list.push({ id, title: `${name} ${list.length + 1}`, description: '' });
+    });
+    this.focus(id, true);
+  }
+
+  protected setPage(id: string, values: Partial<FormPage>): void {
+    this.set('page', id, values);
+  }
+
+  protected setSection(id: string, values: Partial<FormSection>): void {
+    this.set('section', id, values);
+  }
+
+  protected act(kind: Kind, id: string, action: PartAction): void {
+    const list = this.builder.layout()[LISTS[kind]];
+    const index = list.findIndex((part) => part.id === id);
+    const neighbour = list[index + (action === 'up' ? -1 : 1)];
+    switch (action) {
+      case 'up':
+      case 'down':
+        if (neighbour) {
+          this.open.editLayout((layout) => reorder(layout[LISTS[kind]], id, neighbour.id));
+        }
+        return this.focus(id);
+      case 'duplicate':
+        if (kind === 'section') this.open.edit((draft) => duplicateSection(draft, id));
+        else this.duplicatePage(id);
+        return this.focus(this.builder.layout()[LISTS[kind]][index + 1]?.id, true);
+      case 'remove':
+        this.open.removePart(kind, id);
+        return this.focus((neighbour ?? list[index - 1])?.id);
+    }
+  }
+
+  private set(kind: Kind, id: string, values: object): void {
+    this.open.editLayout((layout) => {
+      const part = layout[LISTS[kind]].find((each) => each.id === id);
+      if (part) Object.assign(part, values);
+    });
+  }
+
+  /** The fields stay on the first one: each stands on one page only. */
+  private duplicatePage(id: string): void {
+    this.open.editLayout(({ pages }) => {
+      const index = pages.findIndex((page) => page.id === id);
+      const page = pages[index];
+      if (!page || pages.length >= MOST_PAGES) return;
+      pages.splice(index + 1, 0, {
+        ...page,
+        id: crypto.randomUUID(),
+        title: `${page.title} (Copy)`,
+      });
+    });
+  }
+
+  private focus(id = '', selects = false): void {
+    const focus = () => {
+      const row = this.element.querySelector(`[data-part-id="${CSS.escape(id)}"]`);
+      const title = row?.querySelector<HTMLInputElement>('.title');
+      if (!title) return this.element.querySelector<HTMLElement>('[aside]')?.focus();
+      title.focus();
+      if (selects) title.select();
+    };
+    afterNextRender(focus, { injector: this.injector });
+  }
+}
