@@ -1,0 +1,33 @@
+import { fieldTypeFacts, isChoice } from '#shared/forms/field-types';
+import type { AppFormField } from '#shared/records/app';
+import { plainText } from '#shared/workflow/json-value';
+
+/** How a value of a field is entered where no form runs. */
+export type ValueKind = 'text' | 'number' | 'switch' | 'choice' | 'list';
+
+/** `isPart` asks for what is compared: of several answers, that is one. */
+export function valueKind(field: AppFormField | undefined, isPart: boolean): ValueKind {
+  if (!field) return 'text';
+  const { family, first } = fieldTypeFacts(field.type);
+  if (first === 'off') return 'switch';
+  if (first === 'list' && !isPart) return 'list';
+  const { optionSource, options = [] } = field;
+  const isFixed = !optionSource || optionSource.type === 'static';
+  if (isChoice(field.type) && isFixed && options.length > 0) return 'choice';
+  return family === 'number' ? 'number' : 'text';
+}
+
+/** What the field can hold, of the text that was entered for it. */
+export function valueOf(text: string, kind: ValueKind): unknown {
+  if (kind === 'list') {
+    return text
+      .split(',')
+      .map((part) => part.trim())
+      .filter(Boolean);
+  }
+  if (kind === 'switch') return text === 'true';
+  const number = Number(text);
+  return kind === 'number' && text.trim() !== '' && Number.isFinite(number) ? number : text;
+}
+
+export const textOf = (value: unknown): string => [value].flat().map(plainText).join(', ');
