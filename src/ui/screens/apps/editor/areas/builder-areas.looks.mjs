@@ -7,13 +7,6 @@ const field = (key, label, type, more) => ({
   width: 'full',
   ...more,
 });
-const catalog = (source) => ({
-  ...{ layout: 'grid', columns: 3, pageSize: 6, pageSizeOptions: [6], defaultSort: 'featured' },
-  ...{ searchable: true, showCategories: true, showTags: false, selectLabel: 'Use this' },
-  sortOptions: ['featured', 'title-asc'],
-  preview: { mode: 'html', height: 320 },
-  source,
-});
 const ITEMS = [
   { id: 'plain', title: 'Plain', description: 'Black on white', body: '<h1>{{ customer }}</h1>' },
   { id: 'warm', title: 'Warm', category: 'Seasons', tags: ['red', 'yellow'], badge: 'New' },
@@ -31,7 +24,7 @@ const fields = (source = { type: 'inline', items: ITEMS }) => [
   field('tax', 'Tax', 'number'),
   field('total', 'Total', 'number', { calculationId: 'c', readOnly: true }),
   field('discount', 'Has a discount', 'checkbox'),
-  field('design', 'Design', 'catalog', { catalog: catalog(source) }),
+  field('design', 'Design', 'catalog', { catalog: { source } }),
 ];
 const LAYOUT = {
   mode: 'split',
