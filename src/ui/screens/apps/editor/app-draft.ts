@@ -1,3 +1,4 @@
+import type { NestedFormField } from '#shared/forms/field';
 import { type CurrentFormLayout, migrateFormSchema } from '#shared/forms/migrate';
 import type {
   AppDefinition,
@@ -66,3 +67,29 @@ export function editableForm(
   });
   return { fields, layout: form.layout };
 }
+
+/** The form as it can be stored: what nobody has named is called what the editor calls it. */
+export function storableForm({
+  fields,
+  layout,
+}: Pick<AppDraft, 'fields' | 'layout'>): Pick<AppDraft, 'fields' | 'layout'> {
+  const { submitLabel, ...rest } = layout;
+  return {
+    fields: fields.map(withLabel),
+    layout: {
+      ...rest,
+      ...(submitLabel?.trim() && { submitLabel }),
+      rules: numbered(layout.rules, 'Rule'),
+      calculations: numbered(layout.calculations, 'Calculation'),
+    },
+  };
+}
+
+const withLabel = <Field extends NestedFormField>(field: Field): Field => ({
+  ...field,
+  label: field.label.trim() || 'Untitled field',
+  ...(field.itemFields && { itemFields: field.itemFields.map(withLabel) }),
+});
+
+const numbered = <Part extends { readonly name: string }>(parts: readonly Part[], noun: string) =>
+  parts.map((part, index) => (part.name.trim() ? part : { ...part, name: `${noun} ${index + 1}` }));

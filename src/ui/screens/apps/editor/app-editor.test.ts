@@ -243,8 +243,12 @@ describe('qx-app-editor', () => {
     await click('Form Builder');
     await click('Expand Customer');
     await type('Parameter Key', 'client');
+    await type('Field Label', '');
     await click('Update App');
-    expect(forms[0]?.fields).toMatchObject([{ key: 'client' }, { helpText: 'For {{ client }}' }]);
+    expect(forms[0]?.fields).toMatchObject([
+      { key: 'client', label: 'Untitled field' },
+      { helpText: 'For {{ client }}' },
+    ]);
   });
 
   it('takes what a model made of the form as one edit, of what stands on the screen', async () => {

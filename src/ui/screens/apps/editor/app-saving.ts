@@ -8,7 +8,7 @@ import { AppStore } from '../../../services/app-store';
 import { storeEdits } from '../../../services/editing/store-edits';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
-import { type AppDraft, draftOf } from './app-draft';
+import { type AppDraft, draftOf, storableForm } from './app-draft';
 import { AppOpening, type StoredApp } from './app-opening';
 import { FormBuilder } from './form-builder';
 import { type EditorPlace, OpenApp } from './open-app';
@@ -160,7 +160,8 @@ export class AppSaving {
   /** The form first: an app can only point to one that is there. */
   private async write(draft: AppDraft, id: string | null, visit: number): Promise<StoredApp> {
     const name = draft.name.trim();
-    const { fields, layout, workflowId, enabled, previewMode, previewFormat } = draft;
+    const { workflowId, enabled, previewMode, previewFormat } = draft;
+    const { fields, layout } = storableForm(draft);
     const form = await this.store.upsertForm({
       ...this.ownForm(id),
       name: `${name} Form`,

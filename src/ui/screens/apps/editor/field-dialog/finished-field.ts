@@ -1,9 +1,12 @@
 import { normalizeFieldKey } from '#shared/forms/drafts/field-key';
 import { isChoice, isContainer, isRepeating } from '#shared/forms/field-types';
+import { clampInteger } from '#shared/forms/numbers';
 import type { AppFormField } from '#shared/records/app';
 
 import { completeField, optionValue } from '../fields/field-edits';
 import { KINDS_OF_TYPES } from '../fields/type-kinds';
+
+const MOST_CHARACTERS = 1_000_000;
 
 /** What is wrong with the name of a field, or an empty text. */
 export function nameMistake(
@@ -44,8 +47,11 @@ export function finishedField(given: AppFormField, isTopLevel: boolean): AppForm
     delete field.max;
   }
   if (!KINDS_OF_TYPES.isNumeric(type)) delete field.step;
-  if (!field.minLength) delete field.minLength;
-  if (!field.maxLength) delete field.maxLength;
+  for (const limit of ['minLength', 'maxLength'] as const) {
+    const length = clampInteger(field[limit], 0, MOST_CHARACTERS);
+    if (length > 0) field[limit] = length;
+    else delete field[limit];
+  }
   if (!isContainer(type)) delete field.itemFields;
   if (!isRepeating(type)) {
     delete field.minItems;

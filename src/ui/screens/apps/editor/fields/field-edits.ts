@@ -88,7 +88,7 @@ export const labelsOf = ({
   options = [],
   optionLabels = [],
 }: Pick<AppFormField, 'options' | 'optionLabels'>): string[] =>
-  options.map((value, index) => optionLabels[index] || value);
+  options.map((value, index) => optionLabels[index] ?? value);
 
 /** "Paid hosting" is stored as "paid_hosting". Empty when there is nothing to make it of. */
 export const optionValue = (label: string): string =>

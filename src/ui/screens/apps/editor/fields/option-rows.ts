@@ -47,6 +47,8 @@ export class OptionRowsComponent extends FieldPartDirective {
   /** Once the whole label is there. */
   protected followLabel(index: number, label: string): void {
     const value = this.field().options?.[index] ?? '';
+    // Without a label, people read the value.
+    if (!label.trim()) return this.setLabel(index, value);
     const next = optionValue(label);
     const isOwn = this.made.has(value) || (this.isNew() && /^option_\d+$/.test(value));
     if (!isOwn || !next || this.field().options?.includes(next)) return;
