@@ -80,7 +80,7 @@ export function generatedAppCompatibilityIssues(
     for (const { path, text } of textsIn(inputs, 'inputs')) {
       for (const { expression, inLoop } of templateExpressions(text)) {
         const problem = referenceProblem(firstReference(expression), isKnown, inLoop);
-        if (problem) error(problem, `${name || id} input "${path}" uses {{ ${expression} }}.`);
+        if (problem) error(problem, `"${name || id}" input "${path}" uses {{ ${expression} }}.`);
       }
     }
   }

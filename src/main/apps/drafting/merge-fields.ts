@@ -17,7 +17,7 @@ export interface MergedField {
 
 /** Matches each field that a model wrote with the one that it means: by its id, or else by its key. */
 export function mergeFields(written: unknown, before: readonly Field[] = []): MergedField[] {
-  const fields = (Array.isArray(written) ? written : []).map(recordOf);
+  const fields = Array.isArray(written) ? written.filter(isRecord) : [];
   const left = new Set(before);
   const matches = new Map<JsonRecord, Field>();
   for (const name of ['id', 'key'] as const) {

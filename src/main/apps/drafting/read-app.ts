@@ -24,7 +24,7 @@ const textOf = (...values: readonly unknown[]): string =>
 export function readAppBundle(answer: unknown, prompt: string): GeneratedAppBundle {
   const given = recordOf(answer);
   const { name, description, previewMode, previewFormat } = recordOf(given.app);
-  const drafted = readForm({ form: given.form });
+  const drafted = readForm({ form: { name, ...recordOf(given.form) } });
   const written = recordOf(unwrapWorkflow(given.workflow));
   const steps = renameFormKeys(written.steps, drafted);
   const workflow = normalizeGeneratedWorkflow({ ...written, steps }, prompt);
@@ -48,13 +48,14 @@ export function readAppSettings(answer: unknown, current: AppInEditor) {
   const given = recordOf(answer);
   const { name, description, workflowId, formId, templateId, enabled, previewMode, previewFormat } =
     recordOf(given.name ? given : (given.app ?? given));
+  // Who is held to a shape writes an empty text where there is nothing to say.
   const link = (written: unknown, before: string | null | undefined): string | null =>
-    typeof written === 'string' || written === null ? written : (before ?? null);
+    written === null ? null : textOf(written) || (before ?? null);
   return {
     ...current,
     name: textOf(name, current.name) || (current.name ?? ''),
     description: textOf(description, current.description),
-    workflowId: textOf(workflowId, current.workflowId),
+    workflowId: textOf(workflowId) || (current.workflowId ?? ''),
     formId: link(formId, current.formId),
     templateId: link(templateId, current.templateId),
     enabled: typeof enabled === 'boolean' ? enabled : (current.enabled ?? true),

@@ -147,6 +147,49 @@ const open = async (page) => {
   await page.waitForTimeout(1500);
 };
 
+const agent = {
+  id: 'openai',
+  providerName: 'OPENAI',
+  hasApiKey: true,
+  model: 'gpt-5.1',
+  models: ['gpt-5.1'],
+  modelClassifications: { 'gpt-5.1': ['general'] },
+  active: true,
+};
+
+const written = (message) => ({
+  ...list(3),
+  'provider:list': () => [agent],
+  'mentions:catalog': () => [],
+  'apps:app:clarify': () => ({ questions: [] }),
+  'apps:app:generate': () => ({
+    app: {
+      name: 'Offer from a list of positions',
+      description: 'Writes an offer with a table of all positions, and files it as a PDF.',
+      previewMode: 'result',
+      previewFormat: 'html',
+    },
+    form: { id: 'form', name: 'Offer', description: '', fields: formFields, layout: null },
+    workflow: {
+      id: 'offer',
+      name: 'Write an offer',
+      schemaVersion: '1.0.0',
+      workflowVersion: '1.0.0',
+      steps: [
+        ['Write a friendly introduction', 'AI_TRANSFORM', { prompt: 'Greet {{ customer }}' }],
+        ['Say that it is done', 'NOTIFICATION', { channels: ['desktop'], message }],
+      ].map(([name, type, inputs], index) => ({ id: name, name, type, order: index + 1, inputs })),
+    },
+  }),
+});
+
+const generate = async (page) => {
+  await page.getByRole('button', { name: 'Generate', exact: true }).click();
+  await page.getByRole('button', { name: 'Invoice generator' }).click();
+  await page.getByRole('button', { name: 'Generate app' }).click();
+  await page.getByRole('button', { name: 'Create App' }).waitFor();
+};
+
 export const address = '/apps';
 
 export const looks = {
@@ -160,6 +203,8 @@ export const looks = {
     },
   },
   empty: { answers: list(0) },
+  written: { answers: written('The offer for {{ customer }} is ready.'), act: generate },
+  faulty: { answers: written('{{ results.offer }} for {{ input.params.client }}'), act: generate },
   run: { answers: runs(), act: open },
   result: {
     answers: runs(run('b', 'COMPLETED'), run('a', 'COMPLETED')),

@@ -25,8 +25,11 @@ export class GeneratedAppComponent {
   readonly result = input.required<GeneratedAppBundle>();
 
   protected readonly issues = computed(() => generatedAppCompatibilityIssues(this.result()));
+  protected readonly errors = computed(
+    () => this.issues().filter(({ severity }) => severity === 'error').length,
+  );
   protected readonly state = computed(() => {
-    const errors = this.issues().filter(({ severity }) => severity === 'error').length;
+    const errors = this.errors();
     const count = errors || this.issues().length;
     return `${count} ${errors ? 'issue' : 'warning'}${count > 1 ? 's' : ''}`;
   });
