@@ -1,13 +1,11 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
 import type { Page } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 
 import { normalizeCatalogConfig } from '../../src/shared/forms/catalog/catalog-config';
 import { sampleStep, sampleWorkflow } from '../../src/shared/workflow/samples';
-import { startModelServer } from '../peers/model-server/model-server';
-import { answerAsTrialModel } from '../peers/model-server/trial-model';
-import { invoke, openMainWindow, temporaryFolder } from './application.fixture';
+import { addTrialAgent, invoke, openMainWindow, temporaryFolder } from './application.fixture';
 
 const template = 'Dear {{ input.params.customer }}';
 const makeWorkflow = async (page: Page) => {
@@ -47,16 +45,8 @@ it('builds an app by hand, which outlives a crash before it was saved', async ()
 });
 
 it('keeps all of a form to which AI adds a field', async () => {
-  const server = await startModelServer({ answer: answerAsTrialModel });
-  onTestFinished(() => server.stop());
   const { page } = await openMainWindow(temporaryFolder());
-  await invoke(page, 'provider:update', {
-    providerName: 'OPENAI',
-    baseUrl: server.baseUrls.OPENAI_COMPATIBLE,
-    apiKey: 'key',
-    models: ['trial'],
-    modelClassifications: { trial: ['general', 'coding', 'reasoning'] },
-  });
+  await addTrialAgent(page);
   const workflowId = await makeWorkflow(page);
   const base = { required: false, width: 'full', validation: [] };
   const fields = [

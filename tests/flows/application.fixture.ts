@@ -6,7 +6,10 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { chromium, type Page } from 'playwright-core';
-import { afterEach, expect } from 'vitest';
+import { afterEach, expect, onTestFinished } from 'vitest';
+
+import { startModelServer } from '../peers/model-server/model-server';
+import { answerAsTrialModel } from '../peers/model-server/trial-model';
 
 const PROGRAM = join(import.meta.dirname, '../../dist/app/main.js');
 /** What `npm start` runs. */
@@ -138,4 +141,17 @@ export async function invoke(page: Page, channel: string, payload: unknown): Pro
   );
   expect(reply).toMatchObject({ ok: true });
   return Object(reply).data;
+}
+
+/** Adds an agent with the trial model, which answers at once and always alike. */
+export async function addTrialAgent(page: Page): Promise<void> {
+  const server = await startModelServer({ answer: answerAsTrialModel });
+  onTestFinished(() => server.stop());
+  await invoke(page, 'provider:update', {
+    providerName: 'OPENAI',
+    baseUrl: server.baseUrls.OPENAI_COMPATIBLE,
+    apiKey: 'key',
+    models: ['trial'],
+    modelClassifications: { trial: ['general', 'coding', 'reasoning'] },
+  });
 }

@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 
 import { sampleStep, sampleWorkflow } from '../../src/shared/workflow/samples';
-import { startModelServer } from '../peers/model-server/model-server';
-import { answerAsTrialModel } from '../peers/model-server/trial-model';
-import { invoke, openMainWindow, temporaryFolder } from './application.fixture';
+import { addTrialAgent, invoke, openMainWindow, temporaryFolder } from './application.fixture';
 
 const field = (key: string, type: string, more: object = {}) => ({
   id: key,
@@ -69,27 +67,19 @@ it('runs an app from its form to the result beside it, one run at a time', async
 });
 
 it('makes an app of a sentence, which the user looks at before it is stored', async () => {
-  const server = await startModelServer({ answer: answerAsTrialModel });
-  onTestFinished(() => server.stop());
   const { page } = await openMainWindow(temporaryFolder());
-  await invoke(page, 'provider:update', {
-    providerName: 'OPENAI',
-    baseUrl: server.baseUrls.OPENAI_COMPATIBLE,
-    apiKey: 'key',
-    models: ['trial'],
-    modelClassifications: { trial: ['general'] },
-  });
+  await addTrialAgent(page);
   await page.evaluate("location.hash = '#/apps'");
   await page.getByRole('button', { name: 'Generate', exact: true }).click();
   const dialog = page.getByRole('dialog', { name: 'Generate App with AI' });
   await dialog.getByRole('textbox').fill('An offer from a list of positions, with mistakes');
   await dialog.getByRole('button', { name: 'Generate app' }).click();
   await dialog.getByText('Repeating entries').waitFor();
-  expect(await invoke(page, 'apps:list')).toEqual([]);
+  expect(await invoke(page, 'apps:list', {})).toEqual([]);
 
   await dialog.getByRole('button', { name: 'Create App' }).click();
   await page.getByRole('heading', { name: 'Offer from positions' }).waitFor();
-  const [app] = Object(await invoke(page, 'apps:list'));
+  const [app] = Object(await invoke(page, 'apps:list', {}));
   const lineItems = [{ description: 'Tea', quantity: 2, unitPrice: 3 }];
   const values = { customerName: 'Ada', lineItems };
   const { id } = Object(await invoke(page, 'apps:run', { id: app.id, values }));
