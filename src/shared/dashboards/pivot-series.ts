@@ -24,18 +24,20 @@ export function pivotSeries(
   const yName = yField === xName ? `${yField} (2)` : yField;
   const metric: MetricField = query.metricFields[0] ?? { field: 'id', aggregation: 'count' };
 
-  const byX = Map.groupBy(records, (record) => dimensionKey(record, x));
+  const placed = records.map((record) => ({
+    record,
+    xKey: dimensionKey(record, x),
+    yKey: dimensionKey(record, y),
+  }));
+  const byX = Map.groupBy(placed, ({ xKey }) => xKey);
   const allX = orderDimensionValues([...byX.keys()], x);
   const xValues = isHeatmap ? allX : limitGroups(allX, query.limit, x);
-  const yValues = orderDimensionValues(
-    [...new Set(records.map((record) => dimensionKey(record, y)))],
-    y,
-  );
+  const yValues = orderDimensionValues([...new Set(placed.map(({ yKey }) => yKey))], y);
   const isFull = xValues.length * yValues.length <= LARGEST_FULL_MATRIX;
   const matrix = xValues.map((xValue) => {
-    const byY = Map.groupBy(byX.get(xValue) ?? [], (record) => dimensionKey(record, y));
+    const byY = Map.groupBy(byX.get(xValue) ?? [], ({ yKey }) => yKey);
     const cells = (isFull ? yValues : [...byY.keys()]).map((yValue) => {
-      const members = byY.get(yValue);
+      const members = byY.get(yValue)?.map(({ record }) => record);
       return {
         yValue,
         value: members && (valueNumber(aggregateMetric(members, metric, 'count')) || 0),

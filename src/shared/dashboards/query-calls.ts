@@ -30,6 +30,8 @@ export type SourceData =
       readonly filePath: string;
       readonly table: string;
       readonly columns: readonly OwnColumn[];
+      /** Records that were read later than this are as new as the widget needs them. */
+      readonly askedAt: number;
     }
   | { readonly kind: 'records'; readonly records: readonly DataRecord[] }
   | { readonly kind: 'answer'; readonly answer: unknown; readonly shaping: RecordShaping }
@@ -41,16 +43,17 @@ export type SourceData =
       readonly shaping: RecordShaping;
     };
 
+interface QueryInput {
+  readonly data: SourceData;
+  readonly query: WidgetQuery;
+  readonly widgetType: string;
+}
+
 /** What the thread that computes widgets does. */
 export interface DashboardCalls {
-  query: {
-    input: {
-      readonly data: SourceData;
-      readonly query: WidgetQuery;
-      readonly widgetType: string;
-    };
-    result: WidgetQueryResult;
-  };
+  query: { input: QueryInput; result: WidgetQueryResult };
+  /** Tells of a query that waits for its turn: what it needs can be read together with the rest. */
+  expect: { input: QueryInput; result: void };
   /** The fields of the first records. */
   describe: {
     input: { readonly data: SourceData };

@@ -1,14 +1,21 @@
-import { executeQueryPipeline } from '#shared/dashboards/query-pipeline';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
 import type { DashboardCalls } from '#shared/dashboards/query-calls';
+import { executeQueryPipeline } from '#shared/dashboards/query-pipeline';
 
 import { runThread } from '../runtime/run-thread';
 import { describeFields } from './describe-fields';
 import { fittingTexts } from './fitting-texts';
-import { firstOwnRecords, queryOwnRecords } from './own-records';
+import { expectQuery, firstOwnRecords, queryOwnRecords } from './own-records';
 import { recordsIn } from './records-in';
 
 runThread<DashboardCalls>({
-  query({ data, query, widgetType }) {
+  expect({ data, query, widgetType }) {
+    if (data.kind === 'table') expectQuery(data, query, widgetType);
+  },
+  async query({ data, query, widgetType }) {
+    // By then it is known what else is expected.
+    await nextTurn();
     const result =
       data.kind === 'table'
         ? queryOwnRecords(data, query, widgetType)

@@ -8,7 +8,7 @@ import { internalTableFields } from '../sources/own-records';
 import { readSource } from '../sources/read-source';
 import { withTaskStatus } from '../sources/task-status-filter';
 import { assertWanted } from './query-cancelled';
-import { compute } from './query-thread';
+import { compute, computeWidget } from './query-thread';
 
 export interface WidgetQueryContext {
   /** The values of the dashboard's filters, by their keys. */
@@ -36,7 +36,7 @@ export const dashboardQueryEngine = {
       signal,
     });
     const filtered = withTaskStatus(dataSource, query, globalFilterValues);
-    const result = await compute('query', { data, query: filtered, widgetType }, signal);
+    const result = await computeWidget({ data, query: filtered, widgetType }, signal);
     return rowLimit === undefined ? result : { ...result, sourceRowLimit: rowLimit };
   },
 

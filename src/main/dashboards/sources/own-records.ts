@@ -29,6 +29,7 @@ export function ownTable(entity: string): Extract<SourceData, { kind: 'table' }>
     kind: 'table',
     filePath: getRawDb().filePath,
     table: table.name,
+    askedAt: Date.now(),
     columns: table.fields.map((field) => ({
       key: keyOf(entity, field),
       column: field.column,
