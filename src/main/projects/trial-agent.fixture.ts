@@ -7,17 +7,21 @@ import { providerRepo } from '../database/repos/provider-repo';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';
 
 /**
- * Gives a test file an agent that plans and builds projects, and answers the folder for its data. The
- * file has to mock `classification-queue`: measuring models takes answers from others.
+ * Gives a test file an agent that plans and builds projects, and a folder for its data. The file has to
+ * mock `classification-queue`: measuring models takes answers from others.
  */
-export function useTrialAgent(): string {
+export function useTrialAgent(): {
+  readonly folder: string;
+  /** Has the agent do this next, whatever it is asked. */
+  readonly actNext: (action: object) => void;
+} {
   const folder = useTemporaryDatabase();
   useWorkerPrograms(folder, { ai: './ai/entry.ts', scan: './scan/entry.ts' });
   let server: ModelServer;
   beforeAll(async () => void (server = await startModelServer({ answer: answerAsTrialModel })));
   afterAll(() => server.stop());
   beforeEach(() => setAgentAddress(server.baseUrls.OPENAI_COMPATIBLE));
-  return folder;
+  return { folder, actNext: (action) => void server.script.push(JSON.stringify(action)) };
 }
 
 export function setAgentAddress(baseUrl: string): void {

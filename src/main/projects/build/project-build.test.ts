@@ -17,7 +17,7 @@ import { projectBuild } from './project-build';
 
 vi.mock('../../providers/classification/classification-queue');
 
-const data = useTrialAgent();
+const { folder: data, actNext } = useTrialAgent();
 
 let root: string;
 let projectId: string;
@@ -137,6 +137,29 @@ test('a paused build goes on where it was, and asks about files that changed', S
   await resume();
   expect(specs()).toEqual(['one done', 'two done']);
   expect(statSync(join(root, 'src/1.js')).mtimeMs).toBe(mtimeMs);
+});
+
+test('files that the user accepts as they are need not be written again', SLOW, async () => {
+  const questions = answerWith();
+  const files = Array.from({ length: 12 }, (_, index) => write(`src/${index}.js`, `${index};\n`));
+  putSpec('one', [write('src/one.js', '1;\n'), ...files]);
+  const build = run();
+  await isThere('src/3.js');
+  projectBuild.cancel(projectId);
+  await build;
+  put('src/one.js', '1;\n// Mine\n');
+  await resume();
+  expect(project()?.statusReason).toBe('decision');
+  // The agent finds all that it needs, and only looks.
+  actNext({ action: 'finish', summary: 'All is there' });
+  await projectBuild.retry(projectId, {
+    allowUnverifiedAgent: true,
+    checkpointResolution: 'restart_from_current',
+  });
+  await hasEnded();
+  expect(specs()).toEqual(['one done']);
+  expect(readFileSync(join(root, 'src/one.js'), 'utf8')).toContain('Mine');
+  expect(questions).toEqual([]);
 });
 
 test('a pause that comes before the build begins holds', SLOW, async () => {

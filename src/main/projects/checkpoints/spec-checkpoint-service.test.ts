@@ -102,7 +102,7 @@ test('goes on from where it was paused, and tells what the user did meanwhile', 
   const anew = await begin({ guidanceFingerprint: 'g2', model: 'large' });
   expect(anew).toMatchObject({
     decision: 'restarted',
-    checkpoint: { completedActionIds: [], touchedPaths: ['src/a.js', 'src/b.js'] },
+    checkpoint: { completedActionIds: [], touchedPaths: [] },
   });
   service.complete(specId, 'verified');
   expect(await begin({ guidanceFingerprint: 'g3' })).toMatchObject({ decision: 'none' });

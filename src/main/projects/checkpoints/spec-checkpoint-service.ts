@@ -65,7 +65,6 @@ export const specCheckpointService = {
     }
 
     const goesOn = ['continue', 'reconciled'].includes(assessment.decision);
-    const touchedPaths = isRestart ? [] : (saved?.touchedPaths ?? []);
     const opened = checkpointRows.open(
       {
         projectId,
@@ -80,7 +79,7 @@ export const specCheckpointService = {
         ),
         // An attempt that begins anew may have to do the same once more.
         completedActionIdsJson: JSON.stringify(goesOn ? saved?.completedActionIds : []),
-        touchedPathsJson: JSON.stringify(touchedPaths),
+        touchedPathsJson: JSON.stringify(goesOn ? saved?.touchedPaths : []),
         manifestJson,
         verificationState,
         identityJson: JSON.stringify(identityOf(attempt)),

@@ -21,7 +21,7 @@ import { planGeneration } from './plan-generation';
 // Measuring models in the background would take answers from the script.
 vi.mock('../../providers/classification/classification-queue');
 
-const data = useTrialAgent();
+const { folder: data } = useTrialAgent();
 
 let root: string;
 let id: string;

@@ -66,7 +66,7 @@ export async function openAttempt(
   const sources = { spec, allSpecs, rules, skills };
   const contract = contractOf(build, { ...sources, content: text });
   const initial = await captureWorkspaceOutputState(project.workspaceRoot);
-  const earlier = earlierOutput(spec, text, initial);
+  const retained = earlierOutput(spec, text, contract, initial);
   const resumed = await openCheckpoint(build, project, spec, contract, stream);
   updateSpecAssurance(spec.id, {
     assuranceStatus: 'implementing',
@@ -102,9 +102,7 @@ export async function openAttempt(
     },
     policy: buildPolicy(build),
     initial,
-    retained: [
-      ...new Set([...earlier, ...(goesOn ? (resumed.checkpoint?.touchedPaths ?? []) : [])]),
-    ],
+    retained,
     session,
   };
 }
@@ -127,12 +125,15 @@ export function contractOf(
 function earlierOutput(
   { id, builtHash, completionContract, assuranceResult }: ProjectSpec,
   text: string,
+  { contractId }: SpecCompletionContract,
   folder: WorkspaceOutputState,
 ): string[] {
   const isFailedText = completionContract?.specContentHash === hash('sha256', text);
   const built = builtHash === specContentHash(text) ? fileChangeRepo.listByTask(id) : [];
   const failed = isFailedText ? (assuranceResult?.changedFiles ?? []) : [];
-  return [...built.map(({ file }) => file), ...failed.map(({ path }) => path)]
+  const last = specCheckpointService.latest(id);
+  const written = last?.guidanceFingerprint === contractId ? last.touchedPaths : [];
+  return [...built.map(({ file }) => file), ...failed.map(({ path }) => path), ...written]
     .map(normalizeRelativePath)
     .filter((path) => folder.has(path));
 }
