@@ -162,6 +162,15 @@ test('files that the user accepts as they are need not be written again', SLOW, 
   expect(questions).toEqual([]);
 });
 
+test('files of an older text do not make a new one', SLOW, async () => {
+  answerWith('continue');
+  putSpec('one', [write('src/one.js', '1;\n')]);
+  await run();
+  putSpec('one', [{ action: 'read_file', path: 'src/one.js' }]);
+  await run();
+  expect(specs()).toEqual(['one failed']);
+});
+
 test('a pause that comes before the build begins holds', SLOW, async () => {
   putSpec('one', [write('src/one.js', '1;\n')]);
   const build = run();
