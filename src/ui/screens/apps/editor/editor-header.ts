@@ -1,12 +1,11 @@
 import { Component, computed, inject } from '@angular/core';
-import { RouterLink } from '@angular/router';
 
 import { AiAvailabilityDirective } from '../../../kit/ai/ai-availability';
 import { IconComponent } from '../../../kit/icon/icon';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
 import { ActionMenuComponent } from '../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
-import { PageHeaderComponent } from '../../../kit/page/page-header';
+import { RecordHeaderComponent } from '../../../kit/page/record-header';
 import { AppActions } from './app-actions';
 import { AppAi } from './app-ai';
 import { AppSaving } from './app-saving';
@@ -15,13 +14,7 @@ import { OpenApp } from './open-app';
 /** What can be done with the app as a whole. */
 @Component({
   selector: 'qx-editor-header',
-  imports: [
-    ActionMenuComponent,
-    AiAvailabilityDirective,
-    IconComponent,
-    PageHeaderComponent,
-    RouterLink,
-  ],
+  imports: [ActionMenuComponent, AiAvailabilityDirective, IconComponent, RecordHeaderComponent],
   templateUrl: './editor-header.html',
   styleUrl: './editor-header.css',
 })

@@ -1,5 +1,4 @@
 import { Component, computed, inject } from '@angular/core';
-import { RouterLink } from '@angular/router';
 
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 
@@ -8,7 +7,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
 import { ActionMenuComponent } from '../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
-import { PageHeaderComponent } from '../../../kit/page/page-header';
+import { RecordHeaderComponent } from '../../../kit/page/record-header';
 import { type EditorTab, OpenWorkflow } from './open-workflow';
 import { WorkflowActions } from './workflow-actions';
 import { WorkflowSaving } from './workflow-saving';
@@ -28,13 +27,7 @@ interface HeaderAction extends ActionMenuItem {
 /** The name of the workflow, and what can be done with it as a whole. */
 @Component({
   selector: 'qx-editor-header',
-  imports: [
-    ActionMenuComponent,
-    AiAvailabilityDirective,
-    IconComponent,
-    PageHeaderComponent,
-    RouterLink,
-  ],
+  imports: [ActionMenuComponent, AiAvailabilityDirective, IconComponent, RecordHeaderComponent],
   templateUrl: './editor-header.html',
   styleUrl: './editor-header.css',
 })

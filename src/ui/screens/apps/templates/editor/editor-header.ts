@@ -1,14 +1,12 @@
 import { Dialog } from '@angular/cdk/dialog';
 import { Component, computed, inject } from '@angular/core';
-import { RouterLink } from '@angular/router';
 
-import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { formatShortcutLabel } from '../../../../kit/keyboard/platform';
 import type { PublishDialogData } from '../../../../kit/marketplace/publish-dialog';
 import { ActionMenuComponent } from '../../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../../kit/menu/menu-entries';
-import { PageHeaderComponent } from '../../../../kit/page/page-header';
+import { RecordHeaderComponent } from '../../../../kit/page/record-header';
 import { failureText } from '../../../../services/failure-text';
 import { ToastService } from '../../../../services/toast';
 import { type DesignMode, OpenTemplate } from './open-template';
@@ -28,13 +26,7 @@ const MODES: readonly { readonly id: DesignMode; readonly label: readonly [strin
 /** What can be done with the template as a whole. */
 @Component({
   selector: 'qx-template-editor-header',
-  imports: [
-    ActionMenuComponent,
-    IconButtonComponent,
-    IconComponent,
-    PageHeaderComponent,
-    RouterLink,
-  ],
+  imports: [ActionMenuComponent, IconButtonComponent, RecordHeaderComponent],
   templateUrl: './editor-header.html',
   styleUrl: './editor-header.css',
 })
