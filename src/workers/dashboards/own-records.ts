@@ -4,7 +4,7 @@ import type { WidgetQuery } from '#shared/dashboards/definition';
 import type { OwnColumn, SourceData } from '#shared/dashboards/query-calls';
 import { executeQueryPipeline, showsRecords } from '#shared/dashboards/query-pipeline';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
-import { type DataRecord, toRecord } from '#shared/dashboards/record-value';
+import { type DataRecord, recordsOf, toRecord } from '#shared/dashboards/record-value';
 
 import { expectFields, keptRecords, ownValue, ROW_ID } from './kept-records';
 import { readSnapshot } from './own-database';
@@ -65,7 +65,7 @@ function namedFields(query: WidgetQuery, widgetType: string): string[] {
     ? []
     : [
         ...metricFields,
-        ...metricFields.flatMap((metric) => metric.filters ?? []),
+        ...metricFields.flatMap((metric) => recordsOf(metric.filters)),
         ...dimensionFields,
         // What is meant when a query names nothing.
         { field: 'id' },
