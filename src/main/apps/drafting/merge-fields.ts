@@ -28,7 +28,13 @@ export function mergeFields(written: unknown, before: readonly Field[] = []): Me
       left.delete(match);
     }
   }
-  return fields.map((field) => mergeField(withOptionTexts(field), matches.get(field)));
+  const keys = new Set<unknown>(before.map(({ key }) => key));
+  return fields.map((field) => {
+    const match = matches.get(field);
+    // The key stays with the field that has it.
+    const written = !match && keys.has(field.key) ? { ...field, key: undefined } : field;
+    return mergeField(withOptionTexts(written), match);
+  });
 }
 
 function mergeField(written: JsonRecord, before: Field | undefined): MergedField {

@@ -64,13 +64,15 @@ it('changes what the model writes about, of fields that it knows by id or by key
   const written = [
     { id: 'Kind', key: 'sort', label: 'Sort', options: ['Type B', 'c'] },
     { key: 'price', max: null, min: 2, type: 'currency' },
-    { key: 'price', label: 'Second price' },
+    { key: 'total', label: 'New total' },
+    { id: 'total', label: 'Old total' },
   ];
   const { form } = readForm({ form: { fields: written } }, current);
   expect(form.fields).toMatchObject([
     { id: 'Kind', key: 'Kind', label: 'Sort', options: ['b', 'c'], optionLabels: ['Type B', 'c'] },
     { id: 'price', type: 'currency', min: 2 },
-    { key: 'price2', label: 'Second price' },
+    { key: 'newTotal' },
+    { key: 'total', label: 'Old total' },
   ]);
   expect(form.fields[1]?.max).toBeUndefined();
 });
