@@ -114,6 +114,7 @@ const design = async (page) => {
   await page.getByText('Picker source').scrollIntoViewIfNeeded();
   await page.locator('qx-catalog-settings').evaluate((element) => element.scrollIntoView());
 };
+const ONE = [field('customer', 'Customer', 'text')];
 const BARE = { mode: 'default', orientation: 'horizontal', sections: [] };
 
 export const address = '/apps/look/edit';
@@ -138,8 +139,8 @@ export const looks = {
     answers: stored([...fields(), field('tone', 'Tone again', 'radio')]),
     act: area('Validation'),
   },
-  bare: { answers: stored(fields().slice(0, 1), BARE), act: area('Layout') },
-  'bare-logic': { answers: stored(fields().slice(0, 1), BARE), act: area('Logic') },
+  bare: { answers: stored(ONE, BARE), act: area('Layout') },
+  'bare-logic': { answers: stored(ONE, BARE), act: area('Logic') },
   items: {
     answers: stored(fields()),
     act: async (page) => {

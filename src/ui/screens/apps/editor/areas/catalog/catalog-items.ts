@@ -1,4 +1,4 @@
-import { Component, ElementRef, Injector, afterNextRender, inject, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 
 import { CATALOG_MAX_ITEMS } from '#shared/forms/catalog/catalog-limits';
 import type { CatalogItem } from '#shared/forms/catalog/catalog-item';
@@ -7,6 +7,7 @@ import { IconComponent } from '../../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../../kit/icon/icon-button';
 import type { Change } from '../../../../../services/editing/record-editing';
 import { freeKey } from '../../fields/field-edits';
+import { focusLater } from '../focus-later';
 import { CatalogItemFieldsComponent } from './catalog-item-fields';
 import { CatalogPartDirective } from './catalog-part';
 
@@ -18,8 +19,7 @@ import { CatalogPartDirective } from './catalog-part';
   styleUrls: ['./catalog-part.css', './catalog-items.css'],
 })
 export class CatalogItemsComponent extends CatalogPartDirective {
-  private readonly injector = inject(Injector);
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly focusLater = focusLater();
 
   protected readonly bindingHint = '{{ fieldKey }}';
   protected readonly conditionHint = '{{#if fieldKey}}…{{/if}}';
@@ -84,10 +84,6 @@ export class CatalogItemsComponent extends CatalogPartDirective {
   }
 
   private focus(index: number): void {
-    const focus = () => {
-      const heads = this.element.querySelectorAll<HTMLElement>('.head');
-      (heads[index] ?? this.element.querySelector<HTMLElement>('.add'))?.focus();
-    };
-    afterNextRender(focus, { injector: this.injector });
+    this.focusLater([`li:nth-child(${index + 1}) .head`, '.add']);
   }
 }

@@ -1,5 +1,5 @@
 import { Component, computed, inject, resource, signal } from '@angular/core';
-import { Router, RouterLink } from '@angular/router';
+import { RouterLink } from '@angular/router';
 
 import { IPC } from '#shared/channels';
 import { sameCollection } from '#shared/forms/catalog/template-collections';
@@ -29,7 +29,11 @@ import { SettingLineComponent } from './setting-line';
 export class CatalogSourceComponent extends CatalogPartDirective {
   private readonly ipc = inject(IpcClient);
 
-  protected readonly currentUrl = inject(Router).url;
+  /** A new app has an address of its own once it is stored. */
+  protected readonly currentUrl = computed(() => {
+    const id = this.open.selectedId();
+    return id === null ? '/apps/new' : `/apps/${encodeURIComponent(id)}/edit`;
+  });
   protected readonly types = SOURCE_TYPES;
   protected readonly modes = MODES;
   protected readonly queryKeys = QUERY_KEYS;

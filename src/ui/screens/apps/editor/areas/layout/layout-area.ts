@@ -1,4 +1,4 @@
-import { Component, ElementRef, Injector, afterNextRender, computed, inject } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
 
 import type { FormPage, FormSection } from '#shared/forms/layout';
 
@@ -9,6 +9,7 @@ import { FormBuilder } from '../../form-builder';
 import { duplicateSection, reorder } from '../../layout-edits';
 import { OpenApp } from '../../open-app';
 import { AreaBlockComponent } from '../area-block';
+import { focusLater } from '../focus-later';
 import { FormOutlineComponent } from './form-outline';
 import { APPEARANCES, LAYOUT_CHOICES } from './layout-choices';
 import { type PartAction, PartRowComponent } from './part-row';
@@ -36,8 +37,7 @@ type Kind = keyof typeof LISTS;
 export class LayoutAreaComponent {
   private readonly open = inject(OpenApp);
   protected readonly builder = inject(FormBuilder);
-  private readonly injector = inject(Injector);
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly focusLater = focusLater();
 
   protected readonly choices = LAYOUT_CHOICES;
   protected readonly appearances = APPEARANCES;
@@ -63,7 +63,7 @@ export class LayoutAreaComponent {
       const name = kind === 'page' ? 'Page' : 'Section';
       list.push({ id, title: `${name} ${list.length + 1}`, description: '' });
     });
-    this.focus(id, true);
+    this.focus(kind, id, true);
   }
 
   protected setPage(id: string, values: Partial<FormPage>): void {
@@ -84,14 +84,14 @@ export class LayoutAreaComponent {
         if (neighbour) {
           this.open.editLayout((layout) => reorder(layout[LISTS[kind]], id, neighbour.id));
         }
-        return this.focus(id);
+        return this.focus(kind, id);
       case 'duplicate':
         if (kind === 'section') this.open.edit((draft) => duplicateSection(draft, id));
         else this.duplicatePage(id);
-        return this.focus(this.builder.layout()[LISTS[kind]][index + 1]?.id, true);
+        return this.focus(kind, this.builder.layout()[LISTS[kind]][index + 1]?.id, true);
       case 'remove':
         this.open.removePart(kind, id);
-        return this.focus((neighbour ?? list[index - 1])?.id);
+        return this.focus(kind, (neighbour ?? list[index - 1])?.id);
     }
   }
 
@@ -116,14 +116,7 @@ export class LayoutAreaComponent {
     });
   }
 
-  private focus(id = '', selects = false): void {
-    const focus = () => {
-      const row = this.element.querySelector(`[data-part-id="${CSS.escape(id)}"]`);
-      const title = row?.querySelector<HTMLInputElement>('.title');
-      if (!title) return this.element.querySelector<HTMLElement>('[aside]')?.focus();
-      title.focus();
-      if (selects) title.select();
-    };
-    afterNextRender(focus, { injector: this.injector });
+  private focus(kind: Kind, id = '', selects = false): void {
+    this.focusLater([`[data-part-id="${CSS.escape(id)}"] .title`, `.add-${kind}`], selects);
   }
 }

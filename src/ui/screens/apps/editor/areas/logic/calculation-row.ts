@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 
 import type { FormCalculation } from '#shared/forms/layout';
 
@@ -24,6 +24,7 @@ export class CalculationRowComponent {
   protected readonly builder = inject(FormBuilder);
 
   readonly calculation = input.required<FormCalculation>();
+  readonly removed = output();
 
   protected readonly operations = OPERATION_OPTIONS;
   /** In the order in which they are subtracted, divided or joined. */
@@ -66,9 +67,5 @@ export class CalculationRowComponent {
   protected removeSource(fieldId: string): void {
     const { sourceFieldIds } = this.calculation();
     this.set({ sourceFieldIds: sourceFieldIds.filter((id) => id !== fieldId) });
-  }
-
-  protected remove(): void {
-    this.open.removePart('calculation', this.calculation().id);
   }
 }

@@ -1,10 +1,11 @@
-import { Component, ElementRef, Injector, afterNextRender, inject, signal } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 
 import { IconComponent } from '../../../../../kit/icon/icon';
 import { FormBuilder } from '../../form-builder';
 import { addCalculation, addLogicRule } from '../../layout-edits';
 import { OpenApp } from '../../open-app';
 import { AreaBlockComponent } from '../area-block';
+import { focusLater } from '../focus-later';
 import { CalculationRowComponent } from './calculation-row';
 import { duplicateLogicRule } from './logic-edits';
 import { RuleCardComponent } from './rule-card';
@@ -19,8 +20,7 @@ import { RuleCardComponent } from './rule-card';
 export class LogicAreaComponent {
   private readonly open = inject(OpenApp);
   protected readonly builder = inject(FormBuilder);
-  private readonly injector = inject(Injector);
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly focusLater = focusLater();
 
   /** One at a time: the others read as sentences. */
   protected readonly openRule = signal('');
@@ -34,7 +34,12 @@ export class LogicAreaComponent {
   }
 
   protected addCalculation(): void {
-    this.open.edit(addCalculation);
+    if (this.open.edit(addCalculation)) this.focusLater(['qx-calculation-row .name'], true);
+  }
+
+  protected removeCalculation(id: string): void {
+    this.open.removePart('calculation', id);
+    this.focusLater(['.add-calculation']);
   }
 
   protected act(action: string, id: string): void {
@@ -55,11 +60,6 @@ export class LogicAreaComponent {
   }
 
   private focus(id = ''): void {
-    const focus = () => {
-      const rule = this.element.querySelector(`[data-rule-id="${CSS.escape(id)}"] .head`);
-      const place = rule ?? this.element.querySelector('[aside]');
-      if (place instanceof HTMLElement) place.focus();
-    };
-    afterNextRender(focus, { injector: this.injector });
+    this.focusLater([`[data-rule-id="${CSS.escape(id)}"] .head`, '.add-rule']);
   }
 }

@@ -11,6 +11,7 @@ import { SelectComponent } from '../../../../../kit/select/select';
 import type { Change } from '../../../../../services/editing/record-editing';
 import { FormBuilder } from '../../form-builder';
 import { OpenApp } from '../../open-app';
+import { focusLater } from '../focus-later';
 import { ActionRowComponent } from './action-row';
 import { ConditionRowComponent } from './condition-row';
 import { GROUP_OPTIONS } from './logic-choices';
@@ -38,6 +39,7 @@ const MENU: readonly ActionMenuItem[] = [
 export class RuleCardComponent {
   private readonly open = inject(OpenApp);
   private readonly builder = inject(FormBuilder);
+  private readonly focusLater = focusLater();
 
   readonly rule = input.required<LogicRule>();
   readonly isOpen = input(false);
@@ -86,6 +88,7 @@ export class RuleCardComponent {
     this.change(({ when }) => {
       when.conditions = when.conditions.filter((each) => each.id !== id);
     });
+    this.focusLater(['.add-condition']);
   }
 
   protected addAction(): void {
@@ -104,5 +107,6 @@ export class RuleCardComponent {
     this.change((rule) => {
       rule.actions = rule.actions.filter((each) => each.id !== id);
     });
+    this.focusLater(['.add-action']);
   }
 }
