@@ -3,14 +3,17 @@ import {
   ElementRef,
   Injector,
   afterNextRender,
+  computed,
   inject,
-  input,
   signal,
 } from '@angular/core';
 
 import { IconComponent } from '../../../../kit/icon/icon';
+import { ListPages } from '../../../../kit/list/list-pages';
+import { PaginationComponent } from '../../../../kit/pagination/pagination';
+import { SearchFieldComponent } from '../../../../kit/small/search-field';
 import type { Change } from '../../../../services/editing/record-editing';
-import { type ConnectorDraft, type DraftEndpoint, newEndpoint } from '../connector-draft';
+import { type DraftEndpoint, newEndpoint } from '../connector-draft';
 import { ConnectorEditor } from '../connector-editor';
 import { EndpointImport } from './endpoint-import';
 import { EndpointRowComponent } from './endpoint-row';
@@ -19,10 +22,19 @@ import { ImportPanelComponent } from './import-panel';
 /** More than these open at once would hide each other. */
 const MOST_OPENED = 3;
 
+/** A description may bring thousands of endpoints. */
+const PAGE_SIZE = 50;
+
 /** What the API can do: each endpoint becomes an action. */
 @Component({
   selector: 'qx-endpoints-tab',
-  imports: [EndpointRowComponent, IconComponent, ImportPanelComponent],
+  imports: [
+    EndpointRowComponent,
+    IconComponent,
+    ImportPanelComponent,
+    PaginationComponent,
+    SearchFieldComponent,
+  ],
   templateUrl: './endpoints-tab.html',
   styleUrls: ['../editor-tab.css', './endpoints-tab.css'],
 })
@@ -32,9 +44,29 @@ export class EndpointsTabComponent {
   private readonly injector = inject(Injector);
   protected readonly import = inject(EndpointImport);
 
-  readonly draft = input.required<ConnectorDraft>();
+  protected readonly endpoints = computed(() => this.editor.draft()?.endpoints ?? []);
   /** The endpoints that show all of themselves. */
   protected readonly expanded = signal<ReadonlySet<string>>(new Set());
+
+  protected readonly search = signal('');
+  protected readonly isLong = computed(() => this.endpoints().length > PAGE_SIZE);
+  /** With their places in the draft. An open one stays while its name is written. */
+  protected readonly found = computed(() => {
+    const term = this.isLong() ? this.search().trim().toLowerCase() : '';
+    return this.endpoints()
+      .map((endpoint, index) => ({ endpoint, index }))
+      .filter(
+        ({ endpoint: { id, name, method, path } }) =>
+          `${method} ${path} ${name}`.toLowerCase().includes(term) || this.expanded().has(id),
+      );
+  });
+  protected readonly pages = new ListPages(this.found, PAGE_SIZE);
+
+  protected searchFor(text: string): void {
+    this.search.set(text);
+    this.expanded.set(new Set());
+    this.pages.goTo(1);
+  }
 
   protected expand(id: string, isExpanded: boolean): void {
     this.expanded.update((ids) => {
@@ -44,9 +76,10 @@ export class EndpointsTabComponent {
   }
 
   protected add(): void {
-    const endpoint = newEndpoint(this.draft().endpoints);
+    const endpoint = newEndpoint(this.endpoints());
     this.editor.edit((draft) => void draft.endpoints.push(endpoint));
     this.expand(endpoint.id, true);
+    this.search.set('');
     this.goToRow(Infinity);
   }
 
@@ -65,14 +98,21 @@ export class EndpointsTabComponent {
   protected showImported(added: readonly DraftEndpoint[]): void {
     const opened = added.length > MOST_OPENED ? [] : added;
     this.expanded.set(new Set(opened.map(({ id }) => id)));
-    this.goToRow(this.draft().endpoints.length - added.length);
+    this.search.set('');
+    this.goToRow(this.endpoints().length - added.length);
   }
 
-  /** Or to the last one there is. */
-  private goToRow(index: number): void {
+  /** To the endpoint at a place in the draft, or to the last one before it that shows. */
+  private goToRow(place: number): void {
+    const found = this.found();
+    const row = Math.max(
+      0,
+      found.findLastIndex(({ index }) => index <= place),
+    );
+    this.pages.goTo(Math.floor(row / this.pages.size()) + 1);
     const focus = () => {
       const rows = [...this.element.querySelectorAll<HTMLElement>('.head')];
-      rows[Math.min(index, rows.length - 1)]?.focus();
+      rows[row % this.pages.size()]?.focus();
     };
     afterNextRender({ read: focus }, { injector: this.injector });
   }
