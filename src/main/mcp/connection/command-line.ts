@@ -1,3 +1,5 @@
+import { gitCaBundlePath } from '#node/git/git-ca-bundle';
+
 /**
  * Splits a command into its words. Quotes of either kind keep blanks in a word and are dropped; there
  * are no escapes and no variables.
@@ -33,7 +35,10 @@ const DANGEROUS_CHILD_ENV_VARS = [
   'PYTHONSTARTUP',
 ];
 
-/** The environment of a local server: ours without what endangers it, and the user's variables. */
+/**
+ * The environment of a local server: ours without what endangers it, and the user's variables. It trusts
+ * what this application trusts, or a company that inspects its traffic would let it load nothing.
+ */
 export function mcpChildEnv(
   configured: Readonly<Record<string, string>> = {},
 ): Record<string, string> {
@@ -41,5 +46,10 @@ export function mcpChildEnv(
     (entry): entry is [string, string] =>
       entry[1] !== undefined && !DANGEROUS_CHILD_ENV_VARS.includes(entry[0]),
   );
-  return { ...Object.fromEntries(own), ...configured };
+  const certificates = gitCaBundlePath();
+  return {
+    ...Object.fromEntries(own),
+    ...(certificates && { NODE_EXTRA_CA_CERTS: certificates }),
+    ...configured,
+  };
 }
