@@ -6,6 +6,7 @@ import {
 import type { ConnectorRegistryReview, RegistryConnector } from '#shared/records/connector-package';
 
 import { sha256 } from '../../core/crypto';
+import { withTransaction } from '../../database/client';
 import type { StoredApiIntegration } from '../../database/repos/api-integration-repo';
 import {
   type ConnectorProvenance,
@@ -91,15 +92,17 @@ export const connectorRegistryService = {
       const named = blocked.map(({ id, version }) => `${id}@${version}`).join(', ');
       throw new Error(`Registry contains connector release(s) blocked by certification: ${named}.`);
     }
-    if (trustRegistry) trustedRegistries.trust(keyNameOf(registry), fingerprint);
-    return connectors.map((connector) =>
-      installConnector(connector, {
-        publisherKeyFingerprint: connector.fingerprint,
-        sourceKind: 'registry',
-        registryId: registry.id,
-        manifestText: JSON.stringify(connector.manifest),
-      }),
-    );
+    return withTransaction(() => {
+      if (trustRegistry) trustedRegistries.trust(keyNameOf(registry), fingerprint);
+      return connectors.map((connector) =>
+        installConnector(connector, {
+          publisherKeyFingerprint: connector.fingerprint,
+          sourceKind: 'registry',
+          registryId: registry.id,
+          manifestText: JSON.stringify(connector.manifest),
+        }),
+      );
+    });
   },
 };
 
