@@ -5,15 +5,24 @@ const logger = createLogger('window');
 
 const TRUSTED_SCHEMES = ['https:', 'http:', 'mailto:'];
 
-/** Opens a link outside the application, in the program that the system has for it. */
-export function openTrustedExternalUrl(url: string): void {
+/**
+ * Opens a link outside the application, in the program that the system has for it. Answers whether
+ * there was one.
+ */
+export async function openTrustedExternalUrl(url: string): Promise<boolean> {
   if (!URL.canParse(url)) {
     logger.warn('Blocked malformed external URL', { url });
-  } else if (!TRUSTED_SCHEMES.includes(new URL(url).protocol)) {
+    return false;
+  }
+  if (!TRUSTED_SCHEMES.includes(new URL(url).protocol)) {
     logger.warn('Blocked external URL with unsupported protocol', { url });
-  } else {
-    desktop()
-      .system.openAddress(url)
-      .catch((error: unknown) => logger.warn('Could not open an external URL', { url, error }));
+    return false;
+  }
+  try {
+    await desktop().system.openAddress(url);
+    return true;
+  } catch (error) {
+    logger.warn('Could not open an external URL', { url, error });
+    return false;
   }
 }

@@ -33,11 +33,12 @@ export const contracts = () => ({
     z.object({ integrationId: z.string().min(1), config: configSchema() }),
   ).answers<OAuthConnectionStatus>(),
   oauthStatus: takes(idSchema).answers<OAuthConnectionStatus>(),
-  /** Opens the browser. `oauthStatus` tells when the user has signed in there. */
+  /** Opens the browser, if there is one. `oauthStatus` tells when the user has signed in there. */
   oauthBegin: takes(idSchema).answers<{
     readonly integrationId: string;
     readonly authorizationUrl: string;
     readonly expiresAt: string;
+    readonly browserOpened: boolean;
   }>(),
   oauthRevoke: takes(idSchema).answers<OAuthConnectionStatus>(),
 });

@@ -64,6 +64,7 @@ export type McpConnectAnswer =
   | {
       readonly awaitingAuthorization: true;
       readonly authorizationUrl: string;
+      readonly browserOpened: boolean;
       readonly expiresAt: string;
     };
 

@@ -10,8 +10,8 @@ export const integrationsOauthRoutes = routesFor(channels, {
   oauthStatus: ({ id }) => managedOAuthService.status(id),
   async oauthBegin({ id }) {
     const started = await managedOAuthService.begin(id);
-    openTrustedExternalUrl(started.authorizationUrl);
-    return started;
+    const browserOpened = await openTrustedExternalUrl(started.authorizationUrl);
+    return { ...started, browserOpened };
   },
   oauthRevoke: ({ id }) => managedOAuthService.revoke(id),
 });

@@ -21,8 +21,8 @@ export const mcpRoutes = routesFor(channels, {
       return { connected: true };
     }
     const started = await mcpManager.beginAuthorization(id);
-    openTrustedExternalUrl(started.authorizationUrl);
-    return { ...started, awaitingAuthorization: true };
+    const browserOpened = await openTrustedExternalUrl(started.authorizationUrl);
+    return { ...started, browserOpened, awaitingAuthorization: true };
   },
   async disconnect({ id }) {
     await mcpManager.disconnectServer(id);

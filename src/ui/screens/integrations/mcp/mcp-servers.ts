@@ -69,7 +69,8 @@ export class McpServers {
         return;
       }
       this.signInPages.update((pages) => new Map(pages).set(id, answer.authorizationUrl));
-      this.toasts.success('Finish signing in with your browser');
+      if (answer.browserOpened) this.toasts.success('Finish signing in with your browser');
+      else this.toasts.warning('No browser opened', 'The card of the runtime has the address.');
     });
   }
 

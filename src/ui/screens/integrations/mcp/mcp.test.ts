@@ -142,7 +142,11 @@ describe('the MCP servers of the page', () => {
     const page = 'https://example.test/authorize';
     let status: McpServerStatus = { ...STATUS, authorization: 'connecting' };
     bridge.answer('mcp:statuses', () => [status]);
-    bridge.answer('mcp:connect', () => ({ awaitingAuthorization: true, authorizationUrl: page }));
+    bridge.answer('mcp:connect', () => ({
+      awaitingAuthorization: true,
+      authorizationUrl: page,
+      browserOpened: true,
+    }));
     await servers.load();
     await servers.connect('notes');
     await servers.follow();

@@ -89,13 +89,18 @@ export class ManagedSignIn {
     try {
       const saved = await this.editor.save();
       if (!saved || visit !== this.editor.visit) return;
-      const { authorizationUrl } = await this.ipc.invoke(IPC.integrations.oauthBegin, {
-        id: saved.id,
-      });
+      const { authorizationUrl, browserOpened } = await this.ipc.invoke(
+        IPC.integrations.oauthBegin,
+        { id: saved.id },
+      );
       if (visit !== this.editor.visit) return;
       this.address.set(authorizationUrl);
       await this.readStatus(saved.id);
       this.follow(saved.id, Date.now() + ASK_AT_MOST_MS);
+      if (!browserOpened) {
+        this.toasts.warning('No Browser Opened', 'Copy the address below into a browser here.');
+        return;
+      }
       this.toasts.success(
         'Browser Opened',
         'Complete authorization in your browser. Orvane will detect the secure callback automatically.',
