@@ -55,6 +55,7 @@ describe('qx-integrations', () => {
     bridge = installFakeBridge();
     apis = [api()];
     bridge.answer('integrations:list', () => apis);
+    bridge.answer('integrations:get', (payload) => apis.find(({ id }) => id === Object(payload).id));
     bridge.answer('integrations:categories:list', () => []);
     bridge.answer('integrations:connector-provenance-list', () => []);
     bridge.answer('dataSources:list', () => []);
@@ -175,6 +176,41 @@ describe('qx-integrations', () => {
     expect(sent).toMatchObject({ authValue: 'n3w' });
     expect(sent).not.toHaveProperty('clearCredential');
     expect(page.querySelector<HTMLInputElement>('input[type=password]')?.value).toBe('');
+  });
+
+  it('asks before it replaces what another window stored', async () => {
+    bridge.answer('integrations:upsert', () => api());
+    const { page, click, type } = await open({ edit: 'A' });
+    apis = [api({ description: 'Of another window', updatedAt: 'later' })];
+    await type('input', 'Mine');
+    await click('Save');
+    expect(document.body.textContent).toContain('was changed elsewhere');
+    await click('Cancel');
+    expect(bridge.payloadsOf('integrations:upsert')).toEqual([]);
+    expect(page.querySelector('input')?.value).toBe('Mine');
+    await click('Save');
+    await click('Save anyway');
+    expect(bridge.payloadsOf('integrations:upsert')).toMatchObject([{ name: 'Mine' }]);
+  });
+
+  it('finds one of thousands of endpoints, and goes to a new one', async () => {
+    const endpoints = Array.from({ length: 2000 }, (_, index) => {
+      return { id: `e${index}`, name: `Call ${index}`, method: 'GET' as const, path: '/' };
+    });
+    apis = [api({ endpoints })];
+    bridge.answer('integrations:upsert', () => apis[0]);
+    const { click, type } = await open({ edit: 'A', tab: 'endpoints' });
+    await type('input[placeholder="Search endpoints"]', 'call 1234');
+    await click('Remove Call 1234');
+    await click('Add endpoint');
+    expect(document.activeElement?.textContent).toContain('New endpoint');
+    await click('Save');
+    const [sent] = bridge.payloadsOf('integrations:upsert');
+    const names = Object(sent).endpoints.map(({ name }: { name: string }) => name);
+    expect(names).toEqual([
+      ...endpoints.map(({ name }) => name).filter((name) => name !== 'Call 1234'),
+      'New endpoint',
+    ]);
   });
 
   it('sets up no sign-in that lacks something', async () => {

@@ -31,18 +31,23 @@ export async function storeEdits<T extends StoredRecord>(
 ): Promise<T | undefined> {
   const { visit } = editing;
   const current = await read();
-  if (current && known && current.updatedAt !== known.updatedAt) {
-    const kept = replacedStay ? `; ${replacedStay}` : '';
-    const agreed = await confirmations.confirm({
-      title: 'Replace newer changes?',
-      message: `“${current.name}” was changed elsewhere while it was open here. Saving replaces those changes${kept}.`,
-      confirmText: 'Save anyway',
-      danger: true,
-      icon: 'alert',
-    });
-    if (!agreed) return undefined;
-  }
+  const isNewer = current && known && current.updatedAt !== known.updatedAt;
+  if (isNewer && !(await mayReplace(confirmations, current.name, replacedStay))) return undefined;
   const stored = await write(current);
   if (visit === editing.visit) editing.noteStored(stored, moment);
   return stored;
 }
+
+/** Asks whether what another window stored may go. `replacedStay` as in `EditsToStore`. */
+export const mayReplace = (
+  confirmations: ConfirmService,
+  name: string,
+  replacedStay?: string,
+): Promise<boolean> =>
+  confirmations.confirm({
+    title: 'Replace newer changes?',
+    message: `“${name}” was changed elsewhere while it was open here. Saving replaces those changes${replacedStay ? `; ${replacedStay}` : ''}.`,
+    confirmText: 'Save anyway',
+    danger: true,
+    icon: 'alert',
+  });

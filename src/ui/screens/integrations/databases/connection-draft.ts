@@ -11,6 +11,8 @@ import type {
   DatabaseTlsMode,
 } from '#shared/records/data-source';
 
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { mayReplace } from '../../../services/editing/store-edits';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { type ConnectionFailureAdvice, explainDatabaseConnectionError } from './connection-advice';
@@ -34,6 +36,7 @@ type Outcome =
 export class ConnectionDraft {
   private readonly ipc = inject(IpcClient);
   private readonly dialog = inject(Dialog);
+  private readonly confirmations = inject(ConfirmService);
   private readonly window = inject<DialogRef<DatabaseConnection | null>>(DialogRef);
   private readonly opened = inject<ConnectionEditorData>(DIALOG_DATA);
   private sslTouched = Boolean(this.opened.connection ?? this.opened.suggestedSslMode);
@@ -148,6 +151,7 @@ export class ConnectionDraft {
     this.saving.set(true);
     this.outcome.set(null);
     try {
+      if (!(await this.mayReplaceStored())) return;
       const connection = this.creatingSqlite()
         ? await this.createSqlite()
         : await this.ipc.invoke(IPC.dataSources.upsert, this.payload());
@@ -169,6 +173,14 @@ export class ConnectionDraft {
 
   close(): void {
     this.window.close(null);
+  }
+
+  /** Another window may have stored something else since the connection was listed here. */
+  private async mayReplaceStored(): Promise<boolean> {
+    const { saved } = this;
+    const now = saved && (await this.ipc.invoke(IPC.dataSources.get, { id: saved.id }));
+    if (!now || now.updatedAt === saved.updatedAt) return true;
+    return mayReplace(this.confirmations, now.name);
   }
 
   private async createSqlite(): Promise<DatabaseConnection> {

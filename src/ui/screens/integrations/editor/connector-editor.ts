@@ -3,8 +3,10 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { IPC } from '#shared/channels';
 import type { ApiIntegration } from '#shared/records/integration';
 
-import { failureText } from '../../../services/failure-text';
+import { ConfirmService } from '../../../kit/confirm/confirm';
 import { type Change, RecordEditing } from '../../../services/editing/record-editing';
+import { mayReplace } from '../../../services/editing/store-edits';
+import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { UnsavedEdits } from '../../../services/unsaved-edits';
@@ -34,6 +36,7 @@ export class ConnectorEditor {
   private readonly toasts = inject(ToastService);
   private readonly connectors = inject(ApiConnectors);
   private readonly unsavedEdits = inject(UnsavedEdits);
+  private readonly confirmations = inject(ConfirmService);
 
   private readonly editing = new RecordEditing<ConnectorDraft>();
   readonly draft = this.editing.value;
@@ -147,7 +150,9 @@ export class ConnectorEditor {
       const moment = this.editing.moment();
       const typed = this.credential();
       const form = this.oauthForm();
-      saved = await this.ipc.invoke(IPC.integrations.upsert, this.request());
+      const request = this.request();
+      if (!(await this.mayReplaceStored())) return undefined;
+      saved = await this.ipc.invoke(IPC.integrations.upsert, request);
       if (visit === this.visit) this.noteSaved(saved, moment, typed);
       if (managed) {
         const config = oauthConfigOf(form);
@@ -165,6 +170,14 @@ export class ConnectorEditor {
       // The list tells by itself what it could not read.
       if (saved) void this.connectors.load().catch(() => undefined);
     }
+  }
+
+  /** Another window may have stored something else since the connector was opened here. */
+  private async mayReplaceStored(): Promise<boolean> {
+    const known = this.stored();
+    const now = known && (await this.ipc.invoke(IPC.integrations.get, { id: known.id }));
+    if (!now || JSON.stringify(draftOf(now)) === JSON.stringify(draftOf(known))) return true;
+    return mayReplace(this.confirmations, now.name);
   }
 
   private begin(draft: ConnectorDraft, stored: ApiIntegration | undefined, tab: EditorTab): void {

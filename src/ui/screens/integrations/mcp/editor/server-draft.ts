@@ -5,6 +5,8 @@ import { IPC } from '#shared/channels';
 import type { InputOf } from '#shared/commands/commands';
 import type { McpServerConfig, McpServerInput } from '#shared/records/mcp-server';
 
+import { ConfirmService } from '../../../../kit/confirm/confirm';
+import { mayReplace } from '../../../../services/editing/store-edits';
 import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
@@ -29,6 +31,7 @@ type FieldErrors = { readonly [Field in 'name' | 'command' | 'endpointUrl']?: st
 export class ServerDraft {
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
+  private readonly confirmations = inject(ConfirmService);
   private readonly window = inject<DialogRef<McpServerConfig | null>>(DialogRef);
 
   readonly saved = inject<McpServerConfig | null>(DIALOG_DATA, { optional: true });
@@ -50,6 +53,7 @@ export class ServerDraft {
     if (!this.isValid() || this.saving()) return;
     this.saving.set(true);
     try {
+      if (!(await this.mayReplaceStored())) return;
       const server = await this.ipc.invoke(IPC.mcp.upsert, payloadOf(this.form()));
       this.toasts.success('Runtime saved');
       this.window.close(server);
@@ -58,6 +62,15 @@ export class ServerDraft {
     } finally {
       this.saving.set(false);
     }
+  }
+
+  /** Another window may have stored something else since the server was listed here. */
+  private async mayReplaceStored(): Promise<boolean> {
+    const { saved } = this;
+    if (!saved) return true;
+    const now = (await this.ipc.invoke(IPC.mcp.list)).find(({ id }) => id === saved.id);
+    if (!now || JSON.stringify(now) === JSON.stringify(saved)) return true;
+    return mayReplace(this.confirmations, now.name);
   }
 
   close(): void {
