@@ -55,7 +55,9 @@ describe('qx-integrations', () => {
     bridge = installFakeBridge();
     apis = [api()];
     bridge.answer('integrations:list', () => apis);
-    bridge.answer('integrations:get', (payload) => apis.find(({ id }) => id === Object(payload).id));
+    bridge.answer('integrations:get', (payload) =>
+      apis.find(({ id }) => id === Object(payload).id),
+    );
     bridge.answer('integrations:categories:list', () => []);
     bridge.answer('integrations:connector-provenance-list', () => []);
     bridge.answer('dataSources:list', () => []);
