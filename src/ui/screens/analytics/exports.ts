@@ -1,6 +1,7 @@
 import { formatDate } from '@angular/common';
 
 import type { Task } from '#shared/records/task';
+import { csvOf } from '#shared/text/csv';
 
 import { statusText } from '../../kit/badge/status-text';
 import { localIsoDate } from '../../kit/date/calendar';
@@ -34,16 +35,7 @@ export function toCsv({ tasks }: AnalyticsExport): string {
     ...COLUMNS.map((column) => task[column] ?? ''),
     duration(task),
   ]);
-  return [[...COLUMNS, 'duration'], ...rows]
-    .map((row) => row.map(csvCell).join(','))
-    .join('\r\n')
-    .concat('\r\n');
-}
-
-/** A spreadsheet would run what begins like a formula. */
-function csvCell(text: string): string {
-  const safe = /^[=+\-@\t\r]/.test(text) ? `'${text}` : text;
-  return /[",\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
+  return csvOf([[...COLUMNS, 'duration'], ...rows]);
 }
 
 /** A page to print, or to keep as a PDF. */
