@@ -301,6 +301,11 @@ export interface WidgetAction {
     | 'open_modal'
     | 'run_workflow';
   readonly targetAppId?: string;
+  /** The fields of the app's form that take their values from the record. None means all. */
+  readonly parameterMappings?: readonly {
+    readonly appFieldKey: string;
+    readonly contextExpression: string;
+  }[];
   readonly autoRefreshOnSubmit?: boolean;
   readonly targetDashboardId?: string;
   /** Values for the filters of the other dashboard, by their keys. */

@@ -1,0 +1,141 @@
+import { Service, inject, signal } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+import type { DashboardDefinition, GlobalFilter } from '#shared/dashboards/definition';
+import type { GlobalFilterValues } from '#shared/dashboards/filters';
+import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
+import type { Dashboard } from '#shared/records/dashboard';
+import type { Task } from '#shared/records/task';
+
+import { IpcClient } from '../../services/ipc-client';
+import { LatestRequest } from '../../services/latest-request';
+import { type FilterOption, filterOptionsOf } from './filter-options';
+import { WidgetQueries } from './widget-queries';
+import { widgetUsesFilter } from './widget-uses-filter';
+
+/** The dashboard that the window shows, the values of its filters, and the data of its widgets. */
+@Service()
+export class DashboardStore {
+  private readonly ipc = inject(IpcClient);
+  private readonly request = new LatestRequest();
+  private readonly state = {
+    activeDashboard: signal<Dashboard | undefined>(undefined),
+    loading: signal(false),
+    globalFilterValues: signal<GlobalFilterValues>({}),
+    filterOptions: signal<ReadonlyMap<string, readonly FilterOption[]>>(new Map()),
+  };
+  private readonly queries = new WidgetQueries(this.state.globalFilterValues);
+
+  readonly activeDashboard = this.state.activeDashboard.asReadonly();
+  readonly loading = this.state.loading.asReadonly();
+  readonly globalFilterValues = this.state.globalFilterValues.asReadonly();
+  /** Read from the sources of those filters that have no fixed ones, by the key of the filter. */
+  readonly filterOptions = this.state.filterOptions.asReadonly();
+  /** By the id of the widget. */
+  readonly widgetStates = this.queries.states;
+  /** When the newest data came, in epoch milliseconds. */
+  readonly lastUpdatedAt = this.queries.lastUpdatedAt;
+
+  /**
+   * Resolves with the dashboard once it is the active one, or with nothing when there is none with
+   * this id, or the user has turned to another meanwhile. The values go before the filters' defaults.
+   */
+  async loadDashboard(id: string, values: GlobalFilterValues = {}): Promise<Dashboard | undefined> {
+    const isLatest = this.request.begin();
+    this.state.loading.set(true);
+    this.queries.cancelAll();
+    const found = await this.ipc.invoke(IPC.dashboards.get, { id }).catch(() => null);
+    if (!isLatest()) return undefined;
+    const dashboard = found ? withPlace(found) : undefined;
+    if (dashboard) this.queries.open(dashboard);
+    this.state.activeDashboard.set(dashboard);
+    this.state.loading.set(false);
+    if (!dashboard) return undefined;
+    this.state.globalFilterValues.set({ ...defaultValues(dashboard.globalFilters), ...values });
+    this.refreshAllWidgets();
+    void this.loadFilterOptions(dashboard, isLatest);
+    return dashboard;
+  }
+
+  /** Widgets that do not depend on the filter keep their data. */
+  setGlobalFilter(key: string, value: unknown): void {
+    this.state.globalFilterValues.update((values) => ({ ...values, [key]: value }));
+    for (const widget of this.activeDashboard()?.widgets ?? []) {
+      if (widgetUsesFilter(widget, key)) this.queries.run(widget);
+    }
+  }
+
+  executeWidgetQuery(widgetId: string): void {
+    const widget = this.activeDashboard()?.widgets.find(({ id }) => id === widgetId);
+    if (widget) this.queries.run(widget);
+  }
+
+  refreshAllWidgets(): void {
+    for (const widget of this.activeDashboard()?.widgets ?? []) this.queries.run(widget);
+  }
+
+  /** Leaves alone what still loads: a source slower than the interval would never come to its end. */
+  refreshSettledWidgets(): void {
+    for (const widget of this.activeDashboard()?.widgets ?? []) {
+      if (!this.queries.isUnderWay(widget.id)) this.queries.run(widget);
+    }
+  }
+
+  /** Changes nothing else, for the dashboard may have been edited in another window. */
+  async saveRefreshInterval(refreshInterval: number): Promise<void> {
+    const active = this.activeDashboard();
+    if (!active || active.refreshInterval === refreshInterval) return;
+    this.state.activeDashboard.set({ ...active, refreshInterval });
+    const stored = await this.ipc.invoke(IPC.dashboards.get, { id: active.id });
+    if (!stored) throw new Error('This dashboard no longer exists.');
+    const { id, name, category } = stored;
+    const definition = { ...normalizeDashboard(stored), refreshInterval };
+    await this.ipc.invoke(IPC.dashboards.upsert, { id, name, category, definition });
+  }
+
+  /** `query` is that of its address, such as "f.region=EU". */
+  async openInWindow(id: string, query?: string): Promise<void> {
+    await this.ipc.invoke(IPC.dashboards.openWindow, query ? { id, query } : { id });
+  }
+
+  runWorkflow(workflowId: string, name: string, input: Record<string, unknown>): Promise<Task> {
+    return this.ipc.invoke(IPC.task.create, { name, workflowId, input });
+  }
+
+  /** One after the other, beside the widgets. A filter whose source fails has no options. */
+  private async loadFilterOptions(
+    { globalFilters }: DashboardDefinition,
+    isLatest: () => boolean,
+  ): Promise<void> {
+    this.state.filterOptions.set(new Map());
+    for (const filter of globalFilters) {
+      if (!filter.dataSource || filter.options.length > 0) continue;
+      const result = await this.ipc
+        .invoke(IPC.dashboards.queryData, {
+          dataSource: filter.dataSource,
+          query: { metricFields: [], dimensionFields: [], filters: [], sort: [], limit: 1000 },
+          widgetType: 'table',
+          globalFilterValues: {},
+        })
+        .catch(() => undefined);
+      if (!isLatest()) return;
+      const options = filterOptionsOf(filter, result);
+      this.state.filterOptions.update((all) => new Map(all).set(filter.key, options));
+    }
+  }
+}
+
+/** In order, with its place among the other dashboards. */
+const withPlace = (stored: Dashboard): Dashboard => ({
+  ...normalizeDashboard(stored),
+  isDrillThroughTarget: stored.isDrillThroughTarget,
+  parentDashboards: stored.parentDashboards,
+  subDashboards: stored.subDashboards,
+});
+
+const defaultValues = (filters: readonly GlobalFilter[]): GlobalFilterValues =>
+  Object.fromEntries(
+    filters
+      .filter(({ defaultValue }) => defaultValue !== undefined)
+      .map(({ key, defaultValue }) => [key, defaultValue]),
+  );

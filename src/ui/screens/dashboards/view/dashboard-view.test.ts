@@ -1,0 +1,151 @@
+import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter, withComponentInputBinding } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
+
+import type { WidgetAction } from '#shared/dashboards/definition';
+
+import { installFakeBridge } from '../../../services/window-bridge.fixture';
+import { ToastService } from '../../../services/toast';
+import DashboardViewComponent from './dashboard-view';
+
+const rows = [
+  { region: 'R&D', amount: 12, url: 'https://example.test/a' },
+  { region: 'Other', amount: 3 },
+];
+
+describe('qx-dashboard-view', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  beforeEach(() => (bridge = installFakeBridge()));
+  afterEach(() => bridge.remove());
+
+  async function open(action: Partial<WidgetAction> = {}, address = '/dashboards/d1') {
+    bridge.answer('dashboards:get', (payload) => {
+      const { id } = Object(payload);
+      if (id === 'gone') return null;
+      return {
+        id,
+        name: `Board ${id}`,
+        parentDashboards: [],
+        globalFilters: [
+          { key: 'region', label: 'Region', controlType: 'text_search', defaultValue: 'EU' },
+        ],
+        widgets: [
+          {
+            id: 'w',
+            type: 'table',
+            title: 'Sales',
+            displayOptions: { actions: [{ trigger: 'on_row_click', ...action }] },
+            filterBindings: [{ globalFilterKey: 'region', targetFieldKey: 'region' }],
+          },
+        ],
+      };
+    });
+    bridge.answer('dashboards:queryData', () => ({
+      type: 'records',
+      columns: ['region', 'amount'],
+      rows,
+      totalRows: 2,
+    }));
+    TestBed.configureTestingModule({
+      providers: [
+        provideRouter(
+          [
+            { path: 'dashboards/:id', component: DashboardViewComponent },
+            { path: '**', children: [] },
+          ],
+          withComponentInputBinding(),
+        ),
+      ],
+    });
+    const harness = await RouterTestingHarness.create(address);
+    const router = TestBed.inject(Router);
+    const page = () => harness.routeNativeElement as HTMLElement;
+    const settle = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      await harness.fixture.whenStable();
+    };
+    await settle();
+    return {
+      page,
+      settle,
+      text: () => page().textContent,
+      address: () => decodeURIComponent(router.url),
+      toasts: () =>
+        TestBed.inject(ToastService)
+          .toasts()
+          .map(({ title }) => title),
+      async clickRow(row = 0) {
+        page().querySelectorAll<HTMLElement>('tbody tr')[row]?.click();
+        await settle();
+      },
+    };
+  }
+  const lastQuery = () => Object(bridge.payloadsOf('dashboards:queryData').at(-1));
+
+  it('shows a dashboard with its data, and takes its filters from the address', async () => {
+    const { text, address } = await open({}, '/dashboards/d1?f.region=US');
+    expect(text()).toMatch(/Board d1.*Updated just now.*Sales.*R&D.*12/s);
+    expect(lastQuery().globalFilterValues).toEqual({ region: 'US' });
+    expect(address()).toBe('/dashboards/d1?f.region=US');
+  });
+
+  it('says when there is no such dashboard', async () => {
+    const { text } = await open({}, '/dashboards/gone');
+    expect(text()).toContain('Dashboard Not Found');
+  });
+
+  it('filters by a record, keeps that in the address, and lets go on a second click', async () => {
+    const { clickRow, address, toasts } = await open({
+      targetType: 'cross_filter',
+      targetFilterKey: 'region',
+    });
+    await clickRow();
+    expect(lastQuery().query.filters).toMatchObject([{ field: 'region', value: 'R&D' }]);
+    expect(address()).toBe('/dashboards/d1?f.region=R&D');
+    await clickRow();
+    expect(lastQuery().query.filters).toEqual([]);
+    expect(toasts()).toEqual(['Filtered by Region: R&D', 'Region filter cleared']);
+  });
+
+  it('leads to another dashboard with values of the record, and back', async () => {
+    const { clickRow, page, address } = await open({
+      targetType: 'drill_through',
+      targetDashboardId: 'd2',
+      drillParameters: { region: '{{ row.region }}', missing: 'row.none' },
+    });
+    await clickRow();
+    expect(address()).toBe('/dashboards/d2?f.region=R&D');
+    expect(lastQuery().globalFilterValues).toEqual({ region: 'R&D' });
+    const back = page().querySelector<HTMLAnchorElement>('header a');
+    expect([back?.title, back?.getAttribute('href')]).toEqual([
+      'Back to Board d1',
+      '/dashboards/d1',
+    ]);
+  });
+
+  it.each([
+    ['https://example.test/?q={{ row.region }}&n=1', 'https://example.test/?q=R%26D&n=1'],
+    ['{{ row.url }}?full', 'https://example.test/a?full'],
+    ['row.url', 'https://example.test/a'],
+  ])('opens %s', async (url, opened) => {
+    const openWindow = vi.spyOn(window, 'open').mockReturnValue(null);
+    const { clickRow } = await open({ targetType: 'open_url', url });
+    await clickRow();
+    expect(openWindow.mock.calls).toEqual([[opened, '_blank', 'noopener,noreferrer']]);
+    openWindow.mockRestore();
+  });
+
+  it('starts a workflow with values of the record', async () => {
+    const { clickRow, toasts } = await open({
+      targetType: 'run_workflow',
+      targetWorkflowId: 'wf',
+      label: 'Restock',
+      workflowArguments: { amount: 'row.amount', note: 'For {{row.region}}' },
+    });
+    await clickRow();
+    expect(bridge.payloadsOf('task:create')).toEqual([
+      { name: 'Restock · Board d1', workflowId: 'wf', input: { amount: 12, note: 'For R&D' } },
+    ]);
+    expect(toasts()).toEqual(['Restock started']);
+  });
+});

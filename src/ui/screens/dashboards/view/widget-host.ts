@@ -1,0 +1,103 @@
+import { NgComponentOutlet } from '@angular/common';
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  forwardRef,
+  inject,
+  input,
+  output,
+} from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import type { DashboardWidget, WidgetAction } from '#shared/dashboards/definition';
+import type { DataRecord } from '#shared/dashboards/record-value';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { SkeletonComponent } from '../../../kit/page/skeleton';
+import { FileExports } from '../../../services/file-exports';
+import { ToastService } from '../../../services/toast';
+import type { WidgetState } from '../widget-queries';
+import { actionsOf } from '../widgets/actions-of';
+import { WidgetClicks } from '../widgets/widget-clicks';
+import { widgetComponent } from '../widgets/widget-components';
+import { widgetDataToCsv } from './widget-csv';
+
+/** A click that means something: what it does, and the record that it was on. */
+export interface WidgetActionEvent {
+  readonly actionConfig: WidgetAction;
+  readonly row: DataRecord;
+}
+
+/** They say themselves what they are. */
+const TYPES_WITHOUT_HEADER = new Set(['kpi', 'progress', 'action_bar']);
+const STATIC_TYPES = new Set(['markdown', 'action_bar']);
+/** A byte-order mark: without it, spreadsheets take the text for one of another time. */
+const UTF_8_MARK = '\uFEFF';
+
+/** The card around a widget: its title, what can be done with it, and what loads or has failed. */
+@Component({
+  selector: 'qx-widget-host',
+  imports: [IconButtonComponent, IconComponent, NgComponentOutlet, RouterLink, SkeletonComponent],
+  providers: [{ provide: WidgetClicks, useExisting: forwardRef(() => WidgetHostComponent) }],
+  host: { class: 'qx-card', role: 'group', '[attr.aria-label]': 'widget().title' },
+  templateUrl: './widget-host.html',
+  styleUrl: './widget-host.css',
+})
+export class WidgetHostComponent implements WidgetClicks {
+  private readonly files = inject(FileExports);
+  private readonly toasts = inject(ToastService);
+
+  readonly widget = input.required<DashboardWidget>();
+  readonly state = input<WidgetState>({});
+  /** The large copy of a widget. */
+  readonly expanded = input(false, { transform: booleanAttribute });
+  readonly onRefresh = output();
+  readonly onExpand = output();
+  readonly onActionClick = output<WidgetActionEvent>();
+
+  protected readonly component = computed(() => widgetComponent(this.widget().type));
+  protected readonly inputs = computed(() => ({
+    widget: this.widget(),
+    data: this.state().result,
+  }));
+  protected readonly isStatic = computed(() => STATIC_TYPES.has(this.widget().type));
+  protected readonly hasHeader = computed(
+    () => !TYPES_WITHOUT_HEADER.has(this.widget().type) || this.hasFailed(),
+  );
+  protected readonly hasFailed = computed(() => Boolean(this.state().error));
+  protected readonly needsConnector = computed(
+    () => this.state().errorCode === 'DASHBOARD_CONNECTOR_MISSING',
+  );
+
+  point(row: DataRecord): void {
+    const action = actionsOf(this.widget()).find(
+      ({ trigger }) => trigger === 'on_click' || trigger === 'on_row_click',
+    );
+    if (action) this.action(action, row);
+  }
+
+  action(actionConfig: WidgetAction, row: DataRecord): void {
+    this.onActionClick.emit({ actionConfig, row });
+  }
+
+  protected async downloadData(): Promise<void> {
+    const csv = widgetDataToCsv(this.widget(), this.state().result);
+    if (!csv) {
+      this.toasts.info(
+        'Nothing to download yet',
+        'This widget has no data for the current filters.',
+      );
+      return;
+    }
+    await this.files.save(`${fileName(this.widget().title)}.csv`, UTF_8_MARK + csv);
+  }
+}
+
+/** No file system takes all characters, nor names of any length. */
+const fileName = (title: string) =>
+  title
+    .replace(/[\\/:*?"<>|\s]+/g, ' ')
+    .trim()
+    .slice(0, 100) || 'widget';

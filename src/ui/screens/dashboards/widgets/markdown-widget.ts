@@ -1,0 +1,15 @@
+import { Component, computed } from '@angular/core';
+
+import { renderMarkdown } from '../../../kit/markdown/render-markdown';
+import { WidgetView } from './widget-view';
+
+/** Notes beside the figures. */
+@Component({
+  selector: 'qx-markdown-widget',
+  template: `<div class="qx-markdown" [innerHTML]="html()"></div>`,
+})
+export class MarkdownWidgetComponent extends WidgetView {
+  protected readonly html = computed(() =>
+    renderMarkdown(this.widget().displayOptions.markdownContent),
+  );
+}
