@@ -162,11 +162,18 @@ test('files that the user accepts as they are need not be written again', SLOW, 
   expect(questions).toEqual([]);
 });
 
-test('files of an older text do not make a new one', SLOW, async () => {
+test('a new text that needs no new code is built, and the user hears of it', SLOW, async () => {
   answerWith('continue');
+  const look = { action: 'read_file', path: 'src/one.js' };
   putSpec('one', [write('src/one.js', '1;\n')]);
   await run();
-  putSpec('one', [{ action: 'read_file', path: 'src/one.js' }]);
+  putSpec('one', [look]);
+  await run();
+  expect(specs()).toEqual(['one done']);
+  expect(projectSpecRepo.listByProject(projectId)[0]?.assuranceStatus).toBe('partially_verified');
+
+  // What it did not list before is still to be written.
+  putSpec('one', [look], '- `src/more.js`\n');
   await run();
   expect(specs()).toEqual(['one failed']);
 });

@@ -1,6 +1,7 @@
 import {
   deliverableSectionRange,
   extractExpectedPaths,
+  listedPaths,
   looksLikeImplementationFile,
 } from '../texts/expected-paths';
 import { itemText, specLines } from '../texts/spec-lines';
@@ -48,7 +49,7 @@ function withPaths(content: string, paths: readonly string[], note: string): str
   const heading = content.slice(section.start, section.bodyStart);
   const body = content.slice(section.bodyStart, section.end);
   const after = content.slice(section.end);
-  if (extractExpectedPaths(body).length === 0) {
+  if (listedPaths(body).length === 0) {
     // "File upload" is about files, but lists none. Of such sections the first counts.
     const [signs] = /#+/.exec(heading) ?? ['##'];
     const added = `${signs} Implementation Files\n\n${note}\n\n${list}\n\n`;

@@ -17,6 +17,8 @@ it.each([
   ],
   ['`specs/01.json` `README.md` `../secret.py` `C:/x/a.py` app.py', []],
   ['## Files\n- `src/main.cpp`', ['src/main.cpp']],
+  ['## Files\n- `docs/guide.md`\n## Goal\nExplain `src/a.ts`', ['docs/guide.md']],
+  ['## File format\nSee `docs/format.md`.\n## Goal\n`src/a.ts`', ['src/a.ts']],
   ['## Files\n- `.env`\n- `secrets/key.json`\n- `src/a.ts`', ['src/a.ts']],
 ])('%j is to write %j', (content, paths) => {
   expect(extractExpectedPaths(content).map(({ path }) => path)).toEqual(paths);

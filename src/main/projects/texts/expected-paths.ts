@@ -1,7 +1,7 @@
 import { isProtectedPath } from '#shared/agent/path-patterns';
 import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
 
-import { specLines } from './spec-lines';
+import { itemText, specLines } from './spec-lines';
 
 export interface ExpectedPath {
   readonly path: string;
@@ -24,6 +24,8 @@ const IMPLEMENTATION_NAMES: readonly string[] = [
   'package.json',
   'tsconfig.json',
 ];
+/** A text that says what to build names such files too: these count where a list promises them. */
+const DOCUMENT_RE = /\.(?:txt|mdx?|rst|adoc|csv|tsv|svg|ini|cfg|conf)$/i;
 const NO_OUTPUT = /^(?:specs|skills|\.git|node_modules|dist|build|target|coverage)\//i;
 
 const CODE_SPAN = /`([^`\n]{1,260})`/g;
@@ -33,8 +35,16 @@ const BARE_PATH =
 /** The files that a spec is to write: those of its section about files, or else all that it names. */
 export function extractExpectedPaths(content: string): ExpectedPath[] {
   const section = deliverableSectionRange(content);
-  const listed = section ? pathsIn(content.slice(section.bodyStart, section.end)) : [];
-  return listed.length > 0 ? listed : pathsIn(content);
+  const listed = section ? listedPaths(content.slice(section.bodyStart, section.end)) : [];
+  return listed.length > 0 ? listed : pathsIn(content, looksLikeImplementationFile);
+}
+
+/** The files that a section promises: code, or else the documents of its list. */
+export function listedPaths(section: string): ExpectedPath[] {
+  const code = pathsIn(section, looksLikeImplementationFile);
+  if (code.length > 0) return code;
+  const items = specLines(section).map(({ text }) => itemText(text) ?? '');
+  return pathsIn(items.join('\n'), (path) => mayBeWritten(path) && DOCUMENT_RE.test(path));
 }
 
 /** Where the section about files stands in the text. */
@@ -52,7 +62,7 @@ export function deliverableSectionRange(
   };
 }
 
-function pathsIn(text: string): ExpectedPath[] {
+function pathsIn(text: string, isExpected: (path: string) => boolean): ExpectedPath[] {
   const found = new Map<string, ExpectedPath>();
   const mentions = [
     ...text.matchAll(CODE_SPAN).map(([source, path = '']) => ({ source, path })),
@@ -61,7 +71,7 @@ function pathsIn(text: string): ExpectedPath[] {
   for (const { source, path: written } of mentions) {
     const path = normalizeRelativePath(written.replace(/^['"]|['"]$/g, ''));
     const key = path.toLowerCase();
-    if (found.has(key) || !looksLikeImplementationFile(path)) continue;
+    if (found.has(key) || !isExpected(path)) continue;
     found.set(key, { path, source: source.slice(0, 300) });
     if (found.size === MAX_EXPECTED_PATHS) break;
   }
@@ -75,10 +85,15 @@ export const normalizeRelativePath = (path: string): string =>
     .replace(/^\.\//, '')
     .replace(/^\/+|(?<!\/)\/+$/g, '');
 
-/** Whether a path is one that an agent writes to implement something. It may write no protected file. */
-export function looksLikeImplementationFile(path: string): boolean {
+/** Whether an agent may write there. It may write no protected file. */
+function mayBeWritten(path: string): boolean {
   if (!path || path.startsWith('/') || path.includes('..') || /[:*?<>|]/.test(path)) return false;
-  if (NO_OUTPUT.test(path) || isProtectedPath(path, DEFAULT_PROTECTED_PATHS)) return false;
+  return !NO_OUTPUT.test(path) && !isProtectedPath(path, DEFAULT_PROTECTED_PATHS);
+}
+
+/** Whether a path is one that an agent writes to implement something. */
+export function looksLikeImplementationFile(path: string): boolean {
+  if (!mayBeWritten(path)) return false;
   const name = path.slice(path.lastIndexOf('/') + 1).toLowerCase();
   return IMPLEMENTATION_FILE_RE.test(path) || IMPLEMENTATION_NAMES.includes(name);
 }

@@ -23,6 +23,8 @@ interface CompletionEvidence {
   /** What the folder held when the agent had ended. */
   readonly after: WorkspaceOutputState;
   readonly changedFiles: readonly string[];
+  /** Whether these are from the build of an older text, and the agent changed nothing. */
+  readonly isUnchanged?: boolean;
   readonly commandEvidence: readonly {
     readonly command: string;
     readonly exitCode: number;
@@ -46,6 +48,7 @@ export async function verifySpecCompletion({
   workspaceRoot,
   after,
   changedFiles: given,
+  isUnchanged = false,
   commandEvidence,
   dependencyStatuses,
   unrunnableCommands = new Map(),
@@ -85,6 +88,7 @@ export async function verifySpecCompletion({
     await symbols(folder, contract, outputPaths),
     ...commands(contract, evidence, unrunnableCommands),
     traceability(contract),
+    ...(isUnchanged ? [UNCHANGED] : []),
   ];
   const status = statusOf(checks);
   return {
@@ -336,6 +340,13 @@ const traceability = ({ acceptanceCriteria, guidance }: SpecCompletionContract):
       detail: `${acceptanceCriteria.length} acceptance criterion/criteria, ${guidance.rules.length} rule(s), and ${guidance.skills.length} skill(s) recorded.`,
     },
   );
+
+const UNCHANGED = check('new_text_changed_files', 'The new text led to changes', {
+  mandatory: false,
+  passed: false,
+  detail:
+    'This spec has a new text, but its agent found nothing to change in the files of the last build. Check that they do what it asks for now.',
+});
 
 function statusOf(checks: readonly Check[]): SpecAssuranceResult['status'] {
   const failed = checks.filter(({ passed }) => !passed);

@@ -27,6 +27,8 @@ export interface Work {
   readonly contract: SpecCompletionContract;
   readonly after: WorkspaceOutputState;
   readonly changedFiles: readonly string[];
+  /** Whether these are from the build of an older text, and the agent changed nothing. */
+  readonly isUnchanged?: boolean;
   readonly agentCommands: readonly CommandEvidence[];
 }
 
@@ -71,10 +73,29 @@ async function runGates(
   }
 }
 
+/**
+ * Not every new text needs new code. When the agent leaves everything as it is, the files of the last
+ * build count if they are all that the spec asks for.
+ */
+export async function acceptUnchanged(
+  attempt: OpenAttempt,
+  verdict: Verdict,
+  work: Work,
+): Promise<Verdict> {
+  const { builtBefore: changedFiles } = attempt;
+  if (verdict.gateError || work.changedFiles.length > 0 || changedFiles.length === 0) {
+    return verdict;
+  }
+  const unchanged = { ...work, changedFiles, isUnchanged: true };
+  const assurance = await inspect(attempt, unchanged, verdict.gateEvidence);
+  const accepted = { ...verdict, assurance };
+  return hasPassed(accepted) ? accepted : verdict;
+}
+
 /** Compares the files with the contract, given what the commands said. */
 export async function inspect(
   { project, spec, policy }: OpenAttempt,
-  { contract, after, changedFiles, agentCommands }: Work,
+  { contract, after, changedFiles, isUnchanged, agentCommands }: Work,
   evidence: readonly QualityGateEvidence[],
 ): Promise<SpecAssuranceResult> {
   const startedAt = performance.now();
@@ -88,6 +109,7 @@ export async function inspect(
     workspaceRoot: project.workspaceRoot,
     after,
     changedFiles,
+    isUnchanged,
     commandEvidence: [...agentCommands, ...gateCommands],
     dependencyStatuses: new Map(
       projectSpecRepo.listByProject(project.id).map(({ id, status }) => [id, status]),

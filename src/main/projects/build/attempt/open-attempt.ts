@@ -42,6 +42,8 @@ export interface OpenAttempt {
   readonly initial: WorkspaceOutputState;
   /** What earlier attempts at the same text have written. */
   readonly retained: readonly string[];
+  /** What builds of the spec have written, whatever its text was. */
+  readonly builtBefore: readonly string[];
   /** Numbers the sessions of the attempt for what its agent records. */
   readonly session: { current: number };
 }
@@ -66,7 +68,9 @@ export async function openAttempt(
   const sources = { spec, allSpecs, rules, skills };
   const contract = contractOf(build, { ...sources, content: text });
   const initial = await captureWorkspaceOutputState(project.workspaceRoot);
-  const retained = earlierOutput(spec, text, contract, initial);
+  const isThere = (path: string) => initial.has(path);
+  const builtBefore = builtOutput(spec).filter(isThere);
+  const retained = earlierOutput(spec, text, contract, builtBefore).filter(isThere);
   const resumed = await openCheckpoint(build, project, spec, contract, stream);
   updateSpecAssurance(spec.id, {
     assuranceStatus: 'implementing',
@@ -103,6 +107,7 @@ export async function openAttempt(
     policy: buildPolicy(build),
     initial,
     retained,
+    builtBefore,
     session,
   };
 }
@@ -118,24 +123,25 @@ export function contractOf(
   return deriveSpecCompletionContract({ ...sources, dependencies });
 }
 
+const builtOutput = ({ id, builtHash }: ProjectSpec): string[] =>
+  builtHash ? fileChangeRepo.listByTask(id).map(({ file }) => normalizeRelativePath(file)) : [];
+
 /**
- * The files that are there already from the same text: nobody has to write them again. Files of another
- * text prove nothing.
+ * The files that came from the same text: nobody has to write them again. Those of another text prove
+ * nothing by themselves.
  */
 function earlierOutput(
   { id, builtHash, completionContract, assuranceResult }: ProjectSpec,
   text: string,
   { contractId }: SpecCompletionContract,
-  folder: WorkspaceOutputState,
+  builtBefore: readonly string[],
 ): string[] {
   const isFailedText = completionContract?.specContentHash === hash('sha256', text);
-  const built = builtHash === specContentHash(text) ? fileChangeRepo.listByTask(id) : [];
+  const built = builtHash === specContentHash(text) ? builtBefore : [];
   const failed = isFailedText ? (assuranceResult?.changedFiles ?? []) : [];
   const last = specCheckpointService.latest(id);
   const written = last?.guidanceFingerprint === contractId ? last.touchedPaths : [];
-  return [...built.map(({ file }) => file), ...failed.map(({ path }) => path), ...written]
-    .map(normalizeRelativePath)
-    .filter((path) => folder.has(path));
+  return [...built, ...failed.map(({ path }) => path), ...written].map(normalizeRelativePath);
 }
 
 async function openCheckpoint(

@@ -32,7 +32,7 @@ import { updateSpecAssurance } from '../../specs/spec-status';
 import { normalizeRelativePath } from '../../texts/expected-paths';
 import { type Build, isPausing, traceBuild } from '../build';
 import type { SpecStream } from '../spec-stream';
-import { hasPassed, judgeWork, type Verdict } from './judge-work';
+import { acceptUnchanged, hasPassed, judgeWork, type Verdict } from './judge-work';
 import { type OpenAttempt, openAttempt } from './open-attempt';
 import { reconcilePlacement } from './reconcile-placement';
 import { decideAttempt, type SessionEnd } from './decide-attempt';
@@ -192,7 +192,7 @@ class SpecAttempt {
   }
 
   async #judge(
-    { commands, before }: AgentRound,
+    { commands, before, ended }: AgentRound,
     round: number,
   ): Promise<{ verdict: Verdict; after: WorkspaceOutputState; isIdle: boolean }> {
     const { attempt, build, stream } = this;
@@ -220,12 +220,15 @@ class SpecAttempt {
       { progress: 95 },
     );
     const startedAt = Date.now();
-    const verdict = await judgeWork(build, attempt, {
+    const work = {
       contract: this.#contract,
       after,
       changedFiles: this.#changedFiles,
       agentCommands: context.bag.assuranceCommandEvidence ?? commands,
-    });
+    };
+    let verdict = await judgeWork(build, attempt, work);
+    // An agent that was asked for changes, and finds none to make again, is believed.
+    if (round > 0 && !ended) verdict = await acceptUnchanged(attempt, verdict, work);
     const { checks, status } = verdict.assurance;
     traceBuild(build, {
       category: 'verification',
