@@ -152,6 +152,18 @@ describe('project dialogs', () => {
     });
   });
 
+  it('says that the agent of a project is gone, and forgets it when told so', async () => {
+    const able = { models: ['m'], modelClassifications: { m: ['coding'] as const } };
+    bridge.answer('provider:list', () => [agentRecord({ id: 'a', ...able })]);
+    const given = { ...project, agentProviderId: 'gone', agentModel: 'm' };
+    const { result } = await opened(dialogs.details(given));
+    expect(shown().textContent).toContain("The agent saved with this project can't build now.");
+    await click('Use Auto');
+    expect(shown().textContent).not.toContain("can't build now");
+    await click('Save changes');
+    expect(await result).toMatchObject({ agentProviderId: null, agentModel: null });
+  });
+
   describe('build', () => {
     const data: ProjectBuildDialogData = {
       project,

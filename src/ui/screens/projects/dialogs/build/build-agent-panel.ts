@@ -5,6 +5,7 @@ import { providerLabel } from '../../../../kit/agent/provider-label';
 import { ProviderModelSelectComponent } from '../../../../kit/agent/provider-model-select';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { buildDataPosture } from '../../../../kit/trust/data-posture';
+import { MissingAgentComponent } from '../missing-agent';
 import { BuildAgentChoice } from './build-agent-choice';
 import { UnverifiedAgentComponent } from './unverified-agent';
 
@@ -14,6 +15,7 @@ import { UnverifiedAgentComponent } from './unverified-agent';
   imports: [
     ApprovalModeSelectComponent,
     IconComponent,
+    MissingAgentComponent,
     ProviderModelSelectComponent,
     UnverifiedAgentComponent,
   ],

@@ -10,6 +10,7 @@ import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import { LoaderComponent } from '../../../../kit/small/loader';
 import { ProjectStore } from '../../../../services/project-store';
 import { BuildAgents } from '../build-agents';
+import { MissingAgentComponent } from '../missing-agent';
 import type { ProjectDetails } from '../project-dialogs';
 import { ProjectFolder } from './project-folder';
 import { ProjectFolderFieldsComponent } from './project-folder-fields';
@@ -25,6 +26,7 @@ import { ProjectSettingsPanelComponent } from './project-settings-panel';
     IconButtonComponent,
     IconComponent,
     LoaderComponent,
+    MissingAgentComponent,
     ProjectFolderFieldsComponent,
     ProjectMemoryPanelComponent,
     ProjectRulesComponent,
@@ -55,6 +57,10 @@ export class ProjectDetailsDialogComponent {
   protected readonly aiRules = signal<readonly string[]>(this.given?.aiRules ?? []);
   protected readonly selectedProviderId = signal(this.given?.agentProviderId ?? null);
   protected readonly selectedModel = signal(this.given?.agentModel ?? null);
+  protected readonly isAgentMissing = computed(() => {
+    const chosen = this.selectedProviderId();
+    return chosen !== null && !this.agents.codingProviders().some(({ id }) => id === chosen);
+  });
   protected readonly showError = signal(false);
   protected readonly advancedOpen = signal(false);
   /** What is written there stays when it is closed again. */
