@@ -178,7 +178,12 @@ describe('projects', () => {
           spec('2', { status: 'paused', errorMessage: 'You paused it.' }),
         ],
       },
-      { mode: 'resume', resumableCount: 2, divergedCount: 1, divergedSpecs: ['Spec 1'] },
+      {
+        mode: 'resume',
+        resumableCount: 2,
+        divergedCount: 1,
+        divergedSpecs: [{ title: 'Spec 1', reason: 'The saved continuation no longer fits.' }],
+      },
     ],
     [
       'the final checks',

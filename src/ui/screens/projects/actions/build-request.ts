@@ -35,7 +35,10 @@ export function describeBuild(
     staleCount: state.changed,
     resumableCount: paused.length,
     divergedCount: diverged.length,
-    divergedSpecs: diverged.map(({ title }) => title),
+    divergedSpecs: diverged.map(({ title, errorMessage }) => ({
+      title,
+      reason: errorMessage ?? '',
+    })),
   };
 }
 

@@ -220,7 +220,7 @@ describe('project dialogs', () => {
           project: { ...project, agentProviderId: 'a', agentModel: 'gone' },
           mode: 'resume',
           divergedCount: 1,
-          divergedSpecs: ['Cart'],
+          divergedSpecs: [{ title: 'Cart', reason: 'src/cart.js has changed.' }],
         }),
       );
       const start = 'Continue from current workspace';

@@ -37,7 +37,7 @@ export interface ProjectBuildDialogData {
   readonly resumableCount: number;
   /** Of those, the ones whose files no longer fit what was saved. */
   readonly divergedCount: number;
-  readonly divergedSpecs: readonly string[];
+  readonly divergedSpecs: readonly { readonly title: string; readonly reason: string }[];
 }
 
 /** How the next build shall run. */
