@@ -122,7 +122,8 @@ function complete(
   });
   specCheckpointService.complete(specId, status);
   lastSpecFailures.delete(specId);
-  appendSpecMemory(build.projectId, title, assurance.summary, changedFiles);
+  const files = assurance.changedFiles.map(({ path }) => path);
+  appendSpecMemory(build.projectId, title, assurance.summary, files);
   const isVerified = status === 'verified';
   emit(
     'done',
