@@ -123,6 +123,17 @@ export function replaceSecrets(
   return { ...values, ...Object.fromEntries(replaced) };
 }
 
+/** Whether the value is no answer to a field that wants one: a box that has to be ticked is not. */
+export const isUnanswered = ({ type }: AnyFormField, value: unknown): boolean =>
+  isEmptyValue(value) || (type === 'checkbox' && value === false);
+
+/** The passwords and PINs of a form, at any depth. Calculations and rules may have copied them. */
+export function secretsIn(fields: readonly AnyFormField[], values: Readonly<FormValues>): string[] {
+  const secrets: string[] = [];
+  replaceSecrets(fields, values, (secret) => secrets.push(plainText(secret)));
+  return secrets;
+}
+
 function replaceSecret(
   field: AnyFormField,
   value: unknown,

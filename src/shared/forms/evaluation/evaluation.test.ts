@@ -171,6 +171,8 @@ describe('validation', () => {
       field('elsewhere', { required: true, section: 's' }),
       field('later', { required: true, section: 'on-page-2' }),
       field('note', { required: true, type: 'notice' }),
+      field('agreed', { required: true, type: 'checkbox' }),
+      field('dark', { required: true, type: 'toggle' }),
     ];
     const form = layout({
       sections: [
@@ -189,9 +191,10 @@ describe('validation', () => {
         ),
       ],
     });
-    expect(validateFormValues(fields, form, {})).toEqual([
+    expect(validateFormValues(fields, form, { agreed: false, dark: false })).toEqual([
       { fieldId: 'plain', key: 'plain', message: 'plain is required.' },
       { fieldId: 'fixed', key: 'fixed', message: 'fixed is required.' },
+      { fieldId: 'agreed', key: 'agreed', message: 'agreed is required.' },
     ]);
   });
 

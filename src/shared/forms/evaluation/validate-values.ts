@@ -3,8 +3,9 @@ import { computeFormValues } from '#shared/forms/evaluation/compute-values';
 import { evaluateConditionGroup } from '#shared/forms/evaluation/conditions';
 import type { NestedFormField } from '#shared/forms/field';
 import { isInput, isRepeating } from '#shared/forms/field-types';
+import { isUnanswered } from '#shared/forms/field-value';
 import type { FormValues } from '#shared/forms/form-values';
-import { fieldsById, isEmptyValue, valueOfKey } from '#shared/forms/form-values';
+import { fieldsById, valueOfKey } from '#shared/forms/form-values';
 import type { FormRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import { pageOfField } from '#shared/forms/page-of-field';
@@ -34,7 +35,7 @@ export function validateFormValues(
     if (!isAsked(field, pageOfField(field, layout), state)) continue;
     const value = valueOfKey(values, field.key);
     const fail = (message: string) => errors.push({ fieldId: field.id, key: field.key, message });
-    if (state.fields.get(field.id)?.required && isEmptyValue(value)) {
+    if (state.fields.get(field.id)?.required && isUnanswered(field, value)) {
       fail(`${field.label} is required.`);
     }
     for (const rule of field.validation ?? []) {
@@ -117,7 +118,7 @@ function validateMembers(
     const path = `${parentPath}.${key}`;
     const fail = (message: string) =>
       errors.push({ fieldId: owner.id, key: owner.key, path, message });
-    if (member.required && isEmptyValue(value)) fail(`${label} is required${place}.`);
+    if (member.required && isUnanswered(member, value)) fail(`${label} is required${place}.`);
     for (const rule of member.validation ?? []) {
       const message = checkValidationRule(rule, value, neighbours, record);
       if (message) fail(rule.message?.trim() || `${label}: ${message}`);

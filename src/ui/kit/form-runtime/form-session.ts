@@ -7,9 +7,14 @@ import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import type { FormValidationError } from '#shared/forms/evaluation/validate-values';
 import { validateFormValues } from '#shared/forms/evaluation/validate-values';
 import { fieldTypeFacts, isInput } from '#shared/forms/field-types';
-import { coerceFieldValue, replaceSecrets, submittedValue } from '#shared/forms/field-value';
+import {
+  coerceFieldValue,
+  isUnanswered,
+  replaceSecrets,
+  submittedValue,
+} from '#shared/forms/field-value';
 import type { FormValues } from '#shared/forms/form-values';
-import { fieldsById, fieldValueById, isEmptyValue, valueOfKey } from '#shared/forms/form-values';
+import { fieldsById, fieldValueById, valueOfKey } from '#shared/forms/form-values';
 import type { Attachment } from '#shared/records/attachment';
 
 import { IpcClient } from '../../services/ipc-client';
@@ -113,7 +118,7 @@ export class FormSession {
       .flatMap(({ fields }) => fields)
       .filter(({ id, type }) => isInput(type) && this.stateOf(id).required);
     const values = this.runValues();
-    const filled = required.filter(({ key }) => !isEmptyValue(valueOfKey(values, key)));
+    const filled = required.filter((field) => !isUnanswered(field, valueOfKey(values, field.key)));
     return { total: required.length, filled: filled.length };
   });
 
