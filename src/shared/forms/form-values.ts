@@ -31,6 +31,15 @@ export function isEmptyValue(value: unknown): boolean {
   return value == null || value === '';
 }
 
+/** The value with each text in it changed, at any depth. Keys stay. */
+export function mapTexts(value: unknown, change: (text: string) => string): unknown {
+  if (typeof value === 'string') return change(value);
+  if (Array.isArray(value)) return value.map((item) => mapTexts(item, change));
+  if (!isRecord(value)) return value;
+  const members = Object.entries(value);
+  return Object.fromEntries(members.map(([key, member]) => [key, mapTexts(member, change)]));
+}
+
 /** The form in which equal values are the same text: a number, for one, and the text that writes it. */
 export function comparableValue(value: unknown): string {
   const form = comparableForm(value);

@@ -87,6 +87,7 @@ it('shows passwords to nobody but the steps of the run', () => {
     fields: [
       field('login.user'),
       field('login.password', { type: 'password' }),
+      field('address'),
       field('cards', { type: 'array', itemFields: [pin] }),
       field('design', { type: 'catalog' }),
       field('made', { type: 'catalog' }),
@@ -98,6 +99,8 @@ it('shows passwords to nobody but the steps of the run', () => {
     values: {
       'login.user': 'ann',
       'login.password': 'hunter-22',
+      // As a calculation copies it.
+      address: 'ann:hunter-22',
       cards: [{ pin: '8264' }],
       design,
       made: { ...design, rendered: 'hunter-22!' },
@@ -113,10 +116,11 @@ it('shows passwords to nobody but the steps of the run', () => {
   });
   const { input, entered } = openInput(task);
   expect(input).toMatchObject({
+    address: 'ann:hunter-22',
     login: { user: 'ann', password: 'hunter-22' },
     values: { cards: [{ pin: '8264' }] },
   });
-  expect([...entered]).toEqual(['hunter-22', '8264']);
+  expect([...entered]).toEqual(['hunter-22', 'ann:hunter-22', '8264']);
   expect(openInput({ ...task, source: 'user' }).input).toBe(task.input);
 });
 

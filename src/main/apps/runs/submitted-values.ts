@@ -1,9 +1,9 @@
 import { renderCatalogBody } from '#shared/forms/catalog/body-template';
-import { replaceSecrets } from '#shared/forms/field-value';
-import { type FormValues, valueOfKey } from '#shared/forms/form-values';
+import { replaceSecrets, secretsIn } from '#shared/forms/field-value';
+import { type FormValues, mapTexts, valueOfKey } from '#shared/forms/form-values';
 import type { AppFormField } from '#shared/records/app';
 import { redactWith } from '#shared/redaction/known-secrets';
-import { isRecord, plainText } from '#shared/workflow/json-value';
+import { isRecord, plainText, recordOf } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
 import { sealText } from '../../database/repos/sealed-text';
@@ -23,25 +23,36 @@ export function shapeValues(
   fields: readonly AppFormField[],
   values: Readonly<FormValues>,
 ): SubmittedValues {
-  const secrets: string[] = [];
-  const hidden = replaceSecrets(fields, values, (secret) => {
-    secrets.push(plainText(secret));
-    return DOTS;
-  });
-  const sealed = replaceSecrets(fields, values, (secret) => sealText(plainText(secret)));
-
-  const shown = expandStructuredValues(hidden);
-  const stored = expandStructuredValues(sealed);
+  // Calculations and rules copy a password into other fields.
+  const redact = redactWith(secretsIn(fields, values));
+  const readable = mapTexts(
+    replaceSecrets(fields, values, () => DOTS),
+    redact,
+  );
+  const shown = expandStructuredValues(recordOf(readable));
+  const stored = expandStructuredValues(recordOf(sealHidden(values, readable)));
   // A design can show every value of the form, so it is made of those that anybody may read.
-  const redact = redactWith(secrets);
   for (const { type, key } of fields) {
     const selection = type === 'catalog' ? valueOfKey(shown, key) : undefined;
     if (!isRecord(selection) || !plainText(selection.id)) continue;
-    const selected = { ...selection, ...renderedBody(selection, { ...shown, [key]: undefined }) };
-    const text = plainText(selected.rendered);
-    shown[key] = stored[key] = text ? { ...selected, rendered: redact(text) } : selected;
+    const rendered = renderedBody(selection, { ...shown, [key]: undefined });
+    shown[key] = stored[key] = { ...selection, ...rendered };
   }
   return { shown, stored };
+}
+
+/** The value with a seal on each text that not everybody may read. */
+function sealHidden(value: unknown, readable: unknown): unknown {
+  if (Array.isArray(value) && Array.isArray(readable)) {
+    return value.map((item, index) => sealHidden(item, readable[index]));
+  }
+  if (isRecord(value) && isRecord(readable)) {
+    const members = Object.entries(value);
+    return Object.fromEntries(
+      members.map(([key, member]) => [key, sealHidden(member, readable[key])]),
+    );
+  }
+  return Object.is(value, readable) ? value : sealText(plainText(value));
 }
 
 /** The text of a chosen design, unless the form has made it already. */

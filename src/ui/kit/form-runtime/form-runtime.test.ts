@@ -146,9 +146,11 @@ describe('qx-form-runtime', () => {
     const fields = [
       field('note'),
       field('pin', { type: 'pin' }),
+      field('copy'),
       field('day', { defaultValue: 'x' }),
     ];
-    const kept = layout({ allowDraft: true });
+    const copies = rule('copies', [], [act('copy-value', 'copy', { sourceFieldId: 'pin' })]);
+    const kept = layout({ allowDraft: true, rules: [copies] });
     const first = open(fields, kept, { draftKey: 'A1' });
     await first.opened;
     await first.type('note', 'half');

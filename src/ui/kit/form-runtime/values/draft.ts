@@ -1,7 +1,8 @@
 import { fieldTypeFacts } from '#shared/forms/field-types';
-import { replaceSecrets } from '#shared/forms/field-value';
-import type { FormValues } from '#shared/forms/form-values';
+import { replaceSecrets, secretsIn } from '#shared/forms/field-value';
+import { type FormValues, mapTexts } from '#shared/forms/form-values';
 import type { AppFormField } from '#shared/records/app';
+import { redactWith } from '#shared/redaction/known-secrets';
 import { recordOf } from '#shared/workflow/json-value';
 
 import { readStored, writeStored } from '../../../services/stored-value';
@@ -52,5 +53,11 @@ function draftOf(fields: readonly AppFormField[], values: Readonly<FormValues>):
     return family !== 'files' && show !== 'dots';
   });
   const chosen = kept.map(({ key }): [string, unknown] => [key, values[key]]);
-  return replaceSecrets(kept, Object.fromEntries(chosen), () => '');
+  const redact = redactWith(secretsIn(fields, values));
+  return recordOf(
+    mapTexts(
+      replaceSecrets(kept, Object.fromEntries(chosen), () => ''),
+      (text) => (redact(text) === text ? text : ''),
+    ),
+  );
 }
