@@ -15,6 +15,7 @@ import { redactWith } from '#shared/redaction/known-secrets';
 import { getAppPaths } from '../../core/paths';
 import { mcpChildEnv, shellTokenize } from './command-line';
 import type { Link } from './link';
+import { ProgramMessages } from './program-messages';
 
 /** Quitting waits no longer than 1.5 s for everything. */
 const LEAVE_LIMIT_MS = 400;
@@ -40,8 +41,10 @@ const memoryFile = () => join(getAppPaths().data, 'agent-memory.jsonl');
 
 /** Starts the program of a local server once a client connects over it. */
 export async function localProgram(server: McpServerConfig): Promise<Link> {
-  const { StdioClientTransport: Program } =
-    await import('@modelcontextprotocol/sdk/client/stdio.js');
+  const [{ StdioClientTransport: Program }, { deserializeMessage }] = await Promise.all([
+    import('@modelcontextprotocol/sdk/client/stdio.js'),
+    import('@modelcontextprotocol/sdk/shared/stdio.js'),
+  ]);
   const [program, ...words] = shellTokenize(server.command);
   const transport = new Program({
     command: program,
@@ -50,6 +53,7 @@ export async function localProgram(server: McpServerConfig): Promise<Link> {
     cwd: homedir(),
     stderr: 'pipe',
   });
+  Object.assign(transport, { _readBuffer: new ProgramMessages(deserializeMessage) });
 
   let notes = '';
   transport.stderr?.on('data', (chunk: Buffer) => {
