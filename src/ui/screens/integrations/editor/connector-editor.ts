@@ -176,7 +176,10 @@ export class ConnectorEditor {
   private async mayReplaceStored(): Promise<boolean> {
     const known = this.stored();
     const now = known && (await this.ipc.invoke(IPC.integrations.get, { id: known.id }));
-    if (!now || JSON.stringify(draftOf(now)) === JSON.stringify(draftOf(known))) return true;
+    if (!now) return true;
+    // A category that got another name changes no time; a new sign-in changes nothing else.
+    const content = (one: ApiIntegration) => JSON.stringify([one.updatedAt, draftOf(one)]);
+    if (content(now) === content(known)) return true;
     return mayReplace(this.confirmations, now.name);
   }
 
