@@ -36,7 +36,7 @@ test('listeners are called in the order they subscribed, with the same event', (
   const second = vi.fn();
   eventBus.on(IPC_EVENTS.skillsChanged, first);
   eventBus.on(IPC_EVENTS.skillsChanged, second);
-  eventBus.publish(IPC_EVENTS.skillsChanged, null);
+  eventBus.publish(IPC_EVENTS.skillsChanged, { at: 1 });
   expect(first.mock.calls[0]?.[0]).toBe(second.mock.calls[0]?.[0]);
   expect(first.mock.invocationCallOrder[0]).toBeLessThan(second.mock.invocationCallOrder[0]!);
 });

@@ -3,65 +3,111 @@ import { basename, join } from 'node:path';
 
 import { JSON_SCHEMA, load } from 'js-yaml';
 
-import { isValidSkillName, SKILL_FILE, splitFrontMatter } from '#shared/skills/skill-file';
-import { textOf } from '#shared/workflow/drafting/loose-values';
-import { type JsonRecord, recordOf } from '#shared/workflow/json-value';
+import { messageOf } from '#shared/errors';
+import { SKILL_FILE, splitFrontMatter } from '#shared/skills/skill-file';
+import { readSkillManifest, type SkillIssue } from '#shared/skills/skill-manifest';
+import type { SkillDetail, SkillSource } from '#shared/skills/skill-summary';
 
-import type { ActiveSkill } from './skill-registry';
-
-export interface FoundSkill extends ActiveSkill {
-  readonly folder: string;
-  /** It has a valid name and says when to use it. */
-  readonly isSound: boolean;
-}
+/** A skill as its folder has it, whatever else is known of it. */
+export type FoundSkill = Omit<SkillDetail, 'enabled' | 'shadowed'>;
 
 export const MAX_SKILL_FILE_BYTES = 256 * 1024;
-const MAX_DESCRIPTION = 1024;
 const MAX_BUNDLED_FILES = 200;
 const NEVER_BUNDLED = ['node_modules', '__pycache__', 'venv'];
 
 /** The skills in a folder. A link is none: it could show what lies elsewhere. */
-export function readSkills(root: string): FoundSkill[] {
+export function readSkills(root: string, source: SkillSource): FoundSkill[] {
   return entriesOf(root)
     .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'))
-    .flatMap(({ name }) => readSkill(join(root, name)) ?? []);
+    .flatMap(({ name }) => readSkill(join(root, name), source) ?? []);
 }
 
-function readSkill(folder: string): FoundSkill | null {
-  const text = readManifest(join(folder, SKILL_FILE));
-  if (text === null) return null;
-  const { frontMatter, body } = splitFrontMatter(text);
-  const manifest = frontMatter === null ? {} : parse(frontMatter);
-  const name = textOf(manifest['name']).trim();
-  const description = textOf(manifest['description']).trim().slice(0, MAX_DESCRIPTION);
-  return {
-    folder,
-    name: name || basename(folder),
-    description,
-    model: textOf(manifest['model']).trim() || null,
-    userInvocable: manifest['user-invocable'] !== false,
-    modelInvocable: manifest['disable-model-invocation'] !== true,
-    files: bundledFiles(folder),
-    body,
-    isSound: isValidSkillName(name) && description !== '',
-  };
-}
-
-function readManifest(path: string): string | null {
+/** Null for a folder without a SKILL.md. */
+export function readSkill(dir: string, source: SkillSource): FoundSkill | null {
+  const file = join(dir, SKILL_FILE);
   try {
-    const found = lstatSync(path);
-    return found.isFile() && found.size <= MAX_SKILL_FILE_BYTES ? readFileSync(path, 'utf8') : null;
+    const found = lstatSync(file);
+    if (!found.isFile()) return null;
+    if (found.size > MAX_SKILL_FILE_BYTES) return tooLarge(dir, source);
+    const content = readFileSync(file, 'utf8');
+    const { manifest, body, issues } = parseSkillFile(content, basename(dir));
+    const { name, description, allowedTools, model, userInvocable, argumentHint } = manifest;
+    return {
+      id: `${source}:${name}`,
+      name,
+      description,
+      source,
+      dir,
+      userInvocable,
+      modelInvocable: !manifest.disableModelInvocation,
+      argumentHint,
+      model,
+      allowedTools,
+      issues,
+      files: bundledFiles(dir),
+      updatedAt: found.mtime.toISOString(),
+      content,
+      body,
+    };
   } catch {
     return null;
   }
 }
 
-function parse(frontMatter: string): JsonRecord {
-  try {
-    return recordOf(load(frontMatter, { schema: JSON_SCHEMA }));
-  } catch {
-    return {};
+/** Reads the text of a SKILL.md. A text with faults is read as far as it goes. */
+export function parseSkillFile(content: string, folderName: string) {
+  const { frontMatter, body } = splitFrontMatter(content);
+  const issues: SkillIssue[] = [];
+  let data: unknown = null;
+  if (frontMatter !== null) {
+    try {
+      data = frontMatter.trim() ? load(frontMatter, { schema: JSON_SCHEMA }) : {};
+    } catch (error) {
+      const [reason = ''] = messageOf(error).split('\n');
+      issues.push({
+        severity: 'error',
+        message: `The front matter is not valid YAML: ${reason}`,
+      });
+    }
+    // What is no map, or holds comments alone, still is a front matter.
+    data ??= {};
   }
+  const read = readSkillManifest(data, folderName);
+  issues.push(...read.issues);
+  if (!body.trim()) {
+    issues.push({
+      severity: 'warning',
+      message: 'The skill has no instructions after its front matter.',
+    });
+  }
+  return { manifest: read.manifest, body, content, issues };
+}
+
+/** It is shown, so that the user learns why no agent knows it. */
+function tooLarge(dir: string, source: SkillSource): FoundSkill {
+  const name = basename(dir);
+  return {
+    id: `${source}:${name}`,
+    name,
+    description: '',
+    source,
+    dir,
+    userInvocable: true,
+    modelInvocable: true,
+    argumentHint: null,
+    model: null,
+    allowedTools: [],
+    issues: [
+      {
+        severity: 'error',
+        message: 'SKILL.md is larger than 256 KB. Move detail into bundled reference files.',
+      },
+    ],
+    files: [],
+    updatedAt: null,
+    content: '',
+    body: '',
+  };
 }
 
 function bundledFiles(folder: string, below = ''): string[] {

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -7,6 +7,7 @@ import { matchSkillsForRequest, rankSkillsForRequest } from '#shared/skills/matc
 import { skillTemplate } from '#shared/skills/skill-file';
 
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { globalSkillsDir } from './skill-folders';
 import { createSkillRuntime } from './skill-runtime';
 
 const data = useTemporaryDatabase();
@@ -54,6 +55,30 @@ test('an agent knows the skills that fit first, and loads them', () => {
   for (const path of ['style/.env', 'style/../own/SKILL.md', 'gone/a', 'style/']) {
     expect(runtime.readFile(`skill://${path}`).ok).toBe(false);
   }
+});
+
+test('rules of a skill count while it is used, and those of a project once the user started it', () => {
+  const rules = '---\nname: status\ndescription: S\nallowed-tools: Bash(git status:*)\n---\nLook.';
+  const workspaceRoot = workspaceWith({ 'status/SKILL.md': rules });
+  const action = { action: 'run_command', command: 'git status -s' };
+  const loaded = createSkillRuntime({ workspaceRoot });
+  expect(loaded.load('status').ok).toBe(true);
+  expect(loaded.preApproves(action)).toBe(false);
+  expect(loaded.expandCommand('ls ${SKILL_DIR}')).toBe(
+    `ls ${join(workspaceRoot, '.orvane/skills/status')}`,
+  );
+  expect(createSkillRuntime({ workspaceRoot, preActivated: ['status'] }).preApproves(action)).toBe(
+    true,
+  );
+
+  const global = join(globalSkillsDir(), 'status/SKILL.md');
+  mkdirSync(dirname(global), { recursive: true });
+  writeFileSync(global, rules);
+  const forAll = createSkillRuntime({ workspaceRoot: null });
+  expect(forAll.preApproves(action)).toBe(false);
+  forAll.load('status');
+  expect(forAll.preApproves(action)).toBe(true);
+  rmSync(dirname(global), { recursive: true });
 });
 
 test('a skill that a request plainly needs is loaded, as far as there is room', () => {

@@ -1,10 +1,15 @@
 import type { SkillRuntime } from '#shared/agent/run-hooks';
 import { messageOf } from '#shared/errors';
 import { matchSkillsForRequest, rankSkillsForRequest } from '#shared/skills/match-skills';
+import type { SkillDetail } from '#shared/skills/skill-summary';
 import { substituteSkillArguments } from '#shared/skills/slash-invocation';
+import { allowedToolCovers } from '#shared/skills/tool-rules';
 
 import { createLogger } from '../core/logger';
-import { type ActiveSkill, skillRegistry } from './skill-registry';
+import { readSkill } from './read-skill';
+import { readBundledFile } from './read-bundled-file';
+import { expandSkillFolders } from './skill-folder-path';
+import { skillRegistry } from './skill-registry';
 
 const log = createLogger('skills');
 
@@ -25,12 +30,16 @@ export function createSkillRuntime({
   workspaceRoot,
   preActivated = [],
 }: {
-  readonly workspaceRoot: string;
+  /** Null for the skills that are there for all. */
+  readonly workspaceRoot: string | null;
   /** The names of skills that the user has started already. */
   readonly preActivated?: readonly string[];
 }): SkillRuntime {
   const skills = new Map(readActive(workspaceRoot).map((skill) => [skill.name, skill]));
   const catalog = [...skills.values()].filter(({ modelInvocable }) => modelInvocable);
+  const started = new Set(preActivated.filter((name) => skills.has(name)));
+  /** The skills in use, the latest last. */
+  const inUse = new Set(started);
 
   const load: SkillRuntime['load'] = (given, args = '') => {
     const name = given.trim();
@@ -39,10 +48,15 @@ export function createSkillRuntime({
       const names = catalog.map((each) => each.name).join(', ') || 'none';
       return failure(`No skill named "${name}". Available skills: ${names}.`);
     }
-    if (!skill.modelInvocable && !preActivated.includes(name)) {
+    if (!skill.modelInvocable && !started.has(name)) {
       return failure(`The skill "${name}" can only be started by the user with /${name}.`);
     }
-    return { ok: true, text: instructionsOf(skill, args) };
+    // What was saved since the run began counts.
+    const current = readSkill(skill.dir, skill.source);
+    if (!current) return failure('This skill no longer exists.');
+    inUse.delete(name);
+    inUse.add(name);
+    return { ok: true, text: instructionsOf({ ...skill, body: current.body }, args) };
   };
 
   return {
@@ -64,7 +78,7 @@ export function createSkillRuntime({
     autoLoad(request, budgetChars) {
       const names: string[] = [];
       let text = '';
-      const others = catalog.filter(({ name }) => !preActivated.includes(name));
+      const others = catalog.filter(({ name }) => !started.has(name));
       for (const { name } of matchSkillsForRequest(others, request)) {
         const room = budgetChars - text.length;
         if (room < LEAST_ROOM) break;
@@ -81,22 +95,32 @@ export function createSkillRuntime({
     readFile(reference) {
       const [, name = '', path = ''] = /^skill:\/\/([a-z0-9-]+)\/(.+)$/i.exec(reference) ?? [];
       if (!name) return failure('Use skill://<skill name>/<file path>.');
-      if (!skills.has(name)) return failure(`No skill named "${name}".`);
+      const skill = skills.get(name);
+      if (!skill) return failure(`No skill named "${name}".`);
       try {
-        return { ok: true, content: skillRegistry.readFile(workspaceRoot, name, path) };
+        return { ok: true, content: readBundledFile(skill, path) };
       } catch (error) {
         return failure(messageOf(error));
       }
     },
-    preApproves: () => false,
-    expandCommand: (command) => command,
+    preApproves: (action) =>
+      [...inUse]
+        .flatMap((name) => skills.get(name) ?? [])
+        .filter((skill) => isTrusted(skill) || started.has(skill.name))
+        .some(({ allowedTools }) => allowedTools.some((rule) => allowedToolCovers(rule, action))),
+    expandCommand: (command) =>
+      expandSkillFolders(command, (name = [...inUse].at(-1) ?? '') => skills.get(name)?.dir),
   };
 }
 
 const failure = (error: string) => ({ ok: false, error }) as const;
 
+/** A skill in a workspace may have come with a stranger's repository. Its rules wait for the user. */
+const isTrusted = ({ source }: SkillDetail): boolean =>
+  source === 'global' || source === 'claude-user';
+
 /** An agent works without skills rather than not at all. */
-function readActive(workspaceRoot: string): readonly ActiveSkill[] {
+function readActive(workspaceRoot: string | null): readonly SkillDetail[] {
   try {
     return skillRegistry.active(workspaceRoot);
   } catch (error) {
@@ -110,13 +134,18 @@ const shortened = (description: string): string =>
     ? `${description.slice(0, DESCRIPTION_IN_CATALOG - 1)}…`
     : description;
 
-function instructionsOf({ name, body, files }: ActiveSkill, args: string): string {
+function instructionsOf({ name, body, files }: SkillDetail, args: string): string {
   const lines = [`# Skill: ${name}`, '', substituteSkillArguments(body.trim(), args)];
   if (files.length > 0) {
     lines.push(
       '',
       `Bundled files (read with read_file, path skill://${name}/{file}):`,
       ...files.slice(0, MAX_LISTED_FILES).map((file) => `- ${file}`),
+    );
+  }
+  if (files.some((file) => file.startsWith('scripts/'))) {
+    lines.push(
+      'Run a script of the skill with run_command, as ${SKILL_DIR}/scripts/<file>. What commands you may run stays the same.',
     );
   }
   return lines.join('\n');

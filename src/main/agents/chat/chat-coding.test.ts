@@ -198,8 +198,18 @@ test('waits for other work in the folder, by its name, and can be stopped meanwh
 test('follows a skill that the user calls by its name', async () => {
   vi.spyOn(skillRegistry, 'active').mockReturnValue([
     {
+      id: 'project:tidy',
       name: 'tidy',
       description: '',
+      source: 'project',
+      dir: '/skills/tidy',
+      enabled: true,
+      shadowed: false,
+      argumentHint: null,
+      allowedTools: [],
+      issues: [],
+      updatedAt: null,
+      content: '',
       model: 'no-such-model',
       userInvocable: true,
       modelInvocable: true,

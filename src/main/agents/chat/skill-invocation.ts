@@ -1,15 +1,16 @@
 import { messageOf } from '#shared/errors';
+import type { SkillDetail } from '#shared/skills/skill-summary';
 import { parseSlashInvocation, substituteSkillArguments } from '#shared/skills/slash-invocation';
 
 import { createLogger } from '../../core/logger';
-import { type ActiveSkill, skillRegistry } from '../../skills/skill-registry';
+import { skillRegistry } from '../../skills/skill-registry';
 
 const log = createLogger('vibe-agentic-service');
 
 const MAX_LISTED_FILES = 50;
 
 export interface SkillInvocation {
-  readonly skill: ActiveSkill;
+  readonly skill: SkillDetail;
   readonly args: string;
 }
 
