@@ -47,6 +47,7 @@ const LAYOUT = {
         conditions: [
           { id: 'c1', fieldId: 'tone', operator: 'equals', value: 'formal' },
           { id: 'c2', fieldId: 'net', operator: 'greater-than', compareFieldId: 'tax' },
+          { id: 'c3', fieldId: 'day', operator: 'greater-than', value: '2027-01-31' },
         ],
       },
       actions: [

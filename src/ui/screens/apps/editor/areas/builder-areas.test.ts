@@ -135,6 +135,7 @@ describe('the logic of a form', () => {
     ['number', 'number', 'many', 'many'],
     ['checkbox', 'switch', 'false', false],
     ['tags', 'list', 'a, b,', ['a', 'b']],
+    ['date', 'day', '2027-01-31', '2027-01-31'],
     ['text', 'text', '12', '12'],
   ] as const)('stores what a %s field holds', (fieldType, kind, text, value) => {
     expect(valueKind(field('a', { type: fieldType }), false)).toBe(kind);

@@ -2,9 +2,10 @@ import { Component, booleanAttribute, computed, input, output } from '@angular/c
 
 import type { AppFormField } from '#shared/records/app';
 
+import { DatePickerComponent } from '../../../../../kit/date/date-picker';
 import { SelectComponent } from '../../../../../kit/select/select';
 import { labelsOf } from '../../fields/field-edits';
-import { textOf, valueKind, valueOf } from './value-kind';
+import { exampleOf, textOf, valueKind, valueOf } from './value-kind';
 
 const SWITCH = [
   { value: 'true', label: 'On' },
@@ -14,7 +15,7 @@ const SWITCH = [
 /** A value for a field, or to compare it with. What the field offers is chosen, not typed. */
 @Component({
   selector: 'qx-value-input',
-  imports: [SelectComponent],
+  imports: [DatePickerComponent, SelectComponent],
   template: `
     @if (options(); as options) {
       <qx-select
@@ -24,12 +25,14 @@ const SWITCH = [
         [value]="text() || null"
         (valueChange)="$event && enter($event)"
       />
+    } @else if (kind() === 'day') {
+      <qx-date-picker [value]="text()" (valueChange)="enter($event)" />
     } @else {
       <input
         #box
         class="qx-input"
         aria-label="Value"
-        [placeholder]="kind() === 'list' ? 'One, two, three' : 'Value'"
+        [placeholder]="example()"
         [value]="text()"
         (input)="kind() === 'text' && enter(box.value)"
         (change)="enter(box.value)"
@@ -52,6 +55,7 @@ export class ValueInputComponent {
 
   protected readonly text = computed(() => textOf(this.value()));
   protected readonly kind = computed(() => valueKind(this.field(), this.isPart()));
+  protected readonly example = computed(() => exampleOf(this.field(), this.kind()));
   /** With the stored value, should the field no longer offer it. */
   protected readonly options = computed(() => {
     const field = this.field();
