@@ -81,9 +81,13 @@ describe('IpcClient', () => {
     const own = wait('project:generate', { operationId: 'a' });
     const unnamed = wait('project:generate', {});
     await vi.advanceTimersByTimeAsync(179_000);
-    bridge.tell('event:project-generation-progress', { operationId: 'b' });
-    bridge.tell('event:project-generation-progress', { operationId: '' });
-    bridge.tell('event:project-generation-progress', { operationId: 'a' });
+    for (const operationId of ['b', '', 'a']) {
+      bridge.tell('event:project-generation-progress', {
+        operationId,
+        stage: 'planning',
+        message: '',
+      });
+    }
     await vi.advanceTimersByTimeAsync(1_000);
     expect([own.message, unnamed.message]).toEqual([
       'pending',
