@@ -3,6 +3,7 @@ import type { Type } from '@angular/core';
 import type { WidgetType } from '#shared/dashboards/widget-types';
 
 import { ActionBarWidgetComponent } from './action-bar-widget';
+import { ChartWidgetComponent } from './chart-widget';
 import { KpiWidgetComponent } from './kpi-widget';
 import { MarkdownWidgetComponent } from './markdown-widget';
 import { TableWidgetComponent } from './table-widget';
@@ -13,15 +14,15 @@ const COMPONENTS: Readonly<Record<WidgetType, Type<WidgetView>>> = {
   kpi: KpiWidgetComponent,
   kpi_grid: KpiWidgetComponent,
   progress: KpiWidgetComponent,
-  gauge: KpiWidgetComponent,
-  line_chart: TableWidgetComponent,
-  area_chart: TableWidgetComponent,
-  bar_chart: TableWidgetComponent,
-  combo_chart: TableWidgetComponent,
-  pie_donut: TableWidgetComponent,
+  gauge: ChartWidgetComponent,
+  line_chart: ChartWidgetComponent,
+  area_chart: ChartWidgetComponent,
+  bar_chart: ChartWidgetComponent,
+  combo_chart: ChartWidgetComponent,
+  pie_donut: ChartWidgetComponent,
   status_distribution: TableWidgetComponent,
-  funnel: TableWidgetComponent,
-  heatmap: TableWidgetComponent,
+  funnel: ChartWidgetComponent,
+  heatmap: ChartWidgetComponent,
   table: TableWidgetComponent,
   list: TableWidgetComponent,
   timeline: TableWidgetComponent,

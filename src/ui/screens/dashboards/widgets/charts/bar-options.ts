@@ -1,0 +1,51 @@
+import { statusColors, toneColor } from '../status-colors';
+import { axisChart, categoryAxis, chartFigures, valueAxis } from './axis-options';
+import type { ChartKind } from './chart-look';
+
+/** A single group would fill the whole card otherwise. */
+export const WIDEST_BAR = 56;
+
+/** The corners of a bar, rounded where it ends: away from its axis. */
+export function barCorners(value: number, isHorizontal: boolean): number[] {
+  if (isHorizontal) return value < 0 ? [4, 0, 0, 4] : [0, 4, 4, 0];
+  return value < 0 ? [0, 0, 4, 4] : [4, 4, 0, 0];
+}
+
+/** Bars for each metric, beside or on each other, upright or lying. */
+export const barOptions: ChartKind = ({ widget, data, look }) => {
+  const figures = chartFigures(data);
+  if (!figures) return undefined;
+  const { categories, series } = figures;
+  const { chartHorizontal, chartShowLegend, chartStacked, valueFormatting } = widget.displayOptions;
+  const isHorizontal = chartHorizontal === true;
+  const isStacked = chartStacked === true;
+  const names = series.map(({ name }) => name);
+  const colors = statusColors(names);
+  const [only] = series.length === 1 ? series : [];
+  const hasBothSigns =
+    only?.values.some((value) => Number(value) < 0) &&
+    only.values.some((value) => Number(value) > 0);
+  const signColor = (value: number) =>
+    hasBothSigns && !colors ? { color: toneColor(value < 0 ? 'danger' : 'success') } : {};
+
+  const groups = categoryAxis(look, categories);
+  const amounts = valueAxis(look, valueFormatting);
+  return {
+    ...axisChart(look, valueFormatting, names, chartShowLegend !== false && names.length > 1),
+    xAxis: isHorizontal ? amounts : groups,
+    yAxis: isHorizontal ? { ...groups, inverse: true } : amounts,
+    series: series.map(({ name, values }, index) => ({
+      type: 'bar',
+      name,
+      barMaxWidth: WIDEST_BAR,
+      ...(colors && { color: colors[index] }),
+      ...(isStacked && { stack: 'total' }),
+      data: values.map((cell) => {
+        const value = isStacked ? (cell ?? 0) : cell;
+        if (value === null) return null;
+        const borderRadius = barCorners(value, isHorizontal);
+        return { value, itemStyle: { borderRadius, ...signColor(value) } };
+      }),
+    })),
+  };
+};
