@@ -1,0 +1,76 @@
+import type { DashboardWidget } from '#shared/dashboards/definition';
+import { toDate } from '#shared/dashboards/date-value';
+import { formatDateValue } from '#shared/dashboards/format-date-value';
+import { formatValue } from '#shared/dashboards/format-value';
+import {
+  type DataRecord,
+  isBlank,
+  recordFieldValue,
+  valueText,
+} from '#shared/dashboards/record-value';
+
+import { type StatusTone, statusTone } from './status-colors';
+
+/** The fields that records of most sources have for each part of an item. */
+const LIST_FIELD_CANDIDATES = {
+  title: ['title', 'name', 'message', 'summary', 'action', 'subject', 'label', 'id'],
+  subtitle: [
+    'description',
+    'detail',
+    'details',
+    'service',
+    'category',
+    'owner',
+    'assignee',
+    'oldValue',
+  ],
+  time: [
+    'timestamp',
+    'createdAt',
+    'created_at',
+    'time',
+    'date',
+    'updatedAt',
+    'updated_at',
+    'occurredAt',
+  ],
+  status: ['status', 'state', 'level', 'severity', 'stage', 'priority'],
+  value: [],
+};
+
+export interface FeedItem {
+  readonly record: DataRecord;
+  readonly title: string;
+  readonly subtitle: string;
+  readonly value: string;
+  readonly status: string;
+  readonly tone: StatusTone;
+  readonly time: string;
+  readonly fullTime: string;
+  /** In milliseconds; nothing without a date. */
+  readonly at: number | undefined;
+}
+
+export function feedItem(record: DataRecord, { displayOptions }: DashboardWidget): FeedItem {
+  const role = (name: keyof typeof LIST_FIELD_CANDIDATES): unknown => {
+    const mapped = displayOptions.fieldMap?.[name];
+    if (mapped) return recordFieldValue(record, mapped);
+    return LIST_FIELD_CANDIDATES[name]
+      .map((field) => recordFieldValue(record, field))
+      .find((value) => !isBlank(value));
+  };
+  const value = role('value');
+  const time = role('time');
+  const status = valueText(role('status'));
+  return {
+    record,
+    title: valueText(role('title')) || 'Untitled',
+    subtitle: valueText(role('subtitle')),
+    value: isBlank(value) ? '' : formatValue(value, displayOptions.valueFormatting),
+    status: status.replaceAll('_', ' '),
+    tone: statusTone(status),
+    time: time ? formatDateValue(time, 'relative') : '',
+    fullTime: time ? formatDateValue(time, 'full_datetime') : '',
+    at: time ? toDate(time)?.getTime() : undefined,
+  };
+}

@@ -1,0 +1,114 @@
+import { Component, computed } from '@angular/core';
+
+import type { WidgetDisplayOptions } from '#shared/dashboards/definition';
+import { formatValue } from '#shared/dashboards/format-value';
+import { valueNumber } from '#shared/dashboards/record-value';
+import { matchThreshold } from '#shared/dashboards/threshold';
+
+import type { StatusTone } from '../status-colors';
+import { WidgetView } from '../widget-view';
+
+const LEVELS: readonly (readonly [from: number, tone: StatusTone])[] = [
+  [90, 'success'],
+  [50, 'info'],
+  [25, 'warning'],
+];
+
+/** How far a value in percent is, and how good that is. */
+export function progressOf(
+  value: number,
+  { thresholds }: WidgetDisplayOptions,
+): { percent: number; tone: StatusTone | undefined } {
+  const percent = Math.min(100, Math.max(0, Math.round(value)));
+  const rule = matchThreshold(value, thresholds);
+  const level = LEVELS.find(([from]) => percent >= from)?.[1] ?? 'danger';
+  return { percent, tone: rule ? rule.statusVariant : level };
+}
+
+/** A value in percent as a bar. */
+@Component({
+  selector: 'qx-progress-widget',
+  template: `
+    <div class="line">
+      <strong [title]="widget().title">{{ widget().title }}</strong>
+      <b>{{ progress().percent }}%</b>
+    </div>
+    <div
+      class="track"
+      role="progressbar"
+      [attr.aria-label]="widget().title"
+      [attr.aria-valuenow]="progress().percent"
+    >
+      <div
+        [style.width.%]="progress().percent"
+        [style.--fill]="'var(--qx-data-' + (progress().tone ?? '1') + ')'"
+      ></div>
+    </div>
+    <div class="line small">
+      <span>{{ current() }}</span>
+      @if (widget().subtitle; as subtitle) {
+        <span [title]="subtitle">{{ subtitle }}</span>
+      }
+    </div>
+  `,
+  styles: `
+    :host {
+      display: grid;
+      align-content: center;
+      gap: var(--qx-space-2);
+      min-height: 100%;
+    }
+
+    .line {
+      display: flex;
+      justify-content: space-between;
+      gap: var(--qx-space-2);
+      font-size: var(--qx-type-control);
+      font-variant-numeric: tabular-nums;
+    }
+
+    .line > :first-child {
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+
+    .small {
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-small);
+    }
+
+    .track {
+      height: 8px;
+      border-radius: var(--qx-radius-round);
+      background: var(--qx-surface-3);
+      overflow: hidden;
+    }
+
+    .track div {
+      height: 100%;
+      border-radius: inherit;
+      background: var(--fill);
+      transition: width 0.4s ease;
+    }
+
+    @media (prefers-reduced-motion: reduce) {
+      .track div {
+        transition: none;
+      }
+    }
+  `,
+})
+export class ProgressWidgetComponent extends WidgetView {
+  private readonly value = computed(() => {
+    const data = this.data();
+    const number = data?.type === 'scalar' ? valueNumber(data.value) : 0;
+    return Number.isFinite(number) ? number : 0;
+  });
+  protected readonly progress = computed(() =>
+    progressOf(this.value(), this.widget().displayOptions),
+  );
+  protected readonly current = computed(() =>
+    formatValue(this.value(), this.widget().displayOptions.valueFormatting),
+  );
+}

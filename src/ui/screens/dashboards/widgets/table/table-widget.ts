@@ -1,0 +1,124 @@
+import { Component, computed, inject, signal } from '@angular/core';
+
+import type { TableColumn, WidgetAction } from '#shared/dashboards/definition';
+import { humanizeFieldName } from '#shared/dashboards/field-name';
+import {
+  type DataRecord,
+  recordFieldValue,
+  recordsOf,
+  valueText,
+} from '#shared/dashboards/record-value';
+import { csvOf } from '#shared/text/csv';
+
+import { IconComponent } from '../../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../../kit/icon/icon-button';
+import { SearchFieldComponent } from '../../../../kit/small/search-field';
+import { FileExports } from '../../../../services/file-exports';
+import { actionsOf } from '../actions-of';
+import { WidgetView } from '../widget-view';
+import { cellAvatar, cellBadge, cellText, columnWidth } from './table-cells';
+import { type TableSort, findRows, nextSort, percentOf, ratioColumns } from './table-rows';
+
+const PAGE_SIZE = 15;
+const NUMBER_TYPES = new Set(['number', 'currency', 'percent']);
+
+/** Records in pages, with typed cells, a search, a sort and buttons that act on a record. */
+@Component({
+  selector: 'qx-table-widget',
+  imports: [IconButtonComponent, IconComponent, SearchFieldComponent],
+  templateUrl: './table-widget.html',
+  styleUrl: './table-widget.css',
+})
+export class TableWidgetComponent extends WidgetView {
+  private readonly files = inject(FileExports);
+
+  protected readonly cellAvatar = cellAvatar;
+  protected readonly cellBadge = cellBadge;
+  protected readonly cellText = cellText;
+  protected readonly cellValue = recordFieldValue;
+  protected readonly columnWidth = columnWidth;
+  protected readonly percentOf = percentOf;
+
+  protected readonly search = signal('');
+  protected readonly sort = signal<TableSort | undefined>(undefined);
+  protected readonly wantedPage = signal(1);
+
+  private readonly records = computed(() => {
+    const data = this.data();
+    return data?.type === 'records' ? data : undefined;
+  });
+  protected readonly rows = computed(() =>
+    findRows(this.records()?.rows ?? [], this.search(), this.sort()),
+  );
+  protected readonly totalPages = computed(() =>
+    Math.max(1, Math.ceil(this.rows().length / PAGE_SIZE)),
+  );
+  protected readonly page = computed(() => Math.min(this.wantedPage(), this.totalPages()));
+  protected readonly first = computed(() => (this.page() - 1) * PAGE_SIZE);
+  protected readonly pagedRows = computed(() =>
+    this.rows().slice(this.first(), this.first() + PAGE_SIZE),
+  );
+  /** How many records there are, when the result holds only some of them. */
+  protected readonly notLoaded = computed(() => {
+    const { totalRows = 0, rows = [] } = this.records() ?? {};
+    return totalRows > rows.length ? totalRows : 0;
+  });
+  protected readonly ratios = computed(() =>
+    ratioColumns(this.records()?.rows ?? [], this.widget().displayOptions),
+  );
+  protected readonly rowAction = computed(() =>
+    actionsOf(this.widget()).find(({ trigger }) => trigger === 'on_row_click'),
+  );
+  protected readonly columns = computed((): readonly TableColumn[] => {
+    const configured = recordsOf(this.widget().displayOptions.tableColumns);
+    const columns: readonly TableColumn[] =
+      configured.length > 0 ? configured : (this.records()?.columns ?? []).map((key) => ({ key }));
+    if (columns.length === 0) return [];
+    const shown = new Set(columns.map(({ actionConfig }) => actionConfig?.id));
+    const buttons = actionsOf(this.widget())
+      .filter(({ trigger, id }) => trigger === 'on_row_button' && !(id && shown.has(id)))
+      .map((actionConfig, index): TableColumn => ({
+        key: `__action_${actionConfig.id ?? index}`,
+        type: 'action_button',
+        actionConfig,
+      }));
+    return [...columns.map(withDefaults), ...buttons];
+  });
+
+  protected ariaSort(key: string): 'ascending' | 'descending' | null {
+    const sort = this.sort();
+    if (sort?.key !== key) return null;
+    return sort.direction === 'asc' ? 'ascending' : 'descending';
+  }
+
+  protected toggleSort(key: string): void {
+    this.sort.update((sort) => nextSort(sort, key));
+  }
+
+  protected onRowClick(row: DataRecord): void {
+    const action = this.rowAction();
+    if (action) this.clicks.action(action, row);
+  }
+
+  protected triggerAction(event: Event, action: WidgetAction, row: DataRecord): void {
+    event.stopPropagation();
+    this.clicks.action(action, row);
+  }
+
+  protected async exportToCsv(): Promise<void> {
+    const columns = this.columns().filter(({ type }) => type !== 'action_button');
+    if (columns.length === 0 || this.rows().length === 0) return;
+    const lines = this.rows().map((row) =>
+      columns.map(({ key }) => valueText(recordFieldValue(row, key))),
+    );
+    const name = this.widget().title.replace(/[\\/:*?"<>|\s]+/g, '_');
+    const labels = columns.map(({ label = '' }) => label);
+    await this.files.save(`${name}_export.csv`, csvOf([labels, ...lines]));
+  }
+}
+
+const withDefaults = (column: TableColumn): TableColumn => ({
+  ...column,
+  label: column.label || (column.type === 'action_button' ? '' : humanizeFieldName(column.key)),
+  align: column.align ?? (NUMBER_TYPES.has(column.type ?? '') ? 'right' : 'left'),
+});
