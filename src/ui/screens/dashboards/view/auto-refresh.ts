@@ -5,7 +5,7 @@ import { ToastService } from '../../../services/toast';
 import { DashboardStore } from '../dashboard-store';
 
 const INTERVALS = [
-  { value: 0, label: 'Off' },
+  { value: 0, label: 'No auto-refresh' },
   { value: 30, label: 'Every 30s' },
   { value: 60, label: 'Every minute' },
   { value: 300, label: 'Every 5 minutes' },

@@ -29,6 +29,7 @@ export interface ExpandedWidget {
   `,
   styles: `
     :host {
+      position: relative;
       width: min(90rem, calc(100vw - 4rem));
       height: min(56rem, calc(100vh - 4rem));
     }

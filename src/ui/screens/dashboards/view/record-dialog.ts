@@ -50,6 +50,7 @@ const MOST_FIELDS = 12;
       display: grid;
       grid-template-columns: fit-content(12rem) minmax(0, 1fr);
       gap: var(--qx-space-1) var(--qx-space-4);
+      margin: 0;
       font-size: var(--qx-type-control);
     }
 
@@ -58,6 +59,7 @@ const MOST_FIELDS = 12;
     }
 
     dd {
+      margin: 0;
       overflow-wrap: anywhere;
     }
 
