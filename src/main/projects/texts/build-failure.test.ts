@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 
+import type { QualityGateRun } from '#shared/projects/quality-gates';
 import type { SpecAssuranceResult } from '#shared/records/project';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 
@@ -9,7 +10,11 @@ import {
   AgentVerificationError,
 } from '../../agents/session/errors';
 import { NoAnswerError } from '../../providers/gateway/attempt-failure';
-import { ProjectAssuranceError, SpecContinuationLimitError } from '../build-errors';
+import {
+  ProjectAssuranceError,
+  ProjectQualityGateError,
+  SpecContinuationLimitError,
+} from '../build-errors';
 import { isAutoRetryable, presentSpecBuildFailure, traceFailureCategory } from './build-failure';
 
 const unverified = new ProjectAssuranceError({
@@ -49,4 +54,13 @@ it.each([
   [new NoAnswerError('a: 500; b: 500', 'Start the model server.'), /^Start the model server\.$/],
 ])('explains "%s"', (error, message) => {
   expect(presentSpecBuildFailure(error, { name: 'Ollama' }).message).toMatch(message);
+});
+
+it('names the failing checks in one line', () => {
+  const gate = { label: 'Node test', command: 'npm test', severity: 'mandatory' };
+  const run = { evidence: [{ gate, status: 'failed' }] } as unknown as QualityGateRun;
+  const error = new ProjectQualityGateError('Failed:\n- Node test', run);
+  expect(presentSpecBuildFailure(error, undefined).title).toBe(
+    'Still failing: Node test (`npm test`)',
+  );
 });

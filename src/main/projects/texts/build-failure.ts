@@ -8,7 +8,8 @@ import {
   AgentVerificationError,
 } from '../../agents/session/errors';
 import { NoAnswerError } from '../../providers/gateway/attempt-failure';
-import { ProjectAssuranceError } from '../build-errors';
+import { ProjectAssuranceError, ProjectQualityGateError } from '../build-errors';
+import { blockingQualityGateFailures } from '../quality/gate-failures';
 
 /** A failed build of a spec, for the user. */
 export interface BuildFailure {
@@ -35,12 +36,20 @@ export function presentSpecBuildFailure(error: unknown, agent: Agent | undefined
   if (error instanceof AgentVerificationError) return refusedFinish(error, model);
   if (error instanceof AgentStepLimitError) return stepLimit(error, model);
   const message = error instanceof NoAnswerError ? error.advice : messageOf(error);
-  return { code: 'SPEC_BUILD_FAILED', title: message, message };
+  return { code: 'SPEC_BUILD_FAILED', title: titleOf(error, message), message };
+}
+
+/** A line without its full stop: sentences go on behind it. */
+function titleOf(error: unknown, message: string): string {
+  const failures =
+    error instanceof ProjectQualityGateError ? blockingQualityGateFailures(error.result) : [];
+  const checks = failures.map(({ gate }) => `${gate.label} (\`${gate.command}\`)`).join(', ');
+  return checks ? `Still failing: ${checks}` : message.replace(/\.$/, '');
 }
 
 /** What the next attempt is told of this one. */
 export const priorFailureText = ({ title, message }: BuildFailure): string =>
-  title === message ? message : `${title}. ${message}`;
+  message.startsWith(title) ? message : `${title}. ${message}`;
 
 function assuranceFailure({ code, result }: ProjectAssuranceError): BuildFailure {
   const failed = result.checks.filter(({ passed }) => !passed);
