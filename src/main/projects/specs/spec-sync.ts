@@ -68,6 +68,7 @@ function applyPlan(projectId: string, plan: SpecSyncPlan): void {
       projectSpecRepo.update(id, { specOrder: to });
       earliest = Math.min(earliest, from, to);
     }
+    for (const { id, fileName } of plan.rename) projectSpecRepo.update(id, { fileName });
     for (const { id, title } of plan.retitle) projectSpecRepo.update(id, { title });
     for (const { id, hash } of plan.baseline) projectSpecRepo.update(id, { builtHash: hash });
     for (const file of plan.create) projectSpecRepo.create({ projectId, ...file });

@@ -78,7 +78,7 @@ describe('planSpecSync', () => {
   it('finds nothing to do where all is the same', () => {
     const builtHash = specContentHash('# T\n');
     const rows = [row('specs/b.md', 0, { status: 'done', builtHash }), row('specs/01-a.md', 1)];
-    const files = [file('specs/01-a.md'), file('specs/B.md', '# T\r\n')];
+    const files = [file('specs/01-a.md'), file('specs/b.md', '# T\r\n')];
     expect(isEmptyPlan(planSpecSync(rows, files))).toBe(true);
   });
 
@@ -94,6 +94,7 @@ describe('planSpecSync', () => {
     expect(planSpecSync([gone, edited, unhashed], files)).toEqual({
       create: [{ fileName: 'specs/new.md', title: 'New', specOrder: 2 }],
       remove: [gone],
+      rename: [],
       retitle: [{ id: unhashed.id, title: 'B' }],
       reorder: [
         { id: edited.id, from: 1, to: 0 },
@@ -102,6 +103,25 @@ describe('planSpecSync', () => {
       edited: [edited],
       baseline: [{ id: unhashed.id, hash: specContentHash('# B') }],
     });
+  });
+
+  it('knows a spec again that got another number, letter case or name', () => {
+    const names = ['specs/01-a.md', 'specs/02-b.md', 'specs/03-c.md', 'specs/04-d.md'];
+    const rows = names.map((name, order) => row(name, order, { builtHash: specContentHash(name) }));
+    const files = [
+      file('specs/02-a.md'),
+      file('specs/01-b.md'),
+      file('specs/03-C.md'),
+      file('specs/04-last.md', 'specs/04-d.md'),
+    ];
+    const plan = planSpecSync(rows, files);
+    expect(plan).toMatchObject({ create: [], remove: [] });
+    expect(plan.rename.map(({ id, fileName }) => `${id} ${fileName}`).sort()).toEqual([
+      'specs/01-a.md specs/02-a.md',
+      'specs/02-b.md specs/01-b.md',
+      'specs/03-c.md specs/03-C.md',
+      'specs/04-d.md specs/04-last.md',
+    ]);
   });
 
   it('gives each of two names that differ in letter case a record of its own', () => {

@@ -83,6 +83,10 @@ export function specOrderPrefix(fileName: string): number | null {
   return digits === undefined ? null : Number(digits);
 }
 
+/** What stays of a name when its file gets another number. */
+export const unnumberedName = (fileName: string): string =>
+  posix.basename(fileName).replace(NUMBER_PREFIX, '').toLowerCase();
+
 /** What the name of the next spec begins with. */
 export function nextSpecPrefix(fileNames: readonly string[]): string {
   const highest = fileNames.reduce((top, name) => Math.max(top, specOrderPrefix(name) ?? 0), 0);

@@ -1,6 +1,12 @@
 import type { ProjectSpec } from '#shared/records/project';
 
-import { type SpecFile, specContentHash, specOrderPrefix, specTitleFrom } from './spec-files';
+import {
+  type SpecFile,
+  specContentHash,
+  specOrderPrefix,
+  specTitleFrom,
+  unnumberedName,
+} from './spec-files';
 
 /** How the records of a project's specs have to change to say what its folder holds. */
 export interface SpecSyncPlan {
@@ -10,6 +16,7 @@ export interface SpecSyncPlan {
     readonly specOrder: number;
   }[];
   readonly remove: readonly ProjectSpec[];
+  readonly rename: readonly { readonly id: string; readonly fileName: string }[];
   readonly retitle: readonly { readonly id: string; readonly title: string }[];
   readonly reorder: readonly { readonly id: string; readonly from: number; readonly to: number }[];
   /** Built, and changed since. */
@@ -38,6 +45,7 @@ export function planSpecSync(
   const plan = {
     create: [] as SpecSyncPlan['create'][number][],
     remove: rows.filter((row) => !found.has(row)),
+    rename: [] as SpecSyncPlan['rename'][number][],
     retitle: [] as SpecSyncPlan['retitle'][number][],
     reorder: [] as SpecSyncPlan['reorder'][number][],
     edited: [] as ProjectSpec[],
@@ -51,6 +59,7 @@ export function planSpecSync(
       continue;
     }
     const { id, specOrder, status, builtHash } = record;
+    if (file.fileName !== record.fileName) plan.rename.push({ id, fileName: file.fileName });
     if (title !== record.title) plan.retitle.push({ id, title });
     if (specOrder !== place) plan.reorder.push({ id, from: specOrder, to: place });
     if (status !== 'done') continue;
@@ -61,6 +70,19 @@ export function planSpecSync(
   return plan;
 }
 
+type Key = string | null;
+
+/** By what a file is known again, the surest first. One that was renamed elsewhere keeps its history. */
+const KEYS: readonly (readonly [
+  ofRow: (row: ProjectSpec) => Key,
+  ofFile: (file: SpecFile) => Key,
+])[] = [
+  [({ fileName }) => fileName, ({ fileName }) => fileName],
+  [({ fileName }) => fileName.toLowerCase(), ({ fileName }) => fileName.toLowerCase()],
+  [({ fileName }) => unnumberedName(fileName), ({ fileName }) => unnumberedName(fileName)],
+  [({ builtHash }) => builtHash, ({ content }) => specContentHash(content)],
+];
+
 /** Each record belongs to one file at most, also where two names differ in their letter case only. */
 function matchRecords(
   rows: readonly ProjectSpec[],
@@ -68,12 +90,13 @@ function matchRecords(
 ): ReadonlyMap<SpecFile, ProjectSpec> {
   const matches = new Map<SpecFile, ProjectSpec>();
   const free = new Set(rows);
-  for (const nameOf of [(name: string) => name, (name: string) => name.toLowerCase()]) {
-    const byName = new Map([...free].map((row) => [nameOf(row.fileName), row]));
+  for (const [ofRow, ofFile] of KEYS) {
+    if (free.size === 0) break;
+    const byKey = new Map([...free].map((row) => [ofRow(row), row]));
     for (const file of files) {
-      const row = byName.get(nameOf(file.fileName));
-      if (!row || matches.has(file) || !free.delete(row)) continue;
-      matches.set(file, row);
+      if (matches.has(file)) continue;
+      const row = byKey.get(ofFile(file));
+      if (row && free.delete(row)) matches.set(file, row);
     }
   }
   return matches;
