@@ -91,6 +91,21 @@ test('a skill that is switched off or broken gives way to the one for all', asyn
   expect(counting()).toEqual(['project:review']);
 });
 
+test('skills of another program count when the user wants them, and are only read', async () => {
+  write(join(root, '.claude/skills/lint/SKILL.md'), skillTemplate('lint', 'Lints'));
+  const ids = () => skillRegistry.list(root).map(({ id }) => id);
+  expect(ids()).not.toContain('claude-project:lint');
+  skillRegistry.setIncludeClaude(true);
+  expect(ids()).toContain('claude-project:lint');
+  await expect(skillRegistry.save('claude-project:lint', '', root)).rejects.toThrow(
+    'make an editable copy',
+  );
+  const { dir } = skillRegistry.detail('claude-project:lint', root);
+  await skillRegistry.importFrom(dir, 'project', root);
+  expect(skillRegistry.active(root).map(({ id }) => id)).toContain('project:lint');
+  skillRegistry.setIncludeClaude(false);
+});
+
 test('a skill never takes the name of its neighbour', async () => {
   await make('one');
   await make('two');
