@@ -8,6 +8,11 @@ export const ATTACHMENT_KINDS = [
 ] as const;
 export type AttachmentKind = (typeof ATTACHMENT_KINDS)[number];
 
+const MEGABYTE = 1024 * 1024;
+
+/** How many bytes the files of a task may have. */
+export const ATTACHMENT_LIMITS = { each: 10 * MEGABYTE, together: 25 * MEGABYTE };
+
 /** A file that goes with a prompt. Which content it has depends on its kind. */
 export interface Attachment {
   readonly name: string;

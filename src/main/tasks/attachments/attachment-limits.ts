@@ -1,8 +1,4 @@
-import type { Attachment } from '#shared/records/attachment';
-
-const MEGABYTE = 1024 * 1024;
-const MAX_ATTACHMENT_BYTES = 10 * MEGABYTE;
-const MAX_TOTAL_BYTES = 25 * MEGABYTE;
+import { type Attachment, ATTACHMENT_LIMITS } from '#shared/records/attachment';
 
 /** Fails with a sentence for the user when a task cannot take these files. */
 export function validateAttachments(attachments: readonly Attachment[] = []): void {
@@ -13,10 +9,12 @@ export function validateAttachments(attachments: readonly Attachment[] = []): vo
       ? Math.floor((dataBase64.length * 3) / 4)
       : Buffer.byteLength(textContent ?? '');
     const bytes = Math.max(actual, size);
-    if (bytes > MAX_ATTACHMENT_BYTES) {
+    if (bytes > ATTACHMENT_LIMITS.each) {
       throw new Error(`"${name}" exceeds the 10 MB attachment limit.`);
     }
     total += bytes;
   }
-  if (total > MAX_TOTAL_BYTES) throw new Error('Attachments exceed the 25 MB total limit.');
+  if (total > ATTACHMENT_LIMITS.together) {
+    throw new Error('Attachments exceed the 25 MB total limit.');
+  }
 }

@@ -3,7 +3,7 @@ import { fieldTypeFacts } from '#shared/forms/field-types';
 import { numberOf } from '#shared/forms/numbers';
 import type { ValidationRule } from '#shared/forms/validation-rule';
 import type { AppFormField } from '#shared/records/app';
-import type { Attachment } from '#shared/records/attachment';
+import { type Attachment, ATTACHMENT_LIMITS } from '#shared/records/attachment';
 import { formatBytes } from '#shared/text/byte-size';
 import { plainText } from '#shared/workflow/json-value';
 
@@ -12,10 +12,7 @@ import { stripDataUrlPrefix } from '../../composer/attachments/base64';
 /** The chosen files, by the keys of their fields. */
 export type ChosenFiles = ReadonlyMap<string, readonly File[]>;
 
-/** All files of a run together, so that they fit through the window's channel. */
-const MOST_BYTES = 100 * 1024 * 1024;
-
-/** Which files break a rule of their field. */
+/** Which files break a rule of their field, or are too large for a run. Nothing is read for it. */
 export function fileValidationErrors(
   fields: readonly AppFormField[],
   chosen: ChosenFiles,
@@ -29,17 +26,24 @@ export function fileValidationErrors(
         (rule) => rule.enabled !== false && breaks(files, rule, field),
       );
       const message = `${label} contains files that do not meet the configured restrictions.`;
-      return broken.map((rule) => ({ fieldId, key, message: rule.message?.trim() || message }));
+      const tooLarge = files.filter(({ size }) => size > ATTACHMENT_LIMITS.each);
+      return [
+        ...broken.map((rule) => rule.message?.trim() || message),
+        ...tooLarge.map(({ name, size }) => tooMuch(`"${name}" has`, size, ATTACHMENT_LIMITS.each)),
+      ].map((text) => ({ fieldId, key, message: text }));
     });
   const largest = [...chosen].findLast(([, files]) => files.length > 0);
   const bytes = [...chosen.values()].flat().reduce((sum, { size }) => sum + size, 0);
   const field = fields.find(({ key }) => key === largest?.[0]);
-  if (bytes > MOST_BYTES && field) {
-    const message = `The files have ${formatBytes(bytes)} together. A run takes at most ${formatBytes(MOST_BYTES)}.`;
+  if (errors.length === 0 && bytes > ATTACHMENT_LIMITS.together && field) {
+    const message = tooMuch('All files together have', bytes, ATTACHMENT_LIMITS.together);
     errors.push({ fieldId: field.id, key: field.key, message });
   }
   return errors;
 }
+
+const tooMuch = (what: string, bytes: number, most: number): string =>
+  `${what} ${formatBytes(bytes)}. A run takes at most ${formatBytes(most)}.`;
 
 function breaks(
   files: readonly File[],

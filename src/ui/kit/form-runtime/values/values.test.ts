@@ -95,3 +95,16 @@ it.each([
   const chosen = files.map(([name, mimeType]) => new File(['x'], name, { type: mimeType }));
   expect(fileValidationErrors([upload], new Map([['up', chosen]])).length === 0).toBe(isRight);
 });
+
+it.each([
+  [[11], ['"f0" has 11.0 MB. A run takes at most 10.0 MB.']],
+  [[9, 9, 9], ['All files together have 27.0 MB. A run takes at most 25.0 MB.']],
+  [[9, 9], []],
+])('says before it reads files of %j MB whether a run takes them', (sizes, expected) => {
+  const files = sizes.map((size, index) => {
+    const file = new File([], `f${index}`);
+    return Object.defineProperty(file, 'size', { value: size * 1024 * 1024 });
+  });
+  const errors = fileValidationErrors([field('up', { type: 'file' })], new Map([['up', files]]));
+  expect(errors.map(({ message }) => message)).toEqual(expected);
+});
