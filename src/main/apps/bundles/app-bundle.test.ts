@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 
-import type { AppDefinition } from '#shared/records/app';
+import type { AppDefinition, AppFormField } from '#shared/records/app';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
@@ -51,14 +51,23 @@ function storeApp(): AppDefinition {
     ...calls('check', 'write'),
     sampleStep('get', 'HTTP_REQUEST', { url: 'https://ann:hunter22@example.org' }),
   ]);
-  const email = {
+  const email: AppFormField = {
     id: 'email',
     key: 'email',
     label: 'E-mail',
     type: 'email',
     required: true,
     width: 'full',
-  } as const;
+    httpAction: {
+      buttonLabel: 'Look up',
+      method: 'GET',
+      url: 'https://example.org',
+      headers: [
+        { key: 'X-Api-Key', value: 'hunter22' },
+        { key: 'X-Token', value: '{{ email }}' },
+      ],
+    },
+  };
   const form = formService.save({ name: 'Contact', fields: [email] });
   return appService.save({ name: 'Offers & more', workflowId: 'root', formId: form.id });
 }
@@ -78,6 +87,10 @@ it('takes an app to a file and back, with all that it needs', async () => {
     options: { proposedPath: 'offers-more.orvane-app.json' },
   });
   expect(readFileSync(file, 'utf8')).not.toContain('hunter22');
+  expect(readFile().form.fields[0].httpAction.headers).toMatchObject([
+    { key: 'X-Api-Key', value: '[enter your own key]' },
+    { key: 'X-Token', value: '{{ email }}' },
+  ]);
 
   const apps = await appBundleService.importBundle();
   expect(fake.dialogs.shown.at(-1)).toMatchObject({

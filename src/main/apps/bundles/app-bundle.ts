@@ -3,8 +3,9 @@ import { z } from 'zod';
 import { normalizeCatalogConfig } from '#shared/forms/catalog/catalog-config';
 import { appFieldSchema } from '#shared/forms/field';
 import { formLayoutSchema } from '#shared/forms/layout';
-import type { AppDefinition } from '#shared/records/app';
+import type { AppDefinition, AppFormField } from '#shared/records/app';
 import { TASK_OUTPUT_FORMATS } from '#shared/records/task';
+import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { LOGINS } from '#shared/redaction/logins';
 
 import { recordAudit } from '../../audit/audit';
@@ -33,6 +34,7 @@ export interface AppBundle extends BundledWorkflows {
   readonly form: BundledForm | null;
 }
 
+type HttpAction = NonNullable<AppFormField['httpAction']>;
 type BundledApp = z.infer<typeof appSchema>;
 type BundledForm = z.infer<typeof formSchema>;
 
@@ -75,7 +77,7 @@ export function writeAppBundle(app: AppDefinition): string {
   const form = fields.length > 0 && {
     name: linked?.name ?? `${name} form`,
     description: linked?.description ?? description,
-    fields,
+    fields: fields.map(withoutKeys),
     layout: app.formLayout,
   };
   if (form) checkedForm(form);
@@ -91,6 +93,34 @@ export function writeAppBundle(app: AppDefinition): string {
   readAppBundle(bundle);
   // Whoever gets the file sets the logins of its addresses anew.
   return JSON.stringify(bundle, null, 2).replace(LOGINS, '');
+}
+
+/** Stands where a key was, so that whoever gets the file finds what to fill in. */
+const TO_FILL_IN = '[enter your own key]';
+
+/** The field without the keys that somebody has typed into its requests. */
+function withoutKeys({ catalog, httpAction, ...field }: AppFormField): AppFormField {
+  const clean = <Pair extends { readonly key: string; readonly value: string }>(
+    pairs: readonly Pair[] | undefined,
+  ) =>
+    pairs?.map((pair) =>
+      // What the user of the form enters is no key of its author.
+      pair.value && SENSITIVE_NAME.test(pair.key) && !pair.value.includes('{{')
+        ? { ...pair, value: TO_FILL_IN }
+        : pair,
+    );
+  const cleanRequest = <Request extends Pick<HttpAction, 'headers' | 'params'>>(
+    request: Request,
+  ): Request => ({
+    ...request,
+    headers: clean(request.headers),
+    params: clean(request.params),
+  });
+  return {
+    ...field,
+    ...(catalog && { catalog: { ...catalog, source: cleanRequest(catalog.source) } }),
+    ...(httpAction && { httpAction: cleanRequest(httpAction) }),
+  };
 }
 
 /** The bundle in a value from outside, checked in every respect. */
