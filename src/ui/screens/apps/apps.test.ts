@@ -91,6 +91,8 @@ describe('qx-apps', () => {
 
   it('runs an app with what was filled in, and shows the result beside it', async () => {
     Element.prototype.scrollIntoView = () => undefined;
+    apps = [app('a', { formLayout: { allowDraft: true } })];
+    const draft = () => localStorage.getItem('orvane:form-draft:a');
     const run = { id: 't', status: 'QUEUED', input: { appId: 'a' }, createdAt: '1', source: 'app' };
     bridge.answer('apps:runs', () => []);
     bridge.answer('apps:run', () => run);
@@ -112,10 +114,13 @@ describe('qx-apps', () => {
     expect(bridge.payloadsOf('apps:run')).toEqual([
       { id: 'a', values: { who: 'Ada' }, attachments: [] },
     ]);
+    await vi.waitFor(() => expect(draft()).toContain('Ada'));
+
     const done = { ...run, status: 'COMPLETED', completedAt: '2' };
     bridge.tell('event:task-updated', Object(done));
     await settle();
     await vi.waitFor(() => expect(dialog.textContent).toContain('Hello Ada'));
+    expect(draft()).toBe('null');
   });
 
   it('finds apps by the names of their forms, and by category', async () => {

@@ -41,9 +41,8 @@ export class AppRunDialogComponent {
   /** Such forms have a place of their own for the result. */
   protected readonly showsResult = ['split', 'workbench'].includes(this.app.formLayout?.mode ?? '');
   protected readonly hasResult = !this.showsResult && this.app.previewMode !== 'none';
-  protected readonly document = computed(() =>
-    this.showsResult ? this.session.result()?.documents[0] : undefined,
-  );
+  /** Every form forgets its draft when a result comes. */
+  protected readonly document = computed(() => this.session.result()?.documents[0]);
 
   /** Something was entered that no run has taken, and that no draft keeps. */
   private isUnsent = false;
