@@ -49,6 +49,8 @@ const RESULT = { tablesCreated: ['notes'], columnsAdded: ['tasks.due_date'], row
 
 describe('the editor of database connections', () => {
   let bridge: ReturnType<typeof installFakeBridge>;
+  // The first import on demand takes its time on a busy machine, even of what is there.
+  beforeAll(async () => void (await import('./connection-editor')));
   beforeEach(() => {
     bridge = installFakeBridge();
     bridge.answer('provider:list', () => []);
