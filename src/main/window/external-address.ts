@@ -21,8 +21,10 @@ export async function openTrustedExternalUrl(url: string): Promise<boolean> {
   try {
     await desktop().system.openAddress(url);
     return true;
-  } catch (error) {
-    logger.warn('Could not open an external URL', { url, error });
+  } catch {
+    // The rest of the address may sign somebody in.
+    const { protocol, host } = new URL(url);
+    logger.warn('Could not open an external URL', { protocol, host });
     return false;
   }
 }

@@ -98,7 +98,7 @@ export class ManagedSignIn {
       await this.readStatus(saved.id);
       this.follow(saved.id, Date.now() + ASK_AT_MOST_MS);
       if (!browserOpened) {
-        this.toasts.warning('No Browser Opened', 'Copy the address below into a browser here.');
+        this.toasts.warning('No Browser Opened', 'Copy the address beside “Connect”.');
         return;
       }
       this.toasts.success(
