@@ -9,7 +9,7 @@ import {
   valueText,
 } from '#shared/dashboards/record-value';
 
-import { type StatusTone, statusTone } from './status-colors';
+import { type StatusTone, statusLabel, statusTone } from './status-colors';
 
 /** The fields that records of most sources have for each part of an item. */
 const LIST_FIELD_CANDIDATES = {
@@ -67,7 +67,7 @@ export function feedItem(record: DataRecord, { displayOptions }: DashboardWidget
     title: valueText(role('title')) || 'Untitled',
     subtitle: valueText(role('subtitle')),
     value: isBlank(value) ? '' : formatValue(value, displayOptions.valueFormatting),
-    status: status.replaceAll('_', ' '),
+    status: statusLabel(status),
     tone: statusTone(status),
     time: time ? formatDateValue(time, 'relative') : '',
     fullTime: time ? formatDateValue(time, 'full_datetime') : '',

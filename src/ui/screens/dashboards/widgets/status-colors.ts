@@ -48,6 +48,10 @@ export const statusTone = (status: string): StatusTone =>
   (TONES.find(({ alone }) => alone.test(status)) ?? TONES.find(({ within }) => within.test(status)))
     ?.tone ?? 'neutral';
 
+/** "in_progress" as people read it: "In progress". */
+export const statusLabel = (status: string): string =>
+  status.replaceAll('_', ' ').replace(/^\p{Ll}/u, (letter) => letter.toUpperCase());
+
 export const toneColor = (tone: StatusTone): string => SHADES[tone][0] ?? '';
 
 /** A colour for each name when they are statuses. "New York" is none, though it has a word of one. */

@@ -78,7 +78,7 @@ it('gives statuses and people their look', () => {
   const badgeMap = { done: { label: 'Finished', variant: 'success' as const } };
   expect(cellBadge({ key: 's', badgeMap }, 'Done')).toEqual({ label: 'Finished', tone: 'success' });
   expect(cellBadge({ key: 's' }, 404)).toEqual({ label: '404', tone: 'warning' });
-  expect(cellBadge({ key: 's' }, 'blocked').tone).toBe('danger');
+  expect(cellBadge({ key: 's' }, 'on_hold')).toEqual({ label: 'On hold', tone: 'warning' });
   expect(cellAvatar('ops.team').letters).toBe('OT');
   expect(cellAvatar('ops').color).toBe('#10b981');
   expect(cellAvatar('')).toEqual({ letters: '?', color: '#3b82f6' });

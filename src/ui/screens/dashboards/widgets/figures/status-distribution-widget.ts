@@ -3,7 +3,7 @@ import { Component, computed, inject } from '@angular/core';
 import { ThemeService } from '../../../../services/theme/theme';
 import { readChartLook } from '../charts/chart-look';
 import { shares } from '../charts/pie-options';
-import { statusColors } from '../status-colors';
+import { statusColors, statusLabel } from '../status-colors';
 import { WidgetView } from '../widget-view';
 
 /** The share of each status in one bar. */
@@ -24,7 +24,7 @@ import { WidgetView } from '../widget-view';
       @for (segment of segments(); track $index) {
         <li>
           <i [style.background]="segment.color"></i>
-          <span>{{ segment.name.replaceAll('_', ' ') }}</span>
+          <span>{{ statusLabel(segment.name) }}</span>
           <b>{{ segment.value.toLocaleString() }}</b>
         </li>
       }
@@ -75,7 +75,6 @@ import { WidgetView } from '../widget-view';
 
     li span {
       color: var(--qx-text-muted);
-      text-transform: capitalize;
     }
 
     b {
@@ -87,6 +86,7 @@ export class StatusDistributionWidgetComponent extends WidgetView {
   private readonly theme = inject(ThemeService);
   private readonly shares = computed(() => shares(this.data(), 'Unknown'));
 
+  protected readonly statusLabel = statusLabel;
   protected readonly total = computed(() =>
     this.shares().reduce((sum, { value }) => sum + value, 0),
   );

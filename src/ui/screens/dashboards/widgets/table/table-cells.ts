@@ -3,7 +3,7 @@ import { formatDateValue } from '#shared/dashboards/format-date-value';
 import { NOTHING, formatValue } from '#shared/dashboards/format-value';
 import { valueText } from '#shared/dashboards/record-value';
 
-import { type StatusTone, statusTone } from '../status-colors';
+import { type StatusTone, statusLabel, statusTone } from '../status-colors';
 
 /** What a cell without a look of its own says. */
 export function cellText({ type, formatting }: TableColumn, value: unknown): string {
@@ -32,7 +32,7 @@ export function cellBadge({ badgeMap }: TableColumn, value: unknown): Badge {
   const entries = new Map(Object.entries(badgeMap ?? {}));
   const entry = entries.get(text) ?? entries.get(text.toLowerCase());
   return {
-    label: entry?.label || text.replaceAll('_', ' ') || NOTHING,
+    label: entry?.label || statusLabel(text) || NOTHING,
     tone: entry ? (entry.variant ?? 'neutral') : (httpTone(text) ?? statusTone(text)),
   };
 }
