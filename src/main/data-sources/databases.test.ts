@@ -134,6 +134,12 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(all).toEqual({ columns: ['id', 'note'], rows: [], rowCount: 0, truncated: false });
   });
 
+  it('gives bytes as Base64 text', async () => {
+    const bytes = test.engine === 'postgres' ? "decode('0102ff', 'hex')" : "x'0102ff'";
+    const { rows } = await runReadOnlyQuery(connection, `SELECT ${bytes} AS bytes`);
+    expect(rows).toEqual([{ bytes: 'AQL/' }]);
+  });
+
   it('stops on the server when nobody waits any more', async () => {
     const leaving = new AbortController();
     const query = runReadOnlyQuery(connection, test.endless, [], { signal: leaving.signal });

@@ -81,8 +81,19 @@ function resultOf({ columns, rows }: Rows, cap: number | null): DatabaseQueryRes
   const kept = cap === null ? rows : rows.slice(0, cap);
   return {
     columns: columns.length > 0 ? columns : Object.keys(kept[0] ?? {}),
-    rows: kept,
+    rows: kept.map(withBytesAsText),
     rowCount: kept.length,
     truncated: kept.length < rows.length,
   };
+}
+
+/** Rows go on as JSON, where bytes would be a record with an entry for each: Base64 keeps them short. */
+function withBytesAsText(row: Rows['rows'][number]): Rows['rows'][number] {
+  if (!Object.values(row).some((value) => value instanceof Uint8Array)) return row;
+  return Object.fromEntries(
+    Object.entries(row).map(([column, value]) => [
+      column,
+      value instanceof Uint8Array ? Buffer.from(value).toString('base64') : value,
+    ]),
+  );
 }
