@@ -125,6 +125,7 @@ describe('the editor of MCP servers', () => {
       output: 'EACCES',
     }));
     await open(NOTES);
+    await vi.waitFor(() => findControl('Install'));
     await click('Install');
     expect(text()).toContain(installCommand);
     await click('Run install');
