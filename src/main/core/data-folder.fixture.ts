@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -16,7 +17,8 @@ export function useTemporaryDataFolder(): string {
   process.env['ORVANE_SMOKE_USER_DATA'] = folder;
   afterAll(async () => {
     await flushLogger();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
+    // Threads that are ending may still write: this lets them end between two tries.
+    await rm(folder, { recursive: true, force: true, maxRetries: 20 });
   });
   return folder;
 }
