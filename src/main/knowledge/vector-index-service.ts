@@ -112,7 +112,9 @@ export const vectorIndexService = {
   /** Removes the whole index of the open profile. */
   async dropAll(): Promise<void> {
     await thread.call('close', undefined);
-    await rm(join(folder(), 'knowledge_chunks_v3'), { recursive: true, force: true });
+    // A text that is being indexed may start the next thread, which writes there at once.
+    const options = { recursive: true, force: true, maxRetries: 10 };
+    await rm(join(folder(), 'knowledge_chunks_v3'), options);
   },
 
   /** The passages that fit a question by its words and by its meaning. */
