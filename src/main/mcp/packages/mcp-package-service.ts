@@ -14,6 +14,7 @@ import {
   nameOf,
   packageCommandFor,
   packageSpecFromCommand,
+  registryCommand,
   spawnTarget,
 } from './package-command';
 
@@ -22,8 +23,6 @@ const log = createLogger('mcp-package');
 const INSTALL_TIMEOUT_MS = 180_000;
 const MAX_OUTPUT_CHARS = 4000;
 const MAX_LOGGED_CHARS = 500;
-
-const REGISTRY_HOST = 'registry.npmjs.org';
 
 type Action = McpPackageRunResult['action'];
 
@@ -55,14 +54,17 @@ async function run(action: Action, command: string): Promise<McpPackageRunResult
       'This server does not run an npm package, so there is nothing for Orvane to install. Run its command however you normally would.',
     );
   }
-  if (action === 'install') {
-    policyService.assert({
-      action: 'network.request',
-      context: { host: REGISTRY_HOST, method: 'GET' },
-    });
-  }
   const commandLine = packageCommandFor(action, spec);
   const shown = commandLine.join(' ');
+  if (action === 'install') {
+    // The policy judges the registry that npm is set up to ask.
+    const { ok, output } = await runNpm(registryCommand);
+    const host = URL.parse(/^https?:\S+/m.exec(output)?.[0] ?? '')?.hostname;
+    if (!ok || !host) {
+      return { ok: false, action, packageName: nameOf(spec), command: shown, output };
+    }
+    policyService.assert({ action: 'network.request', context: { host, method: 'GET' } });
+  }
   log.info(`Running ${shown}`, { action, spec });
   const { ok, output } = await runNpm(commandLine);
   if (!ok) {

@@ -32,6 +32,7 @@ type CommandLine = readonly [program: string, ...args: string[]];
 const npmExecutable = process.platform === 'win32' ? 'npm.cmd' : 'npm';
 
 export const globalFolderCommand: CommandLine = [npmExecutable, 'root', '--global'];
+export const registryCommand: CommandLine = [npmExecutable, 'config', 'get', 'registry'];
 
 export const packageCommandFor = (action: 'install' | 'uninstall', spec: string): CommandLine =>
   action === 'install'

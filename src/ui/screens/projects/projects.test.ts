@@ -19,7 +19,7 @@ const project = (id: string, more: Partial<Project> = {}) =>
     name: `Project ${id}`,
     description: `About ${id}`,
     status: 'draft',
-    workspaceRoot: `/work/${id}`,
+    workspaceRoot: `/code/${id}`,
     parentProjectId: null,
     updatedAt: `2027-01-0${id.charCodeAt(0) - 96}T00:00:00.000Z`,
     ...more,
@@ -230,7 +230,7 @@ describe('projects', () => {
     dialogs.remove.mockResolvedValue({ trashFolder: false });
     bridge.answer('project:remove', () => ({ id: 'a', trashed: false }));
     expect(await actions.remove([project('a')])).toBe(true);
-    expect(dialogs.remove).toHaveBeenCalledWith({ names: ['Project a'], folder: '/work/a' });
+    expect(dialogs.remove).toHaveBeenCalledWith({ names: ['Project a'], folder: '/code/a' });
   });
 
   it('never moves a project when its details are edited', async () => {

@@ -22,7 +22,7 @@ const project = {
   id: 'p',
   name: 'Shop',
   description: 'Sells books.',
-  workspaceRoot: '/work/shop',
+  workspaceRoot: '/code/shop',
   aiRules: ['Be brief.'],
   agentProviderId: null,
   agentModel: null,
@@ -148,7 +148,7 @@ describe('project dialogs', () => {
         id: 'p',
         patch: { memory: 'My rules.\n\n## Cart\nBuilt.' },
       });
-      expect(await result).toMatchObject({ name: 'Shop', workspaceRoot: '/work/shop' });
+      expect(await result).toMatchObject({ name: 'Shop', workspaceRoot: '/code/shop' });
     });
   });
 
