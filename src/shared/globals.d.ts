@@ -11,6 +11,8 @@ interface URLSearchParams extends Iterable<[name: string, value: string]> {
   get(name: string): string | null;
 }
 
+declare const URLSearchParams: { new (text: string): URLSearchParams };
+
 interface URL {
   username: string;
   password: string;

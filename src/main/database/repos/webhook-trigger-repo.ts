@@ -1,16 +1,10 @@
+import type { PayloadPaths, WebhookTrigger } from '#shared/records/webhook';
+
 import { getDb, now, safeParse, toJson } from '../client';
 import { webhookTriggers } from '../schema/triggers';
 import type { RecordOf } from '../table';
 
 type WebhookTriggerRow = RecordOf<typeof webhookTriggers>;
-
-/** Where to find each field in the body of a delivery, as dotted paths. */
-export type PayloadPaths = Readonly<Partial<Record<'text' | 'sender' | 'chatId', string>>>;
-
-/** An address at which chat and repository events start tasks. */
-export interface WebhookTrigger extends Omit<WebhookTriggerRow, 'credentialsEnc' | 'payloadPaths'> {
-  readonly payloadPaths: PayloadPaths | null;
-}
 
 export type NewWebhookTrigger = Omit<
   WebhookTrigger,

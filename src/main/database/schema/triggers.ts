@@ -1,8 +1,7 @@
+import type { WebhookProvider } from '#shared/records/webhook';
 import type { ScheduleType } from '#shared/schedule-types';
 
 import { flag, integer, table, text } from '../table';
-
-export type WebhookProvider = 'generic' | 'slack' | 'telegram' | 'github' | 'discord';
 
 export const schedules = table('schedules', {
   id: text('PRIMARY KEY'),
