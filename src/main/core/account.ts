@@ -2,6 +2,8 @@
 export interface Account {
   readonly email: string;
   readonly displayName: string;
+  /** As a data URL: pages load nothing from outside. */
+  readonly picture?: string | undefined;
   /** Absent while the cloud service does not know this computer. */
   readonly credential?: CloudCredential;
 }
@@ -12,6 +14,21 @@ export interface CloudCredential {
   /** The computer that the code belongs to. */
   readonly machineId: string;
 }
+
+export const CREDENTIAL_HEADER = 'X-Orvane-Credential';
+export const MACHINE_HEADER = 'X-Orvane-Machine';
+
+/** How a request says who asks. It goes to the cloud service alone. */
+export const credentialFields = ({ code, machineId }: CloudCredential) => ({
+  credentialCode: code,
+  machineId,
+});
+
+/** The same for requests whose body has no place for it. */
+export const credentialHeaders = ({ code, machineId }: CloudCredential) => ({
+  [CREDENTIAL_HEADER]: code,
+  [MACHINE_HEADER]: machineId,
+});
 
 let signedIn: Account | undefined;
 let onChange: () => void = () => {};

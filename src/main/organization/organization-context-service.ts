@@ -3,7 +3,7 @@ import { IPC_EVENTS } from '#shared/channels';
 import { messageOf } from '#shared/errors';
 import type { OrganizationContext } from '#shared/records/organization';
 
-import { accountIdentity, type CloudCredential } from '../core/account';
+import { accountIdentity, credentialFields, type CloudCredential } from '../core/account';
 import { eventBus } from '../core/event-bus';
 import { readResponseTextCapped } from '../http/read-response';
 import { CLOUD_ADDRESS } from '../network/cloud-address';
@@ -122,11 +122,11 @@ export class OrganizationContextService {
   }
 
   /** Null when no organization can govern the account. */
-  async #ask({ code, machineId }: CloudCredential, cancelled: AbortSignal) {
+  async #ask(credential: CloudCredential, cancelled: AbortSignal) {
     const response = await orvaneFetch(`${this.#cloudAddress}/api/v1/desktop/organization/agents`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ credentialCode: code, machineId, revision: this.#revision }),
+      body: JSON.stringify({ ...credentialFields(credential), revision: this.#revision }),
       // The credential is for this address alone.
       redirect: 'manual',
       signal: AbortSignal.any([cancelled, AbortSignal.timeout(LOOKUP_TIMEOUT_MS)]),

@@ -5,13 +5,11 @@ import type { OrganizationAgent } from '#shared/records/organization';
 import type { ProviderConfig } from '#shared/records/provider';
 
 import { getAgenticPolicyForProvider } from '../policy/stored-policies';
-import { accountIdentity } from '../core/account';
+import { accountIdentity, CREDENTIAL_HEADER, MACHINE_HEADER } from '../core/account';
 import { parseModels, toStoredProvider } from '../database/repos/provider-repo';
 import { CLOUD_ADDRESS } from '../network/cloud-address';
 import { organizationContextService } from '../organization/organization-context-service';
 
-const CREDENTIAL_HEADER = 'X-Orvane-Credential';
-const MACHINE_HEADER = 'X-Orvane-Machine';
 /** They say who this computer is. An organization cannot set them. */
 const RESERVED_HEADERS = [CREDENTIAL_HEADER, MACHINE_HEADER].map((name) => name.toLowerCase());
 
