@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 
-import { type CallbackPage, listenForCallback } from './callback-listener';
+import { type CallbackPage, listenForCallback } from '../../http/callback-listener';
+import { createPkcePair } from '../../http/proof-key';
 import { connectionOf, endAttempt, isCurrent } from './connections';
-import { createPkcePair } from './protocol';
 
 const ATTEMPT_LIFE_MS = 5 * 60_000;
 

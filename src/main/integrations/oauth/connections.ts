@@ -1,4 +1,4 @@
-import type { CallbackListener } from './callback-listener';
+import type { CallbackListener } from '../../http/callback-listener';
 import { storedTokens } from './stored-connection';
 
 /** A sign-in that the user was sent to the browser for. */

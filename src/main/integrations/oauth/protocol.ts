@@ -1,5 +1,3 @@
-import { createHash, randomBytes } from 'node:crypto';
-
 import { parseJson, plainText, recordOf } from '#shared/workflow/json-value';
 
 /** The sign-in in a browser with a code and a proof key. Nothing in here stores or sends anything. */
@@ -22,11 +20,6 @@ export interface OAuthTokenSet {
   /** Null when it does not expire. */
   readonly expiresAt: string | null;
   readonly obtainedAt: string;
-}
-
-export function createPkcePair(): { verifier: string; challenge: string } {
-  const verifier = randomBytes(48).toString('base64url');
-  return { verifier, challenge: createHash('sha256').update(verifier).digest('base64url') };
 }
 
 /** Only this application sets them. */

@@ -1,10 +1,10 @@
 import { messageOf } from '#shared/errors';
 
 import { recordAudit } from '../../audit/audit';
+import { CALLBACK_HOST, CALLBACK_PATH } from '../../http/callback-listener';
 import { policyService } from '../../policy/policy-service';
 import { NOT_CONNECTED, requireConfig } from './access-token';
 import { openAttempt } from './attempts';
-import { CALLBACK_HOST, CALLBACK_PATH } from './callback-listener';
 import { assertOAuthEndpoint } from './client-config';
 import {
   type Connection,
