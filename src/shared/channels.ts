@@ -48,6 +48,7 @@ import * as provider from '#shared/channels/provider';
 import * as quit from '#shared/channels/quit';
 import * as scheduler from '#shared/channels/scheduler';
 import * as secrets from '#shared/channels/secrets';
+import * as session from '#shared/channels/session';
 import * as settings from '#shared/channels/settings';
 import * as shell from '#shared/channels/shell';
 import * as skills from '#shared/channels/skills';
@@ -121,6 +122,7 @@ export const COMMANDS = {
   logs: logs.commands,
   userData: userData.commands,
   sync: sync.commands,
+  session: session.commands,
   settings: settings.commands,
   configurationReview: configurationReview.commands,
   workerFleet: workerFleet.commands,
@@ -200,6 +202,7 @@ const EVENTS = {
   ...logs.events,
   ...userData.events,
   ...sync.events,
+  ...session.events,
   ...settings.events,
   ...configurationReview.events,
   ...workerFleet.events,
@@ -295,6 +298,7 @@ export type ChannelFile =
   | typeof quit
   | typeof scheduler
   | typeof secrets
+  | typeof session
   | typeof settings
   | typeof shell
   | typeof skills

@@ -89,6 +89,34 @@ export function buildQuitPrompt(
   };
 }
 
+/** What to ask before Orvane starts again with the data of somebody else. */
+export interface SwitchQuestion {
+  readonly title: string;
+  readonly message: string;
+  readonly confirmText: string;
+}
+
+/** `next` is whoever signs in; without it, the account that is `now` open signs out. */
+export function buildSwitchQuestion(
+  { now, next }: { readonly now: string | undefined; readonly next: string | undefined },
+  activity: QuitActivity,
+  unsaved = '',
+): SwitchQuestion {
+  const lines = describeQuitActivity(activity);
+  const owner = now ? `What you made as ${now}` : 'What you made as a guest';
+  const back = now ? 'sign in again' : 'sign out';
+  const paragraphs = [
+    `Orvane restarts to open ${next ? 'the work of this account' : "the guest's work"}. ${owner} stays on this computer, and is there again when you ${back}.`,
+    unsaved && `${unsaved} has edits that have not been saved. They will be discarded.`,
+    lines.length > 0 && ['This will be stopped:', ...lines.map((line) => `• ${line}`)].join('\n'),
+  ];
+  return {
+    title: next ? `Continue as ${next}?` : 'Sign out?',
+    message: paragraphs.filter(Boolean).join('\n\n'),
+    confirmText: next ? 'Restart and continue' : 'Sign out and restart',
+  };
+}
+
 function whatStops([first, ...others]: readonly string[]): string {
   if (first === undefined) {
     return 'Orvane will close, and scheduled workflows, backups and connected services stop until you open it again.';

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path';
 
-import { accountIdentity } from './account';
+import { accountIdentity, type Account } from './account';
 import { sha256 } from './crypto';
 import { getAppPaths } from './paths';
 
@@ -15,14 +15,17 @@ const GUEST: ProfileIdentity = { id: 'guest', email: null, isGuest: true };
 
 let opened: ProfileIdentity | undefined;
 
-/** The profile of whoever is signed in now. */
-function current(): ProfileIdentity {
-  const email = accountIdentity.current()?.email;
+/** The profile of an account, and that of the guest without one. */
+function profileOf(account: Account | undefined): ProfileIdentity {
+  const email = account?.email;
   if (!email) return GUEST;
   // Folders are named after the digest, never after the address.
   const digest = sha256(email.trim().toLowerCase());
   return { id: `u_${digest.slice(0, 16)}`, email, isGuest: false };
 }
+
+/** The profile of whoever is signed in now. */
+const current = () => profileOf(accountIdentity.current());
 
 /**
  * The profile whose data this process has open. The first call decides it for good, whoever signs
@@ -44,6 +47,8 @@ export const profileService = {
   active,
   /** True when the open data belongs to someone else than who is signed in now. */
   hasDivergedFromSession: () => current().id !== active().id,
+  /** Whether the open data would stay open for an account, or for the guest without one. */
+  staysOpenFor: (account: Account | undefined) => profileOf(account).id === active().id,
 
   databaseFile(profile = active()): string {
     const { data, dbFile } = getAppPaths();

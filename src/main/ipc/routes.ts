@@ -48,6 +48,7 @@ import { projectToolchainRoutes } from './routes/project-toolchain';
 import { providerRoutes } from './routes/provider';
 import { schedulerRoutes } from './routes/scheduler';
 import { secretsRoutes } from './routes/secrets';
+import { sessionRoutes } from './routes/session';
 import { settingsRoutes } from './routes/settings';
 import { skillsRoutes } from './routes/skills';
 import { supportRoutes } from './routes/support';
@@ -126,6 +127,7 @@ const ROUTES: readonly (() => void)[] = [
   providerRoutes,
   schedulerRoutes,
   secretsRoutes,
+  sessionRoutes,
   settingsRoutes,
   skillsRoutes,
   supportRoutes,

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { endLeftProcesses } from '#node/processes/left-processes';
 
 import { desktop } from '../../desktop/desktop';
+import { accountSession } from '../account/account-session';
 import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
 import { analyticsService } from '../analytics/analytics-service';
 import { backupService } from '../backup/backup-service';
@@ -103,6 +104,7 @@ export function bootstrap(): void {
       (count) => count > 0 && logger.warn('Ended what an earlier start left running', { count }),
     )
     .catch(warn('Could not end what an earlier start left running'));
+  accountSession.restore();
   const profile = profileService.active();
   const filePath = profileService.databaseFile(profile);
   applyPendingRestore(filePath, profileService.backupsDir());
@@ -111,9 +113,11 @@ export function bootstrap(): void {
   settleRestoredWork();
   logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
   accountIdentity.whenChanged(() => {
-    switchProfile();
+    const restarts = switchProfile();
     organizationContextService.reset();
     void organizationContextService.refresh();
+    // The open data is still that of before when Orvane restarts.
+    if (!restarts) autoSyncService.start();
   });
   provideStepHandlers(getStepHandler);
   provideConnectorSources(CONNECTOR_SOURCES);

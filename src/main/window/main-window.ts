@@ -4,6 +4,7 @@ import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { createLogger } from '../core/logger';
 import { quitCoordinator } from './quit';
 import { bringForward, createAppWindow } from './app-window';
+import { takeKeptPage } from './page-after-restart';
 import { loadRenderer, loadRendererRoute } from './screens';
 
 const logger = createLogger('window');
@@ -27,7 +28,9 @@ export function createWindow(): DesktopWindow {
   window.onCrashed(({ reason }) => recoverFromCrash(window, reason));
   window.onClosing((event) => quitCoordinator()?.onMainWindowClose(event));
   window.onClosed(() => (current = undefined));
-  loadRenderer(window);
+  const page = takeKeptPage();
+  if (page) loadRendererRoute(window, page);
+  else loadRenderer(window);
   return window;
 }
 
