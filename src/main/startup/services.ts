@@ -6,6 +6,8 @@ import { desktop } from '../../desktop/desktop';
 import { accountSession } from '../account/account-session';
 import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
 import { analyticsService } from '../analytics/analytics-service';
+import { assistantService } from '../assistant/assistant-service';
+import { followRuns } from '../assistant/run-results';
 import { backupService } from '../backup/backup-service';
 import { settleRestoredWork } from '../backup/settle-restored-work';
 import { seedDefaults } from '../bootstrap/seed-defaults';
@@ -80,6 +82,7 @@ const logger = createLogger('main');
 let updateService: UpdateService | undefined;
 let stopServingWorkspaceFiles = () => {};
 let stopSkillsWatcher = () => {};
+let stopFollowingRuns = () => {};
 let keepLook = () => {};
 
 /** What the desktop and every page rely on, the splash too. */
@@ -161,6 +164,7 @@ function startAutomation(): void {
   backgroundAutomationStarted = true;
   auditExporterService.start();
   analyticsService.start();
+  stopFollowingRuns = followRuns();
   taskQueue.recover();
   schedulerService.recover();
   projectSpecService.recover();
@@ -186,6 +190,8 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['look of the next start', () => keepLook()],
   ['task queue', () => taskQueue.stop()],
   ['chat coding', () => vibeAgenticService.stop()],
+  ['assistant', assistantService.stop],
+  ['results of runs in chats', () => stopFollowingRuns()],
   ['free space of the database', stopReleasingSpace],
   ['metrics', stopSummaryTick],
   ['log event batching', stopLogForwarding],

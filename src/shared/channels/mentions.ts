@@ -1,17 +1,23 @@
-import { commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import { mentionRefsSchema } from '#shared/commands/inputs/mention-refs';
+import { z } from '#shared/commands/schema-language';
+import { MENTION_KINDS, type MentionItem, type ResolvedMention } from '#shared/records/mention';
 
 export const events = eventGroup({});
 
-/**
- * Mentions in prompts: the catalogue of things that can be mentioned and the resolution of a
- * mention.
- */
+/** What prompts can name with "@": workflows, apps, templates and connectors. */
 export const commands = commandGroup('mentions', {
   catalog: {},
   resolve: {},
 });
 
 export const contracts = () => ({
-  catalog: notYet('Mentioning things in prompts'),
-  resolve: notYet('Mentioning things in prompts'),
+  /** Of all kinds, unless some are given. */
+  catalog: takes(() =>
+    z.object({ kinds: z.array(z.enum(MENTION_KINDS)).max(MENTION_KINDS.length).optional() }),
+  ).answers<readonly MentionItem[]>(),
+  /** Describes each item once, in the order of the references. */
+  resolve: takes(() => z.object({ refs: mentionRefsSchema() })).answers<
+    readonly ResolvedMention[]
+  >(),
 });

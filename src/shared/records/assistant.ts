@@ -1,3 +1,5 @@
+import type { RetrievalMode } from '#shared/records/knowledge';
+
 /** A conversation with the assistant. */
 export interface AssistantSession {
   readonly id: string;
@@ -32,3 +34,28 @@ export interface AssistantSessionPage {
   readonly total: number;
   readonly hasMore: boolean;
 }
+
+/** What the assistant answered to one message. */
+export interface AssistantReply {
+  readonly text: string;
+  readonly sessionId: string;
+  /** What the answer was drawn from, when knowledge was chosen. */
+  readonly grounding?: AssistantGrounding;
+  /** How many earlier messages were left out, as they answered from an older search index. */
+  readonly staleHistoryDropped?: number;
+  /** The names of the skills that were followed. */
+  readonly skillsUsed?: readonly string[];
+}
+
+export interface AssistantGrounding {
+  /** The title of the document, or "All 3 documents". */
+  readonly documentTitle: string;
+  readonly mode: RetrievalMode;
+  /** How many passages the model was given, or the user was shown. */
+  readonly blocks: number;
+  /** How many of them fit the question. */
+  readonly matched: number;
+}
+
+/** The code of the failure of a message whose answer the user stopped. */
+export const ASSISTANT_CANCELLED = 'ASSISTANT_CANCELLED';

@@ -18,7 +18,8 @@ export class AgentActivityStore {
   private readonly ipc = inject(IpcClient);
   private readonly changes = signal(0);
   private current: ReadonlyMap<string, LiveAgentRun> = new Map();
-  private willRedraw = false;
+  private isResting = false;
+  private isStale = false;
   private started = false;
 
   /** Always up to date. What is drawn from it follows a moment later. */
@@ -51,11 +52,18 @@ export class AgentActivityStore {
 
   private set(runs: ReadonlyMap<string, LiveAgentRun>): void {
     this.current = runs;
-    if (this.willRedraw) return;
-    this.willRedraw = true;
+    if (this.isResting) this.isStale = true;
+    else this.redraw();
+  }
+
+  /** At once, as the first words are waited for. What comes soon after is drawn together. */
+  private redraw(): void {
+    this.isStale = false;
+    this.isResting = true;
+    this.changes.update((count) => count + 1);
     setTimeout(() => {
-      this.willRedraw = false;
-      this.changes.update((count) => count + 1);
+      this.isResting = false;
+      if (this.isStale) this.redraw();
     }, REDRAW_MS);
   }
 }

@@ -20,22 +20,25 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('joins the pieces of a stream, and sends them 120 ms after the first', () => {
-  for (const [index, chunk] of ['{"act', '', 'ion"'].entries()) {
+test('sends the first piece of a stream at once, and joins the others every 120 ms', () => {
+  for (const [index, chunk] of ['{', '"act', '', 'ion"'].entries()) {
     agentActivity.modelText('T1', 3, chunk, 5 + index);
-    vi.advanceTimersByTime(35);
+    vi.advanceTimersByTime(25);
   }
-  expect(heard).toEqual([]);
-  vi.advanceTimersByTime(15);
-  expect(heard).toMatchObject([
-    { type: 'model_delta', scopeId: 'T1', turn: 3, chunk: '{"action"', chars: 7 },
-  ]);
+  expect(heard).toMatchObject([{ type: 'model_delta', scopeId: 'T1', turn: 3, chunk: '{' }]);
+  vi.advanceTimersByTime(20);
+  expect(heard[1]).toMatchObject({ chunk: '"action"', chars: 8 });
+  agentActivity.modelText('T1', 3, ': 1', 11);
+  expect(heard).toHaveLength(2);
+  vi.advanceTimersByTime(240);
+  expect(heard).toHaveLength(3);
 });
 
 test('sends text before the next news of its scope, and leaves other scopes alone', () => {
-  agentActivity.commandOutput('T1', 'a', 'one');
-  agentActivity.commandOutput('T1', 'b', 'two');
-  agentActivity.commandOutput('T2', 'c', 'three');
+  for (const piece of ['begins', 'one']) agentActivity.commandOutput('T1', 'a', piece);
+  for (const piece of ['begins', 'two']) agentActivity.commandOutput('T1', 'b', piece);
+  for (const piece of ['begins', 'three']) agentActivity.commandOutput('T2', 'c', piece);
+  heard = [];
   agentActivity.emit('T1', { type: 'turn_start', turn: 2 });
   expect(heard.map((event) => ('chunk' in event ? event.chunk : event.type))).toEqual([
     'one',

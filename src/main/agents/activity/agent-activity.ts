@@ -4,14 +4,15 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { eventBus } from '../../core/event-bus';
 
-/** Text arrives in many small pieces. The windows get them joined, this often. */
+/** Text arrives in many small pieces. The windows get the first at once, then all others joined, this often. */
 const FLUSH_MS = 120;
 /** A command can write more in that time than any window shows. The end counts. */
 const MAX_CHUNK_CHARS = 100_000;
 
 type TextEvent = Extract<AgentActivityEvent, { readonly chunk: string }>;
 
-const gathered = new Map<string, { event: TextEvent; readonly timer: NodeJS.Timeout }>();
+/** What each stream has gathered since it was last told. */
+const gathered = new Map<string, { event?: TextEvent; readonly timer: NodeJS.Timeout }>();
 
 /**
  * Tells the windows live what an agent does. It keeps nothing: who looks later sees what comes
@@ -47,19 +48,26 @@ function gather(stream: string, event: TextEvent): void {
   const key = streamKey(event.scopeId, stream);
   const earlier = gathered.get(key);
   if (earlier) {
-    const chunk = (earlier.event.chunk + event.chunk).slice(-MAX_CHUNK_CHARS);
+    const chunk = ((earlier.event?.chunk ?? '') + event.chunk).slice(-MAX_CHUNK_CHARS);
     earlier.event = { ...event, chunk };
   } else {
-    gathered.set(key, { event, timer: setTimeout(flush, FLUSH_MS, key).unref() });
+    publish(event);
+    rest(key);
   }
 }
 
-function flush(key: string): void {
-  const text = gathered.get(key);
-  if (!text) return;
-  clearTimeout(text.timer);
+function rest(key: string): void {
+  const goOn = () => flush(key) && rest(key);
+  gathered.set(key, { timer: setTimeout(goOn, FLUSH_MS).unref() });
+}
+
+/** Tells what a stream has gathered, if anything. The next piece counts as the first again. */
+function flush(key: string): boolean {
+  const { timer, event } = gathered.get(key) ?? {};
+  clearTimeout(timer);
   gathered.delete(key);
-  publish(text.event);
+  if (event) publish(event);
+  return event !== undefined;
 }
 
 function publish(event: AgentActivityEvent): void {

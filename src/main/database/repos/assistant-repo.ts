@@ -8,6 +8,7 @@ import type {
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now, withTransaction } from '../client';
 import { assistantMessages, assistantSessions } from '../schema/assistant';
+import { table, text } from '../table';
 
 export type AssistantSessionPatch = Partial<
   Pick<AssistantSession, 'title' | 'isPinned' | 'knowledgeDocumentId' | 'contextKind' | 'contextId'>
@@ -19,6 +20,8 @@ const ASSISTANT_HISTORY_LIMIT = 200;
 /** The title of a conversation until something names it. */
 const UNNAMED = 'New Chat';
 const TITLE_LENGTH = 45;
+
+const unansweredRuns = table('unanswered_runs', { taskId: text('PRIMARY KEY') });
 
 /** Conversations with the assistant. The one last changed is the active one. */
 export const assistantRepo = {
@@ -128,6 +131,36 @@ export const assistantRepo = {
         .run({ sessionId, limit: ASSISTANT_HISTORY_LIMIT });
       return message;
     }),
+
+  /** Returns the message with its new text, or null when there is none. */
+  updateMessage(id: string, content: string): AssistantMessage | null {
+    getDb().update(assistantMessages, { id }, { content });
+    return getDb().one(assistantMessages, { id });
+  },
+
+  /** What a run was asked in a conversation, and the last that it answered there. */
+  runMessages(taskId: string): {
+    readonly question: AssistantMessage | undefined;
+    readonly answer: AssistantMessage | undefined;
+  } {
+    const messages = getDb().list(assistantMessages, {
+      where: { taskId },
+      order: ['createdAt desc', 'rowid desc'],
+    });
+    const latest = (wanted: AssistantMessage['role']) =>
+      messages.find(({ role }) => role === wanted);
+    return { question: latest('user'), answer: latest('assistant') };
+  },
+
+  /** The tasks that were started in a conversation and have not answered there. */
+  listUnansweredRuns: (): string[] =>
+    getDb()
+      .read(
+        unansweredRuns,
+        `SELECT task_id FROM assistant_messages WHERE task_id IS NOT NULL
+         GROUP BY task_id HAVING max(role = 'assistant') = 0`,
+      )
+      .map(({ taskId }) => taskId),
 
   /** Empties a conversation; without an id, deletes all of them. */
   clear(sessionId?: string): void {

@@ -28,4 +28,5 @@ export const assistantMessages = table('assistant_messages', {
 }).withIndexes({
   idx_assistant_messages_created: '(created_at)',
   idx_assistant_messages_session: '(session_id, created_at)',
+  idx_assistant_messages_task: '(task_id)',
 });

@@ -1,7 +1,7 @@
+import type { MentionKind } from '#shared/records/mention';
 import type { AgentPurpose } from '#shared/records/provider';
 
 import type { ProviderPreference } from '../composer/agent-choice';
-import type { MentionKind } from '../composer/mentions/mention';
 import type { AiGenerationWork } from './ai-generation';
 import type { AiReviewConfig } from './ai-review';
 

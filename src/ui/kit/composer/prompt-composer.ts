@@ -15,6 +15,7 @@ import {
 } from '@angular/core';
 
 import type { Attachment } from '#shared/records/attachment';
+import type { MentionItem, MentionKind, MentionRef } from '#shared/records/mention';
 import type { AgentPurpose } from '#shared/records/provider';
 
 import type { ApprovalMode } from '../agent/approval-modes';
@@ -31,7 +32,6 @@ import {
 import { FileIntakeDirective } from './attachments/file-intake';
 import { ComposerToolsComponent } from './composer-tools';
 import { writeFieldText } from './field-text';
-import type { MentionItem, MentionKind, MentionRef } from './mentions/mention';
 import { MentionChipsComponent } from './mentions/mention-chips';
 import { MentionMenuComponent } from './mentions/mention-menu';
 import { MentionPickerState } from './mentions/mention-picker-state';

@@ -1,8 +1,10 @@
 import { Component, input, output } from '@angular/core';
 
+import { MENTION_KIND_LABELS, type MentionRef } from '#shared/records/mention';
+
 import { IconComponent } from '../../icon/icon';
 import { IconButtonComponent } from '../../icon/icon-button';
-import { MENTION_KIND_ICONS, MENTION_KIND_LABELS, type MentionRef } from './mention';
+import { MENTION_KIND_ICONS } from './mention-kinds';
 
 /** What a prompt names with "@". */
 @Component({

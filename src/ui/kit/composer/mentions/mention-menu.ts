@@ -8,17 +8,17 @@ import {
   output,
 } from '@angular/core';
 
-import { IconComponent } from '../../icon/icon';
-import { nextInTurn } from '../../menu/arrow-keys';
-import { LoaderComponent } from '../../small/loader';
 import {
-  MENTION_KIND_ICONS,
   MENTION_KIND_LABELS,
-  MENTION_KIND_PLURAL_LABELS,
   type MentionItem,
   type MentionKind,
   isSameItem,
-} from './mention';
+} from '#shared/records/mention';
+
+import { IconComponent } from '../../icon/icon';
+import { nextInTurn } from '../../menu/arrow-keys';
+import { LoaderComponent } from '../../small/loader';
+import { MENTION_KIND_ICONS, MENTION_KIND_PLURAL_LABELS } from './mention-kinds';
 import type { MentionMenu } from './mention-picker-state';
 
 const ALL_KINDS: readonly MentionKind[] = ['app', 'workflow', 'template', 'connector'];

@@ -1,6 +1,12 @@
 import { computed, signal } from '@angular/core';
 
-import { type MentionItem, type MentionKind, type MentionRef, isSameItem } from './mention';
+import {
+  type MentionItem,
+  type MentionKind,
+  type MentionRef,
+  isSameItem,
+} from '#shared/records/mention';
+
 import type { MentionReferenceService } from './mention-reference-service';
 import {
   type MentionTrigger,

@@ -1,17 +1,17 @@
 import { Service, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
-
-import { IpcClient } from '../../../services/ipc-client';
-import { ToastService } from '../../../services/toast';
 import {
   MENTION_MAX_REFS,
   type MentionItem,
   type MentionKind,
   type MentionRef,
   isSameItem,
-} from './mention';
-import { appendReferencedItems } from './referenced-items';
+} from '#shared/records/mention';
+import { appendReferencedItems } from '#shared/referenced-items';
+
+import { IpcClient } from '../../../services/ipc-client';
+import { ToastService } from '../../../services/toast';
 
 /** Knows what prompts can name with "@", and tells the agent what the names stand for. */
 @Service()

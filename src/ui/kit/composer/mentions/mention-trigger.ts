@@ -1,4 +1,4 @@
-import type { MentionItem } from './mention';
+import type { MentionItem } from '#shared/records/mention';
 
 /** An "@" before the caret and what was typed after it. */
 export interface MentionTrigger {

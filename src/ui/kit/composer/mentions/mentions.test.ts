@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 
 import { IPC } from '#shared/channels';
+import type { MentionItem, MentionRef } from '#shared/records/mention';
 
 import { ToastService } from '../../../services/toast';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
-import type { MentionItem, MentionRef } from './mention';
 import { MentionPickerState } from './mention-picker-state';
 import { MentionReferenceService } from './mention-reference-service';
 import { findMentionTrigger, rankMentionCandidates } from './mention-trigger';

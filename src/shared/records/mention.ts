@@ -1,9 +1,8 @@
-import type { IconName } from '../../icon/icons';
+/** What a prompt can name with "@", in the order in which it is offered. */
+export const MENTION_KINDS = ['workflow', 'app', 'template', 'connector'] as const;
+export type MentionKind = (typeof MENTION_KINDS)[number];
 
-/** What a prompt can name with "@". */
-export type MentionKind = 'app' | 'workflow' | 'template' | 'connector';
-
-/** Something that can be named, as the main process lists it. */
+/** Something that can be named. */
 export interface MentionItem {
   readonly kind: MentionKind;
   readonly id: string;
@@ -26,6 +25,7 @@ export interface ResolvedMention {
   readonly kind: MentionKind;
   readonly id: string;
   readonly title: string;
+  /** Markdown. */
   readonly detail: string;
   /** The item no longer exists. */
   readonly missing?: boolean;
@@ -39,20 +39,6 @@ export const MENTION_KIND_LABELS: Readonly<Record<MentionKind, string>> = {
   workflow: 'Workflow',
   template: 'Template',
   connector: 'Connector',
-};
-
-export const MENTION_KIND_PLURAL_LABELS: Readonly<Record<MentionKind, string>> = {
-  app: 'Apps',
-  workflow: 'Workflows',
-  template: 'Templates',
-  connector: 'Connectors',
-};
-
-export const MENTION_KIND_ICONS: Readonly<Record<MentionKind, IconName>> = {
-  app: 'apps',
-  workflow: 'workflow',
-  template: 'file',
-  connector: 'link',
 };
 
 export function isSameItem(

@@ -1,4 +1,4 @@
-import { MENTION_KIND_LABELS, type ResolvedMention } from './mention';
+import { MENTION_KIND_LABELS, type ResolvedMention } from '#shared/records/mention';
 
 const INTRODUCTION = `
 

@@ -1,0 +1,107 @@
+import type { ApprovalMode } from '#shared/agent/policy';
+import type { AiChatMessage } from '#shared/ai/chat';
+import { messageOf } from '#shared/errors';
+import type { ConnectorTool } from '#shared/records/connector';
+import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+
+import { agentRequestService } from '../agents/requests/agent-request-service';
+import { connectorToolService } from '../integrations/tools/connector-tool-service';
+import { AssistantCancelledError } from './cancelled-error';
+import {
+  MAX_ASSISTANT_TOOL_CALLS,
+  type ToolCall,
+  changesData,
+  formatToolResult,
+  needsApprovalFor,
+  parseAssistantToolCall,
+  rejectionFor,
+} from './connector-tools';
+
+interface Conversation {
+  readonly messages: readonly AiChatMessage[];
+  readonly tools: readonly ConnectorTool[];
+  readonly approvalMode: ApprovalMode;
+  readonly signal: AbortSignal;
+  /** Whom the user's approvals are asked for. */
+  readonly scopeId: string;
+  ask(messages: readonly AiChatMessage[]): Promise<string>;
+  /** Hears of each call that may change data, before it is made. */
+  onWrite(toolName: string): void;
+}
+
+const ANSWER_NOW = 'Answer the original question now — no further capability calls.';
+
+/** Makes the calls that a reply asks for, one after another, until the model answers. */
+export async function resolveConnectorCalls(
+  firstReply: string,
+  conversation: Conversation,
+): Promise<string> {
+  const { tools, ask } = conversation;
+  if (tools.length === 0) return firstReply;
+  const messages = [...conversation.messages];
+  let reply = firstReply;
+  for (let round = 1; round <= MAX_ASSISTANT_TOOL_CALLS; round++) {
+    const call = parseAssistantToolCall(reply);
+    if (!call) return reply;
+    const outcome = await outcomeOf(call, conversation);
+    const isLast = round === MAX_ASSISTANT_TOOL_CALLS;
+    messages.push(
+      { role: 'assistant', content: reply },
+      { role: 'user', content: isLast ? `${outcome}\n\n${ANSWER_NOW}` : outcome },
+    );
+    reply = await ask(messages);
+  }
+  return parseAssistantToolCall(reply)
+    ? 'I could not finish that with the connectors available.'
+    : reply;
+}
+
+/** What came of a call, for the model. Only a stopped turn fails. */
+async function outcomeOf(call: ToolCall, conversation: Conversation): Promise<string> {
+  const { tools, approvalMode, signal, onWrite } = conversation;
+  const { connectorId, toolName, args } = call;
+  const refusal =
+    rejectionFor(call, tools, approvalMode) ??
+    (needsApprovalFor(call, tools, approvalMode) ? await askUser(call, conversation) : null);
+  if (refusal) return refusal;
+  if (signal.aborted) throw new AssistantCancelledError();
+  if (changesData(call, tools)) onWrite(toolName);
+  try {
+    const result = await connectorToolService.executeAssistantTool(connectorId, toolName, args, {
+      signal,
+    });
+    return formatToolResult(toolName, result);
+  } catch (error) {
+    if (signal.aborted) throw new AssistantCancelledError();
+    const reason = redactSensitiveData(messageOf(error));
+    return `${toolName} failed: ${reason}. Answer from what you already know, or say what went wrong.`;
+  }
+}
+
+/** Asks for this one call. The answer is null, or why the call is not made. */
+async function askUser(
+  { toolName, args }: ToolCall,
+  { signal, scopeId }: Conversation,
+): Promise<string | null> {
+  const decision = await agentRequestService.requestApproval({
+    scopeId,
+    surface: 'assistant',
+    context: 'Assistant',
+    signal,
+    action: 'call_mcp_tool',
+    description: `running "${toolName}", which changes data`,
+    command: Object.keys(args).length > 0 ? JSON.stringify(args, null, 2) : undefined,
+  });
+  switch (decision) {
+    case 'approve':
+    case 'approve_similar':
+    case 'approve_always':
+      return null;
+    case 'cancelled':
+      throw new AssistantCancelledError();
+    case 'timeout':
+      return `The user did not approve "${toolName}". Do not run it; tell them what it would have done.`;
+    default:
+      return `The user declined "${toolName}". Do not run it; tell them what it would have done.`;
+  }
+}
