@@ -6,6 +6,7 @@ import type { AssistantGrounding, AssistantReply } from '#shared/records/assista
 import type { Attachment } from '#shared/records/attachment';
 import type { MentionRef } from '#shared/records/mention';
 
+import { agentActivity } from '../agents/activity/agent-activity';
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { assistantRepo } from '../database/repos/assistant-repo';
@@ -213,7 +214,10 @@ async function askModel(
   const gateway = createAiGateway(providers, { signal, rateLimitMode: 'pause' });
   const ask = async (conversation: readonly AiChatMessage[], images?: readonly Attachment[]) => {
     const onProgress = showAnswer(scopeId, tools.length > 0);
-    return (await gateway.chat(conversation, images, onProgress)).trim();
+    const reply = await gateway.chat(conversation, images, onProgress);
+    // What comes after the answer is for nobody.
+    agentActivity.flush(scopeId);
+    return reply.trim();
   };
   const reply = await resolveConnectorCalls(await ask(messages, attachments), {
     messages,

@@ -21,9 +21,14 @@ const gathered = new Map<string, { event?: TextEvent; readonly timer: NodeJS.Tim
 export const agentActivity = {
   /** Tells it at once, after all text that came before it. */
   emit(scopeId: string, news: AgentNews): void {
+    agentActivity.flush(scopeId);
+    publish({ ...news, scopeId, at: new Date().toISOString() });
+  },
+
+  /** Tells all text that has come by now. */
+  flush(scopeId: string): void {
     const prefix = streamKey(scopeId, '');
     for (const key of gathered.keys()) if (key.startsWith(prefix)) flush(key);
-    publish({ ...news, scopeId, at: new Date().toISOString() });
   },
 
   modelText(scopeId: string, turn: number, chunk: string, chars: number): void {

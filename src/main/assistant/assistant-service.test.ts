@@ -1,0 +1,236 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+
+import { IPC_EVENTS } from '#shared/channels';
+import type { ToolPermission } from '#shared/connectors/tool-permission';
+
+import { agentRequestService } from '../agents/requests/agent-request-service';
+import { eventBus } from '../core/event-bus';
+import { assistantRepo } from '../database/repos/assistant-repo';
+import { taskRepo } from '../database/repos/task-repo';
+import type { ConnectorSourceService } from '../integrations/connector-source';
+import { provideConnectorSources } from '../integrations/tools/connector-tool-service';
+import { knowledgeIndexService } from '../knowledge/knowledge-index-service';
+import { knowledgeService } from '../knowledge/knowledge-service';
+import { useKnowledge } from '../knowledge/knowledge.fixture';
+import {
+  type AssistantQuestion,
+  assistantService,
+  cancelAssistantRequest,
+} from './assistant-service';
+import { storeMessage } from './conversation-log';
+import { followRuns } from './run-results';
+
+// Measuring models in the background would take answers from the script.
+vi.mock('../providers/classification/classification-queue');
+
+const given = useKnowledge();
+
+const status = { status: 'ready', statusLabel: 'Ready', statusDetail: '' } as const;
+const tool = (name: string, permission: ToolPermission | null, description = '') => ({
+  name,
+  description,
+  inputSchema: null,
+  permission,
+});
+const called: unknown[] = [];
+const crm: ConnectorSourceService = {
+  source: 'mcp',
+  list: () => [
+    {
+      id: 'crm',
+      name: 'CRM',
+      enabled: true,
+      status,
+      tools: [tool('find', 'read'), tool('create', null), tool('purge', 'destructive')],
+    },
+  ],
+  async run(_, name, args) {
+    called.push([name, args]);
+    return { id: 7, password: 'hunter2' };
+  },
+};
+
+beforeEach(() => {
+  called.length = 0;
+  provideConnectorSources([]);
+});
+
+const ask = (message: string, more: Partial<AssistantQuestion> = {}) =>
+  assistantService.chat({ message, ...more });
+const chats = () => given.server.calls.flatMap(({ chat }) => chat ?? []);
+const lastPrompt = () =>
+  chats()
+    .at(-1)
+    ?.messages.map(({ role, text }) => `${role}: ${text}`) ?? [];
+const stored = (id: string) => assistantRepo.listMessages(id).map(({ content }) => content);
+const call = (name: string, args: object = {}) =>
+  JSON.stringify({ useConnector: { connectorId: 'crm', tool: name, arguments: args } });
+
+function hearText(): string[] {
+  const heard: string[] = [];
+  onTestFinished(
+    eventBus.on(IPC_EVENTS.agentActivity, ({ payload }) => {
+      if (payload.type === 'model_delta') heard.push(payload.chunk);
+    }),
+  );
+  return heard;
+}
+
+test('an answer is shown while it comes, stored, and known to the next question', async () => {
+  const heard = hearText();
+  given.server.script.push({ text: ['Hello', ' Ada'] });
+  const { sessionId, text } = await ask(' Hi ', { operationId: 'o1' });
+  expect([text, heard.join('')]).toEqual(['Hello Ada', 'Hello Ada']);
+  expect(stored(sessionId)).toEqual(['Hi', 'Hello Ada']);
+  await ask('Again', { sessionId });
+  expect(lastPrompt().slice(1)).toEqual(['user: Hi', 'assistant: Hello Ada', 'user: Again']);
+  await expect(ask(' ')).rejects.toThrow('Type a message or attach a file.');
+  await expect(ask('Hi', { sessionId: 'gone' })).rejects.toThrow('was deleted');
+});
+
+test('a stopped answer leaves its question', async () => {
+  const { id: sessionId } = assistantRepo.createSession();
+  given.server.script.push({ text: ['Half'], ending: 'silence' });
+  const heard = hearText();
+  const answer = ask('Long story', { sessionId, operationId: 'o2' });
+  answer.catch(() => {});
+  await vi.waitFor(() => expect(heard).toEqual(['Half']));
+  expect([cancelAssistantRequest('o2'), cancelAssistantRequest('o3')]).toEqual([true, false]);
+  await expect(answer).rejects.toMatchObject({ message: 'Stopped.', code: 'ASSISTANT_CANCELLED' });
+  expect(stored(sessionId)).toEqual(['Long story']);
+});
+
+test('no secret of a project is in any request', async () => {
+  const projectPath = join(given.folder, 'shop');
+  mkdirSync(join(projectPath, 'config'), { recursive: true });
+  const write = (name: string, text: string) => writeFileSync(join(projectPath, name), text);
+  write('.env', 'DB=hunter2-env');
+  write('config/secrets.yaml', 'a: hunter2-yaml');
+  write('config/site.ts', '');
+  write('README.md', '# Shop\napi_key: hunter2abc\ntoken = hunters-two');
+  write('package.json', '{"x":"postgres://ada:hunter2@db/app"}');
+  symlinkSync('.env', join(projectPath, 'README.txt'));
+  await ask('What is this?', { projectPath });
+  const [instructions = ''] = lastPrompt();
+  expect(instructions).toContain('config/\n  site.ts\n');
+  expect(instructions).toContain('# Shop\napi_key');
+  expect(JSON.stringify(given.server.calls)).not.toMatch(/hunter|secrets\.yaml|\.env/);
+});
+
+test('a tool that writes waits for the user and runs once; others chat meanwhile', async () => {
+  provideConnectorSources([crm]);
+  const heard = hearText();
+  const args = { name: 'Ada', note: 'n'.repeat(900) };
+  given.server.script.push(call('create', args));
+  const answer = ask('Add Ada', { operationId: 'o4', approvalMode: 'review' });
+  const request = await vi.waitFor(() => {
+    const [found] = agentRequestService.pending('o4');
+    expect(found).toBeDefined();
+    return found;
+  });
+  expect(request).toMatchObject({
+    description: 'running "create", which changes data',
+    command: JSON.stringify(args, null, 2),
+  });
+  expect(await ask('And you?', { sessionId: assistantRepo.createSession().id })).toMatchObject({
+    text: 'You said: And you?',
+  });
+  expect(called).toEqual([]);
+  given.server.script.push('Ada is added.');
+  agentRequestService.answer({ requestId: request?.id ?? '', decision: 'approve' });
+  const { text, sessionId } = await answer;
+  expect([text, called]).toEqual(['Ada is added.', [['create', args]]]);
+  expect(stored(sessionId)).toEqual(['Add Ada', 'Ada is added.']);
+  expect(lastPrompt().at(-1)).toMatch(
+    /^user: Result of create:\n{\s+"id": 7,\s+"password": "\[redacted]"/i,
+  );
+  expect(heard.join('')).not.toContain('useConnector');
+});
+
+test.each([
+  ['purge', 'auto', '"purge" is not available on that connector.'],
+  ['create', 'readOnly', '"create" changes data, and this agent is set to read-only.'],
+] as const)('the tool %s is refused in the mode %s', async (name, approvalMode, refusal) => {
+  provideConnectorSources([crm]);
+  given.server.script.push(call(name));
+  await ask('Do it', { approvalMode });
+  expect(lastPrompt().at(-1)).toContain(refusal);
+  expect(called).toEqual([]);
+});
+
+test('a model that only ever calls tools is stopped, and a failure tells what was called', async () => {
+  provideConnectorSources([crm]);
+  given.server.script.push(...Array.from({ length: 4 }, () => call('find')));
+  const { text, sessionId } = await ask('Find', { approvalMode: 'auto' });
+  expect([text, called.length]).toEqual([
+    'I could not finish that with the connectors available.',
+    3,
+  ]);
+  given.server.script.push(call('create'), { status: 400, error: 'No.' });
+  await expect(ask('Add', { sessionId, approvalMode: 'auto' })).rejects.toThrow();
+  expect(stored(sessionId).at(-1)).toContain('"create" had been called already');
+});
+
+test('a document answers in its own words, without a model', async () => {
+  const { id, title } = await knowledgeService.add({
+    title: 'Returns',
+    content: 'Parcels can be sent back within thirty days.',
+    enhanceWithAi: false,
+  });
+  await knowledgeIndexService.indexDocument(id);
+  const before = chats().length;
+  const reply = await ask('When can parcels be sent back?', { knowledgeDocumentId: id });
+  expect(reply).toMatchObject({ grounding: { documentTitle: title, blocks: 1, matched: 1 } });
+  expect(reply.text).toBe(
+    'Here is the passage from “Returns” that matches:\n\n**From this document**\n\nParcels can be sent back within thirty days.',
+  );
+  expect(chats()).toHaveLength(before);
+
+  knowledgeService.setAnsweringMode(id, { enhanceWithAi: true });
+  const { sessionId } = reply;
+  await ask('And parcels?', { sessionId, knowledgeDocumentId: id });
+  expect(lastPrompt()[0]).toContain('thirty days');
+  expect(lastPrompt()).toHaveLength(4);
+  await ask('And now?', { sessionId });
+  expect(lastPrompt()).toHaveLength(2);
+  await expect(ask('Hm?', { knowledgeDocumentIds: ['gone'] })).rejects.toThrow(
+    'This knowledge item no longer exists. Index it',
+  );
+});
+
+test('each end of a run is told once in the conversation that started it', () => {
+  const { id: sessionId } = assistantRepo.createSession();
+  const add = (id: string) => {
+    taskRepo.create({ id, name: id, workflowId: 'w', status: 'CREATED' });
+    storeMessage(sessionId, 'user', `Run ${id}`, id);
+  };
+  const end = (id: string, patch: Parameters<typeof taskRepo.update>[1]) => {
+    const task = taskRepo.update(id, { completedAt: new Date().toISOString(), ...patch });
+    if (task) eventBus.publish(IPC_EVENTS.taskUpdated, task);
+  };
+  add('T1');
+  end('T1', { status: 'COMPLETED', reply: ' Done. ' });
+  // Orvane was not there to hear of it.
+  onTestFinished(followRuns());
+  assistantRepo.createSession('Another one, which is open now');
+  for (const id of ['T2', 'T3']) add(id);
+  end('T2', { status: 'EXECUTING', completedAt: null });
+  end('T2', { status: 'BLOCKED' });
+  end('T2', { status: 'BLOCKED', completedAt: taskRepo.get('T2')?.completedAt, name: 'New name' });
+  end('T3', { status: 'FAILED', errorMessage: 'No disk.' });
+  vi.useFakeTimers({ now: Date.now() + 1000 });
+  onTestFinished(() => void vi.useRealTimers());
+  end('T3', { status: 'COMPLETED', reply: null });
+  expect(stored(sessionId)).toEqual([
+    'Run T1',
+    'Done.',
+    'Run T2',
+    'Run T3',
+    'Run blocked.',
+    'No disk.',
+    expect.stringContaining('produced no text answer'),
+  ]);
+});
