@@ -10,6 +10,7 @@ import { assistantService } from '../assistant/assistant-service';
 import { followRuns } from '../assistant/run-results';
 import { backupService } from '../backup/backup-service';
 import { settleRestoredWork } from '../backup/settle-restored-work';
+import { refreshDemoAnalytics } from '../bootstrap/demo-analytics/demo-analytics';
 import { seedDefaults } from '../bootstrap/seed-defaults';
 import { accountIdentity } from '../core/account';
 import { createLogger, initLogger } from '../core/logger';
@@ -171,6 +172,7 @@ function startAutomation(): void {
   knowledgeIndexService.recover();
   stopSkillsWatcher = watchGlobalSkills();
   backupService.start();
+  refreshDemoAnalytics().catch(warn('The sample data could not be renewed'));
   dashboardAlertMonitor.start();
   remoteApprovalBridge.start();
   orvaneMcpServer.start().catch(warn('Orvane MCP server did not start'));

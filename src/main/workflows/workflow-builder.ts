@@ -5,7 +5,7 @@ import type { StepType } from '#shared/step-types';
 import type { WorkflowStep, workflowFieldsSchema } from '#shared/workflow/definition';
 
 /** A definition as it is written down: reading it fills in what is absent. */
-type WrittenWorkflow = z.input<typeof workflowFieldsSchema>;
+export type WrittenWorkflow = z.input<typeof workflowFieldsSchema>;
 
 /** A built-in workflow. An override replaces a whole field, `notifications` too. */
 export function wf(

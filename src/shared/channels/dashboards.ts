@@ -1,4 +1,4 @@
-import { MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { answers, MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
 import type {
   DashboardDefinition,
@@ -7,14 +7,14 @@ import type {
 } from '#shared/dashboards/definition';
 import type { SchemaField } from '#shared/dashboards/query-calls';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
-import type { Dashboard, DashboardSummary } from '#shared/records/dashboard';
+import type { Dashboard, DashboardSummary, SampleInstallation } from '#shared/records/dashboard';
 
 export const events = eventGroup({});
 
 /** Dashboards, their live queries, export and AI authoring. */
 export const commands = commandGroup('dashboards', {
   openWindow: {},
-  installSamples: {},
+  installSamples: { timeLimit: 3 * MINUTE },
   export: { timeLimit: 30 * MINUTE },
   saveFile: { timeLimit: 30 * MINUTE },
   list: {},
@@ -53,7 +53,8 @@ export const contracts = () => ({
         .optional(),
     }),
   ).answers<{ readonly opened: true }>(),
-  installSamples: notYet('Working with dashboards'),
+  /** Stores all samples, in place of those that are there. */
+  installSamples: answers<SampleInstallation>(),
   export: notYet('Working with dashboards'),
   saveFile: notYet('Working with dashboards'),
   /** Last changed first. */

@@ -31,3 +31,14 @@ export interface DashboardLink {
   readonly id: string;
   readonly name: string;
 }
+
+/** What came of installing the sample dashboards. */
+export interface SampleInstallation {
+  /** How many were stored. */
+  readonly dashboards: number;
+  readonly connectors: number;
+  /** Whether the database that they read is there. */
+  readonly database: boolean;
+  /** A sentence for each part that could not be stored. */
+  readonly failures: readonly string[];
+}

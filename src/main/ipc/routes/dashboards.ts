@@ -1,10 +1,12 @@
 import * as channels from '#shared/channels/dashboards';
 
+import { installDemoAnalytics } from '../../bootstrap/demo-analytics/demo-analytics';
 import { dashboardService } from '../../dashboards/dashboard-service';
 import { routesFor } from '../handle';
 
 export const dashboardsRoutes = routesFor(channels, {
   openWindow: ({ id, query }) => dashboardService.openWindow(id, query),
+  installSamples: installDemoAnalytics,
   list: (options) => dashboardService.list(options),
   get: ({ id }) => dashboardService.get(id),
   upsert: (input) => dashboardService.upsert(input),
