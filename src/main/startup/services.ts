@@ -50,7 +50,7 @@ import { removeCaptures } from '../support/ticket-attachments';
 import { autoSyncService } from '../sync/auto-sync-service';
 import { UpdateService } from '../updates/update-service';
 import { stopTunnel } from '../webhook/tunnel';
-import { webhookRelayClient } from '../webhook/webhook-relay-client';
+import { webhookRelayClient } from '../webhook/relay/relay-client';
 import { webhookServer } from '../webhook/webhook-server';
 import { webhookService } from '../webhook/webhook-service';
 import { openTrustedExternalUrl } from '../window/external-address';
