@@ -1,13 +1,14 @@
 import { hostname } from 'node:os';
 
 import type { RelayInfo } from '#shared/records/public-access';
+import type { WebhookTrigger } from '#shared/records/webhook';
 
 import { z } from 'zod';
 
 import { accountIdentity } from '../../core/account';
 import { createLogger } from '../../core/logger';
 import { createTurns } from '../../core/turns';
-import { webhookTriggerRepo, type WebhookTrigger } from '../../database/repos/webhook-trigger-repo';
+import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
 import { CLOUD_ADDRESS } from '../../network/cloud-address';
 import { HandledEvents } from './handled-events';
 import { relayBase, relayBaseOr } from './relay-address';
