@@ -5,7 +5,7 @@ import { drillThroughTargetIds } from '#shared/dashboards/drill-through';
 import { createDefaultDashboard, createDefaultWidget } from '#shared/dashboards/new-dashboard';
 import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
 import { validateDashboard } from '#shared/dashboards/validate-dashboard';
-import { WIDGET_TITLES } from '#shared/dashboards/widget-types';
+import { WIDGET_TYPE_CATALOGUE } from '#shared/dashboards/widget-types';
 
 const withWidgets = (...widgets: unknown[]) => normalizeDashboard({ name: 'D', widgets });
 const widget = (fields: unknown) => withWidgets(fields).widgets[0]!;
@@ -76,7 +76,7 @@ test('anything becomes a complete definition', () => {
 test('a new dashboard with every type of widget is valid and stays as it is', () => {
   const dashboard = {
     ...createDefaultDashboard('Mine'),
-    widgets: Object.keys(WIDGET_TITLES).map((type) => createDefaultWidget(type)),
+    widgets: WIDGET_TYPE_CATALOGUE.map(({ type }) => createDefaultWidget(type)),
     showInDashboardList: false,
   };
   const { valid, sanitized } = validateDashboard(dashboard);

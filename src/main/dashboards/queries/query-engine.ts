@@ -3,6 +3,7 @@ import { humanizeFieldName } from '#shared/dashboards/field-name';
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
 import type { SchemaField } from '#shared/dashboards/query-calls';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
+import { isStaticWidget } from '#shared/dashboards/widget-types';
 
 import { internalTableFields } from '../sources/own-records';
 import { readSource } from '../sources/read-source';
@@ -16,9 +17,6 @@ export interface WidgetQueryContext {
   readonly abortSignal?: AbortSignal | undefined;
 }
 
-/** These show what their definition says. */
-const TYPES_WITHOUT_DATA = ['markdown', 'action_bar'];
-
 /** Reads the source of a widget and computes what the widget shows. */
 export const dashboardQueryEngine = {
   async executeWidgetQuery(
@@ -27,7 +25,7 @@ export const dashboardQueryEngine = {
     widgetType: string,
     { globalFilterValues = {}, abortSignal: signal }: WidgetQueryContext = {},
   ): Promise<WidgetQueryResult> {
-    if (TYPES_WITHOUT_DATA.includes(widgetType)) {
+    if (isStaticWidget(widgetType)) {
       return { type: 'records', columns: [], rows: [], totalRows: 0, page: 1, pageSize: 0 };
     }
     assertWanted(signal);

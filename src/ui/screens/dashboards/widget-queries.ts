@@ -4,6 +4,7 @@ import { IPC } from '#shared/channels';
 import type { DashboardDefinition, DashboardWidget } from '#shared/dashboards/definition';
 import { type GlobalFilterValues, applyDashboardFilters } from '#shared/dashboards/filters';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
+import { isStaticWidget } from '#shared/dashboards/widget-types';
 
 import { failureText } from '../../services/failure-text';
 import { IpcClient, IpcError } from '../../services/ipc-client';
@@ -24,7 +25,6 @@ interface Query {
 
 /** Keeps one dashboard from flooding the databases behind it. */
 const MOST_AT_ONCE = 4;
-const TYPES_WITHOUT_DATA = new Set(['markdown', 'action_bar']);
 
 /** Reads the data of widgets, a few at once, in order. Of one widget only the newest query counts. */
 export class WidgetQueries {
@@ -51,7 +51,7 @@ export class WidgetQueries {
   }
 
   run(widget: DashboardWidget): void {
-    if (TYPES_WITHOUT_DATA.has(widget.type)) return;
+    if (isStaticWidget(widget.type)) return;
     this.cancel(widget.id);
     const requestId = `${widget.id.slice(0, 80)}:${++this.sequence}`;
     const query = { widget, requestId };

@@ -12,6 +12,7 @@ import { RouterLink } from '@angular/router';
 
 import type { DashboardWidget, WidgetAction } from '#shared/dashboards/definition';
 import type { DataRecord } from '#shared/dashboards/record-value';
+import { isStaticWidget } from '#shared/dashboards/widget-types';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
@@ -32,7 +33,6 @@ export interface WidgetActionEvent {
 
 /** They say themselves what they are. */
 const TYPES_WITHOUT_HEADER = new Set(['kpi', 'progress', 'action_bar']);
-const STATIC_TYPES = new Set(['markdown', 'action_bar']);
 /** A byte-order mark: without it, spreadsheets take the text for one of another time. */
 const UTF_8_MARK = '\uFEFF';
 
@@ -62,7 +62,7 @@ export class WidgetHostComponent implements WidgetClicks {
     widget: this.widget(),
     data: this.state().result,
   }));
-  protected readonly isStatic = computed(() => STATIC_TYPES.has(this.widget().type));
+  protected readonly isStatic = computed(() => isStaticWidget(this.widget().type));
   protected readonly hasHeader = computed(
     () => !TYPES_WITHOUT_HEADER.has(this.widget().type) || this.hasFailed(),
   );
