@@ -5,7 +5,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 import { handleCodeBlockClick } from '../../../../kit/markdown/handle-code-block-click';
 import { escapeHtml } from '../../../../kit/markdown/held-markup';
 import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
-import { CopyTextComponent } from './copy-text';
+import { CopyTextComponent } from '../../../../kit/chat/copy-text';
 import { baseName } from '../../base-name';
 import type { FileChange } from './file-change';
 

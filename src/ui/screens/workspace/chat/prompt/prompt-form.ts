@@ -32,8 +32,8 @@ import { AiAvailabilityService } from '../../../../services/ai-availability';
 import { ProviderStore } from '../../../../services/provider-store';
 import { baseName } from '../../base-name';
 import type { VibePrompt } from '../vibe-chat';
-import { SkillMenuComponent } from './skill-menu';
-import type { SkillSummary } from './workspace-skills';
+import { SkillMenuComponent } from '../../../../kit/composer/skills/skill-menu';
+import type { SkillSummary } from '#shared/skills/skill-summary';
 
 const MODE_KEY = 'qx.vibe.approvalMode';
 /** What the agent takes at once, in characters. */

@@ -1,12 +1,14 @@
 import { Dialog } from '@angular/cdk/dialog';
 import { Component, computed, inject, input, signal } from '@angular/core';
 
+import type { Attachment } from '#shared/records/attachment';
+
 import {
   type PromptManagerData,
   PromptManagerDialogComponent,
-} from '../../../../kit/composer/prompts/prompt-manager-dialog';
-import { IconComponent } from '../../../../kit/icon/icon';
-import type { VibeChatMessage } from '../vibe-chat';
+} from '../composer/prompts/prompt-manager-dialog';
+import { DEFAULT_CATEGORY } from '../composer/prompts/saved-prompt';
+import { IconComponent } from '../icon/icon';
 import { AttachmentTilesComponent } from './attachment-tiles';
 import { CopyTextComponent } from './copy-text';
 
@@ -23,7 +25,7 @@ const SHORT = { lines: 3, chars: 160 };
   template: `
     <span class="avatar"><qx-icon name="user" [size]="13" /></span>
     <div class="content">
-      @if (message().attachments; as attachments) {
+      @if (attachments(); as attachments) {
         <qx-attachment-tiles [attachments]="attachments" />
       }
       @if (text(); as text) {
@@ -56,13 +58,15 @@ const SHORT = { lines: 3, chars: 160 };
 export class UserPromptComponent {
   private readonly dialog = inject(Dialog);
 
-  readonly message = input.required<VibeChatMessage>();
+  readonly text = input.required<string>();
+  readonly attachments = input<readonly Attachment[]>();
+  /** Where the prompt is kept when the user saves it. */
+  readonly category = input(DEFAULT_CATEGORY);
 
-  protected readonly text = computed(() => this.message().text);
   protected readonly isOpen = signal(false);
   protected readonly isShort = computed(
     () =>
-      !this.message().attachments &&
+      !this.attachments() &&
       this.text().length <= SHORT.chars &&
       this.text().split('\n').length <= SHORT.lines,
   );
@@ -73,7 +77,11 @@ export class UserPromptComponent {
   );
 
   protected save(initialContent: string): void {
-    const data: PromptManagerData = { mode: 'create', initialContent, initialCategory: 'Coding' };
+    const data: PromptManagerData = {
+      mode: 'create',
+      initialContent,
+      initialCategory: this.category(),
+    };
     this.dialog.open(PromptManagerDialogComponent, { data, ariaLabel: 'Saved prompts' });
   }
 }

@@ -1,4 +1,4 @@
-import type { SkillSummary } from './workspace-skills';
+import type { SkillSummary } from '#shared/skills/skill-summary';
 
 const MOST = 8;
 

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, inject, input, signal } from '@angular/core';
 
-import { IconComponent } from '../../../../kit/icon/icon';
-import { copyToClipboard } from '../../../../kit/small/clipboard';
+import { IconComponent } from '../icon/icon';
+import { copyToClipboard } from '../small/clipboard';
 
 const CONFIRMATION = 2000;
 

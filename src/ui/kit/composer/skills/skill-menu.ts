@@ -9,16 +9,11 @@ import {
   signal,
 } from '@angular/core';
 
-import { failureText } from '../../../../services/failure-text';
-import { rankSkills, slashQuery } from './skill-ranking';
-import { type SkillSummary, WorkspaceSkills } from './workspace-skills';
+import type { SkillSummary } from '#shared/skills/skill-summary';
 
-const SOURCES: Readonly<Record<SkillSummary['source'], string>> = {
-  project: 'This project',
-  global: 'All projects',
-  'claude-project': 'Claude (this project)',
-  'claude-user': 'Claude (your account)',
-};
+import { failureText } from '../../../services/failure-text';
+import { SKILL_SOURCE_LABELS, SkillStore } from '../../../services/skill-store';
+import { rankSkills, slashQuery } from './skill-ranking';
 
 let instances = 0;
 
@@ -66,13 +61,14 @@ let instances = 0;
   styleUrl: './skill-menu.css',
 })
 export class SkillMenuComponent {
-  private readonly store = inject(WorkspaceSkills);
+  private readonly store = inject(SkillStore);
 
-  readonly taskId = input.required<string>();
+  /** The task whose project may have skills of its own. */
+  readonly taskId = input<string>();
   readonly draft = input.required<string>();
   readonly choose = output<SkillSummary>();
 
-  protected readonly sources = SOURCES;
+  protected readonly sources = SKILL_SOURCE_LABELS;
   protected readonly listId = `qx-skill-menu-${++instances}`;
   private readonly known = signal<readonly SkillSummary[]>([]);
   private readonly problem = signal('');
@@ -125,7 +121,7 @@ export class SkillMenuComponent {
 
   private async load(): Promise<void> {
     try {
-      this.known.set(await this.store.list(this.taskId()));
+      this.known.set(await this.store.list({ taskId: this.taskId() }));
       this.problem.set('');
     } catch (error) {
       this.problem.set(failureText(error, 'The skills could not be read.'));

@@ -3,8 +3,8 @@ import { Component, inject } from '@angular/core';
 
 import { formatBytes } from '#shared/text/byte-size';
 
-import type { ComposerAttachment } from '../../../../kit/composer/attachments/composer-attachment';
-import { IconButtonComponent } from '../../../../kit/icon/icon-button';
+import type { ComposerAttachment } from '../composer/attachments/composer-attachment';
+import { IconButtonComponent } from '../icon/icon-button';
 
 /** A picture of the chat in its own size. */
 @Component({

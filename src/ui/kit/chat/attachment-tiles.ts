@@ -7,8 +7,8 @@ import { formatBytes } from '#shared/text/byte-size';
 import {
   type ComposerAttachment,
   fromWireAttachment,
-} from '../../../../kit/composer/attachments/composer-attachment';
-import { IconComponent } from '../../../../kit/icon/icon';
+} from '../composer/attachments/composer-attachment';
+import { IconComponent } from '../icon/icon';
 import { ImagePreviewComponent } from './image-preview';
 
 /** The files that went with a prompt. Pictures open. */
