@@ -19,3 +19,9 @@ export const CANVAS_PREVIEW_CSP = [
   "form-action 'none'",
   "base-uri 'none'",
 ].join('; ');
+
+/**
+ * For pages that a model has drawn: even the address of a picture can carry away what it was told. The
+ * page shows only what it brings with it.
+ */
+export const CLOSED_PREVIEW_CSP = CANVAS_PREVIEW_CSP.replaceAll(' https:', '');

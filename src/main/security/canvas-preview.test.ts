@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 
-import { CANVAS_PREVIEW_CSP } from '#shared/canvas-preview';
+import { CANVAS_PREVIEW_CSP, CLOSED_PREVIEW_CSP } from '#shared/canvas-preview';
 
 import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
@@ -20,11 +20,24 @@ it('serves a document under its own strict policy', async () => {
   expect(response.headers.get('content-security-policy')).toBe(CANVAS_PREVIEW_CSP);
 });
 
-it('replaces a document under its id, and gives ids of another form a new one', () => {
+it('lets a closed document load nothing from the web', async () => {
+  const { url } = publishCanvasPreview(
+    '<img src="https://a.test/?what-it-knows">',
+    undefined,
+    true,
+  );
+  const policy = (await fake.play.request(url)).headers.get('content-security-policy');
+  expect(policy).toBe(CLOSED_PREVIEW_CSP);
+  expect(policy).toContain('img-src data: blob:;');
+  expect(policy).not.toContain('https:');
+});
+
+it('replaces a document under its id, and gives unknown ids a new one', () => {
   const { id, url } = publishCanvasPreview('one');
   expect(url).toBe(`orvane-canvas://preview/${id}?v=1`);
   expect(publishCanvasPreview('two', id).url).toBe(`orvane-canvas://preview/${id}?v=2`);
-  expect(publishCanvasPreview('x', id.toUpperCase()).id).toMatch(/^[0-9a-f]{32}$/);
+  const unknown = 'f'.repeat(32);
+  expect(publishCanvasPreview('x', unknown).id).not.toBe(unknown);
 });
 
 it('keeps the twelve documents published last', async () => {

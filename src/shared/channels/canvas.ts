@@ -14,6 +14,8 @@ export const contracts = () => ({
     z.object({
       html: z.string().max(CANVAS_PREVIEW_MAX_CHARS),
       id: z.string().max(64).optional(),
+      /** Nothing from the web loads with it. */
+      isClosed: z.boolean().optional(),
     }),
   ).answers<{ id: string; url: string }>(),
 });

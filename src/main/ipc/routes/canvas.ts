@@ -4,5 +4,5 @@ import { publishCanvasPreview } from '../../security/canvas-preview';
 import { routesFor } from '../handle';
 
 export const canvasRoutes = routesFor(channels, {
-  createPreview: ({ html, id }) => publishCanvasPreview(html, id),
+  createPreview: ({ html, id, isClosed }) => publishCanvasPreview(html, id, isClosed),
 });

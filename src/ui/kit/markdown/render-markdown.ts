@@ -9,12 +9,17 @@ export interface MarkdownOptions {
   readonly interactive?: boolean;
   /** Lets wide tables scroll on a page of their own. */
   readonly document?: boolean;
+  /** Shows pictures from the web as links: loading one tells its server what its address holds. */
+  readonly linksPictures?: boolean;
 }
 
 /** The marks may stand anywhere in a line, but not around code within one line. */
 const FENCED_BLOCK = /```([^`\n]*)(?:\n|$)([^]*?)```/g;
 /** A model that was cut off leaves its last block open. */
 const OPEN_BLOCK = /^[ \t]*```([^`\n]*)(?:\n|$)([^]*)/m;
+/** As the renderer writes it. Text from the source has no tags. */
+const WEB_PICTURE = /<img src="(https?:[^"]*)" alt="([^"]*)"[^>]*>/gi;
+const PICTURE_LINK = '<a href="$1" target="_blank" rel="noopener">Picture: $2</a>';
 const QUOTED = /^\s*>\s?/;
 
 /**
@@ -23,7 +28,7 @@ const QUOTED = /^\s*>\s?/;
  */
 export function renderMarkdown(
   source: string | null | undefined,
-  { interactive = false, document = false }: MarkdownOptions = {},
+  { interactive = false, document = false, linksPictures = false }: MarkdownOptions = {},
 ): string {
   if (!source) return '';
   const blocks = new HeldMarkup();
@@ -70,5 +75,6 @@ export function renderMarkdown(
       index++;
     }
   }
-  return html.join('\n');
+  const page = html.join('\n');
+  return linksPictures ? page.replaceAll(WEB_PICTURE, PICTURE_LINK) : page;
 }

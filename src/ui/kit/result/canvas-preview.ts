@@ -20,12 +20,11 @@ export class CanvasPreviewService {
    */
   async publish(
     html: string,
-    id?: string,
-    startAt = '',
+    { id, startAt = '', isClosed }: { id?: string; startAt?: string; isClosed?: boolean } = {},
   ): Promise<{ id: string; url: SafeResourceUrl } | undefined> {
     if (!this.isAvailable || !html) return undefined;
     try {
-      const published = await this.#ipc.invoke(IPC.canvas.createPreview, { html, id });
+      const published = await this.#ipc.invoke(IPC.canvas.createPreview, { html, id, isClosed });
       if (!published?.url) return undefined;
       const address = pageAddress(published.url) + (startAt && `#${startAt}`);
       const url = this.#sanitizer.bypassSecurityTrustResourceUrl(address);

@@ -6,6 +6,7 @@ export interface Tag {
   readonly isEmpty: boolean;
   /** Such as a doctype. */
   readonly isDeclaration: boolean;
+  readonly start: number;
   /** The place after its ">". */
   readonly end: number;
 }
@@ -36,6 +37,7 @@ export function nextTag(text: string, from: number): Tag | undefined {
         isClosing,
         isEmpty: inner.endsWith('/') || EMPTY.has(name),
         isDeclaration,
+        start,
         end,
       };
     }

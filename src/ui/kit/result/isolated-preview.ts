@@ -1,4 +1,4 @@
-import { type Signal, computed, effect, inject, signal } from '@angular/core';
+import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
 import { DomSanitizer, type SafeHtml, type SafeResourceUrl } from '@angular/platform-browser';
 
 import { CanvasPreviewService } from './canvas-preview';
@@ -14,11 +14,21 @@ export interface IsolatedPreview {
   readonly url: Signal<SafeResourceUrl | undefined>;
 }
 
+export interface PreviewOptions {
+  /** The id of the element at which a changed page begins, in place of its top. */
+  readonly startAt?: string;
+  /** Whether nothing from the web may load with the page. */
+  readonly isClosed?: () => boolean;
+}
+
 /**
- * Keeps a page published while its host lives. Call it while the host is constructed. A changed page
- * begins at its top, or else where the element with the id `startAt` stands.
+ * Keeps a page published while its host lives, and while there is one. Call it while the host is
+ * constructed.
  */
-export function createIsolatedPreview(source: () => string, startAt = ''): IsolatedPreview {
+export function createIsolatedPreview(
+  source: () => string,
+  { startAt, isClosed = () => false }: PreviewOptions = {},
+): IsolatedPreview {
   const canvas = inject(CanvasPreviewService);
   const sanitizer = inject(DomSanitizer);
   const hasFailed = signal(false);
@@ -26,23 +36,33 @@ export function createIsolatedPreview(source: () => string, startAt = ''): Isola
 
   const usesIsolatedOrigin = computed(() => canvas.isAvailable && !hasFailed());
   const page = computed(() =>
-    buildPreviewDocument(source(), { csp: usesIsolatedOrigin() ? 'header' : 'meta' }),
+    buildPreviewDocument(source(), {
+      csp: usesIsolatedOrigin() ? 'header' : 'meta',
+      isClosed: isClosed(),
+    }),
   );
 
   let id: string | undefined;
   effect((onCleanup) => {
     const html = page();
-    if (!usesIsolatedOrigin() || !html) return;
+    const closed = isClosed();
+    if (!usesIsolatedOrigin()) return;
+    // It may be gone when it is wanted again.
+    if (!html) return published.set(undefined);
+    let isOver = false;
     const timer = setTimeout(
       async () => {
-        const result = await canvas.publish(html, id, startAt);
+        const result = await canvas.publish(html, { id, startAt, isClosed: closed });
         id = result?.id;
-        if (result) published.set(result);
-        else hasFailed.set(true);
+        if (!result) hasFailed.set(true);
+        else if (!isOver) published.set(result);
       },
-      id === undefined ? 0 : PAUSE_MS,
+      untracked(published) ? PAUSE_MS : 0,
     );
-    onCleanup(() => clearTimeout(timer));
+    onCleanup(() => {
+      isOver = true;
+      clearTimeout(timer);
+    });
   });
 
   return {

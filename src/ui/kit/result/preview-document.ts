@@ -1,10 +1,9 @@
-import { CANVAS_PREVIEW_CSP } from '#shared/canvas-preview';
+import { CANVAS_PREVIEW_CSP, CLOSED_PREVIEW_CSP } from '#shared/canvas-preview';
 
 import { renderMarkdown } from '../markdown/render-markdown';
 
 const CHARSET = '<meta charset="utf-8">';
 const VIEWPORT = '<meta name="viewport" content="width=device-width, initial-scale=1">';
-const POLICY = `<meta http-equiv="Content-Security-Policy" content="${CANVAS_PREVIEW_CSP}">`;
 
 const BASE_STYLE = `<style>
 *{box-sizing:border-box}
@@ -45,25 +44,34 @@ export const markdownPage = (source: string): string =>
 
 /**
  * Makes a whole page of whatever HTML there is. Its content policy comes with the response that
- * serves it, or has to stand in the page itself.
+ * serves it, or has to stand in the page itself: before everything else, or it comes too late.
  */
-export function buildPreviewDocument(html: string, { csp }: { csp: 'header' | 'meta' }): string {
+export function buildPreviewDocument(
+  html: string,
+  { csp, isClosed = false }: { csp: 'header' | 'meta'; isClosed?: boolean },
+): string {
+  const page = wholePage(html);
+  if (!page || csp === 'header') return page;
+  const policy = isClosed ? CLOSED_PREVIEW_CSP : CANVAS_PREVIEW_CSP;
+  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}">${page}`;
+}
+
+function wholePage(html: string): string {
   const given = html.trim();
   const hasPage = /<html[\s>]/i.test(given);
   const text = hasPage ? given : given.replace(DOCTYPES, '');
   if (!text) return '';
-  const injection = `${csp === 'meta' ? POLICY : ''}${VIEWPORT}`;
   const insertAfter = (tag: RegExp, inserted: string) =>
     text.replace(tag, (found) => found + inserted);
 
   if (hasPage) {
     return HEAD.test(text)
-      ? insertAfter(HEAD, injection)
-      : insertAfter(/<html(?:\s[^>]*)?>/i, `<head>${injection}</head>`);
+      ? insertAfter(HEAD, VIEWPORT)
+      : insertAfter(/<html(?:\s[^>]*)?>/i, `<head>${VIEWPORT}</head>`);
   }
   const page = (content: string) => `<!doctype html><html lang="en">${content}</html>`;
-  if (/^<head[\s>]/i.test(text)) return page(insertAfter(HEAD, injection));
-  const head = `<head>${CHARSET}${injection}${BASE_STYLE}</head>`;
+  if (/^<head[\s>]/i.test(text)) return page(insertAfter(HEAD, VIEWPORT));
+  const head = `<head>${CHARSET}${VIEWPORT}${BASE_STYLE}</head>`;
   return page(/^<body[\s>]/i.test(text) ? head + text : `${head}<body>${text}</body>`);
 }
 
