@@ -3,6 +3,7 @@
 //   node scripts/look.mjs logs details 900      one look in one width
 //   THEME=crimson node scripts/look.mjs logs    in another theme
 // What the screen is told stands in its `*.looks.mjs`. One sheet for each look shows all pictures.
+import { execFileSync } from 'node:child_process';
 import { createReadStream, existsSync, globSync, mkdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -33,10 +34,18 @@ if (!file) {
   console.error(`There is no ${screen}.looks.mjs. Write one beside the screen, as logs has one.`);
   process.exit(1);
 }
-const { address, looks, isNewUser = false, stored } = await import(pathToFileURL(join(root, file)));
+const {
+  address,
+  looks,
+  isNewUser = false,
+  isWorkshop,
+  stored,
+} = await import(pathToFileURL(join(root, file)));
 const pictures = join(tmpdir(), 'orvane-looks', screen);
 
-await buildStale();
+const pages = isWorkshop ? 'dist/workshop/browser' : 'dist/ui';
+if (isWorkshop) buildWorkshop();
+else await buildStale();
 const server = serve();
 const browser = await chromium.launch({ executablePath: requireBrowser() });
 try {
@@ -56,10 +65,21 @@ try {
   server.close();
 }
 
+/** Pages for developers are in development builds alone. */
+function buildWorkshop() {
+  const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
+  const options = [
+    '--configuration=development',
+    '--output-path=dist/workshop',
+    '--progress=false',
+  ];
+  execFileSync(process.execPath, [ng, 'build', ...options], { cwd: root, stdio: 'inherit' });
+}
+
 function serve() {
   return createServer(({ url }, response) => {
     const { pathname } = new URL(url, 'http://localhost');
-    const path = join(root, 'dist/ui', pathname === '/' ? 'index.html' : pathname);
+    const path = join(root, pages, pathname === '/' ? 'index.html' : pathname);
     if (!existsSync(path)) return response.writeHead(404).end();
     response.setHeader('content-type', TYPES[extname(path)] ?? 'text/html');
     return createReadStream(path).pipe(response);

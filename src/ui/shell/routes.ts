@@ -13,6 +13,11 @@ const workshop: Routes =
           loadComponent: () =>
             import('../kit/gallery/gallery').then((module) => module.GalleryComponent),
         },
+        {
+          path: 'kit/assistant',
+          title: 'Parts of the assistant',
+          loadComponent: () => import('../screens/assistant/parts/workshop/parts-workshop'),
+        },
       ]
     : [];
 

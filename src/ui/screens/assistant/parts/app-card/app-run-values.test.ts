@@ -1,0 +1,58 @@
+import { field } from '#shared/forms/form.fixture';
+
+import { summarizeAppRun } from './summarize-app-run';
+import { valuesForAnotherRun } from './values-for-another-run';
+
+const summary = (fields: Parameters<typeof field>[], values: Record<string, unknown>) =>
+  summarizeAppRun({ name: 'Offer', formFields: fields.map((each) => field(...each)) }, values);
+
+it('tells what was submitted in a few lines', () => {
+  const fields: Parameters<typeof field>[] = [
+    ['title', { type: 'heading' }],
+    ['text'],
+    ['sent', { type: 'toggle' }],
+    ['rows', { type: 'array' }],
+    ['tags', { type: 'tags' }],
+    ['kinds', { type: 'multiselect' }],
+    ['item', { type: 'catalog' }],
+    ['empty'],
+  ];
+  const values = {
+    title: 'x',
+    text: ' two\n lines ',
+    sent: false,
+    rows: [{ a: 1 }],
+    tags: ['a', 'b'],
+    kinds: { a: false },
+    item: { id: '7', title: 'Chair' },
+    empty: '',
+  };
+  expect(summary(fields, values)).toBe(
+    'Run “Offer”\ntext: two lines\nsent: No\nrows: 1 row\ntags: a, b\nkinds: None selected\nitem: Chair',
+  );
+  expect(summary([['empty']], { empty: null })).toBe('Run “Offer”');
+  const many = Array.from({ length: 11 }, (_, index): [string] => [`f${index}`]);
+  expect(summary(many, Object.fromEntries(many.map(([key]) => [key, 'x'])))).toMatch(
+    /f7: x\n\+3 more fields$/,
+  );
+});
+
+it('never tells a password or a PIN, wherever it stands', () => {
+  const text = summary(
+    [
+      ['password', { type: 'password' }],
+      ['pin', { type: 'pin' }],
+      ['login', { type: 'group', itemFields: [field('secret', { type: 'password' })] }],
+      ['copy'],
+    ],
+    { password: 'hunter-22', pin: '4711', login: { secret: 'swordfish' }, copy: 'is hunter-22' },
+  );
+  expect(text).toContain('password: ••••••••\npin: ••••••••\nlogin: {"secret":"••••••••"}');
+  expect(text).not.toMatch(/hunter|4711|swordfish/);
+});
+
+it('asks again for what an earlier run has not kept', () => {
+  const fields = [field('name'), field('code', { type: 'pin' }), field('scan', { type: 'file' })];
+  const values = { name: 'Ann', code: '••••••••', scan: 'scan.pdf' };
+  expect(valuesForAnotherRun(fields, values)).toEqual({ name: 'Ann', code: '' });
+});

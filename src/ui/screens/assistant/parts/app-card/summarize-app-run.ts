@@ -1,0 +1,53 @@
+import { fieldTypeFacts } from '#shared/forms/field-types';
+import { replaceSecrets, secretsIn } from '#shared/forms/field-value';
+import { type FormValues, valueOfKey } from '#shared/forms/form-values';
+import type { AppDefinition, AppFormField } from '#shared/records/app';
+import { redactWith } from '#shared/redaction/known-secrets';
+import { isRecord, plainText } from '#shared/workflow/json-value';
+
+const DOTS = '••••••••';
+/** Further fields are only counted. */
+const MOST_LINES = 8;
+const MOST_CHARS = 120;
+
+/** What the user submitted, as a message of the chat. Passwords and PINs are dots, at any depth. */
+export function summarizeAppRun(
+  { name, formFields }: Pick<AppDefinition, 'name' | 'formFields'>,
+  values: Readonly<FormValues>,
+): string {
+  // Calculations and rules may have copied a password into other fields.
+  const redact = redactWith(secretsIn(formFields, values));
+  const shown = replaceSecrets(formFields, values, () => DOTS);
+  const lines = formFields
+    .filter(({ type }) => !['display', 'hidden'].includes(fieldTypeFacts(type).family))
+    .map((field) => [field.label, describeFieldValue(valueOfKey(shown, field.key), field)] as const)
+    .filter(([, text]) => text !== '')
+    .map(([label, text]) => `${label}: ${shortened(redact(text))}`);
+  const left = lines.length - MOST_LINES;
+  return [
+    `Run “${name}”`,
+    ...lines.slice(0, MOST_LINES),
+    ...(left > 0 ? [`+${left} more ${left === 1 ? 'field' : 'fields'}`] : []),
+  ].join('\n');
+}
+
+/** A value in one line, or an empty text when there is none. */
+function describeFieldValue(value: unknown, { type }: AppFormField): string {
+  if (value == null || value === '') return '';
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No';
+  if (Array.isArray(value)) {
+    if (value.some(isRecord)) return `${value.length} ${value.length === 1 ? 'row' : 'rows'}`;
+    return value.map(plainText).join(', ');
+  }
+  if (!isRecord(value)) return plainText(value);
+  if (type === 'catalog' && value['id']) return plainText(value['title'] || value['id']);
+  const chosen = Object.keys(value).filter((key) => value[key] === true);
+  if (chosen.length > 0) return chosen.join(', ');
+  const hasFlagsOnly = Object.values(value).every((each) => typeof each === 'boolean');
+  return hasFlagsOnly ? 'None selected' : JSON.stringify(value);
+}
+
+function shortened(text: string): string {
+  const line = text.replaceAll(/\s+/g, ' ').trim();
+  return line.length > MOST_CHARS ? `${line.slice(0, MOST_CHARS - 1)}…` : line;
+}
