@@ -9,6 +9,7 @@ import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskStepRepo } from '../database/repos/task-step-repo';
 import { interruptedState } from '../engine/run/run-checkpoint';
+import { MAX_DELIVERIES, webhookDeliveryStore } from '../webhook/deliveries/webhook-delivery-store';
 
 const log = createLogger('backup');
 
@@ -23,6 +24,7 @@ const UNFINISHED: readonly (readonly [what: string, settle: (madeAt: Date) => vo
   ['tasks', endTasks],
   ['project builds', pauseBuilds],
   ['schedules', pausePastSchedules],
+  ['failed deliveries', doubtFailedDeliveries],
   // Compared with the copies of then, everything that changed since would seem to be deleted.
   ['sync', () => settingsRepo.remove('sync.collectionState.v1')],
 ];
@@ -78,5 +80,15 @@ function pausePastSchedules(madeAt: Date): void {
     const due = nextTime(cronExpression, timezone, madeAt);
     const isPast = due && due.getTime() <= Date.now();
     if (scheduleType === 'ONE_TIME' && isPast) scheduleRepo.update(id, { enabled: false });
+  }
+}
+
+/** Whoever tries one again should know that it may have been done since. */
+function doubtFailedDeliveries(): void {
+  for (const { id, status, reason } of webhookDeliveryStore.list(undefined, MAX_DELIVERIES)) {
+    if (status !== 'dead-letter') continue;
+    webhookDeliveryStore.update(id, {
+      reason: `It may have been tried again since the backup was made that you restored. ${reason ?? ''}`,
+    });
   }
 }

@@ -17,6 +17,8 @@ const BEGINNINGS = [
   'webhook.deliveries.',
   'webhook.deadLetters.',
   'webhook.replay.',
+  'webhook.chats.',
+  'webhook.ownCommits.',
   'mcp.oauth.',
   'integration.oauth.',
   // Work and its records, which no older or foreign state may replace.

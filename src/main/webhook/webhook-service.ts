@@ -1,5 +1,202 @@
-import { standIn } from '../standin';
+import { randomBytes } from 'node:crypto';
 
-export const webhookService = standIn('The webhook trigger', () => ({
-  async onBoot(): Promise<void> {},
-}));
+import type {
+  IncomingWebhookResult,
+  PublishedTrigger,
+  SimulatedDelivery,
+  WebhookDelivery,
+  WebhookProvider,
+  WebhookRequest,
+  WebhookSecurityStatus,
+  WebhookTrigger,
+} from '#shared/records/webhook';
+import { parseWebhook, samplePayload } from '#shared/triggers/webhook-services';
+
+import { recordAudit } from '../audit/audit';
+import { createLogger } from '../core/logger';
+import { safeParse } from '../database/client';
+import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
+import { workflowRepo } from '../database/repos/workflow-repo';
+import { handleIncoming } from './deliveries/handle-incoming';
+import { MAX_DELIVERIES, webhookDeliveryStore } from './deliveries/webhook-delivery-store';
+import { registerAgain, withUrl } from './publishing/publishing';
+import { webhookRelayClient } from './relay/relay-client';
+import { type SecurityInput, signatureSettings } from './signatures/signature-settings';
+import { admittedChats } from './telegram/admitted-chats';
+import { tgApi } from './telegram/telegram-api';
+import { triggerToken } from './trigger-credentials';
+
+/** A trigger as somebody enters it. */
+interface TriggerInput {
+  readonly name: string;
+  readonly provider: WebhookProvider;
+  readonly workflowId: string;
+  readonly enabled?: boolean | undefined;
+  readonly promptTemplate?: string | null | undefined;
+  readonly payloadPaths?: WebhookTrigger['payloadPaths'] | undefined;
+}
+
+const MAX_ATTEMPTS = 5;
+
+const log = createLogger('webhook');
+const warn = (message: string) => (error: unknown) => log.warn(message, { error });
+
+/** The deliveries that somebody tries again at this moment. */
+const retrying = new Set<string>();
+
+/** The addresses at which outside services start workflows. */
+export const webhookService = {
+  /** Newest first. */
+  list: (): PublishedTrigger[] => webhookTriggerRepo.list().map(withUrl),
+
+  create({ name, enabled = true, promptTemplate, ...input }: TriggerInput): PublishedTrigger {
+    if (!name.trim()) throw new Error('A trigger name is required.');
+    assertWorkflowRunnable(input.workflowId, enabled);
+    const trigger = webhookTriggerRepo.create({
+      ...input,
+      id: randomBytes(8).toString('hex'),
+      secret: newToken(),
+      name: name.trim(),
+      enabled,
+      promptTemplate: promptTemplate?.trim() || null,
+    });
+    const { id, provider } = trigger;
+    recordAudit({ action: 'Webhook Trigger Created', newValue: { id, provider } });
+    log.info('Webhook trigger created', { id, provider });
+    webhookRelayClient.registerTrigger(trigger).catch(warn('Relay trigger registration failed'));
+    return withUrl(trigger);
+  },
+
+  /** Null when there is no such trigger. */
+  update(id: string, patch: Partial<TriggerInput>): PublishedTrigger | null {
+    const stored = webhookTriggerRepo.get(id);
+    if (!stored) return null;
+    const { name, promptTemplate } = patch;
+    assertWorkflowRunnable(patch.workflowId ?? stored.workflowId, patch.enabled ?? stored.enabled);
+    const trigger = webhookTriggerRepo.update(id, {
+      ...patch,
+      name: name?.trim(),
+      promptTemplate: promptTemplate === undefined ? undefined : promptTemplate?.trim() || null,
+    });
+    if (!trigger) return null;
+    webhookRelayClient.registerTrigger(trigger).catch(warn('Relay trigger update failed'));
+    return withUrl(trigger);
+  },
+
+  /** The tasks that it started stay. */
+  remove(id: string): void {
+    const token = webhookTriggerRepo.get(id)?.provider === 'telegram' && triggerToken(id);
+    if (token) {
+      const keepUpdates = { drop_pending_updates: false };
+      tgApi(token, 'deleteWebhook', keepUpdates, { timeoutMs: 15_000 }).catch(
+        warn('Telegram was not told that a trigger is gone'),
+      );
+    }
+    webhookTriggerRepo.remove(id);
+    signatureSettings.remove(id);
+    webhookDeliveryStore.clearDeliveries(id);
+    admittedChats.forget(id);
+    void webhookRelayClient.deregisterTrigger(id);
+    recordAudit({ action: 'Webhook Trigger Deleted', oldValue: { id } });
+  },
+
+  /** Gives the trigger a new address, and tells the service of it. The old one ends at once. */
+  async rotate(id: string): Promise<PublishedTrigger | null> {
+    const trigger = webhookTriggerRepo.update(id, { secret: newToken() });
+    if (!trigger) return null;
+    await webhookRelayClient
+      .registerTrigger(trigger, { rotateSecret: true })
+      .catch(warn('Relay secret rotation failed'));
+    await registerAgain(id).catch(warn('Provider re-registration after rotate failed'));
+    return withUrl(trigger);
+  },
+
+  /** A delivery that the relay held, for a trigger that it knows by id. */
+  async handleRelayIncoming(
+    triggerId: string,
+    { headers, receivedAt, ...request }: WebhookRequest & { readonly receivedAt?: string },
+  ): Promise<IncomingWebhookResult> {
+    const trigger = webhookTriggerRepo.get(triggerId);
+    if (!trigger) return failure('Unknown relay trigger.');
+    const inLowerCase = Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]);
+    const delivery = { ...request, headers: Object.fromEntries(inLowerCase) };
+    return handleIncoming(trigger.secret, delivery, { relayed: { receivedAt } });
+  },
+
+  /** Starts a real task with the sample of the service. */
+  async test(id: string): Promise<IncomingWebhookResult> {
+    const trigger = webhookTriggerRepo.get(id);
+    if (!trigger) return failure('Trigger not found.');
+    return handleIncoming(trigger.secret, samplePayload(trigger.provider), { test: true });
+  },
+
+  /** The same with a delivery that the user wrote, and what Orvane read in it. */
+  async simulate(
+    id: string,
+    { body = null, headers = {}, raw }: Partial<WebhookRequest> = {},
+  ): Promise<SimulatedDelivery> {
+    const trigger = webhookTriggerRepo.get(id);
+    if (!trigger) return { ...failure('Trigger not found.'), latencyMs: 0 };
+    const text = raw ?? (typeof body === 'string' ? body : '');
+    const isOwn = body !== null || text !== '';
+    const request = isOwn ? { body, headers, raw: text } : samplePayload(trigger.provider);
+    const begun = performance.now();
+    const result = await handleIncoming(trigger.secret, request, { test: true });
+    const latencyMs = Math.round(performance.now() - begun);
+    const message = parseWebhook(trigger.provider, request, trigger.payloadPaths);
+    return {
+      ...result,
+      latencyMs,
+      ...(message && { extractedText: message.text, extractedSender: message.sender }),
+    };
+  },
+
+  /** Newest first, of one trigger or of all. */
+  deliveries: (triggerId?: string, limit?: number): WebhookDelivery[] =>
+    webhookDeliveryStore.list(triggerId, limit),
+
+  clearDeliveries: (triggerId?: string): void => webhookDeliveryStore.clearDeliveries(triggerId),
+
+  /** Tries a delivery again that failed, without asking once more who sent it. */
+  async retryDelivery(id: string): Promise<IncomingWebhookResult> {
+    const log = webhookDeliveryStore.list(undefined, MAX_DELIVERIES);
+    const delivery = log.find((entry) => entry.id === id);
+    const letter = webhookDeliveryStore.deadLetter(id);
+    if (!delivery || !letter) return failure('Dead-letter delivery not found.');
+    if (delivery.attempts >= MAX_ATTEMPTS) return failure('Maximum retry attempts reached.');
+    const trigger = webhookTriggerRepo.get(letter.triggerId);
+    if (!trigger) return failure('The webhook trigger no longer exists.');
+    if (retrying.has(id)) return failure('This delivery is being tried again already.');
+    retrying.add(id);
+    try {
+      return await handleIncoming(trigger.secret, letter.request, { retried: delivery });
+    } finally {
+      retrying.delete(id);
+    }
+  },
+
+  /** Sets how deliveries prove who sent them. Fails with a sentence for the user. */
+  configureSecurity(id: string, input: SecurityInput): WebhookSecurityStatus {
+    const trigger = webhookTriggerRepo.get(id);
+    if (!trigger) throw new Error('Trigger not found.');
+    const status = signatureSettings.configure(id, trigger.provider, input);
+    recordAudit({ action: 'Webhook Signature Configured', newValue: { id, mode: status.mode } });
+    return status;
+  },
+};
+
+const newToken = () => randomBytes(20).toString('hex');
+
+const failure = (reason: string): IncomingWebhookResult => ({ ok: false, created: false, reason });
+
+/** A disabled trigger may wait for a workflow that is not ready yet. */
+function assertWorkflowRunnable(workflowId: string, enabled: boolean): void {
+  const workflow = workflowRepo.get(workflowId);
+  if (!workflow) throw new Error('Choose a valid workflow for this trigger.');
+  const definition = safeParse<{ enabled?: boolean }>(workflow.jsonContent, {});
+  if (enabled && definition.enabled === false) {
+    throw new Error(
+      'Choose an enabled workflow for this trigger, or disable the trigger until the workflow is ready.',
+    );
+  }
+}

@@ -6,6 +6,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
+import { ownCommits } from '../../webhook/deliveries/own-commits';
 import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { isSetTo, openWorkflowRepository } from './workflow-git';
 
@@ -13,7 +14,7 @@ import { isSetTo, openWorkflowRepository } from './workflow-git';
 export const handler: StepHandler = {
   type: 'GIT_BRANCH',
   async execute(step, context) {
-    const { bag, log } = context;
+    const { bag, log, task } = context;
     const { inputs, git, remote, call } = openWorkflowRepository(step, context, 'Create branch');
     const name = asOperand(inputs.text('branch'));
     if (!name) throw new Error('Create branch requires a branch name.');
@@ -31,7 +32,10 @@ export const handler: StepHandler = {
     if (exists) log.warn(`Branch "${name}" already exists; reusing it.`);
     if (checkedOut) await git.raw('checkout', ...(exists ? [name, '--'] : ['-b', name]));
     else if (!exists) await git.raw('branch', name);
-    if (pushed) await push(name, remote, context, call);
+    if (pushed) {
+      ownCommits.remember(task.workflowId, (await git.revparse([name])).trim());
+      await push(name, remote, context, call);
+    }
 
     bag.results[stepResultKey(step, 'gitBranch')] = {
       branch: name,

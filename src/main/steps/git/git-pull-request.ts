@@ -1,10 +1,11 @@
 import { remoteAddress } from '#node/git/reach-remote';
-import { currentBranch } from '#node/git/repository';
+import { asOperand, currentBranch } from '#node/git/repository';
 import { withoutLogin } from '#shared/git/remote-address';
 
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
+import { ownCommits } from '../../webhook/deliveries/own-commits';
 import { createGithubPr, createGitlabMr, parseRemoteUrl, resolveToken } from './pull-request-host';
 import { isSetTo, openWorkflowRepository } from './workflow-git';
 
@@ -17,7 +18,7 @@ const PLATFORMS = {
 export const handler: StepHandler = {
   type: 'GIT_PULL_REQUEST',
   async execute(step, context) {
-    const { bag, log, signal } = context;
+    const { bag, log, signal, task } = context;
     const { inputs, git, remote } = openWorkflowRepository(step, context, 'Create pull request');
     const address = await remoteAddress(git, remote, true);
     if (!address) throw new Error(`Create pull request could not find remote "${remote}".`);
@@ -50,6 +51,8 @@ export const handler: StepHandler = {
       );
     }
     failIfCancelled(context);
+    const commit = await git.revparse([asOperand(head)]).catch(() => '');
+    if (commit) ownCommits.remember(task.workflowId, commit.trim());
     log.info(`Opening ${what} "${head}" → "${base}" on ${owner}/${repo}...`);
     const draft = isSetTo(step, 'draft', 'true');
     const body = inputs.rendered('body');

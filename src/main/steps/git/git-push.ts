@@ -5,6 +5,7 @@ import { asOperand, commitStaged, currentBranch, headCommit, succeeds } from '#n
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
+import { ownCommits } from '../../webhook/deliveries/own-commits';
 import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import {
   applyGitAuthor,
@@ -67,6 +68,7 @@ export const handler: StepHandler = {
     const commit = await headCommit(git);
     log.info(`Pushing commit ${commit} to ${remote}/${branch}...`);
     failIfCancelled(context);
+    ownCommits.remember(task.workflowId, commit);
     await reachKnownRemote(remote, { ...call, pushes: true }, (there) =>
       there.raw('push', '--progress', remote, `HEAD:refs/heads/${branch}`),
     );

@@ -16,6 +16,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
+import { ownCommits } from '../../webhook/deliveries/own-commits';
 import { keptLogin } from '../../workspaces/git/kept-login';
 import {
   copyDir,
@@ -90,6 +91,7 @@ export const handler: StepHandler = {
       failIfCancelled(context);
       const lease = existed ? ['--force-with-lease'] : [];
       const target = `HEAD:refs/heads/${targetBranch}`;
+      ownCommits.remember(task.workflowId, commit);
       await reach((there) => there.raw('push', '--progress', 'origin', target, ...lease));
       bag.results[key] = { deployed: true, skipped: false, ...result, commit, files };
       log.info(

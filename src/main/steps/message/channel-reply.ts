@@ -1,7 +1,47 @@
-import { standInStep } from '../stand-in-step';
+import { NonRetryableError } from '#shared/errors';
+import { plainText, recordOf } from '#shared/workflow/json-value';
 
-export const handler = standInStep('CHANNEL_REPLY', (settings) => ({
-  provider: settings.shown('provider', 'trigger channel'),
-  chatId: settings.shown('chatId', 'trigger chat'),
-  attachments: settings.shown('attachments', 'none'),
-}));
+import { stepResultKey } from '../../step-kit/result-keys';
+import type { StepHandler } from '../../step-kit/step-handler';
+import { StepInputs } from '../../step-kit/step-inputs';
+import { replyToChannel } from '../../webhook/reply-to-channel';
+import { resolveAttachmentPaths } from '../support/attachments';
+
+/** Answers in the chat whose message started the run. */
+export const handler: StepHandler = {
+  type: 'CHANNEL_REPLY',
+  async execute(step, context) {
+    const { bag, log, signal } = context;
+    const inputs = new StepInputs(step.inputs, context);
+    const channel = recordOf(bag.input.params['channel']);
+    const chosen = (name: string) => inputs.text(name) || plainText(channel[name]);
+
+    const provider = chosen('provider');
+    if (!provider) {
+      throw new NonRetryableError(
+        'Channel Reply requires a channel provider. Run it from a chat trigger or configure a provider explicitly.',
+      );
+    }
+    const attachments = resolveAttachmentPaths(context, inputs.text('attachments'));
+    const files = attachments.length > 0 ? ` with ${attachments.length} attachment(s)` : '';
+    // What was on its way when the time ran out may have arrived.
+    if (step.retryCount === undefined) context.neverRepeat?.();
+    log.info(`Replying on ${provider}${files}...`);
+    const { ok, message, maybeSent } = await replyToChannel({
+      provider,
+      triggerId: chosen('triggerId'),
+      chatId: chosen('chatId'),
+      text: inputs.text('message') || plainText(bag.results['replyBody']),
+      attachments,
+      signal,
+    });
+    bag.results[stepResultKey(step, 'replied')] = ok;
+    if (!ok) throw maybeSent ? new NonRetryableError(message) : new Error(message);
+    log.info(message);
+  },
+  summary: (settings) => ({
+    provider: settings.shown('provider', 'trigger channel'),
+    chatId: settings.shown('chatId', 'trigger chat'),
+    attachments: settings.shown('attachments', 'none'),
+  }),
+};

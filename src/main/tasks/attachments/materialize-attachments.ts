@@ -38,7 +38,7 @@ export async function materializeAttachments(
   const saved: MaterializedAttachment[] = [];
   const taken = new Set<string>();
   for (const [sourceIndex, attachment] of attachments.entries()) {
-    const filePath = uniqueAttachmentFilePath(attachment.name, taken);
+    const filePath = attachmentFilePath(attachment.name, taken);
     const content = contentOf(attachment);
     if (content === undefined) continue;
     try {
@@ -77,10 +77,10 @@ function hasReadableText(
 }
 
 /**
- * A path that no other attachment takes, nor the text of one, on systems that ignore letter case
- * too.
+ * Where an attachment will lie: a path that no other one takes, nor the text of one, on systems that
+ * ignore letter case too. `taken` goes from one attachment of a task to the next.
  */
-function uniqueAttachmentFilePath(name: string, taken: Set<string>): string {
+export function attachmentFilePath(name: string, taken = new Set<string>()): string {
   const safeName = basename(name)
     .replace(/[^A-Za-z0-9._-]+/g, '_')
     .replace(/^_+/, '');

@@ -15,7 +15,6 @@ export const facts: StepFacts = {
   destructive: true,
   taskStatus: 'EXECUTING',
   validate: null,
-  comesLater: true,
   draftName: 'Reply to Chat',
   spellings: ['CHANNELREPLY', 'REPLY', 'CHATREPLY'],
   namesItsResult: true,
@@ -34,6 +33,7 @@ export const facts: StepFacts = {
     description: 'Answers in the chat whose message started the run.',
     icon: 'message',
     alsoFoundAs: 'answer, respond, telegram, whatsapp, slack',
+    retryCount: null,
     inputs: [
       {
         key: 'message',

@@ -8,6 +8,8 @@ export interface WebhookServiceFacts {
   readonly modes: readonly [SignatureMode, ...SignatureMode[]];
   /** The header with the service's own id of an event. */
   readonly eventIdHeader: string;
+  /** Whether it sends a delivery again and again until the answer is a success. */
+  readonly repeatsUntilTaken?: true;
   /** Undefined when a delivery says nothing to act on. */
   readonly read: (request: WebhookRequest) => WebhookMessage | undefined;
   /** A delivery to try a trigger with. */

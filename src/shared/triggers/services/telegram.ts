@@ -8,6 +8,7 @@ export const telegram: WebhookServiceFacts = {
   label: 'Telegram',
   modes: ['telegram-token'],
   eventIdHeader: 'x-orvane-event-id',
+  repeatsUntilTaken: true,
   read,
   sample: {
     body: {

@@ -1,0 +1,161 @@
+import { createHmac } from 'node:crypto';
+
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import type { WebhookProvider, WebhookRequest } from '#shared/records/webhook';
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { settingsRepo } from '../../database/repos/settings-repo';
+import { taskRepo } from '../../database/repos/task-repo';
+import { taskQueue } from '../../engine/task-queue';
+import { workflowService } from '../../workflows/workflow-service';
+import { signatureSettings } from '../signatures/signature-settings';
+import { webhookService } from '../webhook-service';
+import { handleIncoming } from './handle-incoming';
+import { ownCommits } from './own-commits';
+import { webhookDeliveryStore } from './webhook-delivery-store';
+
+useTemporaryDatabase();
+
+const SECRET = 'a secret of both sides';
+
+beforeEach(() => {
+  vi.spyOn(taskQueue, 'enqueue').mockReturnValue();
+  workflowService.create(sampleWorkflow([sampleStep('wait', 'DELAY', { duration: 1 })]));
+});
+
+function trigger(provider: WebhookProvider, secret?: string) {
+  const created = webhookService.create({ name: 'Inbox', provider, workflowId: 'sample' });
+  if (secret) signatureSettings.configure(created.id, provider, { secret });
+  return created;
+}
+
+const ofGithub = (event: string, content: object): WebhookRequest => {
+  const raw = JSON.stringify(content);
+  const signature = createHmac('sha256', SECRET).update(raw).digest('hex');
+  return {
+    headers: { 'x-github-event': event, 'x-hub-signature-256': `sha256=${signature}` },
+    body: content,
+    raw,
+  };
+};
+
+const ofTelegram = (chat: number, text: string, fields: object = {}): WebhookRequest => ({
+  headers: { 'x-telegram-bot-api-secret-token': 'bot' },
+  body: {
+    message: { message_id: 5, chat: { id: chat }, from: { username: 'ann' }, text, ...fields },
+  },
+  raw: `${chat} ${text}`,
+});
+
+const log = () =>
+  webhookDeliveryStore.list().map(({ status, attempts }) => `${status} ${attempts}`);
+
+it('makes one task of each signed delivery', async () => {
+  const { secret, id } = trigger('github', SECRET);
+  const request = ofGithub('issues', { issue: { title: 'Crash' }, sender: { login: 'ann' } });
+  const answers = await Promise.all([
+    handleIncoming(secret, request),
+    handleIncoming(secret, request),
+  ]);
+  expect(answers).toMatchObject([
+    { ok: true, created: true, taskName: 'Issue: Crash' },
+    { ok: false, statusCode: 409 },
+  ]);
+  expect(await handleIncoming(secret, { ...request, raw: `${request.raw} ` })).toMatchObject({
+    statusCode: 401,
+  });
+  expect(await handleIncoming('nobody', request)).toMatchObject({ statusCode: 404 });
+  expect(taskRepo.list()).toMatchObject([
+    {
+      source: 'webhook:github',
+      prompt: 'Issue: Crash',
+      input: { sender: 'ann', channel: { provider: 'github', triggerId: id } },
+    },
+  ]);
+  expect(log()).toEqual(['rejected 1', 'rejected 1', 'accepted 1']);
+  // The same event of a repository may start two workflows.
+  const other = trigger('github', SECRET);
+  expect(await handleIncoming(other.secret, request)).toMatchObject({ created: true });
+});
+
+it('refuses deliveries when the settings of their signatures are damaged or foreign', async () => {
+  const { secret, id } = trigger('generic', SECRET);
+  const request = { headers: {}, body: null, raw: 'Deploy' };
+  const reason = 'Webhook signature configuration is invalid.';
+  settingsRepo.set(`webhook.security.v1.${id}`, 'damaged');
+  expect(await handleIncoming(secret, request)).toMatchObject({ statusCode: 401, reason });
+  expect(signatureSettings.status(id, 'generic').configured).toBe(false);
+  signatureSettings.configure(id, 'github', { secret: SECRET });
+  expect(await handleIncoming(secret, request)).toMatchObject({ statusCode: 401, reason });
+});
+
+it('keeps what could not start a task, until a retry does', async () => {
+  const { secret } = trigger('generic');
+  const workflow = workflowService.get('sample')!;
+  workflowService.update('sample', { ...workflow, enabled: false });
+  const request = { headers: { cookie: 'private' }, body: { text: 'Deploy' }, raw: '' };
+  expect(await handleIncoming(secret, request)).toMatchObject({ ok: false, created: false });
+  const [{ id } = { id: '' }] = webhookDeliveryStore.list();
+  expect(webhookDeliveryStore.deadLetter(id)?.request).toEqual({ ...request, headers: {} });
+  await webhookService.retryDelivery(id);
+  expect(log()).toEqual(['dead-letter 2']);
+  workflowService.update('sample', { ...workflow, enabled: true });
+  const clicks = [webhookService.retryDelivery(id), webhookService.retryDelivery(id)];
+  expect((await Promise.all(clicks)).filter(({ created }) => created)).toHaveLength(1);
+  expect(log()).toEqual(['accepted 3']);
+  expect(webhookDeliveryStore.deadLetter(id)).toBeUndefined();
+});
+
+it('lets in the first chat, and any other only when the user says so', async () => {
+  const { secret, id } = trigger('telegram', 'bot');
+  await webhookService.test(id);
+  expect(await handleIncoming(secret, ofTelegram(42, 'Hello'))).toMatchObject({ created: true });
+  for (const text of ['Let me in', 'Please']) {
+    // Telegram repeats what is not answered with a success.
+    const answer = await handleIncoming(secret, ofTelegram(666, text));
+    expect(answer).toMatchObject({ ok: true, created: false });
+  }
+  expect(log()).toEqual(['dead-letter 1', 'accepted 1', 'accepted 1']);
+  await webhookService.retryDelivery(webhookDeliveryStore.list()[0]?.id ?? '');
+  expect(await handleIncoming(secret, ofTelegram(666, 'Thanks'))).toMatchObject({ created: true });
+  expect(taskRepo.list().map(({ prompt }) => prompt)).toContain('Let me in');
+});
+
+it('starts no workflow for commits that it pushed itself', async () => {
+  const { secret } = trigger('github', SECRET);
+  ownCommits.remember('sample', 'abc');
+  ownCommits.remember('other', 'def');
+  const push = (after: string) =>
+    ofGithub('push', { after, commits: [{ message: 'Mend it' }], ref: 'refs/heads/main' });
+  expect(await handleIncoming(secret, push('abc'))).toMatchObject({ ok: true, created: false });
+  const request = ofGithub('pull_request', {
+    pull_request: { title: 'Mend', head: { sha: 'abc' } },
+  });
+  expect(await handleIncoming(secret, request)).toMatchObject({ ok: true, created: false });
+  expect(await handleIncoming(secret, push('def'))).toMatchObject({ created: true });
+});
+
+it('takes what the relay held for hours, if it came in time', async () => {
+  const { id } = trigger('generic');
+  signatureSettings.configure(id, 'generic', { mode: 'generic-sha256', secret: SECRET });
+  const held = (raw: string, receivedAt?: string) => {
+    const sent = Math.floor(Date.parse('2026-05-01T10:00:00Z') / 1000);
+    const signature = createHmac('sha256', SECRET).update(`${sent}.${raw}`).digest('hex');
+    const headers = {
+      'X-Orvane-Timestamp': String(sent),
+      'X-Orvane-Signature': `sha256=${signature}`,
+    };
+    return webhookService.handleRelayIncoming(id, {
+      headers,
+      body: null,
+      raw,
+      ...(receivedAt && { receivedAt }),
+    });
+  };
+  expect(await held('One', '2026-05-01T10:00:02Z')).toMatchObject({ created: true });
+  expect(await held('Two', '2026-05-01T11:00:00Z')).toMatchObject({ statusCode: 401 });
+  expect(await held('Three')).toMatchObject({ created: false });
+  expect(log()).toEqual(['dead-letter 1', 'rejected 1', 'accepted 1']);
+});

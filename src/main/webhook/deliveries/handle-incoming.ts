@@ -1,0 +1,146 @@
+import type {
+  IncomingWebhookResult,
+  WebhookDelivery,
+  WebhookRequest,
+  WebhookTrigger,
+} from '#shared/records/webhook';
+import { WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
+import { recordOf } from '#shared/workflow/json-value';
+
+import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
+import { admittedChats } from '../telegram/admitted-chats';
+import { extractTelegramMessage } from '../telegram/telegram-message';
+import { checkSender, type RelayedDelivery } from './check-sender';
+import { startTask } from './start-task';
+import { MAX_DELIVERIES, webhookDeliveryStore } from './webhook-delivery-store';
+
+interface IncomingOptions {
+  /** The user tries the trigger out. Who sent it is not checked, and nothing is kept of a failure. */
+  readonly test?: boolean;
+  /** The user tries a delivery again that was checked when it came. */
+  readonly retried?: WebhookDelivery;
+  readonly relayed?: RelayedDelivery;
+}
+
+/** What becomes of a delivery, from the end of its address to a queued task. */
+export async function handleIncoming(
+  token: string,
+  request: WebhookRequest,
+  options: IncomingOptions = {},
+): Promise<IncomingWebhookResult> {
+  const trigger = webhookTriggerRepo.getBySecret(token);
+  if (!trigger) return refused('Unknown webhook.', 404);
+  if (!trigger.enabled) return refused('This trigger is disabled.', 403);
+  const { test = false, retried, relayed } = options;
+  if (test || retried) {
+    if (retried) admitChatOf(trigger, request);
+    const result = await startTask(trigger, request);
+    const attempts = (retried?.attempts ?? 0) + 1;
+    record(trigger, request, { ...outcomeOf(result), test, attempts }, retried);
+    return result;
+  }
+
+  const { eventId, refusal } = checkSender(trigger, request, relayed);
+  if (refusal) {
+    const { reason, statusCode, isWorthKeeping } = refusal;
+    record(trigger, request, {
+      eventId,
+      reason,
+      status: isWorthKeeping ? 'dead-letter' : 'rejected',
+    });
+    return answerTo(trigger, refused(reason, statusCode));
+  }
+  const stranger = strangerIn(trigger, request);
+  if (stranger) {
+    if (!stranger.isWaiting) {
+      const { id } = record(trigger, request, {
+        eventId,
+        reason: stranger.reason,
+        status: 'dead-letter',
+      });
+      admittedChats.wait(trigger.id, stranger.chatId, id);
+    }
+    return { ok: true, created: false, reason: stranger.reason };
+  }
+  // Its fingerprint is known by now: without this line, a message whose files take long would be lost
+  // if Orvane ended meanwhile.
+  const begun =
+    hasFiles(trigger, request) &&
+    record(trigger, request, { eventId, reason: INTERRUPTED, status: 'dead-letter' });
+  const result = await startTask(trigger, request);
+  record(trigger, request, { ...outcomeOf(result), eventId }, begun || undefined);
+  return answerTo(trigger, result);
+}
+
+const INTERRUPTED =
+  'Orvane was closed before it had the files of this message. Retry it to start the task.';
+
+const refused = (reason: string, statusCode: number): IncomingWebhookResult => ({
+  ok: false,
+  created: false,
+  reason,
+  statusCode,
+});
+
+/** A service that repeats a delivery until it is taken is told so as soon as Orvane has kept it. */
+function answerTo(
+  { provider }: WebhookTrigger,
+  result: IncomingWebhookResult,
+): IncomingWebhookResult {
+  const isKept = result.statusCode === undefined || result.statusCode === 409;
+  const isFinal = WEBHOOK_SERVICES[provider].repeatsUntilTaken && isKept;
+  return isFinal ? { ...result, statusCode: 200 } : result;
+}
+
+type Outcome = Pick<WebhookDelivery, 'status'> & Partial<WebhookDelivery>;
+
+function outcomeOf({ ok, created, reason, taskId, taskName }: IncomingWebhookResult): Outcome {
+  return {
+    status: created ? 'accepted' : ok ? 'ignored' : 'dead-letter',
+    reason: reason ?? null,
+    taskId: taskId ?? null,
+    taskName: taskName ?? null,
+  };
+}
+
+/** Writes a line of the log, or what became of an earlier one, and keeps what can be tried again. */
+function record(
+  { id: triggerId, name: triggerName, provider }: WebhookTrigger,
+  request: WebhookRequest,
+  outcome: Outcome,
+  earlier?: WebhookDelivery,
+): WebhookDelivery {
+  const delivery =
+    (earlier && webhookDeliveryStore.update(earlier.id, outcome)) ??
+    webhookDeliveryStore.record({ triggerId, triggerName, provider, ...outcome });
+  if (outcome.status !== 'dead-letter') {
+    if (earlier) webhookDeliveryStore.removeDeadLetter(earlier.id);
+  } else if (!outcome.test) {
+    webhookDeliveryStore.saveDeadLetter(delivery.id, triggerId, request);
+  }
+  return delivery;
+}
+
+const chatMessageIn = ({ provider }: WebhookTrigger, { body }: WebhookRequest) =>
+  provider === 'telegram' ? extractTelegramMessage(recordOf(body)) : undefined;
+
+const hasFiles = (trigger: WebhookTrigger, request: WebhookRequest): boolean =>
+  (chatMessageIn(trigger, request)?.files.length ?? 0) > 0;
+
+function admitChatOf(trigger: WebhookTrigger, request: WebhookRequest): void {
+  const message = chatMessageIn(trigger, request);
+  if (message) admittedChats.admit(trigger.id, message.chatId);
+}
+
+/** Whoever writes to the bot without being let in. One delivery is kept for each chat. */
+function strangerIn(trigger: WebhookTrigger, request: WebhookRequest) {
+  const message = chatMessageIn(trigger, request);
+  if (!message || admittedChats.has(trigger.id, message.chatId)) return undefined;
+  const { chatId, sender } = message;
+  const waiting = admittedChats.waitingDelivery(trigger.id, chatId);
+  const isWaiting = webhookDeliveryStore
+    .list(trigger.id, MAX_DELIVERIES)
+    .some(({ id, status }) => id === waiting && status === 'dead-letter');
+  const reason = `${sender} wrote to the bot from a chat that may not start tasks. Retry lets this chat in.`;
+  return { chatId, isWaiting, reason };
+}
