@@ -49,6 +49,7 @@ import { supportWatch } from '../support/support-watch';
 import { removeCaptures } from '../support/ticket-attachments';
 import { autoSyncService } from '../sync/auto-sync-service';
 import { UpdateService } from '../updates/update-service';
+import { onBoot } from '../webhook/publishing/publishing';
 import { stopTunnel } from '../webhook/tunnel';
 import { webhookRelayClient } from '../webhook/relay/relay-client';
 import { webhookServer } from '../webhook/webhook-server';
@@ -177,8 +178,9 @@ function startAutomation(): void {
   remoteApprovalBridge.start();
   orvaneMcpServer.start().catch(warn('Orvane MCP server did not start'));
   organizationContextService.start();
-  webhookServer.start();
-  webhookService.onBoot().catch(warn('Webhook tunnel autostart failed'));
+  void webhookServer.start();
+  webhookRelayClient.setIncomingHandler(webhookService.handleRelayIncoming);
+  onBoot().catch(warn('Webhook tunnel autostart failed'));
   emailPoller.start();
   supportWatch.start();
   // One after another, and one that hangs must not keep the window from the user.

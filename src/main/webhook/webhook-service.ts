@@ -9,8 +9,9 @@ import type {
   WebhookRequest,
   WebhookSecurityStatus,
   WebhookTrigger,
+  WebhookTriggerHealth,
 } from '#shared/records/webhook';
-import { parseWebhook, samplePayload } from '#shared/triggers/webhook-services';
+import { parseWebhook, samplePayload, WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
 
 import { recordAudit } from '../audit/audit';
 import { createLogger } from '../core/logger';
@@ -175,6 +176,15 @@ export const webhookService = {
     }
   },
 
+  /** What each trigger lacks. */
+  health(): WebhookTriggerHealth[] {
+    const log = webhookDeliveryStore.list(undefined, MAX_DELIVERIES);
+    return webhookTriggerRepo.list().map((trigger) => {
+      const own = log.filter(({ triggerId }) => triggerId === trigger.id);
+      return triggerHealth(trigger, own);
+    });
+  },
+
   /** Sets how deliveries prove who sent them. Fails with a sentence for the user. */
   configureSecurity(id: string, input: SecurityInput): WebhookSecurityStatus {
     const trigger = webhookTriggerRepo.get(id);
@@ -184,6 +194,28 @@ export const webhookService = {
     return status;
   },
 };
+
+/** `deliveries` are those of the trigger, the newest first. */
+function triggerHealth(
+  { id, provider, enabled }: WebhookTrigger,
+  deliveries: readonly WebhookDelivery[],
+): WebhookTriggerHealth {
+  const signature = signatureSettings.status(id, provider);
+  const deadLetterCount = deliveries.filter(({ status }) => status === 'dead-letter').length;
+  const isConnected = webhookTriggerRepo.hasCredentials(id);
+  const isManual = signature.configured && !WEBHOOK_SERVICES[provider].guide.registerLabel;
+  const subscription = isConnected ? 'connected' : isManual ? 'manual' : 'not-configured';
+  const isFine = signature.configured && subscription !== 'not-configured' && !deadLetterCount;
+  return {
+    triggerId: id,
+    signature,
+    subscription: enabled ? subscription : 'disabled',
+    status: enabled ? (isFine ? 'healthy' : 'attention') : 'disabled',
+    lastDeliveryAt: deliveries[0]?.updatedAt ?? null,
+    lastDeliveryStatus: deliveries[0]?.status ?? null,
+    deadLetterCount,
+  };
+}
 
 const newToken = () => randomBytes(20).toString('hex');
 

@@ -1,5 +1,19 @@
-import { SECOND, answers, commandGroup, eventGroup, notYet } from '#shared/commands/declare';
+import { SECOND, answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { idSchema } from '#shared/commands/inputs/record-id';
+import { z } from '#shared/commands/schema-language';
 import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
+import {
+  type IncomingWebhookResult,
+  type PublishedTrigger,
+  type ServiceAnswer,
+  type SimulatedDelivery,
+  WEBHOOK_PROVIDERS,
+  type WebhookDelivery,
+  type WebhookInfo,
+  type WebhookSecurityStatus,
+  type WebhookTriggerHealth,
+} from '#shared/records/webhook';
+import { SIGNATURE_TOLERANCE } from '#shared/triggers/signature-modes';
 
 export const events = eventGroup({});
 
@@ -24,23 +38,89 @@ export const commands = commandGroup('webhook', {
   connectorTemplates: {},
 });
 
+const triggerSchema = () =>
+  z.object({
+    name: z.string(),
+    provider: z.enum(WEBHOOK_PROVIDERS),
+    workflowId: z.string(),
+    enabled: z.boolean().optional(),
+    promptTemplate: z.string().nullish(),
+    /** Where the body of a delivery holds each part of the message, as dotted paths. */
+    payloadPaths: z
+      .object({
+        text: z.string().optional(),
+        sender: z.string().optional(),
+        chatId: z.string().optional(),
+      })
+      .nullish(),
+  });
+
+const securitySchema = () =>
+  z.object({
+    id: z.string().min(1),
+    mode: z
+      .enum([
+        'url-token',
+        'generic-sha256',
+        'github-sha256',
+        'slack-v0',
+        'telegram-token',
+        'discord-ed25519',
+        'connector-hmac-sha256',
+      ])
+      .optional(),
+    /** What both sides sign with, or the public key of the service. */
+    secret: z.string().max(1000),
+    toleranceSeconds: z
+      .int()
+      .min(SIGNATURE_TOLERANCE.least)
+      .max(SIGNATURE_TOLERANCE.most)
+      .optional(),
+    headerName: z.string().max(100).optional(),
+    signaturePrefix: z.string().max(40).optional(),
+    encoding: z.enum(['hex', 'base64']).optional(),
+    timestampHeader: z.string().max(100).optional(),
+  });
+
 export const contracts = () => ({
-  info: notYet('The webhook trigger'),
-  list: notYet('The webhook trigger'),
-  create: notYet('The webhook trigger'),
-  update: notYet('The webhook trigger'),
-  remove: notYet('The webhook trigger'),
-  rotate: notYet('The webhook trigger'),
-  test: notYet('The webhook trigger'),
-  simulate: notYet('The webhook trigger'),
-  register: notYet('The webhook trigger'),
-  diagnose: notYet('The webhook trigger'),
-  disconnect: notYet('The webhook trigger'),
-  health: notYet('The webhook trigger'),
-  deliveries: notYet('The webhook trigger'),
-  retryDelivery: notYet('The webhook trigger'),
-  clearDeliveries: notYet('The webhook trigger'),
-  configureSecurity: notYet('The webhook trigger'),
+  info: notYet<WebhookInfo>('The webhook trigger'),
+  /** Newest first. */
+  list: answers<readonly PublishedTrigger[]>(),
+  create: takes(triggerSchema).answers<PublishedTrigger>(),
+  /** Null when there is no such trigger. */
+  update: takes(() =>
+    z.object({ id: z.string(), patch: triggerSchema().partial() }),
+  ).answers<PublishedTrigger | null>(),
+  remove: takes(idSchema).answers<{ readonly id: string }>(),
+  /** Gives the trigger a new address. The old one stops working at once. */
+  rotate: takes(idSchema).answers<PublishedTrigger | null>(),
+  /** Starts a real task with a sample message. */
+  test: takes(idSchema).answers<IncomingWebhookResult>(),
+  simulate: takes(() =>
+    z.object({
+      id: z.string(),
+      payload: z.unknown().optional(),
+      headers: z.record(z.string(), z.string()).optional(),
+      raw: z.string().optional(),
+    }),
+  ).answers<SimulatedDelivery>(),
+  register: notYet<ServiceAnswer>('The webhook trigger'),
+  diagnose: notYet<ServiceAnswer>('The webhook trigger'),
+  disconnect: notYet<PublishedTrigger | null>('The webhook trigger'),
+  health: answers<readonly WebhookTriggerHealth[]>(),
+  /** Newest first, of one trigger or of all. */
+  deliveries: takes(() =>
+    z
+      .object({ triggerId: z.string().optional(), limit: z.int().min(1).max(300).optional() })
+      .optional(),
+  ).answers<readonly WebhookDelivery[]>(),
+  retryDelivery: takes(() =>
+    z.object({ deliveryId: z.string().min(1) }),
+  ).answers<IncomingWebhookResult>(),
+  clearDeliveries: takes(() => z.object({ triggerId: z.string().optional() }).optional()).answers<{
+    readonly ok: true;
+  }>(),
+  configureSecurity: takes(securitySchema).answers<WebhookSecurityStatus>(),
   /** What installed connectors know about the deliveries of their services. */
   connectorTemplates: answers<readonly ConnectorWebhookTemplate[]>(),
 });

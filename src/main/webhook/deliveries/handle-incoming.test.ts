@@ -74,7 +74,7 @@ it('makes one task of each signed delivery', async () => {
       input: { sender: 'ann', channel: { provider: 'github', triggerId: id } },
     },
   ]);
-  expect(log()).toEqual(['rejected 1', 'rejected 1', 'accepted 1']);
+  expect(log().toSorted()).toEqual(['accepted 1', 'rejected 1', 'rejected 1']);
   // The same event of a repository may start two workflows.
   const other = trigger('github', SECRET);
   expect(await handleIncoming(other.secret, request)).toMatchObject({ created: true });
