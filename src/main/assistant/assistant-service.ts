@@ -124,7 +124,7 @@ async function answer(turn: Turn, question: AssistantQuestion): Promise<Assistan
           { chain, knowledge, earlier: earlier.messages },
         );
   turn.stop.signal.throwIfAborted();
-  storeMessage(sessionId, 'assistant', reply.text);
+  storeMessage(openConversation(sessionId).id, 'assistant', reply.text);
   const { staleHistoryDropped } = earlier;
   return { ...reply, sessionId, ...(staleHistoryDropped > 0 && { staleHistoryDropped }) };
 }

@@ -1,11 +1,11 @@
 import type { ApprovalMode } from '#shared/agent/policy';
 import { effectiveToolPermission } from '#shared/connectors/tool-permission';
 import type { ConnectorTool } from '#shared/records/connector';
-import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { rankSkillsForRequest } from '#shared/skills/match-skills';
 import { isRecord, parseJson, recordOf } from '#shared/workflow/json-value';
 
 import { connectorToolService } from '../integrations/tools/connector-tool-service';
+import { maskedStart } from './masked-start';
 
 export const MAX_ASSISTANT_TOOL_CALLS = 3;
 const MAX_RESULT_CHARS = 6000;
@@ -144,10 +144,10 @@ const writes = ({ permission }: ConnectorTool): boolean =>
 
 /** What a tool answered, for the model. */
 export function formatToolResult(toolName: string, result: unknown): string {
-  const text = redactSensitiveData(typeof result === 'string' ? result : asJson(result));
-  const shown =
-    text.length > MAX_RESULT_CHARS ? `${text.slice(0, MAX_RESULT_CHARS)}\n… (truncated)` : text;
-  return `Result of ${toolName}:\n${shown}`;
+  const text = typeof result === 'string' ? result : asJson(result);
+  const start = maskedStart(text, MAX_RESULT_CHARS);
+  const end = text.length > MAX_RESULT_CHARS ? '\n… (truncated)' : '';
+  return `Result of ${toolName}:\n${start}${end}`;
 }
 
 function asJson(value: unknown): string {

@@ -1,9 +1,9 @@
 import type { AssistantMessage, AssistantSession } from '#shared/records/assistant';
-import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { withinBudget } from '#shared/text/within-budget';
 
 import { assistantRepo } from '../database/repos/assistant-repo';
 import { getRetrievalEpoch } from '../settings/retrieval-epoch';
+import { maskedStart } from './masked-start';
 
 const MAX_MESSAGES = 12;
 const MAX_MESSAGE_CHARS = 2000;
@@ -40,10 +40,10 @@ export function earlierMessages(
 export function boundedHistory(messages: readonly HistoryMessage[]): HistoryMessage[] {
   const latest = messages
     .slice(-MAX_MESSAGES)
-    .map(({ role, content }) => ({ role, content: redactSensitiveData(content.trim()) }))
+    .map(({ role, content }) => ({ role, content: maskedStart(content.trim(), MAX_MESSAGE_CHARS) }))
     .filter(({ content }) => content)
     .toReversed();
-  const texts = latest.map(({ content }) => content.slice(0, MAX_MESSAGE_CHARS));
+  const texts = latest.map(({ content }) => content);
   return withinBudget(texts, MAX_HISTORY_CHARS)
     .map((content, index) => ({ role: latest[index]?.role ?? 'user', content }))
     .toReversed();

@@ -4,6 +4,7 @@ import { appendReferencedItems } from '#shared/referenced-items';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { mentionResolverService } from '../mentions/mention-resolver-service';
+import { maskedStart } from './masked-start';
 
 const MAX_FILE_CHARS = 4000;
 
@@ -33,11 +34,14 @@ export function buildUserMessage({ message, files, seesImages, mentions }: Messa
 
 function fileLines(file: PreparedAttachment, seesImages: boolean): string {
   const { name, kind, mimeType, width, height } = file;
-  const content = redactSensitiveData(file.extractedText || file.textContent || '').trim();
+  const content = maskedStart(
+    (file.extractedText || file.textContent || '').trim(),
+    MAX_FILE_CHARS,
+  ).trim();
   return [
     `- ${name} (${kind}, ${mimeType})`,
     ...(width && height ? [`  Dimensions: ${width}x${height}`] : []),
-    ...(content ? ['  Extracted content:', indented(content.slice(0, MAX_FILE_CHARS).trim())] : []),
+    ...(content ? ['  Extracted content:', indented(content)] : []),
     ...(!content && kind === 'image' ? [imageLine(seesImages)] : []),
   ].join('\n');
 }

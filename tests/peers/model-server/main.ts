@@ -19,7 +19,7 @@ for (const [protocol, url] of Object.entries(baseUrls)) {
   console.log(`  ${protocol.padEnd(18)} ${url}`);
 }
 console.log(
-  '\nAsk it to "simulate 429", "simulate an error", "simulate a break", "simulate silence", "simulate half an answer", "simulate a limit", "simulate a refusal" or "simulate a flood".',
+  '\nAsk it to "simulate 429", "simulate an error", "simulate a break", "simulate silence", "simulate half an answer", "simulate a limit", "simulate a refusal" or "simulate a flood".\n\nIn the assistant, also: "Draw a page", "Write a document", "Tell a long story", "Call the tool NAME with {}".',
 );
 
 async function report({ request, ended }: ServerCall): Promise<void> {

@@ -4,6 +4,7 @@ import { answerAsTrialCoder } from './trial-coder';
 import { DESIGN_RULES } from './trial-designer';
 import { DRAFTING_RULES } from './trial-drafter';
 import { PLANNING_RULES } from './trial-planner';
+import { TALKING_RULES } from './trial-talker';
 import type { ChatRequest } from './wire-formats';
 
 type Rule = readonly [
@@ -56,6 +57,7 @@ const RULES: readonly Rule[] = [
   ...DRAFTING_RULES,
   ...APP_DRAFTING_RULES,
   ...DESIGN_RULES,
+  ...TALKING_RULES,
   [/"questions": \[/, () => json({ questions: [] })],
   [/"estimatedComplexity"/, () => json([TASK])],
   [
