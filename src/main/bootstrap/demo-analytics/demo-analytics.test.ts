@@ -111,6 +111,6 @@ it('adds and updates tasks of the sample team', async () => {
     cycle_days: null,
   });
   await expect(update({ task_key: 'ORV-1', status: 'Done', progress: 1 })).rejects.toThrow(
-    'task_key',
+    'Missing required field: a task with this key',
   );
 });

@@ -151,7 +151,7 @@ SELECT
   :title, :type, :priority, 'To Do', :assignee, name, id, :component, CAST(:points AS INTEGER),
   CAST(:points AS INTEGER) * 4.0, 0, 0, ${NOW}, nullif(:due, ''), 0, 0, 1
 FROM sprints WHERE status = 'Active'
-RETURNING task_key`;
+RETURNING task_key AS "an active sprint"`;
 
 // Each value is computed from the row as it was. Sample tasks may start in the coming days.
 const UPDATE_TASK = `
@@ -170,7 +170,7 @@ UPDATE dev_tasks SET
   is_overdue = :status <> 'Done' AND coalesce(nullif(:due, '') < date('now', 'localtime'), 0),
   user_edited = 1
 WHERE task_key = :key
-RETURNING task_key`;
+RETURNING task_key AS "a task with this key"`;
 
 export const addDevTaskWorkflow = () =>
   taskWorkflow({
@@ -190,6 +190,7 @@ export const addDevTaskWorkflow = () =>
       due: 'due_date',
     },
     outputKey: 'insertedTask',
+    needs: 'an active sprint',
     summary:
       '**{{ input.params.title }}** added to the current sprint for **{{ input.params.assignee }}**.',
   });
@@ -212,6 +213,7 @@ export const updateDevTaskWorkflow = () =>
       due: 'due_date',
     },
     outputKey: 'updatedTask',
+    needs: 'a task with this key',
     summary:
       '**{{ input.params.task_key }}** is now **{{ input.params.status }}** ({{ input.params.assignee }}).',
   });
@@ -226,6 +228,8 @@ interface TaskChange {
   /** The key of the form's field for each parameter of the statement. */
   readonly parameters: Readonly<Record<string, string>>;
   readonly outputKey: string;
+  /** The column that the statement gives back. The user reads its name when no row was written. */
+  readonly needs: string;
   readonly summary: string;
 }
 
@@ -259,7 +263,7 @@ function taskWorkflow({ steps: [change, check, summary], ...task }: TaskChange) 
         2,
         'Make sure that a task was written',
         'DATA_VALIDATE',
-        { source: `results.${task.outputKey}First`, requiredFields: 'task_key' },
+        { source: `results.${task.outputKey}First`, requiredFields: task.needs },
         once,
       ),
       step(

@@ -31,9 +31,11 @@ import { WidgetView } from '../widget-view';
       min-height: 100%;
     }
 
+    /* Two lines of cells fit into the smallest widget. */
     div {
       display: grid;
       min-width: 0;
+      line-height: 1.2;
     }
 
     :is(span, b) {
