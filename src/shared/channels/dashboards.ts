@@ -8,6 +8,7 @@ import type {
 import type { SchemaField } from '#shared/dashboards/query-calls';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import type { Dashboard, DashboardSummary, SampleInstallation } from '#shared/records/dashboard';
+import type { ClarifyQuestion } from '#shared/workflow/drafting/clarify-questions';
 
 export const events = eventGroup({});
 
@@ -55,7 +56,7 @@ export const contracts = () => ({
   ).answers<{ readonly opened: true }>(),
   /** Stores all samples, in place of those that are there. */
   installSamples: answers<SampleInstallation>(),
-  export: notYet('Working with dashboards'),
+  export: notYet<{ readonly path: string } | null>('Working with dashboards'),
   saveFile: notYet('Working with dashboards'),
   /** Last changed first. */
   list: takes(() =>
@@ -104,7 +105,7 @@ export const contracts = () => ({
   discoverSchema: takes(() =>
     z.object({ dataSource: objectSchema<Partial<WidgetDataSource>>() }),
   ).answers<{ readonly fields: readonly SchemaField[] }>(),
-  aiClarify: notYet('Working with dashboards'),
-  aiGenerate: notYet('Working with dashboards'),
-  aiRefine: notYet('Working with dashboards'),
+  aiClarify: notYet<{ readonly questions: readonly ClarifyQuestion[] }>('Working with dashboards'),
+  aiGenerate: notYet<DashboardDefinition>('Working with dashboards'),
+  aiRefine: notYet<DashboardDefinition>('Working with dashboards'),
 });

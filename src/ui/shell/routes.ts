@@ -42,6 +42,7 @@ export const routes: Routes = [
   {
     path: 'dashboards/:id/edit',
     title: 'Edit Dashboard',
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/dashboards/editor/dashboard-editor'),
   },
   {

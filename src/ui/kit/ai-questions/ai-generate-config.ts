@@ -1,4 +1,6 @@
 import type { MentionKind } from '#shared/records/mention';
+import type { Type } from '@angular/core';
+
 import type { AgentPurpose } from '#shared/records/provider';
 
 import type { ProviderPreference } from '../composer/agent-choice';
@@ -30,6 +32,13 @@ export interface AiGenerateConfig<Result> extends AiGenerationWork<Result> {
     initial(): Promise<string>;
     /** Lets the user choose another one. */
     browse(current: string): Promise<string | null | undefined>;
+  };
+  /** What else the user chooses beside the description. */
+  readonly choices?: {
+    readonly view: Type<unknown>;
+    readonly inputs: Readonly<Record<string, unknown>>;
+    /** What has to be chosen first, or an empty text. */
+    readonly obstacle: () => string;
   };
   /** The agents that do this work best, and what to say when there is none of them. */
   readonly providerPreference?: ProviderPreference;

@@ -160,6 +160,8 @@ export class AiGenerateDialogComponent {
       );
     }
     if (!this.prompt().trim()) return this.generation.refuse(this.config.emptyPromptError);
+    const obstacle = this.config.choices?.obstacle();
+    if (obstacle) return this.generation.refuse(obstacle);
     return this.generation.start({
       request: this.composer()
         .expandedValue()

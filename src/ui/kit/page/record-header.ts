@@ -16,8 +16,8 @@ import { PageHeaderComponent } from './page-header';
     <a
       class="qx-icon-button"
       [routerLink]="listAddress()"
-      [title]="'Back to ' + listName()"
-      [attr.aria-label]="'Back to ' + listName()"
+      [title]="backLabel() || 'Back to ' + listName()"
+      [attr.aria-label]="backLabel() || 'Back to ' + listName()"
     >
       <qx-icon name="arrow-left" [size]="18" />
     </a>
@@ -78,5 +78,7 @@ export class RecordHeaderComponent {
   readonly subtitle = input('');
   readonly listAddress = input.required<string>();
   readonly listName = input.required<string>();
+  /** Where "Back to" and the name of the list would not say it. */
+  readonly backLabel = input('');
   readonly unsaved = input(false, { transform: booleanAttribute });
 }

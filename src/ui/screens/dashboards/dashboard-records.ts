@@ -3,7 +3,7 @@ import { Service, inject, signal } from '@angular/core';
 import { IPC } from '#shared/channels';
 import type { DashboardDefinition } from '#shared/dashboards/definition';
 import { createDefaultDashboard } from '#shared/dashboards/new-dashboard';
-import type { DashboardSummary } from '#shared/records/dashboard';
+import type { DashboardSummary, SampleInstallation } from '#shared/records/dashboard';
 
 import { IpcClient } from '../../services/ipc-client';
 import { LatestRequest } from '../../services/latest-request';
@@ -26,7 +26,8 @@ export class DashboardRecords {
 
   /** An empty one, unless there is something to begin with. */
   create(name: string, content: Partial<DashboardDefinition> = {}): Promise<DashboardDefinition> {
-    const definition = { ...createDefaultDashboard(name), ...content };
+    const empty = createDefaultDashboard(name);
+    const definition = { ...empty, ...content, id: empty.id };
     return this.change(() =>
       this.ipc.invoke(IPC.dashboards.upsert, { name, category: definition.category, definition }),
     );
@@ -38,6 +39,11 @@ export class DashboardRecords {
 
   async remove(id: string): Promise<void> {
     await this.change(() => this.ipc.invoke(IPC.dashboards.delete, { id }));
+  }
+
+  /** The samples that are there already are made anew. */
+  installSamples(): Promise<SampleInstallation> {
+    return this.change(() => this.ipc.invoke(IPC.dashboards.installSamples));
   }
 
   /** What is done is done, also when the list cannot be read after it. */

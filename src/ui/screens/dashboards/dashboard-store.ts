@@ -1,7 +1,11 @@
 import { Service, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
-import type { DashboardDefinition, GlobalFilter } from '#shared/dashboards/definition';
+import type {
+  DashboardDefinition,
+  DashboardWidget,
+  GlobalFilter,
+} from '#shared/dashboards/definition';
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
 import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
 import type { Dashboard } from '#shared/records/dashboard';
@@ -55,6 +59,34 @@ export class DashboardStore {
     this.refreshAllWidgets();
     void this.loadFilterOptions(dashboard, isLatest);
     return dashboard;
+  }
+
+  /**
+   * Shows the dashboard as an editor has it now. Only widgets that ask for other data than before read
+   * it anew.
+   */
+  showEdits(dashboard: Dashboard): void {
+    const before = this.activeDashboard();
+    if (!before || before === dashboard) return;
+    this.state.activeDashboard.set(dashboard);
+    const filtersChanged = before.globalFilters !== dashboard.globalFilters;
+    if (filtersChanged) {
+      this.state.globalFilterValues.set(defaultValues(dashboard.globalFilters));
+    }
+    const known = new Map(before.widgets.map((widget) => [widget.id, widget]));
+    for (const widget of dashboard.widgets) {
+      if (filtersChanged || asksForOtherData(known.get(widget.id), widget))
+        this.queries.run(widget);
+      known.delete(widget.id);
+    }
+    for (const id of known.keys()) this.queries.cancel(id);
+  }
+
+  /** Shows none. What was edited and not stored is gone. */
+  close(): void {
+    this.request.begin();
+    this.queries.cancelAll();
+    this.state.activeDashboard.set(undefined);
   }
 
   /** Widgets that do not depend on the filter keep their data. */
@@ -132,6 +164,12 @@ const withPlace = (stored: Dashboard): Dashboard => ({
   parentDashboards: stored.parentDashboards,
   subDashboards: stored.subDashboards,
 });
+
+const asksForOtherData = (before: DashboardWidget | undefined, now: DashboardWidget) =>
+  before?.type !== now.type ||
+  before.dataSource !== now.dataSource ||
+  before.query !== now.query ||
+  before.filterBindings !== now.filterBindings;
 
 const defaultValues = (filters: readonly GlobalFilter[]): GlobalFilterValues =>
   Object.fromEntries(

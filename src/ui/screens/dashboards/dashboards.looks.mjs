@@ -44,6 +44,16 @@ const list = (length) => ({
   'dashboards:list': () => [inner, ...Array.from({ length }, (_, index) => dashboard(index))],
 });
 
+const agent = {
+  id: 'openai',
+  providerName: 'OPENAI',
+  hasApiKey: true,
+  model: 'gpt-5.1',
+  models: ['gpt-5.1'],
+  modelClassifications: { 'gpt-5.1': ['general'] },
+  active: true,
+};
+
 export const address = '/dashboards';
 
 export const looks = {
@@ -52,6 +62,18 @@ export const looks = {
   found: {
     answers: list(9),
     act: (page) => page.getByLabel('Search dashboards').fill('one region'),
+  },
+  generator: {
+    answers: {
+      ...list(3),
+      'provider:list': () => [agent],
+      'mentions:catalog': () => [],
+      'dataSources:list': () => [{ id: 'c', name: 'Shop' }],
+    },
+    act: async (page) => {
+      await page.getByRole('button', { name: 'AI Generate' }).click();
+      await page.getByText('Use an existing database').click();
+    },
   },
   empty: { answers: { 'dashboards:list': () => [] } },
 };

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { AiAvailabilityDirective } from '../../kit/ai/ai-availability';
 import { CollectionComponent } from '../../kit/collection/collection-view';
 import { FilterChipsComponent } from '../../kit/collection/filter-chips';
 import { RefreshButtonComponent } from '../../kit/collection/refresh-button';
@@ -18,6 +19,7 @@ import { NewDashboards } from './list/new-dashboards';
 @Component({
   selector: 'qx-dashboards',
   imports: [
+    AiAvailabilityDirective,
     CardDirective,
     CollectionComponent,
     DashboardCardComponent,

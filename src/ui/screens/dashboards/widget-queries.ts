@@ -78,7 +78,7 @@ export class WidgetQueries {
   }
 
   /** A cancelled query holds no place, and its late answer is dropped. */
-  private cancel(widgetId: string): void {
+  cancel(widgetId: string): void {
     const query = this.current.get(widgetId);
     if (!query) return;
     this.current.delete(widgetId);

@@ -1,7 +1,6 @@
 import { computed, signal } from '@angular/core';
 import { type Patch, produce } from 'immer';
 
-const MOST_ENTRIES = 20;
 /** Typing that goes on within this time is one entry. */
 const TYPING_PAUSE_MS = 1000;
 
@@ -17,6 +16,9 @@ export class EditHistory<T extends object> {
   private readonly future = signal<readonly Entry[]>([]);
   private typing = { place: '', until: 0 };
 
+  /** `most` entries are kept. */
+  constructor(private readonly most = 20) {}
+
   readonly canUndo = computed(() => this.past().length > 0);
   readonly canRedo = computed(() => this.future().length > 0);
 
@@ -28,7 +30,7 @@ export class EditHistory<T extends object> {
     this.future.set([]);
     if (goesOn) return;
     const entry = fieldsOf(before, changedFields(before, after));
-    this.past.update((past) => [...past, entry].slice(-MOST_ENTRIES));
+    this.past.update((past) => [...past, entry].slice(-this.most));
   }
 
   undo(now: T): T | undefined {

@@ -20,15 +20,15 @@ export type Change<T> = (draft: T) => void;
  */
 export class RecordEditing<T extends object> {
   private readonly shown = signal<T | null>(null);
-  private readonly history = new EditHistory<T>();
+  private readonly history;
   private readonly edits = signal(0);
   private readonly storedEdits = signal(0);
   /** What is stored, as the value that was shown: an undo leads back to its fields. */
   private readonly stored = signal<T | null>(null);
 
   readonly value = this.shown.asReadonly();
-  readonly canUndo = this.history.canUndo;
-  readonly canRedo = this.history.canRedo;
+  readonly canUndo;
+  readonly canRedo;
   /** There are changes that are not stored. */
   readonly dirty = computed(
     () => this.edits() !== this.storedEdits() && !haveSameFields(this.shown(), this.stored()),
@@ -37,8 +37,18 @@ export class RecordEditing<T extends object> {
   /** Another number for each record that is opened: an answer that comes later belongs elsewhere. */
   visit = 0;
 
-  /** `tell` hears which fields an undo or redo put back, so that the screen can show them. */
-  constructor(private readonly tell: (fields: readonly string[]) => void = () => undefined) {}
+  /**
+   * `tell` hears which fields an undo or redo put back, so that the screen can show them. `mostUndos`
+   * edits can be taken back, when it is given.
+   */
+  constructor(
+    private readonly tell: (fields: readonly string[]) => void = () => undefined,
+    mostUndos?: number,
+  ) {
+    this.history = new EditHistory<T>(mostUndos);
+    this.canUndo = this.history.canUndo;
+    this.canRedo = this.history.canRedo;
+  }
 
   /** Shows a record in place of any other. One that was never stored like this is unsaved. */
   open(record: T, isStored = true): void {

@@ -1,6 +1,6 @@
 import type { GeneratedAppBundle } from '#shared/apps/generated-app';
 
-import { draftingWork } from './drafting-work';
+import { draftingWork } from '../../../kit/ai-questions/drafting-work';
 import { NewAppStoring } from './new-app-storing';
 
 const { signal } = new AbortController();

@@ -6,7 +6,7 @@ import type { AppDefinition } from '#shared/records/app';
 import { openAiGenerateDialog } from '../../../kit/ai-questions/open-ai-dialogs';
 import type { AppStore } from '../../../services/app-store';
 import type { WorkflowStore } from '../../../services/workflow-store';
-import { draftingWork } from './drafting-work';
+import { draftingWork } from '../../../kit/ai-questions/drafting-work';
 import { NewAppStoring } from './new-app-storing';
 
 /**

@@ -4,7 +4,7 @@ import type { AppFormDefinition } from '#shared/records/app';
 
 import { openAiGenerateDialog } from '../../../kit/ai-questions/open-ai-dialogs';
 import type { AppStore } from '../../../services/app-store';
-import { draftingWork } from './drafting-work';
+import { draftingWork } from '../../../kit/ai-questions/drafting-work';
 
 /**
  * Has the AI write a form from the user's description. Resolves with it, or with nothing when the user

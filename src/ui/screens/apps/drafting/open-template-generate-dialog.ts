@@ -4,7 +4,7 @@ import type { InputOf } from '#shared/commands/commands';
 
 import { openAiGenerateDialog } from '../../../kit/ai-questions/open-ai-dialogs';
 import type { AppStore } from '../../../services/app-store';
-import { draftingWork } from './drafting-work';
+import { draftingWork } from '../../../kit/ai-questions/drafting-work';
 
 type NewTemplate = Omit<InputOf<'apps:templates:update'>, 'id'>;
 

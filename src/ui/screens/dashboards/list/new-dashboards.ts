@@ -1,28 +1,73 @@
-import { Injectable, inject, signal } from '@angular/core';
+import { Dialog } from '@angular/cdk/dialog';
+import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 
+import { AiAvailabilityService } from '../../../services/ai-availability';
 import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { DashboardRecords } from '../dashboard-records';
+import { openDashboardGenerateDialog } from '../generator/open-dashboard-generate-dialog';
+
+const SAMPLE_IDS = 'seed-demo-';
 
 /** The ways in which dashboards come into the list. */
 @Injectable()
 export class NewDashboards {
   private readonly records = inject(DashboardRecords);
+  private readonly ipc = inject(IpcClient);
+  private readonly availability = inject(AiAvailabilityService);
   private readonly toasts = inject(ToastService);
+  private readonly dialog = inject(Dialog);
   private readonly router = inject(Router);
-  private readonly isCreating = signal(false);
+  private isCreating = false;
+
+  readonly installingSamples = signal(false);
+  readonly samplesInstalled = computed(() =>
+    this.records.dashboards().some(({ id }) => id.startsWith(SAMPLE_IDS)),
+  );
 
   async create(): Promise<void> {
-    if (this.isCreating()) return;
-    this.isCreating.set(true);
+    if (this.isCreating) return;
+    this.isCreating = true;
     try {
       const { id } = await this.records.create('New Operations Dashboard');
       await this.router.navigate(['/dashboards', id, 'edit']);
     } catch (error) {
       this.toasts.error('Could not create a dashboard', failureText(error, 'Try again.'));
     } finally {
-      this.isCreating.set(false);
+      this.isCreating = false;
+    }
+  }
+
+  async generate(): Promise<void> {
+    if (!(await this.availability.ensureConfigured())) return;
+    const dashboard = await openDashboardGenerateDialog(this.dialog, this.ipc, this.records);
+    if (dashboard) await this.router.navigate(['/dashboards', dashboard.id]);
+  }
+
+  async installSamples(): Promise<void> {
+    if (this.installingSamples()) return;
+    this.installingSamples.set(true);
+    try {
+      const { dashboards, connectors, failures } = await this.records.installSamples();
+      const title = `Installed ${dashboards} sample dashboards`;
+      if (failures.length > 0) {
+        const some = failures.slice(0, 2).join(' · ');
+        this.toasts.warning(title, `Some parts did not install: ${some}`);
+      } else {
+        this.toasts.success(
+          title,
+          `With a sample database and ${connectors} public API connectors. API dashboards need an internet connection.`,
+        );
+      }
+    } catch (error) {
+      this.toasts.error(
+        'Could not install the sample dashboards',
+        failureText(error, 'Try again.'),
+      );
+    } finally {
+      this.installingSamples.set(false);
     }
   }
 }

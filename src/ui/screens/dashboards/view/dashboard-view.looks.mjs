@@ -110,6 +110,21 @@ export const looks = {
       await page.getByLabel('Expand widget').first().click();
     },
   },
+  scrolled: {
+    answers: {
+      ...full,
+      'dashboards:get': () => ({
+        ...dashboard,
+        parentDashboards: [{ id: 'p', name: 'All regions' }],
+      }),
+    },
+    act: async (page) => {
+      await page.getByRole('heading', { name: 'Details' }).scrollIntoViewIfNeeded();
+      await page.mouse.move(700, 500);
+      await page.mouse.wheel(0, 900);
+      await page.getByRole('button', { name: 'Filters' }).click();
+    },
+  },
   form: {
     answers: {
       ...full,

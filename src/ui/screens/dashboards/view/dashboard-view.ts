@@ -1,4 +1,5 @@
 import { Dialog } from '@angular/cdk/dialog';
+import { NgTemplateOutlet } from '@angular/common';
 import {
   DOCUMENT,
   Component,
@@ -14,6 +15,7 @@ import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 
 import type { DashboardWidget } from '#shared/dashboards/definition';
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
+import { isRecord, valueText } from '#shared/dashboards/record-value';
 
 import { openDialog } from '../../../kit/dialog/open-dialog';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -30,8 +32,10 @@ import {
   filterValuesToQueryString,
 } from '../filter-address';
 import { AutoRefresh } from './auto-refresh';
+import { DashboardExport } from './dashboard-export';
 import { ExpandedWidgetComponent } from './expanded-widget';
 import { DashboardFilterBarComponent } from './filter-bar';
+import { OutOfViewDirective } from './out-of-view';
 import { sectionsOf } from './sections';
 import { type DrillThrough, WidgetActions } from './widget-actions';
 import { type WidgetActionEvent, WidgetHostComponent } from './widget-host';
@@ -43,12 +47,14 @@ import { type WidgetActionEvent, WidgetHostComponent } from './widget-host';
     ActionMenuComponent,
     DashboardFilterBarComponent,
     IconComponent,
+    NgTemplateOutlet,
+    OutOfViewDirective,
     PageStateComponent,
     RouterLink,
     SelectComponent,
     WidgetHostComponent,
   ],
-  providers: [AutoRefresh, WidgetActions],
+  providers: [AutoRefresh, DashboardExport, WidgetActions],
   templateUrl: './dashboard-view.html',
   styleUrl: './dashboard-view.css',
 })
@@ -59,6 +65,7 @@ export default class DashboardViewComponent {
   protected readonly store = inject(DashboardStore);
   protected readonly autoRefresh = inject(AutoRefresh);
   private readonly actions = inject(WidgetActions);
+  private readonly exports = inject(DashboardExport);
   private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   private readonly dialog = inject(Dialog);
@@ -94,6 +101,15 @@ export default class DashboardViewComponent {
         : { ...filter, options: this.store.filterOptions().get(filter.key) ?? [] },
     ),
   );
+  private readonly filtersOutOfView = signal(false);
+  protected readonly isFilterPanelOpen = signal(false);
+  /** The header offers the filters while those above the widgets are scrolled away. */
+  protected readonly hasFilterPanel = computed(
+    () => this.filters().length > 0 && (this.filtersOutOfView() || this.isFilterPanelOpen()),
+  );
+  protected readonly activeFilterCount = computed(
+    () => Object.values(this.store.globalFilterValues()).filter(isActive).length,
+  );
   protected readonly sections = computed(() => {
     const dashboard = this.dashboard();
     return dashboard ? sectionsOf(dashboard) : [];
@@ -103,6 +119,19 @@ export default class DashboardViewComponent {
       ? []
       : [{ id: 'window', label: 'Open in window', icon: 'external' } as const]),
     { id: 'present', label: 'Present full screen', icon: 'monitor' },
+    {
+      id: 'pdf',
+      label: 'Export as PDF',
+      icon: 'file-text',
+      startsGroup: true,
+      disabled: this.exports.exporting(),
+    },
+    {
+      id: 'png',
+      label: 'Export as image (PNG)',
+      icon: 'image',
+      disabled: this.exports.exporting(),
+    },
   ]);
 
   constructor() {
@@ -134,6 +163,11 @@ export default class DashboardViewComponent {
     this.collapsed.set(others);
   }
 
+  protected noteFilters(outOfView: boolean): void {
+    this.filtersOutOfView.set(outOfView);
+    if (!outOfView) this.isFilterPanelOpen.set(false);
+  }
+
   protected handleFilterChange(values: GlobalFilterValues): void {
     for (const [key, value] of Object.entries(values)) this.store.setGlobalFilter(key, value);
   }
@@ -159,6 +193,9 @@ export default class DashboardViewComponent {
   }
 
   protected async choose(entry: string): Promise<void> {
+    if (entry === 'pdf' || entry === 'png') {
+      return this.exports.exportAs(entry, this.dashboard()?.name || 'Dashboard');
+    }
     try {
       if (entry === 'present') await this.document.documentElement.requestFullscreen();
       else await this.openInWindow();
@@ -199,3 +236,7 @@ export default class DashboardViewComponent {
     });
   }
 }
+
+/** A filter without a value lets everything pass. */
+const isActive = (value: unknown): boolean =>
+  isRecord(value) ? Object.values(value).some(isActive) : valueText(value) !== '';

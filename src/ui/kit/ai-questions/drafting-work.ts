@@ -1,8 +1,8 @@
 import type { ClarifyQuestion } from '#shared/workflow/drafting/clarify-questions';
 
-import type { AiGenerateConfig } from '../../../kit/ai-questions/ai-generate-config';
-import type { ClarifyAnswers } from '../../../kit/ai-questions/ai-generation';
-import type { AiRequest } from '../../../kit/ai-questions/ai-request';
+import type { AiGenerateConfig } from './ai-generate-config';
+import type { ClarifyAnswers } from './ai-generation';
+import type { AiRequest } from './ai-request';
 
 /** The two commands of the store that write a record of one kind. */
 interface DraftingCommands<Result> {
@@ -16,7 +16,7 @@ interface DraftingCommands<Result> {
   ): Promise<Result>;
 }
 
-/** What the dialogs in which AI writes forms, templates and apps have in common. */
+/** What the dialogs in which AI writes one record, such as an app, have in common. */
 export function draftingWork<Result>({ clarify, generate }: DraftingCommands<Result>) {
   let questions: readonly ClarifyQuestion[] = [];
   return {

@@ -1,0 +1,95 @@
+import { Injectable, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { castDraft } from 'immer';
+
+import { IPC } from '#shared/channels';
+
+import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
+
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { storeEdits } from '../../../services/editing/store-edits';
+import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
+import { ToastService } from '../../../services/toast';
+import { DashboardRecords } from '../dashboard-records';
+import type { DashboardDraft } from './layout-edits';
+import { OpenDashboard } from './open-dashboard';
+
+const LOCKED =
+  'This dashboard was installed from the Marketplace with editing disabled by its publisher. Duplicate it to make changes.';
+
+/** Stores the open dashboard, and copies one that its publisher has locked. */
+@Injectable()
+export class DashboardSaving {
+  private readonly open = inject(OpenDashboard);
+  private readonly records = inject(DashboardRecords);
+  private readonly ipc = inject(IpcClient);
+  private readonly confirmations = inject(ConfirmService);
+  private readonly toasts = inject(ToastService);
+  private readonly router = inject(Router);
+
+  readonly saving = signal(false);
+  readonly duplicatingLocked = signal(false);
+
+  /** Answers whether all that was edited until now is stored. */
+  async save(): Promise<boolean> {
+    const dashboard = this.open.dashboard();
+    if (!dashboard || this.saving()) return false;
+    if (this.open.sourceLock()?.locked) return this.refuse(LOCKED);
+    if (!dashboard.name.trim()) return this.refuse('Give the dashboard a name.');
+    this.saving.set(true);
+    try {
+      const stored = await storeEdits<DashboardDraft>(this.open.editing, this.confirmations, {
+        moment: this.open.editing.moment(),
+        known: this.open.stored,
+        read: async () =>
+          castDraft(await this.ipc.invoke(IPC.dashboards.get, { id: dashboard.id })),
+        write: () => this.write(dashboard),
+      });
+      if (stored && this.open.dashboard()?.id === stored.id) this.open.stored = stored;
+      return stored !== undefined;
+    } catch (error) {
+      this.toasts.error('Could not save dashboard', failureText(error, 'Try again.'));
+      return false;
+    } finally {
+      this.saving.set(false);
+    }
+  }
+
+  async duplicateLockedDashboard(): Promise<void> {
+    const id = this.open.dashboard()?.id;
+    if (!id || this.duplicatingLocked()) return;
+    this.duplicatingLocked.set(true);
+    try {
+      const copy = await this.records.duplicate(id);
+      this.toasts.success(`Duplicated as "${copy.name}". You can edit this copy freely.`);
+      await this.router.navigate(['/dashboards', copy.id, 'edit']);
+    } catch (error) {
+      this.toasts.error('Failed to duplicate this dashboard', failureText(error, 'Try again.'));
+    } finally {
+      this.duplicatingLocked.set(false);
+    }
+  }
+
+  private async write(dashboard: DashboardDraft): Promise<DashboardDraft> {
+    const { id, name, category } = dashboard;
+    const definition = await this.ipc.invoke(IPC.dashboards.upsert, {
+      id,
+      name: name.trim(),
+      category,
+      definition: dashboard,
+    });
+    const { isDrillThroughTarget, parentDashboards, subDashboards } = dashboard;
+    return castDraft({
+      ...normalizeDashboard(definition),
+      isDrillThroughTarget,
+      parentDashboards,
+      subDashboards,
+    });
+  }
+
+  private refuse(reason: string): false {
+    this.toasts.error(reason);
+    return false;
+  }
+}
