@@ -3,6 +3,9 @@ import { isLoopbackHost } from '#shared/network/hosts';
 /** Where the cloud service is. */
 export const CLOUD_ADDRESS = process.env['ORVANE_API_BASE_URL'] || 'https://api.orvane.app';
 
+/** Orvane's own web site. */
+export const WEB_ADDRESS = process.env['ORVANE_WEB_BASE_URL'] || 'https://orvane.app';
+
 /** An address of the cloud service for what nobody may read on its way there. */
 export function privateCloudAddress(path: string): URL {
   const url = new URL(CLOUD_ADDRESS.replace(/\/+$/, '') + path);

@@ -1,7 +1,8 @@
 import { desktop } from '../../desktop/desktop';
+import { WEB_ADDRESS } from '../network/cloud-address';
 
 /** Their subdomains count too. */
-const TRUSTED_HOSTS = 'orvane.app';
+const TRUSTED_HOSTS = ['orvane.app', URL.parse(WEB_ADDRESS)?.hostname].join();
 const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]'];
 
 /** Whether an installer, or the news of one, may come from there. */

@@ -27,6 +27,8 @@ export class AccountSessionService {
   private readonly status = new LoadedValue(GUEST);
   private readonly membership = new LoadedValue<OrganizationContext | null>(null);
   private readonly read = signal(false);
+  /** The window goes before the command that caused it can answer. */
+  private isRestarting = false;
   private readonly underWay = signal<'sign-in' | 'sign-out' | undefined>(undefined);
 
   readonly isAuthenticated = computed(() => this.status.value().signedIn);
@@ -43,10 +45,12 @@ export class AccountSessionService {
   readonly signingIn = computed(() => this.underWay() === 'sign-in');
   readonly signingOut = computed(() => this.underWay() === 'sign-out');
 
+  private readonly loading = this.load();
+
   constructor() {
     this.ipc.on(IPC_EVENTS.sessionChanged, (status) => this.status.change(() => status));
     this.ipc.on(IPC_EVENTS.organizationChanged, (context) => this.membership.change(() => context));
-    void this.load();
+    this.ipc.on(IPC_EVENTS.profileSwitching, () => (this.isRestarting = true));
   }
 
   /**
@@ -72,6 +76,7 @@ export class AccountSessionService {
       await this.ipc.invoke(IPC.session.cancelSignIn);
       return false;
     } catch (error) {
+      if (this.isRestarting) return true;
       this.toasts.error('Not Signed In', failureText(error, 'Could not sign in.'));
       return false;
     } finally {
@@ -102,10 +107,25 @@ export class AccountSessionService {
       const status = await this.ipc.invoke(IPC.session.signOut);
       this.status.change(() => status);
     } catch (error) {
+      if (this.isRestarting) return;
       this.toasts.error('Not Signed Out', failureText(error, 'Could not sign out.'));
     } finally {
       this.underWay.set(undefined);
     }
+  }
+
+  /** Tells the user when the guest's work is open only because their sign-in could not be read. */
+  async offerRestart(): Promise<void> {
+    await this.loading;
+    const { problem } = this.status.value();
+    if (!problem) return;
+    const restarts = await this.confirm.confirm({
+      title: 'Your account could not be opened',
+      message: `${problem}\n\nOrvane shows the guest's work instead. Yours is still on this computer: start Orvane again once the problem is solved, or sign in again on the Account page.`,
+      confirmText: 'Restart Orvane',
+      cancelText: 'Continue as guest',
+    });
+    if (restarts) await this.ipc.invoke(IPC.settings.restartApp).catch(() => undefined);
   }
 
   private async mayRestart(to: 'account' | 'guest'): Promise<boolean> {
@@ -116,11 +136,9 @@ export class AccountSessionService {
   private async load(): Promise<void> {
     try {
       await Promise.all([
-        this.status.load(() => this.ipc.invoke(IPC.session.status)),
-        this.membership.load(() => this.ipc.invoke(IPC.session.organization)),
+        this.status.load(async () => (await this.ipc.invoke(IPC.session.status)) ?? GUEST),
+        this.membership.load(async () => (await this.ipc.invoke(IPC.session.organization)) ?? null),
       ]);
-      const { problem } = this.status.value();
-      if (problem) this.toasts.warning('Account Not Opened', problem);
     } catch {
       // Without an answer the window shows the guest, who can sign in.
     } finally {

@@ -22,7 +22,12 @@ export class ProviderStore {
   readonly isAgentConfigured = computed(() => this.providers().some(isAgentReady));
 
   constructor() {
-    for (const event of [IPC_EVENTS.providerRateLimited, IPC_EVENTS.providersUpdated]) {
+    const events = [
+      IPC_EVENTS.providerRateLimited,
+      IPC_EVENTS.providersUpdated,
+      IPC_EVENTS.organizationChanged,
+    ];
+    for (const event of events) {
       this.ipc.on(event, () => this.list.reload(() => this.load()));
     }
   }

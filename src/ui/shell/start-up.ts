@@ -4,6 +4,7 @@ import { first } from 'rxjs';
 
 import { TourStore } from '../kit/tour/tour';
 import { AccessibilityService } from '../services/accessibility';
+import { AccountSessionService } from '../services/account-session';
 import { AgentActivityStore } from '../services/agent-activity-store';
 import { AppInfoStore } from '../services/app-info-store';
 import { InboxLifecycleService } from '../services/inbox-lifecycle';
@@ -25,6 +26,7 @@ export function loadWindow({ isMainWindow }: { isMainWindow: boolean }): void {
   const appInfo = inject(AppInfoStore);
   const providers = inject(ProviderStore);
   const metrics = inject(MetricsStore);
+  const account = inject(AccountSessionService);
   const connectivity = inject(ConnectivityService);
   const welcome = prepareWelcome();
   const owner = inject(DestroyRef);
@@ -46,6 +48,7 @@ export function loadWindow({ isMainWindow }: { isMainWindow: boolean }): void {
     const poll = setInterval(() => inbox.refresh().catch(() => undefined), INBOX_EVERY_MS);
     owner.onDestroy(() => clearInterval(poll));
     if (!isMainWindow) return;
+    void account.offerRestart();
     // Whoever types right after its key must not be faster than its code.
     void shellDialogs.commandCenter.load?.();
     welcome();

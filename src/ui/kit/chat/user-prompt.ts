@@ -9,6 +9,7 @@ import {
 } from '../composer/prompts/prompt-manager-dialog';
 import { DEFAULT_CATEGORY } from '../composer/prompts/saved-prompt';
 import { IconComponent } from '../icon/icon';
+import { UserAvatarComponent } from '../user-avatar/user-avatar';
 import { AttachmentTilesComponent } from './attachment-tiles';
 import { CopyTextComponent } from './copy-text';
 
@@ -21,9 +22,9 @@ const SHORT = { lines: 3, chars: 160 };
 /** What the user has written. */
 @Component({
   selector: 'qx-user-prompt',
-  imports: [AttachmentTilesComponent, CopyTextComponent, IconComponent],
+  imports: [AttachmentTilesComponent, CopyTextComponent, IconComponent, UserAvatarComponent],
   template: `
-    <span class="avatar"><qx-icon name="user" [size]="13" /></span>
+    <qx-user-avatar />
     <div class="content">
       @if (attachments(); as attachments) {
         <qx-attachment-tiles [attachments]="attachments" />
