@@ -117,6 +117,7 @@ export function bootstrap(): void {
   initDatabase({ filePath });
   settleRestoredWork();
   logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
+  accountSession.beforeSignOut(() => webhookRelayClient.disconnect());
   accountIdentity.whenChanged(() => {
     const restarts = switchProfile();
     organizationContextService.reset();
