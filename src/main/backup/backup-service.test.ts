@@ -26,6 +26,7 @@ import { workflowRepo } from '../database/repos/workflow-repo';
 import { sampleTask } from '../engine/task-run.fixture';
 import { applyPendingRestore } from '../startup/pending-restore';
 import { workflowService } from '../workflows/workflow-service';
+import { webhookDeliveryStore } from '../webhook/deliveries/webhook-delivery-store';
 import { backupService } from './backup-service';
 import { settleRestoredWork } from './settle-restored-work';
 
@@ -74,6 +75,8 @@ it('brings a deleted workflow back at the next start, and repeats no work', asyn
   const soon = new Date(Date.now() + DAY_MS);
   schedule('past', `0 0 ${soon.getUTCDate()} ${soon.getUTCMonth() + 1} *`);
   schedule('to come', `0 0 ${soon.getUTCDate()} ${((soon.getUTCMonth() + 6) % 12) + 1} *`);
+  const failed = { triggerId: 't', triggerName: 't', provider: 'generic' } as const;
+  webhookDeliveryStore.record({ ...failed, status: 'dead-letter', reason: 'No agent.' });
   writeFileSync(join(getAppPaths().logs, 'orvane-day.log'), 'a line\n');
   writeFileSync(join(getAppPaths().logs, 'restored-older.log'), 'old\n');
 
@@ -92,6 +95,7 @@ it('brings a deleted workflow back at the next start, and repeats no work', asyn
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * DAY_MS });
   startAgain();
   expect(scheduleRepo.listEnabled().map(({ id }) => id)).toEqual(['to come']);
+  expect(webhookDeliveryStore.list()[0]?.reason).toMatch(/tried again since .* No agent\.$/);
   expect(workflowService.get('invoices')?.name).toBe('invoices');
   expect(ids.map((id) => taskRepo.get(id)?.status)).toEqual([
     'FAILED',

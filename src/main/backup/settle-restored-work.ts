@@ -25,6 +25,8 @@ const UNFINISHED: readonly (readonly [what: string, settle: (madeAt: Date) => vo
   ['project builds', pauseBuilds],
   ['schedules', pausePastSchedules],
   ['failed deliveries', doubtFailedDeliveries],
+  // Only the user makes this computer public again: the tunnel may have been stopped since.
+  ['public tunnel', () => settingsRepo.set('webhook.tunnelEnabled', 'false')],
   // Compared with the copies of then, everything that changed since would seem to be deleted.
   ['sync', () => settingsRepo.remove('sync.collectionState.v1')],
 ];

@@ -9,6 +9,7 @@ import { WORKER_OPS } from '#shared/worker-calls/operations';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { workerPool } from '../../workers/worker-pool';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { ownCommits } from '../../webhook/deliveries/own-commits';
 import { LOGIN, useGitRun } from './git-steps.fixture';
 
 useWorkerPrograms(useTemporaryDatabase(), { git: './git/entry.ts' });
@@ -41,6 +42,9 @@ test('what the agent changed arrives as one commit, also when the first push is 
   rmSync(hook);
   const { gitPush } = await run.step('GIT_PUSH', LOGIN);
   expect(gitPush).toMatchObject({ pushed: true, branch: 'main', files: ['new.txt'] });
+  // The repository is going to tell of it, and that must not start the same workflow again.
+  const after = run.shell(run.server.folder, 'git rev-parse main').trim();
+  expect(ownCommits.areIn({ headers: {}, body: { after }, raw: '' }, 'sample')).toBe(true);
   expect(log()).toBe('Orvane Agent chore: apply Orvane task TK1\nServer First commit\n');
 
   // A branch that the clone does not follow: nothing is pushed twice.

@@ -88,8 +88,8 @@ function answerTo(
   result: IncomingWebhookResult,
 ): IncomingWebhookResult {
   const isKept = result.statusCode === undefined || result.statusCode === 409;
-  const isFinal = WEBHOOK_SERVICES[provider].repeatsUntilTaken && isKept;
-  return isFinal ? { ...result, statusCode: 200 } : result;
+  const wouldRepeat = !result.ok && WEBHOOK_SERVICES[provider].repeatsUntilTaken;
+  return isKept && wouldRepeat ? { ...result, statusCode: 200 } : result;
 }
 
 type Outcome = Pick<WebhookDelivery, 'status'> & Partial<WebhookDelivery>;
@@ -135,7 +135,7 @@ function admitChatOf(trigger: WebhookTrigger, request: WebhookRequest): void {
 /** Whoever writes to the bot without being let in. One delivery is kept for each chat. */
 function strangerIn(trigger: WebhookTrigger, request: WebhookRequest) {
   const message = chatMessageIn(trigger, request);
-  if (!message || admittedChats.has(trigger.id, message.chatId)) return undefined;
+  if (!message || admittedChats.letsIn(trigger.id, message.chatId)) return undefined;
   const { chatId, sender } = message;
   const waiting = admittedChats.waitingDelivery(trigger.id, chatId);
   const isWaiting = webhookDeliveryStore

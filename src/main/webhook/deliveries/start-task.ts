@@ -15,10 +15,9 @@ import { taskService } from '../../task-commands/task-service';
 import type { ChatReplyContext } from '../chat-reply-context';
 import { extractTelegramMessage } from '../telegram/telegram-message';
 import { telegramMessageToTaskInput } from '../telegram/telegram-task';
+import { taskName } from '../task-name';
 import { triggerToken } from '../trigger-credentials';
 import { ownCommits } from './own-commits';
-
-const MAX_NAME = 70;
 
 const log = createLogger('webhook');
 
@@ -64,7 +63,7 @@ async function submissionOf(
   const { text, sender, chatId = '' } = message;
   const channel: ChatReplyContext = { provider, triggerId, sender, chatId };
   return {
-    name: text.slice(0, MAX_NAME).trim() || trigger.name,
+    name: taskName(text) || trigger.name,
     workflowId,
     prompt: renderWebhookPrompt(promptTemplate, message),
     input: { text, sender, channel },

@@ -14,7 +14,8 @@ const keyOf = (triggerId: string) => `webhook.chats.v1.${triggerId}`;
  * let in by itself, and the user lets in any other.
  */
 export const admittedChats = {
-  has(triggerId: string, chatId: number | string): boolean {
+  /** Whether a message of the chat may start a run. The first chat that asks is let in. */
+  letsIn(triggerId: string, chatId: number | string): boolean {
     const { admitted } = read(triggerId);
     if (admitted.length === 0) admittedChats.admit(triggerId, chatId);
     return admitted.length === 0 || admitted.includes(String(chatId));

@@ -6,6 +6,7 @@ import { createLogger } from '../../core/logger';
 import type { TaskSubmission } from '../../task-commands/submit-task';
 import { attachmentFilePath } from '../../tasks/attachments/materialize-attachments';
 import type { ChatReplyContext } from '../chat-reply-context';
+import { taskName } from '../task-name';
 import { telegramFile } from './telegram-api';
 import {
   attachmentKind,
@@ -13,8 +14,6 @@ import {
   type TelegramFileRef,
   type TelegramMessage,
 } from './telegram-message';
-
-const MAX_NAME = 70;
 
 const log = createLogger('telegram');
 
@@ -36,7 +35,7 @@ export async function telegramMessageToTaskInput(
   const said = text || describeMedia(files);
   const channel: ChatReplyContext = { provider: 'telegram', triggerId, chatId, messageId, sender };
   return {
-    name: said.slice(0, MAX_NAME).trim(),
+    name: taskName(said),
     workflowId,
     prompt: renderWebhookPrompt(promptTemplate, { text: said, sender }),
     attachments,
