@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { IPC_EVENTS } from '#shared/channels';
 import type { ToolPermission } from '#shared/connectors/tool-permission';
+import type { ToolDescription } from '#shared/records/connector';
 
 import { agentRequestService } from '../agents/requests/agent-request-service';
 import { eventBus } from '../core/event-bus';
@@ -15,11 +16,9 @@ import { provideConnectorSources } from '../integrations/tools/connector-tool-se
 import { knowledgeIndexService } from '../knowledge/knowledge-index-service';
 import { knowledgeService } from '../knowledge/knowledge-service';
 import { useKnowledge } from '../knowledge/knowledge.fixture';
-import {
-  type AssistantQuestion,
-  assistantService,
-  cancelAssistantRequest,
-} from './assistant-service';
+import { clearRateLimitMarks } from '../providers/gateway/rate-limit';
+import type { AssistantQuestion } from './ask-model';
+import { assistantService, cancelAssistantRequest } from './assistant-service';
 import { storeMessage } from './conversation-log';
 import { followRuns } from './run-results';
 
@@ -36,22 +35,16 @@ const tool = (name: string, permission: ToolPermission | null, description = '')
   permission,
 });
 const called: unknown[] = [];
-const crm: ConnectorSourceService = {
+const CRM_TOOLS = [tool('find', 'read'), tool('create', null), tool('purge', 'destructive')];
+const crmWith = (tools: readonly ToolDescription[]): ConnectorSourceService => ({
   source: 'mcp',
-  list: () => [
-    {
-      id: 'crm',
-      name: 'CRM',
-      enabled: true,
-      status,
-      tools: [tool('find', 'read'), tool('create', null), tool('purge', 'destructive')],
-    },
-  ],
+  list: () => [{ id: 'crm', name: 'CRM', enabled: true, status, tools }],
   async run(_, name, args) {
     called.push([name, args]);
     return { id: 7, password: 'hunter2' };
   },
-};
+});
+const crm = crmWith(CRM_TOOLS);
 
 beforeEach(() => {
   called.length = 0;
@@ -172,6 +165,23 @@ test('a model that only ever calls tools is stopped, and a failure tells what wa
   given.server.script.push(call('create'), { status: 400, error: 'No.' });
   await expect(ask('Add', { sessionId, approvalMode: 'auto' })).rejects.toThrow();
   expect(stored(sessionId).at(-1)).toContain('"create" had been called already');
+});
+
+test('of many tools, those that the question is about are offered', async () => {
+  const others = Array.from({ length: 80 }, (_, index) => tool(`misc_${index}`, 'read', 'Other'));
+  provideConnectorSources([crmWith([...others, tool('openInvoices', 'read')])]);
+  const { sessionId } = await ask('Which invoices are open?');
+  expect(lastPrompt()[0]).toContain('- crm / openInvoices\n- crm / misc_0 — Other');
+  await ask('And since May?', { sessionId });
+  expect(lastPrompt()[0]).toContain('- crm / openInvoices\n');
+});
+
+test('a limit of all providers tells when to come back', async () => {
+  onTestFinished(() => clearRateLimitMarks());
+  given.server.script.push({ status: 429, retryAfter: '65' });
+  await expect(ask('Hi')).rejects.toThrow(
+    'All AI providers are currently rate-limited. Please try again in about 1m 5s.',
+  );
 });
 
 test('a document answers in its own words, without a model', async () => {

@@ -1,51 +1,20 @@
-import type { ApprovalMode } from '#shared/agent/policy';
-import type { AiChatMessage } from '#shared/ai/chat';
-import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { IPC_EVENTS } from '#shared/channels';
-import type { AssistantGrounding, AssistantReply } from '#shared/records/assistant';
-import type { Attachment } from '#shared/records/attachment';
-import type { MentionRef } from '#shared/records/mention';
+import type { AssistantReply } from '#shared/records/assistant';
 
-import { agentActivity } from '../agents/activity/agent-activity';
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { assistantRepo } from '../database/repos/assistant-repo';
 import { knowledgeService } from '../knowledge/knowledge-service';
-import { getAgenticPolicyForProvider } from '../policy/stored-policies';
-import { createAiGateway } from '../providers/gateway/ai-gateway';
 import { RateLimitError, formatWait } from '../providers/gateway/rate-limit';
-import { preparePromptAttachment } from '../tasks/attachments/extract-text';
-import { showAnswer } from './answer-stream';
+import { type Answered, type AssistantQuestion, askModel } from './ask-model';
 import { AssistantCancelledError } from './cancelled-error';
-import { resolveConnectorCalls } from './connector-calls';
-import { availableAssistantTools } from './connector-tools';
 import { openConversation, storeMessage } from './conversation-log';
-import { type HistoryMessage, boundedHistory, earlierMessages } from './history';
-import { instructionsFor } from './instructions';
+import { earlierMessages } from './history';
 import { type KnowledgeScope, formatVerbatimPassages, knowledgeScope } from './knowledge-scope';
-import { chatProviders, seeingProviders } from './turn-providers';
-import { buildUserMessage } from './user-message';
+import { chatProviders } from './turn-providers';
 
 /** Windows give up on a message that shows no sign of life. */
 const SIGN_OF_LIFE_MS = 3000;
-
-export interface AssistantQuestion {
-  /** The conversation; else the one last changed. */
-  readonly sessionId?: string | null | undefined;
-  readonly message: string;
-  /** Counts only for a conversation without messages of its own. */
-  readonly history?: readonly HistoryMessage[] | undefined;
-  readonly providerId?: string | null | undefined;
-  readonly model?: string | null | undefined;
-  readonly attachments?: readonly Attachment[] | undefined;
-  readonly mentions?: readonly MentionRef[] | undefined;
-  readonly projectPath?: string | null | undefined;
-  readonly knowledgeDocumentId?: string | null | undefined;
-  readonly knowledgeDocumentIds?: readonly string[] | undefined;
-  /** By it the answer is watched and stopped. */
-  readonly operationId?: string | null | undefined;
-  readonly approvalMode?: ApprovalMode | null | undefined;
-}
 
 /** An answer on its way. */
 interface Turn {
@@ -73,8 +42,11 @@ export const assistantService = {
     turns.add(turn);
     const tellAlive = () => eventBus.publish(IPC_EVENTS.assistantStreamProgress, undefined);
     const signs = setInterval(tellAlive, SIGN_OF_LIFE_MS).unref();
+    const { promise: stopped, reject } = Promise.withResolvers<never>();
+    turn.stop.signal.addEventListener('abort', () => reject(new AssistantCancelledError()));
     try {
-      return await answer(turn, { ...question, message });
+      // Files that are still being read keep nobody waiting.
+      return await Promise.race([answer(turn, { ...question, message }), stopped]);
     } catch (error) {
       noteWritten(turn);
       if (turn.stop.signal.aborted) throw new AssistantCancelledError();
@@ -119,17 +91,22 @@ async function answer(turn: Turn, question: AssistantQuestion): Promise<Assistan
     knowledge?.verbatim && attachments.length === 0
       ? await quote(knowledge, message, sessionId)
       : await askModel(
-          turn,
           { ...question, message },
-          { chain, knowledge, earlier: earlier.messages },
+          {
+            chain,
+            knowledge,
+            earlier: earlier.messages,
+            scopeId: turn.operationId || sessionId,
+            sessionId,
+            signal: turn.stop.signal,
+            onWrite: (toolName) => void turn.written.push(toolName),
+          },
         );
   turn.stop.signal.throwIfAborted();
   storeMessage(openConversation(sessionId).id, 'assistant', reply.text);
   const { staleHistoryDropped } = earlier;
   return { ...reply, sessionId, ...(staleHistoryDropped > 0 && { staleHistoryDropped }) };
 }
-
-type Answered = Omit<AssistantReply, 'sessionId'>;
 
 /** The document's own words, without a model. */
 async function quote(
@@ -159,89 +136,6 @@ async function quote(
       matched,
     },
   };
-}
-
-interface Preparation {
-  readonly chain: readonly ResolvedProvider[];
-  readonly knowledge: KnowledgeScope | undefined;
-  readonly earlier: readonly HistoryMessage[];
-}
-
-async function askModel(
-  { sessionId, operationId, stop: { signal }, written }: Turn,
-  question: AssistantQuestion,
-  { chain, knowledge, earlier }: Preparation,
-): Promise<Answered> {
-  const { message, mentions, attachments = [] } = question;
-  const scopeId = operationId || sessionId;
-  const files = await Promise.all(attachments.map(preparePromptAttachment));
-  signal.throwIfAborted();
-  const hasImages = attachments.some(({ kind, dataBase64 }) => kind === 'image' && dataBase64);
-  const seeing = seeingProviders(chain);
-  const isBlind = hasImages && seeing.length === 0;
-  const providers = hasImages && !isBlind ? seeing : chain;
-
-  const found = knowledge && (await retrieve(knowledge, message));
-  const latest = earlier.findLast(({ role }) => role === 'user')?.content ?? '';
-  // "And the next one?" is about the tools of the question before.
-  const tools = availableAssistantTools(`${latest}\n${message}`);
-  const { text: instructions, skillsUsed } = await instructionsFor({
-    message,
-    projectPath: question.projectPath?.trim() || undefined,
-    knowledge,
-    passages: found?.context ?? '',
-    isBlind,
-    tools,
-  });
-  signal.throwIfAborted();
-  const messages: AiChatMessage[] = [
-    { role: 'system', content: instructions },
-    ...boundedHistory(earlier),
-    {
-      role: 'user',
-      content: buildUserMessage({ message, files, seesImages: !isBlind, mentions }),
-    },
-  ];
-  recordAudit({
-    action: 'Assistant Chat',
-    newValue: {
-      providerId: question.providerId ?? null,
-      attachments: attachments.length,
-      sessionId,
-    },
-  });
-
-  const gateway = createAiGateway(providers, { signal, rateLimitMode: 'pause' });
-  const ask = async (conversation: readonly AiChatMessage[], images?: readonly Attachment[]) => {
-    const onProgress = showAnswer(scopeId, tools.length > 0);
-    const reply = await gateway.chat(conversation, images, onProgress);
-    // What comes after the answer is for nobody.
-    agentActivity.flush(scopeId);
-    return reply.trim();
-  };
-  const reply = await resolveConnectorCalls(await ask(messages, attachments), {
-    messages,
-    tools,
-    approvalMode:
-      question.approvalMode ?? getAgenticPolicyForProvider(providers[0]?.id).approvalMode,
-    signal,
-    scopeId,
-    ask,
-    onWrite: (toolName) => void written.push(toolName),
-  });
-  return {
-    text: reply || 'I could not generate a response.',
-    ...(found && { grounding: found.grounding }),
-    ...(skillsUsed.length > 0 && { skillsUsed }),
-  };
-}
-
-async function retrieve({ documents, label, passages }: KnowledgeScope, message: string) {
-  const ids = documents.map(({ id }) => id);
-  const found = await knowledgeService.groundedContextFor(message, passages, ids);
-  const { context, mode, blocks, matched } = found;
-  const grounding: AssistantGrounding = { documentTitle: label, mode, blocks, matched };
-  return { context, grounding };
 }
 
 /** Who asks again has to know what is done already, and so has the model. */

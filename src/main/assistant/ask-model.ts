@@ -1,0 +1,129 @@
+import type { ApprovalMode } from '#shared/agent/policy';
+import type { AiChatMessage } from '#shared/ai/chat';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import type { AssistantGrounding, AssistantReply } from '#shared/records/assistant';
+import type { Attachment } from '#shared/records/attachment';
+import type { MentionRef } from '#shared/records/mention';
+
+import { agentActivity } from '../agents/activity/agent-activity';
+import { recordAudit } from '../audit/audit';
+import { knowledgeService } from '../knowledge/knowledge-service';
+import { getAgenticPolicyForProvider } from '../policy/stored-policies';
+import { createAiGateway } from '../providers/gateway/ai-gateway';
+import { preparePromptAttachment } from '../tasks/attachments/extract-text';
+import { showAnswer } from './answer-stream';
+import { resolveConnectorCalls } from './connector-calls';
+import { availableAssistantTools } from './connector-tools';
+import { type HistoryMessage, boundedHistory } from './history';
+import { instructionsFor } from './instructions';
+import type { KnowledgeScope } from './knowledge-scope';
+import { seeingProviders } from './turn-providers';
+import { buildUserMessage } from './user-message';
+
+export interface AssistantQuestion {
+  /** The conversation; else the one last changed. */
+  readonly sessionId?: string | null | undefined;
+  readonly message: string;
+  /** Counts only for a conversation without messages of its own. */
+  readonly history?: readonly HistoryMessage[] | undefined;
+  readonly providerId?: string | null | undefined;
+  readonly model?: string | null | undefined;
+  readonly attachments?: readonly Attachment[] | undefined;
+  readonly mentions?: readonly MentionRef[] | undefined;
+  readonly projectPath?: string | null | undefined;
+  readonly knowledgeDocumentId?: string | null | undefined;
+  readonly knowledgeDocumentIds?: readonly string[] | undefined;
+  /** By it the answer is watched and stopped. */
+  readonly operationId?: string | null | undefined;
+  readonly approvalMode?: ApprovalMode | null | undefined;
+}
+
+export type Answered = Omit<AssistantReply, 'sessionId'>;
+
+interface Circumstances {
+  readonly sessionId: string;
+  readonly chain: readonly ResolvedProvider[];
+  readonly knowledge: KnowledgeScope | undefined;
+  readonly earlier: readonly HistoryMessage[];
+  /** Where the answer is shown while it comes, and what approvals are asked for. */
+  readonly scopeId: string;
+  readonly signal: AbortSignal;
+  /** Hears of each call of a tool that may change data, before it is made. */
+  onWrite(toolName: string): void;
+}
+
+/** Has a model answer, with all that it should know and may use. */
+export async function askModel(
+  question: AssistantQuestion,
+  { sessionId, chain, knowledge, earlier, scopeId, signal, onWrite }: Circumstances,
+): Promise<Answered> {
+  const { message, mentions, attachments = [] } = question;
+  const files = await Promise.all(attachments.map(preparePromptAttachment));
+  signal.throwIfAborted();
+  const hasImages = attachments.some(({ kind, dataBase64 }) => kind === 'image' && dataBase64);
+  const seeing = seeingProviders(chain);
+  const isBlind = hasImages && seeing.length === 0;
+  const providers = hasImages && !isBlind ? seeing : chain;
+
+  const found = knowledge && (await retrieve(knowledge, message));
+  const latest = earlier.findLast(({ role }) => role === 'user')?.content ?? '';
+  // "And the next one?" is about the tools of the question before.
+  const tools = availableAssistantTools(`${latest}\n${message}`);
+  const { text: instructions, skillsUsed } = await instructionsFor({
+    message,
+    projectPath: question.projectPath?.trim() || undefined,
+    knowledge,
+    passages: found?.context ?? '',
+    isBlind,
+    tools,
+  });
+  signal.throwIfAborted();
+  const messages: AiChatMessage[] = [
+    { role: 'system', content: instructions },
+    ...boundedHistory(earlier),
+    {
+      role: 'user',
+      content: buildUserMessage({ message, files, seesImages: !isBlind, mentions }),
+    },
+  ];
+  recordAudit({
+    action: 'Assistant Chat',
+    newValue: {
+      providerId: question.providerId ?? null,
+      attachments: attachments.length,
+      sessionId,
+    },
+  });
+
+  const gateway = createAiGateway(providers, { signal, rateLimitMode: 'pause' });
+  const ask = async (conversation: readonly AiChatMessage[], images?: readonly Attachment[]) => {
+    const onProgress = showAnswer(scopeId, tools.length > 0);
+    const reply = await gateway.chat(conversation, images, onProgress);
+    // What comes after the answer is for nobody.
+    agentActivity.flush(scopeId);
+    return reply.trim();
+  };
+  const reply = await resolveConnectorCalls(await ask(messages, attachments), {
+    messages,
+    tools,
+    approvalMode:
+      question.approvalMode ?? getAgenticPolicyForProvider(providers[0]?.id).approvalMode,
+    signal,
+    scopeId,
+    ask,
+    onWrite,
+  });
+  return {
+    text: reply || 'I could not generate a response.',
+    ...(found && { grounding: found.grounding }),
+    ...(skillsUsed.length > 0 && { skillsUsed }),
+  };
+}
+
+async function retrieve({ documents, label, passages }: KnowledgeScope, message: string) {
+  const ids = documents.map(({ id }) => id);
+  const found = await knowledgeService.groundedContextFor(message, passages, ids);
+  const { context, mode, blocks, matched } = found;
+  const grounding: AssistantGrounding = { documentTitle: label, mode, blocks, matched };
+  return { context, grounding };
+}
