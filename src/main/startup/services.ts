@@ -49,9 +49,9 @@ import { supportWatch } from '../support/support-watch';
 import { removeCaptures } from '../support/ticket-attachments';
 import { autoSyncService } from '../sync/auto-sync-service';
 import { UpdateService } from '../updates/update-service';
-import { onBoot } from '../webhook/publishing/publishing';
-import { stopTunnel } from '../webhook/tunnel';
+import { publicAccess } from '../webhook/publishing/public-access';
 import { webhookRelayClient } from '../webhook/relay/relay-client';
+import { publicTunnel } from '../webhook/tunnel/public-tunnel';
 import { webhookServer } from '../webhook/webhook-server';
 import { webhookService } from '../webhook/webhook-service';
 import { openTrustedExternalUrl } from '../window/external-address';
@@ -181,7 +181,7 @@ function startAutomation(): void {
   organizationContextService.start();
   void webhookServer.start();
   webhookRelayClient.setIncomingHandler(webhookService.handleRelayIncoming);
-  onBoot().catch(warn('Webhook tunnel autostart failed'));
+  publicAccess.onBoot().catch(warn('Webhook tunnel autostart failed'));
   emailPoller.start();
   supportWatch.start();
   // One after another, and one that hangs must not keep the window from the user.
@@ -213,7 +213,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['menu bar', disposeMenuBarPresence],
   ['scheduler', () => schedulerService.stop()],
   ['backup', () => backupService.stop()],
-  ['tunnel', () => stopTunnel()],
+  ['tunnel', () => void publicTunnel.stop()],
   ['webhook server', () => webhookServer.stop()],
   ['webhook relay', () => webhookRelayClient.stop()],
   ['email poller', () => emailPoller.stop()],

@@ -20,7 +20,9 @@ import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { handleIncoming } from './deliveries/handle-incoming';
 import { MAX_DELIVERIES, webhookDeliveryStore } from './deliveries/webhook-delivery-store';
-import { registerAgain, withUrl } from './publishing/publishing';
+import { publishSettings } from './publishing/publish-settings';
+import { registerAgain } from './publishing/registrations';
+import { withUrl } from './publishing/trigger-urls';
 import { webhookRelayClient } from './relay/relay-client';
 import { type SecurityInput, signatureSettings } from './signatures/signature-settings';
 import { admittedChats } from './telegram/admitted-chats';
@@ -97,6 +99,7 @@ export const webhookService = {
     signatureSettings.remove(id);
     webhookDeliveryStore.clearDeliveries(id);
     admittedChats.forget(id);
+    publishSettings.forgetHook(id);
     void webhookRelayClient.deregisterTrigger(id);
     recordAudit({ action: 'Webhook Trigger Deleted', oldValue: { id } });
   },

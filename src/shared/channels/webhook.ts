@@ -1,4 +1,4 @@
-import { SECOND, answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { MINUTE, SECOND, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import { z } from '#shared/commands/schema-language';
 import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
@@ -27,8 +27,8 @@ export const commands = commandGroup('webhook', {
   rotate: {},
   test: { slowAfter: 15 * SECOND },
   simulate: {},
-  register: {},
-  diagnose: {},
+  register: { timeLimit: 2 * MINUTE, slowAfter: 30 * SECOND },
+  diagnose: { timeLimit: MINUTE, slowAfter: 30 * SECOND },
   disconnect: {},
   health: {},
   deliveries: {},
@@ -54,6 +54,10 @@ const triggerSchema = () =>
       })
       .nullish(),
   });
+
+/** What the user enters to connect a service. */
+const credentialsSchema = () =>
+  z.object({ id: z.string(), credentials: z.record(z.string(), z.string()) });
 
 const securitySchema = () =>
   z.object({
@@ -83,7 +87,7 @@ const securitySchema = () =>
   });
 
 export const contracts = () => ({
-  info: notYet<WebhookInfo>('The webhook trigger'),
+  info: answers<WebhookInfo>(),
   /** Newest first. */
   list: answers<readonly PublishedTrigger[]>(),
   create: takes(triggerSchema).answers<PublishedTrigger>(),
@@ -104,9 +108,12 @@ export const contracts = () => ({
       raw: z.string().optional(),
     }),
   ).answers<SimulatedDelivery>(),
-  register: notYet<ServiceAnswer>('The webhook trigger'),
-  diagnose: notYet<ServiceAnswer>('The webhook trigger'),
-  disconnect: notYet<PublishedTrigger | null>('The webhook trigger'),
+  /** Tells the service where to send its events. */
+  register: takes(credentialsSchema).answers<ServiceAnswer>(),
+  /** Asks the service whether its events arrive. */
+  diagnose: takes(credentialsSchema).answers<ServiceAnswer>(),
+  /** Forgets the credentials. The trigger keeps its address. */
+  disconnect: takes(idSchema).answers<PublishedTrigger | null>(),
   health: answers<readonly WebhookTriggerHealth[]>(),
   /** Newest first, of one trigger or of all. */
   deliveries: takes(() =>

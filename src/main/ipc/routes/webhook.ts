@@ -1,11 +1,17 @@
 import * as channels from '#shared/channels/webhook';
 
 import { connectorWebhookTemplateService } from '../../integrations/manifests/connector-webhook-template-service';
-import { assertDeliveryActive } from '../../webhook/publishing/publishing';
+import { assertDeliveryActive, publicAccess } from '../../webhook/publishing/public-access';
+import {
+  diagnoseTrigger,
+  disconnectTrigger,
+  registerTrigger,
+} from '../../webhook/publishing/registrations';
 import { webhookService } from '../../webhook/webhook-service';
 import { routesFor } from '../handle';
 
 export const webhookRoutes = routesFor(channels, {
+  info: () => publicAccess.info(),
   list: () => webhookService.list(),
   create: (input) => {
     assertDeliveryActive();
@@ -20,6 +26,9 @@ export const webhookRoutes = routesFor(channels, {
   test: ({ id }) => webhookService.test(id),
   simulate: ({ id, payload, headers, raw }) =>
     webhookService.simulate(id, { body: payload, headers, raw }),
+  register: ({ id, credentials }) => registerTrigger(id, credentials, { freshRelayUrl: true }),
+  diagnose: ({ id, credentials }) => diagnoseTrigger(id, credentials),
+  disconnect: ({ id }) => disconnectTrigger(id),
   health: () => webhookService.health(),
   deliveries: (input) => webhookService.deliveries(input?.triggerId, input?.limit),
   retryDelivery: ({ deliveryId }) => webhookService.retryDelivery(deliveryId),

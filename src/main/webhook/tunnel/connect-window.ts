@@ -57,10 +57,13 @@ export async function connectWithinWindow(
       return await series(subdomain, RETRY_MARGIN_MS + FALLBACK_RESERVE_MS);
     } catch (error) {
       if (life.signal.aborted || deadline - Date.now() < FALLBACK_RESERVE_MS) throw error;
-      log.warn('Stable subdomain unavailable; falling back to a fresh one for this connect window', {
-        subdomain,
-        error,
-      });
+      log.warn(
+        'Stable subdomain unavailable; falling back to a fresh one for this connect window',
+        {
+          subdomain,
+          error,
+        },
+      );
       return series(undefined, RETRY_MARGIN_MS);
     }
   };

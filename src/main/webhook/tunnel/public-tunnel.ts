@@ -59,11 +59,11 @@ export class PublicTunnel {
 
   /** Answers when the first try has ended. It never fails: the status says what happened. */
   async start(port: number, subdomain?: string): Promise<TunnelStatus> {
-    this.#session ??= new TunnelSession(this.#origin, this.#listener, (url) =>
+    const session = (this.#session ??= new TunnelSession(this.#origin, this.#listener, (url) =>
       this.#onUrlChanged(url),
-    );
-    await this.#session.start({ port, subdomain });
-    return this.status();
+    ));
+    await session.start({ port, subdomain });
+    return session === this.#session ? session.status() : OFF;
   }
 
   /** Nothing is public afterwards, also when the tunnel was just about to open. */
@@ -155,7 +155,8 @@ class TunnelSession {
       this.#ping = setInterval(this.#pinger(), PING_INTERVAL_MS).unref();
       const { subdomain } = this.#wish;
       const got = subdomainOf(tunnel.url);
-      if (!subdomain || got === subdomain) return log.info('Public tunnel opened', tunnel);
+      if (!subdomain || got === subdomain)
+        return log.info('Public tunnel opened', { url: tunnel.url });
       log.info('Relay assigned different subdomain; starting background reclaim', {
         wanted: subdomain,
         got,
@@ -245,9 +246,7 @@ class TunnelSession {
       if (!problem) return;
       log.warn('Webhook tunnel health ping failed', { error: problem, failures });
       if (failures < FAILED_PINGS) return;
-      log.warn(
-        'Webhook tunnel appears dead after repeated failed health pings; forcing reconnect',
-      );
+      log.warn('Webhook tunnel appears dead after repeated failed health pings; forcing reconnect');
       this.#drop();
       this.#status = 'off';
       this.#scheduleReconnect();
@@ -268,7 +267,9 @@ class TunnelSession {
         return this.#stopReclaim();
       }
       isProbing = true;
-      await this.#probe(wanted).catch((error: unknown) => log.info('Reclaim probe error', { error }));
+      await this.#probe(wanted).catch((error: unknown) =>
+        log.info('Reclaim probe error', { error }),
+      );
       isProbing = false;
     }, RECLAIM_INTERVAL_MS).unref();
   }
