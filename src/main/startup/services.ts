@@ -125,6 +125,7 @@ export function bootstrap(): void {
     // The open data is still that of before when Orvane restarts.
     if (!restarts) autoSyncService.start();
   });
+  accountSession.beforeSignOut(() => webhookRelayClient.disconnect());
   provideStepHandlers(getStepHandler);
   provideConnectorSources(CONNECTOR_SOURCES);
   keepLook = () => rememberLook(getSettings());

@@ -5,7 +5,7 @@ import type { WebhookTrigger } from '#shared/records/webhook';
 
 import { z } from 'zod';
 
-import { accountIdentity } from '../../core/account';
+import { accountIdentity, credentialFields } from '../../core/account';
 import { createLogger } from '../../core/logger';
 import { createTurns } from '../../core/turns';
 import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
@@ -261,8 +261,7 @@ export class RelayClient {
         method: 'POST',
         path: '/api/v1/relay/devices/register',
         body: {
-          credentialCode: credential.code,
-          machineId: credential.machineId,
+          ...credentialFields(credential),
           deviceId: relaySettings.deviceId(),
           deviceName: hostname(),
           osPlatform: process.platform,
