@@ -141,7 +141,7 @@ const TYPES = {
     size: CHART_SIZE,
     score: (fields) => (countOf(fields, 'number') >= 2 ? 88 : 10),
     firstQuery: twoAxesOverTime,
-    display: ['valueFormat', 'accent'],
+    display: ['valueFormat', 'legend', 'accent'],
     triggers: CHART_TRIGGERS,
   },
   pie_donut: {

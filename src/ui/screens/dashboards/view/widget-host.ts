@@ -66,6 +66,10 @@ export class WidgetHostComponent implements WidgetClicks {
   protected readonly hasHeader = computed(
     () => !TYPES_WITHOUT_HEADER.has(this.widget().type) || this.hasFailed(),
   );
+  protected readonly accent = computed(() => {
+    const { colorTheme } = this.widget().displayOptions;
+    return colorTheme ? `qx-tone-${colorTheme}` : null;
+  });
   protected readonly hasFailed = computed(() => Boolean(this.state().error));
   protected readonly needsConnector = computed(
     () => this.state().errorCode === 'DASHBOARD_CONNECTOR_MISSING',

@@ -13,6 +13,7 @@ import { heatmapOptions } from './charts/heatmap-options';
 import { lineOptions } from './charts/line-options';
 import { pieOptions } from './charts/pie-options';
 import { type ChartPoint, pointToRow } from './charts/point-to-row';
+import { accentColor } from './status-colors';
 import { WidgetView } from './widget-view';
 
 interface Chart {
@@ -82,7 +83,9 @@ export class ChartWidgetComponent extends WidgetView {
   private readonly look = computed(() => {
     this.theme.font();
     this.theme.fontSize();
-    return readChartLook(this.theme.themeMode());
+    const look = readChartLook(this.theme.themeMode());
+    const accent = accentColor(this.widget().displayOptions.colorTheme);
+    return accent ? { ...look, palette: [accent, ...look.palette.slice(1)] } : look;
   });
   protected readonly chart = computed(() => CHARTS.get(this.widget().type));
   protected readonly options = computed(() =>

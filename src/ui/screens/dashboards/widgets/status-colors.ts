@@ -54,6 +54,10 @@ export const statusLabel = (status: string): string =>
 
 export const toneColor = (tone: StatusTone): string => SHADES[tone][0] ?? '';
 
+/** Of what a widget names as its accent; nothing for the colour of the theme. */
+export const accentColor = (accent: string | undefined): string | undefined =>
+  new Map(Object.entries(SHADES)).get(accent ?? '')?.[0];
+
 /** A colour for each name when they are statuses. "New York" is none, though it has a word of one. */
 export function statusColors(names: readonly string[]): string[] | undefined {
   const tones = names.map(statusTone);

@@ -9,7 +9,7 @@ export const comboOptions: ChartKind = ({ widget, data, look }) => {
   if (!figures) return undefined;
   const { categories, series } = figures;
   const { metricFields } = widget.query;
-  const { valueFormatting } = widget.displayOptions;
+  const { chartShowLegend, valueFormatting } = widget.displayOptions;
   const isChosen = metricFields.some(({ axis }) => axis);
   const isRight = (name: string, index: number) =>
     isChosen
@@ -19,7 +19,7 @@ export const comboOptions: ChartKind = ({ widget, data, look }) => {
   const colors = statusColors(names);
   const right = valueAxis(look);
   return {
-    ...axisChart(look, valueFormatting, names, true),
+    ...axisChart(look, valueFormatting, names, chartShowLegend !== false),
     xAxis: categoryAxis(look, categories),
     yAxis: [valueAxis(look, valueFormatting), { ...right, splitLine: { show: false } }],
     series: series.map(({ name, values }, index) => {

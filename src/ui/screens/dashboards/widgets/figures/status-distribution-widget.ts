@@ -1,5 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 
+import { formatValue } from '#shared/dashboards/format-value';
+
 import { ThemeService } from '../../../../services/theme/theme';
 import { readChartLook } from '../charts/chart-look';
 import { shares } from '../charts/pie-options';
@@ -10,13 +12,13 @@ import { WidgetView } from '../widget-view';
 @Component({
   selector: 'qx-status-distribution-widget',
   template: `
-    <span class="total">{{ total().toLocaleString() }} Total</span>
+    <span class="total">{{ text(total()) }} Total</span>
     <div class="bar">
       @for (segment of segments(); track $index) {
         <i
           [style.width.%]="segment.percent"
           [style.background]="segment.color"
-          [title]="segment.name + ': ' + segment.value + ' (' + segment.percent + '%)'"
+          [title]="segment.name + ': ' + text(segment.value) + ' (' + segment.percent + '%)'"
         ></i>
       }
     </div>
@@ -25,7 +27,7 @@ import { WidgetView } from '../widget-view';
         <li>
           <i [style.background]="segment.color"></i>
           <span>{{ statusLabel(segment.name) }}</span>
-          <b>{{ segment.value.toLocaleString() }}</b>
+          <b>{{ text(segment.value) }}</b>
         </li>
       }
     </ul>
@@ -87,6 +89,11 @@ export class StatusDistributionWidgetComponent extends WidgetView {
   private readonly shares = computed(() => shares(this.data(), 'Unknown'));
 
   protected readonly statusLabel = statusLabel;
+  protected text(value: number): string {
+    const format = this.widget().displayOptions.valueFormatting;
+    return format ? formatValue(value, format) : value.toLocaleString();
+  }
+
   protected readonly total = computed(() =>
     this.shares().reduce((sum, { value }) => sum + value, 0),
   );

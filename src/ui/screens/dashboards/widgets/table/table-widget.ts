@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 
-import type { TableColumn, WidgetAction } from '#shared/dashboards/definition';
+import type { TableColumn, WidgetAction, ValueFormat } from '#shared/dashboards/definition';
 import { humanizeFieldName } from '#shared/dashboards/field-name';
 import {
   type DataRecord,
@@ -70,7 +70,8 @@ export class TableWidgetComponent extends WidgetView {
     actionsOf(this.widget()).find(({ trigger }) => trigger === 'on_row_click'),
   );
   protected readonly columns = computed((): readonly TableColumn[] => {
-    const configured = recordsOf(this.widget().displayOptions.tableColumns);
+    const { tableColumns, valueFormatting } = this.widget().displayOptions;
+    const configured = recordsOf(tableColumns);
     const columns: readonly TableColumn[] =
       configured.length > 0 ? configured : (this.records()?.columns ?? []).map((key) => ({ key }));
     if (columns.length === 0) return [];
@@ -82,7 +83,7 @@ export class TableWidgetComponent extends WidgetView {
         type: 'action_button',
         actionConfig,
       }));
-    return [...columns.map(withDefaults), ...buttons];
+    return [...columns.map((column) => withDefaults(column, valueFormatting)), ...buttons];
   });
 
   protected ariaSort(key: string): 'ascending' | 'descending' | null {
@@ -117,8 +118,9 @@ export class TableWidgetComponent extends WidgetView {
   }
 }
 
-const withDefaults = (column: TableColumn): TableColumn => ({
+const withDefaults = (column: TableColumn, numbers: ValueFormat | undefined): TableColumn => ({
   ...column,
+  formatting: column.formatting ?? (column.type === 'number' ? numbers : undefined),
   label: column.label || (column.type === 'action_button' ? '' : humanizeFieldName(column.key)),
   align: column.align ?? (NUMBER_TYPES.has(column.type ?? '') ? 'right' : 'left'),
 });

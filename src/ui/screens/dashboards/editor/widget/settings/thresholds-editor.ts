@@ -112,7 +112,7 @@ const CHANNELS: readonly { readonly id: Channel; readonly label: string }[] = [
             “Critical (red)”.
           </p>
         }
-        <div class="row" role="group" aria-label="Ways to alert">
+        <div class="row channels" role="group" aria-label="Ways to alert">
           @for (channel of channels; track channel.id) {
             <label class="qx-choice">
               <input
@@ -133,6 +133,11 @@ const CHANNELS: readonly { readonly id: Channel; readonly label: string }[] = [
     </section>
   `,
   styleUrl: './settings-tab.css',
+  styles: `
+    .channels {
+      column-gap: var(--qx-space-4);
+    }
+  `,
 })
 export class ThresholdsEditorComponent {
   private readonly draft = inject(WidgetDraft);

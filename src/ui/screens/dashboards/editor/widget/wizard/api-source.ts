@@ -122,13 +122,18 @@ import { WidgetWizard } from './widget-wizard';
   styles: `
     section {
       display: grid;
+      grid-template-columns: minmax(6rem, 10rem) auto minmax(8rem, 1fr) auto;
       gap: var(--qx-space-2);
+    }
+
+    section > * {
+      grid-column: 1 / -1;
     }
 
     .parameter {
       display: grid;
-      grid-template-columns: minmax(6rem, 10rem) 4rem minmax(8rem, 1fr) auto;
-      gap: var(--qx-space-1) var(--qx-space-2);
+      grid-template-columns: subgrid;
+      row-gap: var(--qx-space-1);
       align-items: center;
     }
 
