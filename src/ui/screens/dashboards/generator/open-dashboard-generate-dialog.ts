@@ -4,12 +4,13 @@ import { signal } from '@angular/core';
 import { IPC } from '#shared/channels';
 import type { DashboardDefinition } from '#shared/dashboards/definition';
 
+import type { AiRequest } from '../../../kit/ai-questions/ai-request';
 import { draftingWork } from '../../../kit/ai-questions/drafting-work';
 import { openAiGenerateDialog } from '../../../kit/ai-questions/open-ai-dialogs';
-import { failureText } from '../../../services/failure-text';
 import type { IpcClient } from '../../../services/ipc-client';
 import type { DashboardRecords } from '../dashboard-records';
 import type { DataChoice } from './data-choice';
+import { writeOnce } from './write-once';
 
 /**
  * Has the AI write a dashboard over data of the user's choice, and stores it. Resolves with it, or with
@@ -22,30 +23,16 @@ export async function openDashboardGenerateDialog(
 ): Promise<DashboardDefinition | undefined> {
   const { DataChoiceComponent } = await import('./data-choice');
   const choice = signal<DataChoice>({ mode: 'new-database' });
-  /** What took minutes to write is stored at the next attempt, if the same is wanted still. */
-  let written: { readonly wish: string; readonly dashboard: DashboardDefinition } | undefined;
+  const make = writeOnce({
+    write: (wish: AiRequest & { readonly data: DataChoice }, signal) =>
+      ipc.invoke(IPC.dashboards.aiGenerate, wish, signal),
+    store: (dashboard) => records.create(dashboard.name, dashboard),
+  });
 
   return openAiGenerateDialog<DashboardDefinition>(dialog, {
     ...draftingWork<DashboardDefinition>({
       clarify: (request, signal) => ipc.invoke(IPC.dashboards.aiClarify, request, signal),
-      async generate(request, signal) {
-        const wish = { ...request, data: choice() };
-        const text = JSON.stringify(wish);
-        if (written?.wish !== text) {
-          const dashboard = await ipc.invoke(IPC.dashboards.aiGenerate, wish, signal);
-          written = { wish: text, dashboard };
-        }
-        signal.throwIfAborted();
-        const { dashboard } = written;
-        try {
-          return await records.create(dashboard.name, dashboard);
-        } catch (error) {
-          const reason = failureText(error, 'Try again.');
-          throw new Error(
-            `The dashboard is written, but could not be stored. Generate it again to store what is there. ${reason}`,
-          );
-        }
-      },
+      generate: (request, signal) => make({ ...request, data: choice() }, signal),
     }),
     title: 'AI Dashboard Generator',
     promptSubtitle:
