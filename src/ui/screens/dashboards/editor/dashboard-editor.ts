@@ -49,6 +49,7 @@ import { WidgetEdits } from './widget-edits';
     TileDrag,
     WidgetEdits,
   ],
+  host: { '(keydown.escape)': 'deselect($event)' },
   templateUrl: './dashboard-editor.html',
   styleUrl: './dashboard-editor.css',
 })
@@ -99,6 +100,13 @@ export default class DashboardEditorComponent {
     useUndoKeys(this.open.editing);
     useScreenKeys({ 'mod+s': () => void this.saveAndStay() });
     escapeLeadsTo(() => (this.open.dirty() ? undefined : this.exitAddress()));
+  }
+
+  /** Before Escape leaves the page. */
+  protected deselect(event: Event): void {
+    if (!this.open.selected() || event.defaultPrevented) return;
+    event.preventDefault();
+    this.open.selectedId.set(undefined);
   }
 
   /** Shows the result, or goes back to the editor from which the user came. */
