@@ -5,6 +5,7 @@ import { Component, computed, effect, inject, input, untracked } from '@angular/
 import { IconComponent } from '../../../kit/icon/icon';
 import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
+import { LockedNoticeComponent } from '../../../kit/marketplace/locked-notice';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
 import { MomentPipe } from '../../../kit/time/moment';
@@ -38,6 +39,7 @@ const OTHER_OPENS = {
     FormBuilderComponent,
     GeneralFieldsComponent,
     IconComponent,
+    LockedNoticeComponent,
     MomentPipe,
     PageStateComponent,
     ReviewStepComponent,

@@ -35,7 +35,8 @@ export class AppSaving {
 
   readonly saving = signal(false);
   readonly saveError = signal('');
-  readonly duplicatingLocked = signal(false);
+  /** A copy belongs to the user, whoever published its source. */
+  readonly copy = () => this.store.duplicate(this.open.selectedId() ?? '');
 
   private readonly generalObstacle = computed((): Obstacle | undefined => {
     const { name = '', workflowId } = this.open.draft() ?? {};
@@ -127,21 +128,6 @@ export class AppSaving {
       });
     }
     await this.router.navigateByUrl('/apps');
-  }
-
-  async duplicateLockedApp(): Promise<void> {
-    const id = this.open.selectedId();
-    if (!id || this.duplicatingLocked()) return;
-    this.duplicatingLocked.set(true);
-    try {
-      const copy = await this.store.duplicate(id);
-      this.toasts.success(`Duplicated as "${copy.name}". You can edit this copy freely.`);
-      await this.router.navigate(['/apps', copy.id, 'edit']);
-    } catch (error) {
-      this.toasts.error(failureText(error, 'Failed to duplicate this app.'));
-    } finally {
-      this.duplicatingLocked.set(false);
-    }
   }
 
   /** Leads the user to what is missing, and says it. */

@@ -13,9 +13,9 @@ import { Router } from '@angular/router';
 import type { DashboardWidget } from '#shared/dashboards/definition';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import { IconComponent } from '../../../kit/icon/icon';
 import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
+import { LockedNoticeComponent } from '../../../kit/marketplace/locked-notice';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { useUndoKeys } from '../../../services/editing/undo-keys';
 import { ToastService } from '../../../services/toast';
@@ -37,7 +37,7 @@ import { WidgetEdits } from './widget-edits';
   imports: [
     DashboardEditorHeaderComponent,
     EditorSectionComponent,
-    IconComponent,
+    LockedNoticeComponent,
     PageStateComponent,
     SelectionBarComponent,
   ],

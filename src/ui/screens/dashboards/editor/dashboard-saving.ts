@@ -1,5 +1,4 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
 import { castDraft } from 'immer';
 
 import { IPC } from '#shared/channels';
@@ -18,7 +17,7 @@ import { OpenDashboard } from './open-dashboard';
 const LOCKED =
   'This dashboard was installed from the Marketplace with editing disabled by its publisher. Duplicate it to make changes.';
 
-/** Stores the open dashboard, and copies one that its publisher has locked. */
+/** Stores the open dashboard. */
 @Injectable()
 export class DashboardSaving {
   private readonly open = inject(OpenDashboard);
@@ -26,10 +25,10 @@ export class DashboardSaving {
   private readonly ipc = inject(IpcClient);
   private readonly confirmations = inject(ConfirmService);
   private readonly toasts = inject(ToastService);
-  private readonly router = inject(Router);
 
   readonly saving = signal(false);
-  readonly duplicatingLocked = signal(false);
+  /** A copy belongs to the user, whoever published its source. */
+  readonly copy = () => this.records.duplicate(this.open.dashboard()?.id ?? '');
 
   /** Answers whether all that was edited until now is stored. */
   async save(): Promise<boolean> {
@@ -53,21 +52,6 @@ export class DashboardSaving {
       return false;
     } finally {
       this.saving.set(false);
-    }
-  }
-
-  async duplicateLockedDashboard(): Promise<void> {
-    const id = this.open.dashboard()?.id;
-    if (!id || this.duplicatingLocked()) return;
-    this.duplicatingLocked.set(true);
-    try {
-      const copy = await this.records.duplicate(id);
-      this.toasts.success(`Duplicated as "${copy.name}". You can edit this copy freely.`);
-      await this.router.navigate(['/dashboards', copy.id, 'edit']);
-    } catch (error) {
-      this.toasts.error('Failed to duplicate this dashboard', failureText(error, 'Try again.'));
-    } finally {
-      this.duplicatingLocked.set(false);
     }
   }
 

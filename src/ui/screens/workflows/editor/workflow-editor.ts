@@ -12,9 +12,9 @@ import {
 
 import { oneOf } from '#shared/one-of';
 
-import { IconComponent } from '../../../kit/icon/icon';
 import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
+import { LockedNoticeComponent } from '../../../kit/marketplace/locked-notice';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
 import { useUndoKeys } from '../../../services/editing/undo-keys';
@@ -54,7 +54,7 @@ const OTHER_OPENS = {
     ContractTabComponent,
     DetailsTabComponent,
     EditorHeaderComponent,
-    IconComponent,
+    LockedNoticeComponent,
     PageStateComponent,
     SecurityTabComponent,
     StepsTabComponent,

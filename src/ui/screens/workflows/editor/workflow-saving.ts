@@ -43,7 +43,8 @@ export class WorkflowSaving {
 
   /** A save or the restoring of a version is running. */
   readonly saving = signal(false);
-  readonly duplicatingLocked = signal(false);
+  /** A copy belongs to the user, whoever published its source. */
+  readonly copy = () => this.store.duplicate(this.open.selectedId() ?? '');
   /** The versions that the open workflow had before its saves. */
   private versions = { visit: -1, past: new Set<string>() };
 
@@ -167,21 +168,6 @@ export class WorkflowSaving {
       () => this.store.restoreVersion(id, versionId),
       'Workflow version restored.',
     );
-  }
-
-  async duplicateLockedWorkflow(): Promise<void> {
-    const id = this.open.selectedId();
-    if (!id || this.duplicatingLocked()) return;
-    this.duplicatingLocked.set(true);
-    try {
-      const copy = await this.store.duplicate(id);
-      this.toasts.success(`Duplicated as "${copy.name}". You can edit this copy freely.`);
-      await this.router.navigate(['/workflows', copy.id, 'edit']);
-    } catch (error) {
-      this.toasts.error(failureText(error, 'Failed to duplicate this workflow.'));
-    } finally {
-      this.duplicatingLocked.set(false);
-    }
   }
 
   private mayBeStored(): boolean {

@@ -9,6 +9,7 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { escapeLeadsTo } from '../../../../kit/keyboard/escape-leads-to';
 import { useScreenKeys } from '../../../../kit/keyboard/screen-keys';
 import { MarkdownEditorComponent } from '../../../../kit/markdown-editor/markdown-editor';
+import { LockedNoticeComponent } from '../../../../kit/marketplace/locked-notice';
 import { PageStateComponent } from '../../../../kit/page/page-state';
 import { SelectComponent } from '../../../../kit/select/select';
 import { AppStore } from '../../../../services/app-store';
@@ -42,6 +43,7 @@ const OTHER_OPENS = {
     IconButtonComponent,
     IconComponent,
     InsertPanelComponent,
+    LockedNoticeComponent,
     MarkdownEditorComponent,
     PageStateComponent,
     PresentationSectionComponent,

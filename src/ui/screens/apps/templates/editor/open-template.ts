@@ -40,7 +40,8 @@ export class OpenTemplate implements OnDestroy {
   readonly mode = signal<DesignMode>('visual');
 
   readonly saving = signal(false);
-  readonly duplicating = signal(false);
+  /** A copy belongs to the user, whoever published its source. */
+  readonly copy = () => this.store.duplicateTemplate(this.id());
   private readonly isDeleted = signal(false);
   readonly dirty = computed(() => !this.isDeleted() && this.editing.dirty());
   /** As it was stored when this page last heard of it. */
@@ -120,21 +121,6 @@ export class OpenTemplate implements OnDestroy {
       this.toasts.error('Template Not Saved', failureText(error, 'Try again.'));
     } finally {
       this.saving.set(false);
-    }
-  }
-
-  async duplicateLocked(): Promise<void> {
-    const id = this.id();
-    if (!id || this.duplicating()) return;
-    this.duplicating.set(true);
-    try {
-      const copy = await this.store.duplicateTemplate(id);
-      this.toasts.success(`Duplicated as "${copy.name}". You can edit this copy freely.`);
-      await this.goTo(copy.id);
-    } catch (error) {
-      this.toasts.error(failureText(error, 'Failed to duplicate this template.'));
-    } finally {
-      this.duplicating.set(false);
     }
   }
 
