@@ -44,9 +44,6 @@ const MAX_ATTEMPTS = 5;
 const log = createLogger('webhook');
 const warn = (message: string) => (error: unknown) => log.warn(message, { error });
 
-/** The deliveries that somebody tries again at this moment. */
-const retrying = new Set<string>();
-
 /** The addresses at which outside services start workflows. */
 export const webhookService = {
   /** Newest first. */
@@ -170,13 +167,7 @@ export const webhookService = {
     if (delivery.attempts >= MAX_ATTEMPTS) return failure('Maximum retry attempts reached.');
     const trigger = webhookTriggerRepo.get(letter.triggerId);
     if (!trigger) return failure('The webhook trigger no longer exists.');
-    if (retrying.has(id)) return failure('This delivery is being tried again already.');
-    retrying.add(id);
-    try {
-      return await handleIncoming(trigger.secret, letter.request, { retried: delivery });
-    } finally {
-      retrying.delete(id);
-    }
+    return handleIncoming(trigger.secret, letter.request, { retried: delivery });
   },
 
   /** What each trigger lacks. */

@@ -123,6 +123,18 @@ it('lets in the first chat, and any other only when the user says so', async () 
   expect(taskRepo.list().map(({ prompt }) => prompt)).toContain('Let me in');
 });
 
+it('keeps a message while its files are on their way, and starts one task for it', async () => {
+  const { secret } = trigger('telegram', 'bot');
+  const voice = { file_id: 'v', file_unique_id: 'u' };
+  const answer = handleIncoming(secret, ofTelegram(42, '', { voice }));
+  const [{ id, status } = { id: '', status: '' }] = webhookDeliveryStore.list();
+  expect(status).toBe('dead-letter');
+  expect(await webhookService.retryDelivery(id)).toMatchObject({ created: false });
+  expect(await answer).toMatchObject({ created: true });
+  expect(log()).toEqual(['accepted 1']);
+  expect(webhookDeliveryStore.deadLetter(id)).toBeUndefined();
+});
+
 it('starts no workflow for commits that it pushed itself', async () => {
   const { secret } = trigger('github', SECRET);
   ownCommits.remember('sample', 'abc');

@@ -22,6 +22,9 @@ interface IncomingOptions {
   readonly relayed?: RelayedDelivery;
 }
 
+/** The kept deliveries that are at work: a retry beside that would start a second task. */
+const atWork = new Set<string>();
+
 /** What becomes of a delivery, from the end of its address to a queued task. */
 export async function handleIncoming(
   token: string,
@@ -33,8 +36,11 @@ export async function handleIncoming(
   if (!trigger.enabled) return refused('This trigger is disabled.', 403);
   const { test = false, retried, relayed } = options;
   if (test || retried) {
+    if (retried && atWork.has(retried.id)) {
+      return { ok: false, created: false, reason: 'Orvane is at work on this delivery already.' };
+    }
     if (retried) admitChatOf(trigger, request);
-    const result = await startTask(trigger, request);
+    const result = await startTaskOf(retried, trigger, request);
     const attempts = (retried?.attempts ?? 0) + 1;
     record(trigger, request, { ...outcomeOf(result), test, attempts }, retried);
     return result;
@@ -64,12 +70,25 @@ export async function handleIncoming(
   }
   // Its fingerprint is known by now: without this line, a message whose files take long would be lost
   // if Orvane ended meanwhile.
-  const begun =
-    hasFiles(trigger, request) &&
-    record(trigger, request, { eventId, reason: INTERRUPTED, status: 'dead-letter' });
-  const result = await startTask(trigger, request);
-  record(trigger, request, { ...outcomeOf(result), eventId }, begun || undefined);
+  const begun = hasFiles(trigger, request)
+    ? record(trigger, request, { eventId, reason: INTERRUPTED, status: 'dead-letter' })
+    : undefined;
+  const result = await startTaskOf(begun, trigger, request);
+  record(trigger, request, { ...outcomeOf(result), eventId }, begun);
   return answerTo(trigger, result);
+}
+
+async function startTaskOf(
+  kept: WebhookDelivery | undefined,
+  trigger: WebhookTrigger,
+  request: WebhookRequest,
+): Promise<IncomingWebhookResult> {
+  if (kept) atWork.add(kept.id);
+  try {
+    return await startTask(trigger, request);
+  } finally {
+    if (kept) atWork.delete(kept.id);
+  }
 }
 
 const INTERRUPTED =
