@@ -14,7 +14,7 @@ import { ExactTextComponent } from './exact-text';
     @if (request().command; as command) {
       <pre
         class="qx-output"
-      ><span aria-hidden="true">$ </span><qx-exact-text [text]="command" /></pre>
+      >@if (request().action === 'run_command') {<span aria-hidden="true">$ </span>}<qx-exact-text [text]="command" /></pre>
     } @else if (request().path) {
       <p class="path">
         <qx-icon name="file" [size]="14" /><qx-exact-text [text]="request().path ?? ''" />
