@@ -160,6 +160,27 @@ test('takes over a hook that GitHub has already, and says what GitHub refuses', 
   }
 });
 
+test('keeps a connection that works when a new one is refused', async () => {
+  newTrigger('github');
+  isRelayOn = true;
+  let url = '';
+  vi.spyOn(webhookRelayClient, 'relayUrlForTrigger').mockImplementation(() => url);
+  vi.spyOn(webhookRelayClient, 'registerTrigger').mockImplementation(
+    async () => (url = `https://relay.example/${url.length}`),
+  );
+  const connect = (token: string) =>
+    registerTrigger('github', { ...GITHUB, token }, { freshRelayUrl: true });
+  answers = [[201, { id: 7 }]];
+  await connect('ghp');
+  answers = [
+    [401, { message: 'Bad credentials' }],
+    [401, { message: 'Bad credentials' }],
+  ];
+  expect(await connect('typo')).toEqual({ ok: false, message: 'Bad credentials' });
+  expect(asked.at(-1)).toMatchObject(['PATCH /repos/ada/engine/hooks/7', { config: { url } }]);
+  expect(triggerCredentials('github')).toMatchObject(GITHUB);
+});
+
 test('connects a bot, and finds out whether its messages arrive', async () => {
   newTrigger('telegram');
   await publicAccess.startTunnel();

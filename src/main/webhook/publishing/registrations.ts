@@ -63,20 +63,22 @@ const REGISTRARS: Partial<
 export const registerTrigger = (
   id: string,
   credentials: TriggerCredentials,
-  options: { readonly freshRelayUrl?: boolean } = {},
+  { freshRelayUrl = false } = {},
 ): Promise<ServiceAnswer> =>
   inTurn(id, async () => {
-    try {
-      return await register(id, credentials, options);
-    } catch (error) {
-      return refusal(messageOf(error));
-    }
+    const attempt = (entered: TriggerCredentials, isFresh: boolean) =>
+      register(id, entered, isFresh).catch((error: unknown) => refusal(messageOf(error)));
+    const answer = await attempt(credentials, freshRelayUrl);
+    const known = triggerCredentials(id);
+    // What was connected before still calls the address that has just ended.
+    if (!answer.ok && freshRelayUrl && known) await attempt(known, false);
+    return answer;
   });
 
 async function register(
   id: string,
   credentials: TriggerCredentials,
-  { freshRelayUrl = false }: { readonly freshRelayUrl?: boolean },
+  freshRelayUrl: boolean,
 ): Promise<ServiceAnswer> {
   const trigger = webhookTriggerRepo.get(id);
   if (!trigger) return refusal('Trigger not found.');
