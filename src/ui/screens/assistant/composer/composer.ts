@@ -1,0 +1,231 @@
+import { Dialog } from '@angular/cdk/dialog';
+import {
+  Component,
+  DestroyRef,
+  type ElementRef,
+  afterRenderEffect,
+  computed,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
+
+import type { MentionItem, MentionRef } from '#shared/records/mention';
+
+import { ApprovalModeSelectComponent } from '../../../kit/agent/approval-mode-select';
+import { ProviderModelSelectComponent } from '../../../kit/agent/provider-model-select';
+import { AttachmentChipsComponent } from '../../../kit/composer/attachments/attachment-chips';
+import { AttachmentReader } from '../../../kit/composer/attachments/attachment-reader';
+import {
+  type ComposerAttachment,
+  toWireAttachment,
+} from '../../../kit/composer/attachments/composer-attachment';
+import { FileIntakeDirective } from '../../../kit/composer/attachments/file-intake';
+import { writeFieldText } from '../../../kit/composer/field-text';
+import { MentionChipsComponent } from '../../../kit/composer/mentions/mention-chips';
+import { MentionMenuComponent } from '../../../kit/composer/mentions/mention-menu';
+import { MentionPickerState } from '../../../kit/composer/mentions/mention-picker-state';
+import { MentionReferenceService } from '../../../kit/composer/mentions/mention-reference-service';
+import { PromptHistoryNavigator } from '../../../kit/composer/prompt-history-navigator';
+import { PromptManagerDialogComponent } from '../../../kit/composer/prompts/prompt-manager-dialog';
+import type { SavedPrompt } from '../../../kit/composer/prompts/saved-prompt';
+import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { AiAvailabilityService } from '../../../services/ai-availability';
+import { ProviderStore } from '../../../services/provider-store';
+import { OpenChat } from '../chats/open-chat';
+import { ChatContext } from '../context/chat-context';
+import { ContextMenuComponent } from '../parts/context-menu/context-menu';
+import { ChatTurns } from '../turns/chat-turns';
+import { MessageSender } from '../turns/message-sender';
+import { TurnLimit } from '../turns/turn-limit';
+import { contextCategories } from '../context/context-categories';
+import { Draft } from './draft';
+import { FolderChipComponent } from './folder-chip';
+import { FolderMenuComponent } from './folder-menu';
+import { placeholderFor } from './placeholder';
+
+/** Letters to a token, roughly. */
+const TOKEN_LENGTH = 4;
+
+/** The field for the next message, what it is about, and who answers it. */
+@Component({
+  selector: 'qx-chat-composer',
+  imports: [
+    ApprovalModeSelectComponent,
+    AttachmentChipsComponent,
+    ContextMenuComponent,
+    FileIntakeDirective,
+    FolderChipComponent,
+    FolderMenuComponent,
+    IconButtonComponent,
+    IconComponent,
+    MentionChipsComponent,
+    MentionMenuComponent,
+    ProviderModelSelectComponent,
+  ],
+  templateUrl: './composer.html',
+  styleUrl: './composer.css',
+})
+export class ComposerComponent {
+  private readonly reader = inject(AttachmentReader);
+  private readonly dialog = inject(Dialog);
+  private readonly availability = inject(AiAvailabilityService);
+  private readonly agents = inject(ProviderStore);
+  private readonly turns = inject(ChatTurns);
+  private readonly sender = inject(MessageSender);
+  private readonly limit = inject(TurnLimit);
+  private readonly owner = inject(DestroyRef);
+  protected readonly chat = inject(OpenChat);
+  protected readonly context = inject(ChatContext);
+  protected readonly draft = inject(Draft);
+
+  private readonly field = viewChild.required<ElementRef<HTMLTextAreaElement>>('field');
+  protected readonly menu = viewChild(MentionMenuComponent);
+  private readonly navigator = new PromptHistoryNavigator();
+  protected readonly mentions = new MentionPickerState(
+    inject(MentionReferenceService),
+    () => null,
+    (text, caret) => this.write(text, caret),
+  );
+
+  protected readonly providers = this.agents.providers;
+  /** Who would answer now, "Auto" resolved. */
+  protected readonly effectiveAgentId = signal<string | null>(null);
+  protected readonly effectiveModel = signal<string | null>(null);
+  protected readonly agentMode = computed(() => {
+    const agent = this.providers().find(({ id }) => id === this.effectiveAgentId());
+    return agent?.agenticPolicy?.approvalMode ?? null;
+  });
+  protected readonly categories = computed(() => contextCategories(this.context, this.providers()));
+
+  protected readonly needsAgent = computed(() => this.availability.isKnownUnconfigured());
+  protected readonly isFull = this.limit.isReached;
+  protected readonly isAnswering = computed(() => this.turns.isRunning(this.chat.id()));
+  protected readonly isStopping = computed(() => this.chat.turn()?.state === 'stopping');
+  protected readonly isClosed = computed(
+    () => this.limit.isReached() || (!!this.context.app() && this.context.appAwaitsRun()),
+  );
+  private readonly isEmpty = computed(
+    () => this.draft.text().trim() === '' && this.draft.attachments().length === 0,
+  );
+  protected readonly canSend = computed(
+    () => !this.isClosed() && !this.isEmpty() && !this.isAnswering() && !this.sender.busy(),
+  );
+  protected readonly placeholder = computed(() =>
+    placeholderFor({
+      isFull: this.limit.isReached(),
+      needsAgent: this.needsAgent(),
+      context: this.context,
+    }),
+  );
+  protected readonly tokens = computed(() => {
+    const files = this.draft.attachments().map(({ textContent = '' }) => textContent);
+    const letters = [this.draft.text(), ...files].reduce((sum, { length }) => sum + length, 0);
+    return Math.ceil(letters / TOKEN_LENGTH);
+  });
+
+  constructor() {
+    if (!this.agents.loaded()) this.agents.load().catch(() => undefined);
+    // Whoever changed the text, the user or the page.
+    afterRenderEffect(() => {
+      this.draft.text();
+      this.syncMentions();
+    });
+    this.owner.onDestroy(() => this.mentions.reset());
+  }
+
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+
+  /** As if the user had typed it: undo brings the old text back. */
+  write(text: string, caret?: number): void {
+    writeFieldText(this.field().nativeElement, text, caret);
+  }
+
+  protected onKeydown(event: KeyboardEvent): void {
+    if (this.mentions.handleKeydown(event, this.menu()) || event.isComposing) return;
+    if (event.key === 'Enter' && !event.shiftKey) {
+      event.preventDefault();
+      void this.send();
+      return;
+    }
+    const earlier = this.chat.exchanges().flatMap(({ question }) => question?.text || []);
+    const recalled = this.navigator.navigate(event, this.draft.text(), earlier);
+    if (recalled.handled) this.draft.text.set(recalled.value);
+  }
+
+  /** Follows text and caret. A selection is no place for a reference, nor is a field without focus. */
+  protected syncMentions(): void {
+    const field = this.field().nativeElement;
+    const { value, selectionStart, selectionEnd } = field;
+    const isCaret = selectionStart === selectionEnd && document.activeElement === field;
+    void this.mentions.sync(value, isCaret ? selectionEnd : -1);
+  }
+
+  protected chooseMention(item: MentionItem): void {
+    this.mentions.choose(this.draft.text(), item);
+  }
+
+  protected removeMention(ref: MentionRef): void {
+    this.write(this.mentions.remove(this.draft.text(), ref));
+  }
+
+  protected async send(): Promise<void> {
+    if (!this.canSend()) return;
+    if (this.needsAgent() && !this.context.isVerbatim()) {
+      await this.availability.ensureConfigured();
+      return;
+    }
+    const text = this.draft.text().trim();
+    const isSent = await this.sender.send({
+      text,
+      attachments: this.draft.attachments().map(toWireAttachment),
+      mentions: this.mentions.refs(),
+      providerId: this.draft.providerId(),
+      model: this.draft.model(),
+      // An agent that is known has a policy of its own, which the user sees and changes here.
+      approvalMode: this.effectiveAgentId() ? null : this.draft.approvalMode(),
+      expanded: () => this.mentions.expand(text),
+    });
+    if (!isSent) return;
+    this.draft.clear();
+    this.navigator.reset();
+    this.mentions.reset();
+    // Text that came just before has not been drawn, and would stay.
+    if (!this.owner.destroyed) this.field().nativeElement.value = '';
+  }
+
+  protected stop(): void {
+    const id = this.chat.id();
+    if (id) void this.turns.stop(id);
+    this.focus();
+  }
+
+  protected async addFiles(files: readonly File[]): Promise<void> {
+    if (this.isClosed()) return;
+    const added = await this.reader.read(files);
+    this.draft.attachments.update((known) => [...known, ...added]);
+  }
+
+  protected pickFiles(picker: HTMLInputElement): void {
+    void this.addFiles([...(picker.files ?? [])]);
+    // The same file can be chosen again.
+    picker.value = '';
+  }
+
+  protected removeAttachment({ id }: ComposerAttachment): void {
+    this.draft.attachments.update((known) => known.filter((each) => each.id !== id));
+    if (this.draft.attachments().length === 0) this.focus();
+  }
+
+  protected openSavedPrompts(): void {
+    const library = this.dialog.open<SavedPrompt>(PromptManagerDialogComponent, {
+      ariaLabel: 'Saved prompts',
+    });
+    library.closed.subscribe((prompt) => {
+      if (prompt) this.write(prompt.content);
+    });
+  }
+}

@@ -1,0 +1,21 @@
+import { Service, signal } from '@angular/core';
+
+import type { ApprovalMode } from '../../../kit/agent/approval-modes';
+import type { ComposerAttachment } from '../../../kit/composer/attachments/composer-attachment';
+
+/** The next message, and who is to answer it. It outlives the page, and goes along to other chats. */
+@Service()
+export class Draft {
+  readonly text = signal('');
+  readonly attachments = signal<readonly ComposerAttachment[]>([]);
+  /** Null stands for "Auto", here and for the model. */
+  readonly providerId = signal<string | null>(null);
+  readonly model = signal<string | null>(null);
+  /** Null leaves it to the agent's own policy. */
+  readonly approvalMode = signal<ApprovalMode | null>(null);
+
+  clear(): void {
+    this.text.set('');
+    this.attachments.set([]);
+  }
+}

@@ -1,0 +1,29 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { DomSanitizer } from '@angular/platform-browser';
+
+import { handleCodeBlockClick } from '../../../kit/markdown/handle-code-block-click';
+import { renderMarkdown } from '../../../kit/markdown/render-markdown';
+
+/** What a model has written. */
+@Component({
+  selector: 'qx-answer-text',
+  template: `<div class="qx-markdown" [innerHTML]="html()" (click)="onClick($event)"></div>`,
+  styles: `
+    :host {
+      display: block;
+      min-width: 0;
+    }
+  `,
+})
+export class AnswerTextComponent {
+  readonly text = input.required<string>();
+
+  private readonly sanitizer = inject(DomSanitizer);
+  // The renderer escapes all that comes from the model.
+  protected readonly html = computed(() =>
+    this.sanitizer.bypassSecurityTrustHtml(
+      renderMarkdown(this.text(), { interactive: true, linksPictures: true }),
+    ),
+  );
+  protected readonly onClick = handleCodeBlockClick;
+}

@@ -1,0 +1,114 @@
+import { Component, computed, inject, output } from '@angular/core';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import type { IconName } from '../../../kit/icon/icons';
+import { baseName } from '../../workspace/base-name';
+import { ChatContext } from '../context/chat-context';
+
+interface PromptTemplate {
+  readonly label: string;
+  readonly icon: IconName;
+  readonly text: string;
+}
+
+const TEMPLATES: readonly PromptTemplate[] = [
+  {
+    label: 'Refactor & optimize code',
+    icon: 'code',
+    text: 'Review and refactor the following code for clarity, performance, and best practices:\n\n```typescript\n// Paste code here\n```',
+  },
+  {
+    label: 'Generate unit & integration tests',
+    icon: 'checklist',
+    text: 'Generate a comprehensive unit and integration test suite with edge cases and mock fixtures for:\n\n',
+  },
+  {
+    label: 'Diagnose and fix a bug',
+    icon: 'bug',
+    text: 'Diagnose the root cause and provide a step-by-step fix for this issue:\n\n**Error / Symptom:**\n\n**Relevant Code / Trace:**\n',
+  },
+  {
+    label: 'Design REST / OpenAPI contract',
+    icon: 'globe',
+    text: 'Draft a type-safe REST API / OpenAPI specification including endpoints, schemas, and error models for:\n\n',
+  },
+];
+
+/** What an empty chat is about, and how to begin. */
+@Component({
+  selector: 'qx-welcome',
+  imports: [IconComponent],
+  template: `
+    @if (context.collection(); as collection) {
+      <h2>Search all compatible knowledge</h2>
+      <p>
+        Questions search {{ collection.documents.length }} indexed documents that share
+        <strong>{{ collection.model }}</strong>. Results stay inside this collection and identify
+        their source document.
+      </p>
+    } @else if (context.document(); as document) {
+      <h2>{{ document.title }}</h2>
+      <p>
+        Ask anything about this document — answers will be grounded in its content only, not the
+        rest of the knowledge base.
+      </p>
+    } @else if (folder()) {
+      <h2>{{ folder() }}</h2>
+      <p>
+        I have access to this project's file structure and key files. Ask anything about the code,
+        architecture, how to add features, or to understand how it works.
+      </p>
+    } @else {
+      <h2>How can Orvane help you today?</h2>
+      <p>
+        Ask anything directly, or use the context menu next to the composer to ground answers in a
+        knowledge document, run a workflow, or automate the desktop.
+      </p>
+      <div class="templates">
+        @for (template of templates; track template.label) {
+          <button type="button" class="qx-button" (click)="chosen.emit(template.text)">
+            <qx-icon [name]="template.icon" [size]="15" />{{ template.label }}
+          </button>
+        }
+      </div>
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      align-content: center;
+      max-width: var(--chat-width);
+      min-height: 100%;
+      margin-inline: auto;
+    }
+
+    h2 {
+      margin-bottom: var(--qx-space-2);
+      font-size: var(--qx-type-heading);
+      letter-spacing: -0.02em;
+      overflow-wrap: anywhere;
+    }
+
+    p {
+      max-width: 70ch;
+      color: var(--qx-text-muted);
+      text-wrap: pretty;
+    }
+
+    .templates {
+      display: flex;
+      flex-wrap: wrap;
+      gap: var(--qx-space-2);
+      margin-top: var(--qx-space-5);
+    }
+  `,
+})
+export class WelcomeComponent {
+  protected readonly context = inject(ChatContext);
+
+  /** The text of a prompt to begin with. */
+  readonly chosen = output<string>();
+
+  protected readonly templates = TEMPLATES;
+  protected readonly folder = computed(() => baseName(this.context.projectPath() ?? ''));
+}

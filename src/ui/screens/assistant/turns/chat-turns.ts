@@ -1,0 +1,145 @@
+import { Service, inject, signal } from '@angular/core';
+
+import { IPC, IPC_EVENTS } from '#shared/channels';
+import type { InputOf } from '#shared/commands/commands';
+import {
+  ASSISTANT_CANCELLED,
+  type AssistantMessage,
+  type AssistantReply,
+} from '#shared/records/assistant';
+import type { Attachment } from '#shared/records/attachment';
+
+import { AgentActivityStore } from '../../../services/agent-activity-store';
+import { failureText } from '../../../services/failure-text';
+import { IpcClient, IpcError } from '../../../services/ipc-client';
+
+/** A question on its way to its answer, or one that got none. */
+export interface ChatTurn {
+  /** The scope of what the assistant tells and asks meanwhile. */
+  readonly operationId: string;
+  readonly asked: AskedQuestion;
+  /** The ids of the stored messages, once they are there. */
+  readonly questionId?: string;
+  readonly answerId?: string;
+  readonly state: 'running' | 'stopping' | 'stopped' | 'failed';
+  /** Why there is no answer. */
+  readonly problem?: string;
+}
+
+/** A question as this window shows it: the stored one has no files. */
+export interface AskedQuestion {
+  readonly text: string;
+  readonly attachments: readonly Attachment[];
+}
+
+/** What is known of an answer beside its text. */
+export type AnswerNotes = Pick<AssistantReply, 'grounding' | 'staleHistoryDropped' | 'skillsUsed'>;
+
+type Question = Omit<InputOf<'assistant:chat'>, 'sessionId' | 'operationId'>;
+type ById<Value> = ReadonlyMap<string, Value>;
+
+/**
+ * The questions that this window has asked, one at a time in each chat. They belong to their chats,
+ * whichever of them is open, and go on when the page is left.
+ */
+@Service()
+export class ChatTurns {
+  private readonly ipc = inject(IpcClient);
+  private readonly activity = inject(AgentActivityStore);
+  private readonly state = {
+    /** By the id of the chat. */
+    turns: signal<ById<ChatTurn>>(new Map()),
+    /** By the id of the stored question. */
+    asked: signal<ById<AskedQuestion & { readonly operationId: string }>>(new Map()),
+    /** By the id of the stored answer. */
+    notes: signal<ById<AnswerNotes>>(new Map()),
+  };
+
+  readonly asked = this.state.asked.asReadonly();
+  readonly notes = this.state.notes.asReadonly();
+
+  constructor() {
+    this.activity.start();
+    this.ipc.on(IPC_EVENTS.assistantMessageStored, (message) => this.follow(message));
+  }
+
+  of(chatId: string | null): ChatTurn | undefined {
+    return this.state.turns().get(chatId ?? '');
+  }
+
+  isRunning(chatId: string | null): boolean {
+    const state = this.of(chatId)?.state;
+    return state === 'running' || state === 'stopping';
+  }
+
+  /** Resolves when there is an answer, or a reason for none. Never fails. */
+  async ask(chatId: string, asked: AskedQuestion, question: Question): Promise<void> {
+    if (this.isRunning(chatId)) return;
+    const operationId = crypto.randomUUID();
+    this.put(chatId, { operationId, asked, state: 'running' });
+    try {
+      const input = { ...question, sessionId: chatId, operationId };
+      const { grounding, staleHistoryDropped, skillsUsed } = await this.ipc.invoke(
+        IPC.assistant.chat,
+        input,
+      );
+      const id = this.of(chatId)?.answerId;
+      const notes = { grounding, staleHistoryDropped, skillsUsed };
+      if (id) this.state.notes.update((all) => new Map(all).set(id, notes));
+      this.put(chatId, undefined);
+    } catch (error) {
+      const wasStopped = error instanceof IpcError && error.code === ASSISTANT_CANCELLED;
+      this.change(
+        chatId,
+        wasStopped
+          ? { state: 'stopped', problem: 'Stopped before a reply was generated.' }
+          : { state: 'failed', problem: failureText(error, 'The assistant gave no answer.') },
+      );
+    } finally {
+      this.activity.clear(operationId);
+    }
+  }
+
+  async stop(chatId: string): Promise<void> {
+    const turn = this.of(chatId);
+    if (turn?.state !== 'running') return;
+    this.change(chatId, { state: 'stopping' });
+    try {
+      await this.ipc.invoke(IPC.assistant.cancel, { operationId: turn.operationId });
+    } catch {
+      if (this.of(chatId)?.state === 'stopping') this.change(chatId, { state: 'running' });
+    }
+  }
+
+  /** A turn of a chat that is gone. */
+  forget(chatId: string): void {
+    this.put(chatId, undefined);
+  }
+
+  /** The message of a turn that is stored now. Those of runs have turns of their own. */
+  private follow(message: AssistantMessage): void {
+    const { id, sessionId, role, taskId } = message;
+    const turn = this.of(sessionId);
+    if (!sessionId || !turn || taskId || !this.isRunning(sessionId)) return;
+    if (role === 'assistant') this.change(sessionId, { answerId: id });
+    else if (!turn.questionId) {
+      const { operationId } = turn;
+      this.state.asked.update((all) => new Map(all).set(id, { ...turn.asked, operationId }));
+      this.change(sessionId, { questionId: id });
+    }
+  }
+
+  private change(chatId: string, changes: Partial<ChatTurn>): void {
+    const turn = this.of(chatId);
+    if (turn) this.put(chatId, { ...turn, ...changes });
+  }
+
+  private put(chatId: string, turn: ChatTurn | undefined): void {
+    this.state.turns.update((all) => {
+      const turns = new Map(all);
+      if (turn) turns.set(chatId, turn);
+      else turns.delete(chatId);
+      return turns;
+    });
+  }
+}
