@@ -169,6 +169,8 @@ export default class DashboardViewComponent {
   }
 
   protected handleFilterChange(values: GlobalFilterValues): void {
+    // Whoever has searched wants to see what was found.
+    if (this.dashboard()?.filterMode === 'manual') this.isFilterPanelOpen.set(false);
     for (const [key, value] of Object.entries(values)) this.store.setGlobalFilter(key, value);
   }
 
