@@ -10,9 +10,9 @@ export type ProposeQuery = (fields: readonly SchemaField[]) => FirstQuery;
 const keysOf = (fields: readonly SchemaField[], type: FieldType): string[] =>
   fields.filter(({ dataType }) => dataType === type).map(({ key }) => key);
 
-/** Nobody wants to know the sum of all ids. */
+/** Nobody wants to know the sum of ids or status codes. */
 const amountsOf = (fields: readonly SchemaField[]): string[] =>
-  keysOf(fields, 'number').filter((key) => !/^id$|_id$|[a-z\d]Id$/.test(key));
+  keysOf(fields, 'number').filter((key) => !/(?:^|_)(?:id|code)$|[a-z\d](?:Id|Code)$/.test(key));
 
 const countOf = ([first]: readonly SchemaField[]): MetricField => ({
   field: first?.key ?? 'id',

@@ -19,7 +19,12 @@ test.each([
     [sum('paid')],
   ],
   ['bar_chart', { a: 'string', b: 'string' }, [{ field: 'a' }], [count('a')]],
-  ['kpi', { id: 'number', customer_id: 'number', total: 'number' }, [], [sum('total')]],
+  [
+    'kpi',
+    { id: 'number', customer_id: 'number', zipCode: 'number', total: 'number' },
+    [],
+    [sum('total')],
+  ],
   ['kpi', { id: 'number', name: 'string' }, [], [count('id')]],
   [
     'heatmap',

@@ -4,6 +4,9 @@ import type { DataRecord } from '#shared/dashboards/record-value';
 
 const RECORDS_LOOKED_AT = 5;
 const LONGEST_SAMPLE = 500;
+/** "2027-01-02", "1/2/2027", "Sat, 02 Jan 2027": the language also takes "auth-service-1" for one. */
+const DATE_START =
+  /^\d{1,4}[-/]\d|^(?:sun|mon|tue|wed|thu|fri|sat|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]{0,6}[,.]? .*\d/i;
 
 /** The fields of the first records, each as the first record shows it that has a value there. */
 export function describeFields(records: readonly DataRecord[]): SchemaField[] {
@@ -33,5 +36,5 @@ function typeOf(value: unknown): FieldType {
   if (typeof value !== 'string') return 'string';
   // Databases give exact decimals, such as sums of money, as texts.
   if (/^-?\d+\.\d+$/.test(value)) return 'number';
-  return /[-/:]/.test(value) && !Number.isNaN(Date.parse(value)) ? 'date' : 'string';
+  return DATE_START.test(value) && !Number.isNaN(Date.parse(value)) ? 'date' : 'string';
 }

@@ -3,6 +3,7 @@ import {
   type ParameterBinding,
   toolsForIntegration,
 } from '#shared/connectors/endpoint-tools';
+import type { ApiEndpoint } from '#shared/records/api-endpoint';
 import type { ApiIntegration } from '#shared/records/integration';
 
 import type { SelectOption } from '../../../../kit/select/select-option';
@@ -12,14 +13,24 @@ export interface ApiOperation {
   readonly id: string;
   readonly name: string;
   readonly tool: EndpointTool;
+  /** By the names of its parameters, where the connector has some. */
+  readonly usualValues: ReadonlyMap<string, string>;
 }
+
+/** A template is filled in by whoever sends the request. */
+const usualValuesOf = (endpoint: ApiEndpoint | undefined): ReadonlyMap<string, string> =>
+  new Map(
+    [...(endpoint?.pathParameters ?? []), ...(endpoint?.params ?? [])]
+      .filter(({ value }) => value && !value.includes('{{'))
+      .map(({ key, value }) => [key, value]),
+  );
 
 export const operationsOf = (integration: ApiIntegration | undefined): readonly ApiOperation[] =>
   integration
     ? toolsForIntegration(integration).map((tool, index) => {
         const endpoint = integration.endpoints[index];
         const id = tool.http.endpointId;
-        return { id, name: endpoint?.name || id, tool };
+        return { id, name: endpoint?.name || id, tool, usualValues: usualValuesOf(endpoint) };
       })
     : [];
 
@@ -48,14 +59,14 @@ export const operationOption = ({ name, tool }: ApiOperation): SelectOption<stri
 
 /** The arguments of a request: what was entered under the same names, or else a likely value. */
 export const argumentsFor = (
-  { tool }: ApiOperation,
+  { tool, usualValues }: ApiOperation,
   entered: Readonly<Record<string, unknown>>,
 ): Record<string, unknown> =>
   Object.fromEntries(
     tool.http.parameters.map((parameter) => [
       parameter.argumentName,
       (Object.hasOwn(entered, parameter.argumentName) && entered[parameter.argumentName]) ||
-        likelyValue(parameter),
+        (usualValues.get(parameter.name) ?? likelyValue(parameter)),
     ]),
   );
 

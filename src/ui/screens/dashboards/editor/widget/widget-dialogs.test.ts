@@ -29,6 +29,7 @@ const ENDPOINTS = [
     params: [
       { key: 'Status', value: '' },
       { key: 'text', value: '' },
+      { key: 'format', value: 'json' },
     ],
   },
   { id: 'get-order', name: 'Get an order', method: 'GET', path: '/stores/{store}/orders/{order}' },
@@ -198,7 +199,7 @@ describe('the dialogs of a widget', () => {
       connectorId: 'shop',
       connectorName: 'Shop',
       operation: 'list-orders',
-      parameters: { store: '1', Status: 'available', text: 'late' },
+      parameters: { store: '1', Status: 'available', text: 'late', format: 'json' },
     };
     expect(bridge.payloadsOf('dashboards:discoverSchema')).toEqual([{ dataSource }]);
     expect(await result).toMatchObject({

@@ -15,6 +15,7 @@ import { failureText } from '../../../../../services/failure-text';
 import { IpcClient } from '../../../../../services/ipc-client';
 import { LatestRequest } from '../../../../../services/latest-request';
 import { ToastService } from '../../../../../services/toast';
+import { DashboardRecords } from '../../../dashboard-records';
 import type { WidgetWizardData } from '../open-widget-dialogs';
 import { ApiChoice } from './api-choice';
 import { SqlChoice } from './sql-choice';
@@ -23,6 +24,7 @@ import { SqlChoice } from './sql-choice';
 @Injectable()
 export class WidgetWizard {
   private readonly ipc = inject(IpcClient);
+  private readonly records = inject(DashboardRecords);
   private readonly toasts = inject(ToastService);
   private readonly dialog = inject<DialogRef<DashboardWidget>>(DialogRef);
   private readonly targetSectionId = inject<WidgetWizardData>(DIALOG_DATA).targetSectionId;
@@ -79,7 +81,10 @@ export class WidgetWizard {
     if (this.installingSamples()) return;
     this.installingSamples.set(true);
     try {
-      await this.ipc.invoke(IPC.dashboards.installSamples);
+      const { failures } = await this.records.installSamples();
+      if (failures.length > 0) {
+        this.toasts.warning('Some samples did not install', failures.slice(0, 2).join(' · '));
+      }
       await Promise.all([this.api.loadIntegrations(), this.sql.loadDatabaseConnections()]);
     } catch (error) {
       this.toasts.error('Could not install the samples', failureText(error, ''));
