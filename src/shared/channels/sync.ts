@@ -4,14 +4,13 @@ import {
   carries,
   commandGroup,
   eventGroup,
-  notYet,
   takes,
 } from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
 
 export const events = eventGroup({
-  /** The profile sync state changed. */
-  syncStatusChanged: notYet(),
+  /** A pass began or ended, something changed here, or the user decided something. */
+  syncStatusChanged: carries<SyncStatus>(),
   /** Data of a sync collection arrived from another machine; screens reload their lists. */
   syncApplied: carries<{ readonly collection: SyncCollectionId; readonly rows: number }>(),
 });
@@ -40,13 +39,14 @@ export type SyncCollectionId = (typeof SYNC_COLLECTION_IDS)[number];
 
 export interface SyncStatus {
   readonly state: 'off' | 'conflict' | 'syncing' | 'offline' | 'failed' | 'pending' | 'synced';
+  /** What the user chose. It says nothing while nobody is signed in. */
   readonly enabled: boolean;
   readonly lastSyncedAt: string | null;
   readonly lastError: string | null;
   /** The collections that wait to be sent. */
-  readonly pending: readonly string[];
-  /** The collections that changed both here and elsewhere. */
-  readonly conflicts: readonly string[];
+  readonly pending: readonly SyncCollectionId[];
+  /** The collections of which the user has to choose a side: it replaces the other one. */
+  readonly conflicts: readonly SyncCollectionId[];
 }
 
 export const contracts = () => ({
