@@ -8,10 +8,17 @@ import { useWorkerPrograms } from '../workers/worker-programs.fixture';
 import { dashboardService } from './dashboard-service';
 import { stopComputing } from './queries/query-thread';
 
-/** Lets the tests of a file query widgets as windows do. Gives the temporary data folder. */
-export function useDashboards(): string {
+/**
+ * Lets the tests of a file query widgets as windows do, and call the other `programs` that they name.
+ * Gives the temporary data folder.
+ */
+export function useDashboards(programs: Readonly<Record<string, string>> = {}): string {
   const folder = useTemporaryDatabase();
-  useWorkerPrograms(folder, { dashboards: './dashboards/entry.ts', sqlite: './sqlite/entry.ts' });
+  useWorkerPrograms(folder, {
+    dashboards: './dashboards/entry.ts',
+    sqlite: './sqlite/entry.ts',
+    ...programs,
+  });
   afterEach(stopComputing);
   return folder;
 }

@@ -1,4 +1,5 @@
 import { answers, MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { draftRequestSchema, modelChoice } from '#shared/commands/inputs/draft-request';
 import { z } from '#shared/commands/schema-language';
 import type {
   DashboardDefinition,
@@ -105,7 +106,29 @@ export const contracts = () => ({
   discoverSchema: takes(() =>
     z.object({ dataSource: objectSchema<Partial<WidgetDataSource>>() }),
   ).answers<{ readonly fields: readonly SchemaField[] }>(),
-  aiClarify: notYet<{ readonly questions: readonly ClarifyQuestion[] }>('Working with dashboards'),
-  aiGenerate: notYet<DashboardDefinition>('Working with dashboards'),
-  aiRefine: notYet<DashboardDefinition>('Working with dashboards'),
+  /** None when the description says all, or when no model could be asked. */
+  aiClarify: takes(() => z.object({ prompt: z.string().min(1), ...modelChoice() })).answers<{
+    readonly questions: readonly ClarifyQuestion[];
+  }>(),
+  /** Writes a new dashboard, which is not stored. */
+  aiGenerate: takes(() =>
+    draftRequestSchema().extend({
+      /** By the ids of the questions. */
+      answers: z.record(z.string(), z.string()).optional(),
+      data: z
+        .object({
+          mode: z.enum(['orvane', 'new-database', 'existing']),
+          connectionId: z.string().max(200).optional(),
+        })
+        .optional(),
+    }),
+  ).answers<DashboardDefinition>(),
+  /** Changes a dashboard as an editor holds it. Nothing is stored. */
+  aiRefine: takes(() =>
+    z.object({
+      dashboard: objectSchema<Partial<DashboardDefinition>>(),
+      instruction: z.string().min(1).max(50_000, 'An agent takes 50,000 characters at once.'),
+      ...modelChoice(),
+    }),
+  ).answers<DashboardDefinition>(),
 });

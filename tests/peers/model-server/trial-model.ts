@@ -1,4 +1,5 @@
 import type { Answer } from './model-server';
+import { ANALYSIS_RULES, answerAsAnalyst } from './trial-analyst';
 import { APP_DRAFTING_RULES } from './trial-app-drafter';
 import { answerAsTrialCoder } from './trial-coder';
 import { DESIGN_RULES } from './trial-designer';
@@ -57,6 +58,7 @@ const RULES: readonly Rule[] = [
   ...DRAFTING_RULES,
   ...APP_DRAFTING_RULES,
   ...DESIGN_RULES,
+  ...ANALYSIS_RULES,
   ...TALKING_RULES,
   [/"questions": \[/, () => json({ questions: [] })],
   [/"estimatedComplexity"/, () => json([TASK])],
@@ -82,6 +84,8 @@ export function answerAsTrialModel(chat: ChatRequest): Answer {
     const match = pattern.exec(text);
     if (match) return answer(match.slice(1), chat);
   }
+  const questions = answerAsAnalyst(chat);
+  if (questions) return questions;
   if (chat.messages[0]?.text.includes(AGENT_ACTION)) {
     return { text: answerAsTrialCoder(chat).split(/(?<=\W)/), pauseMs: 5 };
   }

@@ -5,11 +5,11 @@ import { PREVIEW_FORMATS, PREVIEW_MODES } from './read-app';
 // The shapes that models are held to, where their provider can. A type of field is any text: the list
 // of all types would crowd out the rest, and unknown ones become a text field.
 
-const text = { type: 'string' };
+export const text = { type: 'string' };
 const flag = { type: 'boolean' };
 const texts = { type: 'array', items: text };
-const oneOf = (values: readonly string[]) => ({ type: 'string', enum: values });
-const record = (properties: object, required: readonly string[] = []) => ({
+export const oneOf = (values: readonly string[]) => ({ type: 'string', enum: values });
+export const record = (properties: object, required: readonly string[] = []) => ({
   type: 'object',
   properties,
   ...(required.length > 0 && { required }),

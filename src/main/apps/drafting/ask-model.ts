@@ -1,3 +1,4 @@
+import { messageOf } from '#shared/errors';
 import { readableAnswer, assertWorkableSize } from '#shared/workflow/drafting/answer-size';
 import { extractJson } from '#shared/text/extract-json';
 
@@ -10,7 +11,12 @@ export interface Question {
   readonly system: string;
   readonly request: string;
   /** The shape of the answer, for providers that can hold a model to one. */
-  readonly schema: object;
+  readonly schema?: object;
+}
+
+/** The model answered, but not with a JSON value that anybody could work with. */
+export class UnusableAnswerError extends Error {
+  override readonly name = 'UnusableAnswerError';
 }
 
 /** Asks a model, and answers with the JSON value that it gave. */
@@ -28,9 +34,16 @@ export function modelFor(
       { role: 'system', content: system },
       { role: 'user', content: request },
     ] as const;
-    const text = await gateway.chat(messages, [], undefined, true, schema);
+    return readAnswer(await gateway.chat(messages, [], undefined, schema !== undefined, schema));
+  };
+}
+
+function readAnswer(text: string): unknown {
+  try {
     const answer = extractJson(readableAnswer(text));
     assertWorkableSize(answer);
     return answer;
-  };
+  } catch (error) {
+    throw new UnusableAnswerError(messageOf(error), { cause: error });
+  }
 }

@@ -2,6 +2,7 @@ import * as channels from '#shared/channels/dashboards';
 
 import { installDemoAnalytics } from '../../bootstrap/demo-analytics/demo-analytics';
 import { dashboardService } from '../../dashboards/dashboard-service';
+import { dashboardDrafts } from '../../dashboards/drafting/dashboard-drafts';
 import { routesFor } from '../handle';
 
 export const dashboardsRoutes = routesFor(channels, {
@@ -25,4 +26,7 @@ export const dashboardsRoutes = routesFor(channels, {
   cancelQuery: ({ requestId }, { window }) => dashboardService.cancelQuery(requestId, window.id),
   discoverSchema: ({ dataSource }, { signal }) =>
     dashboardService.discoverSchema(dataSource, signal),
+  aiClarify: dashboardDrafts.clarify,
+  aiGenerate: dashboardDrafts.generate,
+  aiRefine: dashboardDrafts.refine,
 });

@@ -1,0 +1,115 @@
+import type { DashboardDefinition } from '#shared/dashboards/definition';
+import type { DatabaseTable } from '#shared/records/data-source';
+
+import { bullets, json } from '../../apps/drafting/prompts/prompt-parts';
+import { internalTableFields } from '../sources/own-records';
+import { OFFERED_WIDGET_TYPES } from './answer-schema';
+import type { PreparedData } from './prepared-data';
+import { qualifiedName, sqlSourceOf } from './sql-source';
+
+/** Orvane's own records that a new dashboard may read. */
+const OWN_RECORDS = ['tasks', 'projects', 'metrics', 'apps'];
+
+/** A database may have thousands of tables, and a model reads only so much. */
+const LONGEST_DESCRIPTION = 60_000;
+
+export const CLARIFY_SYSTEM = [
+  'You are a business intelligence and dashboard design assistant for Orvane Platform.',
+  'The user describes a dashboard. Ask 1 to 3 questions that would change how it is built: the metrics to show, how to group them, or which data source to read.',
+  'Use kind "select" with options where there is a small set of sensible answers, otherwise "text".',
+  'Ask nothing that the description already answers. Return an empty "questions" array when it is already clear.',
+].join('\n');
+
+export const REFINE_SYSTEM = [
+  'You are a dashboard refinement assistant for Orvane.',
+  "Modify the provided DashboardDefinition JSON according to the user's instruction.",
+  'Preserve existing widget ids and unchanged settings.',
+  'Return only the modified DashboardDefinition JSON without markdown wrapping.',
+].join('\n');
+
+export const REPAIR_SYSTEM = [
+  'You fix dashboard widgets whose SQL does not run.',
+  'Return ONLY a JSON array of the corrected widgets, with the same ids and types. Each has a working dataSource.sqlQuery, and a query whose fields are columns that the SELECT returns.',
+].join('\n');
+
+export const generateSystem = (prepared: PreparedData | undefined): string =>
+  [
+    'You are an expert dashboard architect for Orvane Platform.',
+    'Create a complete, valid JSON DashboardDefinition adhering to schemaVersion 1.',
+    `The widget types you may use: ${OFFERED_WIDGET_TYPES.map((type) => `"${type}"`).join(', ')}.`,
+    ...(prepared ? [] : [ownRecordsGuidance()]),
+    'Each widget must have a valid 12-column grid layout (x, y, w, h).',
+    'Return only the raw JSON object of the DashboardDefinition without markdown blocks.',
+    ...(prepared ? [sqlWidgetGuidance(prepared)] : []),
+  ].join('\n');
+
+export const generateRequest = (prompt: string, answers: string): string =>
+  `User request: ${prompt}\n${answers && `Clarifications:\n${answers}`}`;
+
+export const refineRequest = (dashboard: DashboardDefinition, instruction: string): string =>
+  `Current Dashboard:\n${json(dashboard)}\n\nInstruction:\n${instruction}`;
+
+/** `broken` are the widgets with what is wrong with each. */
+export const repairRequest = (
+  { connection, tables }: PreparedData,
+  broken: readonly (readonly [widget: DashboardDefinition['widgets'][number], problem: string])[],
+): string => {
+  const widgets = broken.map(([{ id, type, title, dataSource, query }, problem]) => {
+    const { sqlQuery } = dataSource;
+    return `${JSON.stringify({ id, type, title, dataSource: { sqlQuery }, query })}\nError: ${problem}`;
+  });
+  return [
+    `Engine: ${connection.engine}`,
+    `Tables:\n${describeTables(tables)}\n`,
+    `Broken widgets and their errors:\n${widgets.join('\n\n')}`,
+  ].join('\n');
+};
+
+function ownRecordsGuidance(): string {
+  const fields = OWN_RECORDS.map((entity) => {
+    const described = internalTableFields(entity).map(({ key, dataType }) => `${key} ${dataType}`);
+    return `"${entity}" (${described.join(', ')})`;
+  });
+  return `For internal data (sourceType "internal", operation "list"), the connectorId can be one of these. Queries use only the fields in parentheses:\n${bullets(fields)}`;
+}
+
+function sqlWidgetGuidance({ connection, tables }: PreparedData): string {
+  const source = {
+    ...sqlSourceOf(connection),
+    connectorName: undefined,
+    parameters: undefined,
+    sqlQuery: '<one SELECT>',
+  };
+  return [
+    '',
+    `The data source for EVERY data widget is the ${connection.engine} database "${connection.name}". Use:`,
+    `  ${JSON.stringify(source)}`,
+    'Tables:',
+    describeTables(tables),
+    'Rules for sqlQuery:',
+    bullets([
+      'One read-only SELECT that uses only the tables and columns above. JOINs are allowed.',
+      'It returns plain rows with readable column names. Give joined names an alias, as in members.name AS assignee.',
+      'No parameters, no placeholders, no semicolons.',
+    ]),
+    'Aggregation happens in the widget, not in SQL:',
+    bullets([
+      'query.metricFields, as in {"field":"id","aggregation":"count","alias":"Tasks"}',
+      'query.dimensionFields, as in {"field":"status"} or {"field":"due_date","dateBucket":"week"}',
+      'Every field named in the query must be a column that the SELECT returns.',
+      'A table that lists the records themselves has empty metricFields and dimensionFields.',
+    ]),
+    'Layout: a row of KPIs, then distribution charts (status, priority, owner), a trend over time, and a detailed table of the records.',
+  ].join('\n');
+}
+
+function describeTables(tables: readonly DatabaseTable[]): string {
+  let length = 0;
+  return tables
+    .map((table) => {
+      const columns = table.columns.map(({ name, dataType }) => `${name} ${dataType}`);
+      return `- ${qualifiedName(table)} (${columns.join(', ')})`;
+    })
+    .filter((line) => (length += line.length) <= LONGEST_DESCRIPTION)
+    .join('\n');
+}

@@ -1,0 +1,204 @@
+import type { DashboardWidget, DimensionField, MetricField } from '#shared/dashboards/definition';
+import { createDefaultWidget } from '#shared/dashboards/new-dashboard';
+import type { WidgetType } from '#shared/dashboards/widget-types';
+import type { DatabaseColumn, DatabaseTable } from '#shared/records/data-source';
+
+import type { PreparedData } from './prepared-data';
+import { qualifiedName, quoted, readValues, sqlSourceOf } from './sql-source';
+
+export const RECORDS_WIDGET = 'base-records';
+
+const MOST_DIMENSIONS = 4;
+/** Fewer values tell nothing, and more make no chart. */
+const FEWEST_VALUES = 2;
+const MOST_VALUES = 12;
+
+const TEXT_TYPE = /char|text|string|clob/i;
+const FREE_TEXT = /name|title|description|email|url|note|comment/i;
+const NAME_COLUMN = /^(?:name|full_name|title|label)$/i;
+
+interface Join {
+  /** The column of the result, which holds the name of what a record belongs to. */
+  readonly label: string;
+  readonly selected: string;
+  readonly joined: string;
+}
+
+/** Widgets for the table that has the most to show, made of the schema alone. */
+export async function schemaDashboardWidgets(
+  prepared: PreparedData,
+  signal?: AbortSignal,
+): Promise<DashboardWidget[]> {
+  const tables = prepared.tables.filter(
+    (table) => table.columns.length > 1 && quoted(prepared, qualifiedName(table)),
+  );
+  const [main] = tables.toSorted((a, b) => b.columns.length - a.columns.length);
+  if (!main) return [];
+  const joins = main.columns.flatMap(
+    (column, position) => joinFor(column, `j${position}`, main, tables, prepared) ?? [],
+  );
+  const sqlQuery = [
+    `SELECT ${['m.*', ...joins.map(({ selected }) => selected)].join(', ')}`,
+    `FROM ${quoted(prepared, qualifiedName(main))} m`,
+    ...joins.map(({ joined }) => joined),
+  ].join(' ');
+  const dimensions = [
+    ...(await categoricalColumns(main, prepared, signal)),
+    ...joins.map(({ label }) => label),
+  ].slice(0, MOST_DIMENSIONS);
+  return widgetsOver(main, dimensions, { ...sqlSourceOf(prepared.connection), sqlQuery });
+}
+
+function widgetsOver(
+  main: DatabaseTable,
+  dimensions: readonly string[],
+  dataSource: DashboardWidget['dataSource'],
+): DashboardWidget[] {
+  const entity = labelFor(main.table);
+  const counted = { field: countedColumn(main), aggregation: 'count', alias: entity } as const;
+  const widget = (
+    id: string,
+    type: WidgetType,
+    title: string,
+    [x, y, w, h]: readonly [x: number, y: number, w: number, h: number],
+    dimensionFields: readonly DimensionField[] = [],
+    metricFields: readonly MetricField[] = [counted],
+  ): DashboardWidget => {
+    const empty = createDefaultWidget(type, title);
+    return {
+      ...empty,
+      id,
+      layout: { ...empty.layout, x, y, w, h },
+      dataSource,
+      query: { ...empty.query, metricFields, dimensionFields },
+      displayOptions: {},
+    };
+  };
+  const date = main.columns.find(
+    ({ name, dataType }) => /date|time/i.test(dataType) || /_(?:at|date|on)$/.test(name),
+  );
+  const below = 2 + 4 * Math.ceil(dimensions.length / 2);
+  return [
+    widget('base-total', 'kpi', `Total ${entity.toLowerCase()}`, [0, 0, 3, 2]),
+    ...dimensions.map((field, position) =>
+      widget(
+        `base-by-${field}`,
+        position === 0 ? 'pie_donut' : 'bar_chart',
+        `${entity} by ${labelFor(field).toLowerCase()}`,
+        [position % 2 === 0 ? 0 : 6, 2 + 4 * Math.floor(position / 2), 6, 4],
+        [{ field }],
+      ),
+    ),
+    ...(date
+      ? [
+          widget(
+            'base-trend',
+            'line_chart',
+            `${entity} over time`,
+            [0, below, 12, 4],
+            [{ field: date.name, dateBucket: 'week' }],
+          ),
+        ]
+      : []),
+    widget(
+      RECORDS_WIDGET,
+      'table',
+      `All ${entity.toLowerCase()}`,
+      [0, date ? below + 4 : below, 12, 6],
+      [],
+      [],
+    ),
+  ];
+}
+
+/** Every record has a value there. */
+const countedColumn = ({ columns }: DatabaseTable): string =>
+  (
+    columns.find(({ name }) => name.toLowerCase() === 'id') ??
+    columns.find(({ primaryKey }) => primaryKey) ??
+    columns[0]!
+  ).name;
+
+/** Brings in the name of what a column such as "project_id" points to. */
+function joinFor(
+  { name }: DatabaseColumn,
+  alias: string,
+  main: DatabaseTable,
+  tables: readonly DatabaseTable[],
+  prepared: PreparedData,
+): Join | undefined {
+  const base = /^(.+)_id$/.exec(name.toLowerCase())?.[1];
+  const parent = base && parentTable(base, main, tables);
+  if (!parent || parent === main) return undefined;
+  const label = base.replace(/_+/g, '_');
+  if (main.columns.some((column) => column.name.toLowerCase() === label)) return undefined;
+  const [key, title, own, as] = [
+    parent.columns.find((column) => column.name.toLowerCase() === 'id')?.name,
+    parent.columns.find((column) => NAME_COLUMN.test(column.name))?.name,
+    name,
+    label,
+  ].map((part) => part && quoted(prepared, part));
+  if (!key || !title || !own || !as) return undefined;
+  const table = quoted(prepared, qualifiedName(parent));
+  return {
+    label,
+    selected: `${alias}.${title} AS ${as}`,
+    joined: `LEFT JOIN ${table} ${alias} ON ${alias}.${key} = m.${own}`,
+  };
+}
+
+function parentTable(
+  base: string,
+  main: DatabaseTable,
+  tables: readonly DatabaseTable[],
+): DatabaseTable | undefined {
+  const names = [`${base}s`, `${base}es`, base.replace(/y$/, 'ies'), base];
+  const role = base.replace(/^(?:assigned|owner)_/, '');
+  return (
+    names
+      .map((name) => tables.find(({ table }) => table.toLowerCase() === name))
+      .find((table) => table !== undefined) ??
+    tables.find((table) => table !== main && singular(table.table.toLowerCase()).endsWith(role))
+  );
+}
+
+const singular = (name: string): string =>
+  name
+    .replace(/ies$/, 'y')
+    .replace(/(s|x|ch|sh)es$/, '$1')
+    .replace(/s$/, '');
+
+/** The columns whose values make groups, such as a status. */
+async function categoricalColumns(
+  main: DatabaseTable,
+  prepared: PreparedData,
+  signal: AbortSignal | undefined,
+): Promise<string[]> {
+  const found: string[] = [];
+  for (const { name, dataType } of main.columns) {
+    if (found.length === MOST_DIMENSIONS) break;
+    if (!TEXT_TYPE.test(dataType) || FREE_TEXT.test(name)) continue;
+    const count = await distinctValues(name, main, prepared, signal);
+    if (count >= FEWEST_VALUES && count <= MOST_VALUES) found.push(name);
+  }
+  return found;
+}
+
+async function distinctValues(
+  name: string,
+  main: DatabaseTable,
+  prepared: PreparedData,
+  signal: AbortSignal | undefined,
+): Promise<number> {
+  const column = quoted(prepared, name);
+  if (!column) return 0;
+  const table = quoted(prepared, qualifiedName(main));
+  const sql = `SELECT COUNT(DISTINCT ${column}) AS n FROM ${table}`;
+  const [count] = await readValues(prepared, sql, 1, signal);
+  return Number(count ?? 0);
+}
+
+function labelFor(name: string): string {
+  const words = name.replaceAll('_', ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
