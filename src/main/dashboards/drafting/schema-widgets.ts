@@ -113,11 +113,10 @@ function widgetsOver(
 
 /** Every record has a value there. */
 const countedColumn = ({ columns }: DatabaseTable): string =>
-  (
-    columns.find(({ name }) => name.toLowerCase() === 'id') ??
-    columns.find(({ primaryKey }) => primaryKey) ??
-    columns[0]!
-  ).name;
+  columns.find(({ name }) => name.toLowerCase() === 'id')?.name ??
+  columns.find(({ primaryKey }) => primaryKey)?.name ??
+  columns[0]?.name ??
+  'id';
 
 /** Brings in the name of what a column such as "project_id" points to. */
 function joinFor(
