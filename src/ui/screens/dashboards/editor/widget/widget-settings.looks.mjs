@@ -130,8 +130,9 @@ const answers = {
 const settings = (title, tab) => ({
   answers,
   act: async (page) => {
-    await page.getByRole('group', { name: title, exact: true }).first().hover();
-    await page.getByRole('button', { name: 'Widget settings' }).first().click();
+    const tile = page.getByRole('group', { name: title, exact: true }).first();
+    await tile.hover();
+    await tile.getByRole('button', { name: 'Widget settings' }).click();
     await page.getByLabel('Widget Title').waitFor();
     if (tab) await page.getByRole('tab', { name: tab }).click();
   },

@@ -123,6 +123,8 @@ export class WidgetPropertiesDrawerComponent {
   }
 
   protected saveChanges(): void {
+    // Fields for numbers tell what was typed once they are left, which the keys for saving don't do.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     this.dialog.close(this.draft.result());
   }
 
