@@ -3,6 +3,7 @@ import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 
 import { createLogger } from '../core/logger';
 import { now } from '../database/client';
+import { emailTriggerRepo, NO_BASELINE } from '../database/repos/email-trigger-repo';
 import { projectRepo } from '../database/repos/project-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
@@ -25,6 +26,7 @@ const UNFINISHED: readonly (readonly [what: string, settle: (madeAt: Date) => vo
   ['project builds', pauseBuilds],
   ['schedules', pausePastSchedules],
   ['failed deliveries', doubtFailedDeliveries],
+  ['mailboxes', forgetMailboxes],
   // Only the user makes this computer public again: the tunnel may have been stopped since.
   ['public tunnel', () => settingsRepo.set('webhook.tunnelEnabled', 'false')],
   // Compared with the copies of then, everything that changed since would seem to be deleted.
@@ -93,4 +95,9 @@ function doubtFailedDeliveries(): void {
       reason: `It may have been tried again since the backup was made that you restored. ${reason ?? ''}`,
     });
   }
+}
+
+/** The messages that came since have started their tasks. The next poll notes where a folder stands. */
+function forgetMailboxes(): void {
+  for (const { id } of emailTriggerRepo.list()) emailTriggerRepo.setState(id, NO_BASELINE);
 }

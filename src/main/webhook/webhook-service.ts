@@ -15,9 +15,8 @@ import { parseWebhook, samplePayload, WEBHOOK_SERVICES } from '#shared/triggers/
 
 import { recordAudit } from '../audit/audit';
 import { createLogger } from '../core/logger';
-import { safeParse } from '../database/client';
 import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
-import { workflowRepo } from '../database/repos/workflow-repo';
+import { assertWorkflowRunnable } from '../task-commands/trigger-workflow';
 import { handleIncoming } from './deliveries/handle-incoming';
 import { MAX_DELIVERIES, webhookDeliveryStore } from './deliveries/webhook-delivery-store';
 import { publishSettings } from './publishing/publish-settings';
@@ -214,15 +213,3 @@ function triggerHealth(
 const newToken = () => randomBytes(20).toString('hex');
 
 const failure = (reason: string): IncomingWebhookResult => ({ ok: false, created: false, reason });
-
-/** A disabled trigger may wait for a workflow that is not ready yet. */
-function assertWorkflowRunnable(workflowId: string, enabled: boolean): void {
-  const workflow = workflowRepo.get(workflowId);
-  if (!workflow) throw new Error('Choose a valid workflow for this trigger.');
-  const definition = safeParse<{ enabled?: boolean }>(workflow.jsonContent, {});
-  if (enabled && definition.enabled === false) {
-    throw new Error(
-      'Choose an enabled workflow for this trigger, or disable the trigger until the workflow is ready.',
-    );
-  }
-}

@@ -3,12 +3,12 @@ import { orvaneFetch } from '#node/network/outbound-fetch';
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import { truncate } from '#shared/agent/texts';
 import { messageOf } from '#shared/errors';
+import { stripHtml } from '#shared/text/strip-html';
 
 import { runService } from '../../workspaces/run/run-service';
 import { logAgent } from '../log-agent';
 import type { AgentTool } from '../tool';
 import { MAX_OBSERVATION, observe } from './outcome';
-import { stripHtml } from './strip-html';
 
 const MAX_FETCH_BYTES = 500_000;
 const FETCH_TIMEOUT_MS = 15_000;

@@ -6,10 +6,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 import type { AgentAction } from '#shared/agent/actions';
 import type { SkillRuntime } from '#shared/agent/run-hooks';
+import { stripHtml } from '#shared/text/strip-html';
 
 import { mcpManager } from '../../mcp/mcp-manager';
 import { runService } from '../../workspaces/run/run-service';
-import { stripHtml } from './strip-html';
 import { act, useToolWorkspaces } from './workspace.fixture';
 
 const workspaces = useToolWorkspaces();

@@ -1,31 +1,18 @@
+import type { EmailReferenceFile, EmailTrigger } from '#shared/records/email-trigger';
+
 import { getDb, now, safeParse } from '../client';
 import { emailTriggers } from '../schema/triggers';
 import type { RecordOf } from '../table';
 
 export type EmailTriggerRow = RecordOf<typeof emailTriggers>;
 
-/** A file that every run gets under a variable's name. */
-export interface EmailReferenceFile {
-  readonly variableName: string;
-  readonly path: string;
-}
-
-/** A mailbox whose new messages start tasks. */
-export interface EmailTrigger extends Omit<
-  EmailTriggerRow,
-  'passwordEnc' | 'lastUid' | 'referenceFilesJson'
-> {
-  readonly hasPassword: boolean;
-  readonly referenceFiles: readonly EmailReferenceFile[];
-}
-
 /** How far the mailbox was read. The poller writes it, never the user. */
-type PollState = Pick<EmailTriggerRow, 'lastUid' | 'lastError' | 'lastTriggeredAt'>;
+type PollState = Pick<EmailTriggerRow, 'lastUid' | 'uidValidity' | 'lastError' | 'lastTriggeredAt'>;
 
 export type NewEmailTrigger = Omit<EmailTriggerRow, keyof PollState | 'createdAt' | 'updatedAt'>;
 
-/** The highest message seen before the first poll, which only notes where the mailbox stands. */
-const NO_BASELINE = -1;
+/** Nothing is known of the folder: the next poll only notes where it stands, and starts nothing. */
+export const NO_BASELINE = { lastUid: -1, uidValidity: null } as const;
 
 export const emailTriggerRepo = {
   /** Newest first. */
@@ -45,7 +32,7 @@ export const emailTriggerRepo = {
     return toTrigger(
       getDb().insert(emailTriggers, {
         ...trigger,
-        lastUid: NO_BASELINE,
+        ...NO_BASELINE,
         lastTriggeredAt: null,
         lastError: null,
         createdAt: time,
@@ -74,7 +61,7 @@ function list(where: { enabled?: boolean }): EmailTrigger[] {
 }
 
 function toTrigger(row: EmailTriggerRow): EmailTrigger {
-  const { passwordEnc, lastUid: _, referenceFilesJson, ...trigger } = row;
+  const { passwordEnc, lastUid: _, uidValidity: __, referenceFilesJson, ...trigger } = row;
   return {
     ...trigger,
     hasPassword: Boolean(passwordEnc),

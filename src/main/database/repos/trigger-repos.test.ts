@@ -79,7 +79,7 @@ test('a mailbox is read from where it stands, and polling does not count as a ch
     name: 'Mail',
     workflowId: 'WF1',
     enabled: true,
-    provider: 'custom',
+    provider: 'imap',
     host: 'mail.example.org',
     port: 993,
     secure: true,
@@ -95,7 +95,8 @@ test('a mailbox is read from where it stands, and polling does not count as a ch
     pollSeconds: 60,
   });
   expect(created).toMatchObject({ hasPassword: true, secure: true, lastError: null });
-  for (const hidden of ['passwordEnc', 'lastUid']) expect(created).not.toHaveProperty(hidden);
+  for (const hidden of ['passwordEnc', 'lastUid', 'uidValidity'])
+    expect(created).not.toHaveProperty(hidden);
   expect(emailTriggerRepo.getRow('a')).toMatchObject({ passwordEnc: 'token', lastUid: -1 });
 
   vi.advanceTimersByTime(1000);

@@ -1,3 +1,4 @@
+import type { EmailTriggerProvider } from '#shared/records/email-trigger';
 import type { WebhookProvider } from '#shared/records/webhook';
 import type { ScheduleType } from '#shared/schedule-types';
 
@@ -47,7 +48,7 @@ export const emailTriggers = table('email_triggers', {
   name: text('NOT NULL'),
   workflowId: text('NOT NULL'),
   enabled: flag('NOT NULL DEFAULT 1'),
-  provider: text('NOT NULL'),
+  provider: text('NOT NULL').of<EmailTriggerProvider>(),
   host: text('NOT NULL'),
   port: integer('NOT NULL DEFAULT 993'),
   secure: flag('NOT NULL DEFAULT 1'),
@@ -68,4 +69,6 @@ export const emailTriggers = table('email_triggers', {
   lastError: text(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+  /** What `lastUid` counts in. A folder that was made anew numbers its messages from the start. */
+  uidValidity: text(),
 });

@@ -59,10 +59,14 @@ const MIME_TABLE = new Map(
   }),
 );
 
+/** By an extension or a whole file name. */
+export const mimeTypeOf = (name: string): string | undefined => MIME_TABLE.get(extensionOf(name));
+
+const extensionOf = (name: string) => name.trim().toLowerCase().split('.').at(-1) ?? '';
+
 /** Takes an extension or a whole file name. */
 export function lookupMimeType(text: string): string {
-  const name = text.trim().toLowerCase();
-  const extension = name.slice(name.lastIndexOf('.') + 1);
+  const extension = extensionOf(text);
   const type = MIME_TABLE.get(extension);
   return type
     ? `${extension} → ${type}`

@@ -1,4 +1,5 @@
-import { attachmentKindOf, fallbackMimeType } from './attachment-kind';
+import { attachmentKindOf, fallbackMimeType } from '#shared/attachment-kind';
+
 import { attachmentLabel } from './attachment-label';
 import { base64DecodedSize } from './base64';
 import { fromWireAttachment, toWireAttachment } from './composer-attachment';

@@ -1,4 +1,5 @@
-import { attachmentKindOf, fallbackMimeType, isTextLikeFile } from './attachment-kind';
+import { attachmentKindOf, fallbackMimeType, isTextLikeFile } from '#shared/attachment-kind';
+
 import { stripDataUrlPrefix } from './base64';
 import { type ComposerAttachment, newAttachmentId } from './composer-attachment';
 

@@ -1,6 +1,10 @@
 import type { AttachmentKind } from '#shared/records/attachment';
 
-type NamedFile = Pick<File, 'name' | 'type'>;
+interface NamedFile {
+  readonly name: string;
+  /** Its MIME type, or the empty text. */
+  readonly type: string;
+}
 
 const TEXT_NAME = /\.(txt|md|json|csv|xml|html|css|scss|ts|tsx|js|jsx|py|yml|yaml|log|env)$/i;
 

@@ -1,0 +1,19 @@
+/** What Orvane reads in an e-mail. Its attachments stay in the mailbox. */
+export interface ParsedEmail {
+  /** The address of the sender, or empty. */
+  readonly from: string;
+  /** The sender as people see it, with name and address. */
+  readonly fromText: string;
+  readonly subject: string;
+  readonly text: string;
+  /** ISO 8601. */
+  readonly date: string;
+  readonly messageId: string;
+  /** Whether a program wrote it in answer to another message. */
+  readonly isAutoReply: boolean;
+}
+
+/** E-mails come from anywhere and may be large: a thread reads them. */
+export interface EmailCalls {
+  readonly read: { readonly input: { readonly source: Uint8Array }; readonly result: ParsedEmail };
+}

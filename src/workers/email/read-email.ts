@@ -1,0 +1,27 @@
+import { simpleParser } from 'mailparser';
+
+import type { ParsedEmail } from '#shared/email-work';
+import { stripHtml } from '#shared/text/strip-html';
+
+/** Headers are as long as their sender likes. Of those that people read, this much counts. */
+const MAX_HEADER = 1000;
+
+export async function readEmail(source: Uint8Array): Promise<ParsedEmail> {
+  const email = await simpleParser(Buffer.from(source), {
+    // It takes minutes for some pages.
+    skipHtmlToText: true,
+    skipTextToHtml: true,
+    skipImageLinks: true,
+  });
+  const header = (value = '') => value.slice(0, MAX_HEADER);
+  const sent = email.date ?? new Date();
+  return {
+    from: header(email.from?.value[0]?.address),
+    fromText: header(email.from?.text),
+    subject: header(email.subject),
+    text: email.text?.trim() || stripHtml(email.html || ''),
+    date: (Number.isNaN(sent.getTime()) ? new Date() : sent).toISOString(),
+    messageId: header(email.messageId),
+    isAutoReply: /^\s*auto-replied\b/i.test(String(email.headers.get('auto-submitted') ?? '')),
+  };
+}
