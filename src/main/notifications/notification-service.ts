@@ -1,9 +1,12 @@
 import { IPC_EVENTS } from '#shared/channels';
+import { NonRetryableError } from '#shared/errors';
 import type { NotificationChannel, NotificationMessage } from '#shared/notification-channels';
 
 import { desktopIfAny } from '../../desktop/desktop';
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
+import type { Delivery } from './delivery';
+import { sendEmails } from './email-notifications';
 import { configurationIssues } from './notification-capabilities';
 import { sendWebhooks } from './webhook-notifications';
 
@@ -19,7 +22,7 @@ interface DispatchOptions {
 type Deliver = (
   message: NotificationMessage,
   targetIds: readonly string[],
-) => boolean | Promise<boolean>;
+) => Delivery | Promise<Delivery>;
 
 let noticeIcon = '';
 
@@ -28,30 +31,23 @@ export function setNoticeIcon(dataUrl: string): void {
   noticeIcon = dataUrl;
 }
 
-const NO_EMAIL_YET = 'E-mail notifications are not part of this version of Orvane yet.';
-
 const log = createLogger('notifications');
 
-/** Each answers whether the message arrived. */
 const CHANNELS: Readonly<Record<NotificationChannel, Deliver>> = {
   toast: sendToast,
   desktop: sendDesktop,
   slack: sendWebhooks,
-  email() {
-    log.warn(NO_EMAIL_YET);
-    return false;
-  },
+  email: sendEmails,
 };
+
+/** What these deliver is out of the house: nobody should get it twice. */
+const OUTSIDE: readonly string[] = ['slack', 'email'] satisfies NotificationChannel[];
 
 /** Short messages for people: in the application, on the desktop, in chats. */
 export const notificationService = {
   sendToast,
 
-  /** Why a message could not be delivered on the given channels. Nothing is sent to find out. */
-  configurationIssues(channels: readonly string[], targetIds?: readonly string[]): string[] {
-    const issues = configurationIssues(channels, targetIds);
-    return issues.length === 0 && channels.includes('email') ? [NO_EMAIL_YET] : issues;
-  },
+  configurationIssues,
 
   /** Delivers to every channel at once. A failed delivery is logged, and raised only on request. */
   async dispatch(
@@ -69,11 +65,11 @@ export const notificationService = {
         }
       }),
     );
-    const failed = channels.filter((_, index) => !delivered[index]);
+    const failed = channels.filter((_, index) => delivered[index] !== true);
     if (!failOnError || failed.length === 0) return;
-    throw new Error(
-      `Notification delivery failed for: ${failed.join(', ')}. Check the destination and try again.`,
-    );
+    const reason = `Notification delivery failed for: ${failed.join(', ')}. Check the destination and try again.`;
+    const isOut = channels.some((channel, index) => delivered[index] && OUTSIDE.includes(channel));
+    throw isOut ? new NonRetryableError(reason) : new Error(reason);
   },
 };
 

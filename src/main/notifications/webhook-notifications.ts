@@ -6,6 +6,7 @@ import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import { decryptSecret } from '../core/crypto';
 import { createLogger } from '../core/logger';
 import { getNotificationWebhookProvidersForSending } from '../settings/notification-providers';
+import { type Delivery, togetherDelivered } from './delivery';
 
 const TIMEOUT_MS = 10_000;
 
@@ -19,20 +20,19 @@ const LEVELS = {
 
 const log = createLogger('notifications');
 
-/** Posts to all chosen destinations at once; true when every one took the message. */
+/** Posts to all chosen destinations at once. */
 export async function sendWebhooks(
   message: NotificationMessage,
   targetIds: readonly string[],
-): Promise<boolean> {
+): Promise<Delivery> {
   const destinations = getNotificationWebhookProvidersForSending(targetIds);
   if (destinations.length === 0) {
     log.warn('Webhook notification skipped: no webhook configured');
     return false;
   }
-  const answers = await Promise.all(
-    destinations.map((destination) => postWebhook(destination, message)),
+  return togetherDelivered(
+    await Promise.all(destinations.map((destination) => postWebhook(destination, message))),
   );
-  return answers.every(Boolean);
 }
 
 async function postWebhook(

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 
 import { NonRetryableError } from '#shared/errors';
 import { STEP_TYPES } from '#shared/step-types';
-import { COMING_STEP_NOTE, isComing } from '#shared/steps/coming-steps';
 import { STEPS } from '#shared/steps/steps';
 import { sampleStep } from '#shared/workflow/samples';
 
@@ -21,14 +20,6 @@ test('every type that the engine does not run itself has its own handler', async
     }
   }
   expect(unhandled).toEqual(STEP_TYPES.filter((type) => STEPS[type].hasLanes));
-});
-
-test('what the editor calls still to come is what has no work yet', async () => {
-  for (const type of STEP_TYPES.filter((type) => isComing(type))) {
-    const handler = await getStepHandler(type);
-    const run = handler.execute(sampleStep('s', type), sampleContext());
-    await expect(run).rejects.toThrow(COMING_STEP_NOTE);
-  }
 });
 
 test.each([

@@ -12,8 +12,6 @@ export interface StepFacts {
   readonly destructive: boolean;
   /** What the task is shown to do while one runs. Null leaves the task's status as it is. */
   readonly taskStatus: TaskStatus | null;
-  /** Its work is still to be built: its steps can be set up, and a run stops at them. */
-  readonly comesLater?: true;
   /** Whether its steps only turn data into other data. The debugger tries them without asking. */
   readonly safeToTry?: true;
   readonly editor: StepEditor;

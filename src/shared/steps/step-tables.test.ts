@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 
-import { isComing } from '#shared/steps/coming-steps';
 import { STEP_TYPES } from '#shared/step-types';
 import { formatStepContractsPrompt, STEP_CONTRACTS } from '#shared/steps/step-tables';
 import { sampleStep } from '#shared/workflow/samples';
@@ -40,10 +39,9 @@ test('example inputs pass the rules of their type, but for what only the user ca
   ]);
 });
 
-test('a model reads three lines about each type that can run', () => {
-  const usable = STEP_TYPES.filter((type) => !isComing(type));
+test('a model reads three lines about each type', () => {
   const text = formatStepContractsPrompt();
-  expect(text.split('\n')).toHaveLength(1 + 3 * usable.length);
+  expect(text.split('\n')).toHaveLength(1 + 3 * STEP_TYPES.length);
   expect(text).toContain(
     [
       '- **AI_TRANSFORM** (AI Transform): Custom AI transformation or analysis using configured prompts and context.',

@@ -32,8 +32,7 @@ export const STEP_CONTRACTS: Readonly<Record<StepType, StepContract>> =
 
 /** The catalogue as a text for a model that writes or mends workflows. */
 export function formatStepContractsPrompt(): string {
-  const offered = Object.values(STEP_CONTRACTS).filter(({ type }) => !STEPS[type].comesLater);
-  const entries = offered.flatMap((contract) => {
+  const entries = Object.values(STEP_CONTRACTS).flatMap((contract) => {
     const outputs = contract.outputs.map(
       ({ key, type, description }) => `results.${key} (${type}: ${description})`,
     );

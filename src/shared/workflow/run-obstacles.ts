@@ -1,12 +1,11 @@
 import { stepRequiresAi } from '#shared/ai-requirement';
-import { COMING_STEP_NOTE, isComing } from '#shared/steps/coming-steps';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import { secretNamesIn } from '#shared/workflow/secret-names';
 import { allSteps } from '#shared/workflow/step-tree';
 
 /** What keeps a valid workflow from running here and now. */
 export interface RunObstacle {
-  readonly kind: 'step-type' | 'agent' | 'secret' | 'reference';
+  readonly kind: 'agent' | 'secret' | 'reference';
   /** A sentence that says what is missing and what to do about it. */
   readonly reason: string;
   /** None when it is about the whole workflow. */
@@ -39,9 +38,8 @@ export function stepObstacles(
   step: WorkflowStep,
   { hasAgent, hasSecret }: RunSurroundings,
 ): RunObstacle[] {
-  const { id, name, type, branches } = step;
+  const { id, name, branches } = step;
   const found: Omit<RunObstacle, 'step'>[] = [];
-  if (isComing(type)) found.push({ kind: 'step-type', reason: COMING_STEP_NOTE });
   if (!hasAgent && stepRequiresAi(step)) {
     found.push({ kind: 'agent', reason: 'It needs an AI agent, and none is set up yet.' });
   }

@@ -21,7 +21,6 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
-  comesLater: true,
   draftName: 'Send Email',
   namesItsResult: true,
   resultKeys: byResultKey('emailSent'),

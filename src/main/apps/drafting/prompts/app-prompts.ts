@@ -3,7 +3,6 @@ import type { GeneratedAppBundle } from '#shared/apps/generated-app';
 import { APP_FIELD_WIDTHS } from '#shared/forms/field';
 import { APP_FIELD_TYPES, type AppFieldType } from '#shared/forms/field-types';
 import type { StepType } from '#shared/step-types';
-import { isComing } from '#shared/steps/coming-steps';
 import { COMMON_TEMPLATE_HELPERS } from '#shared/templates/helper-names';
 
 import {
@@ -212,8 +211,7 @@ export const APP_CLARIFY_PROMPT = (request: string): string =>
   );
 
 export function APP_GEN_PROMPT(request: string, details = ''): string {
-  const steps = OFFERED_STEPS.filter(({ type }) => !isComing(type));
-  const exportsDocuments = steps.some(({ type }) => type === 'DOCUMENT_EXPORT');
+  const exportsDocuments = OFFERED_STEPS.some(({ type }) => type === 'DOCUMENT_EXPORT');
   return prompt(
     'You generate complete, production-ready "App" bundles for the Orvane platform. Each is made of three parts: a form that users fill in, a workflow that processes it, and the metadata of the app.',
     section(
@@ -224,7 +222,9 @@ export function APP_GEN_PROMPT(request: string, details = ''): string {
       'STEP TYPE CATALOGUE',
       [
         'Use ONLY these step types, with exactly these input shapes:',
-        ...steps.map(({ does, ...step }) => `${step.type}: ${does}\n${JSON.stringify(step)}`),
+        ...OFFERED_STEPS.map(
+          ({ does, ...step }) => `${step.type}: ${does}\n${JSON.stringify(step)}`,
+        ),
       ].join('\n\n'),
     ),
     section(
@@ -303,9 +303,9 @@ export const APP_REPAIR_PROMPT = (
         'Unknown workflow result: set the outputKey of an EARLIER step to that name, or refer to an outputKey that an earlier step really produces.',
         'Unknown template variable: use `{{ input.params.someFieldKey }}` for form input, or `{{ results.someOutputKey }}` for the output of an earlier step.',
         'Workflow schema mismatch, No workflow steps or Step cannot run: rebuild the workflow with only these step types: ' +
-          OFFERED_STEPS.filter(({ type }) => !isComing(type))
-            .map((step) => JSON.stringify({ type: step.type, inputs: step.inputs }))
-            .join(', '),
+          OFFERED_STEPS.map((step) =>
+            JSON.stringify({ type: step.type, inputs: step.inputs }),
+          ).join(', '),
       ]),
     ),
     section(

@@ -1,6 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
 
-import { COMING_STEP_NOTE, isComing } from '#shared/steps/coming-steps';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { runsByDependencies } from '#shared/workflow/structure-rules';
 
@@ -91,8 +90,7 @@ export class StepInspectorComponent {
   });
   protected readonly warnings = computed(() => {
     const workflow = this.surroundings();
-    const coming = isComing(this.type()) ? [COMING_STEP_NOTE] : [];
-    return workflow ? [...coming, ...stepImpactWarnings(workflow, this.step())] : coming;
+    return workflow ? stepImpactWarnings(workflow, this.step()) : [];
   });
   /** They are there where they matter, and for who looks for them. */
   protected readonly showsDependencies = computed(() => {

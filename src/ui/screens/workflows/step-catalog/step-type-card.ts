@@ -1,6 +1,4 @@
-import { Component, computed, input } from '@angular/core';
-
-import { isComing } from '#shared/steps/coming-steps';
+import { Component, input } from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import type { StepCatalogEntry } from './step-entry';
@@ -17,9 +15,7 @@ import type { StepCatalogEntry } from './step-entry';
     <span class="text">
       <strong>{{ entry().label }}</strong>
       <span>{{ entry().description }}</span>
-      @if (isComing()) {
-        <small>Cannot run in this version yet</small>
-      } @else if (entry().presets; as presets) {
+      @if (entry().presets; as presets) {
         <small>{{ presets.length }} templates to start from</small>
       }
     </span>
@@ -74,5 +70,4 @@ import type { StepCatalogEntry } from './step-entry';
 export class StepTypeCardComponent {
   readonly entry = input.required<StepCatalogEntry>({ alias: 'qxStepType' });
   readonly featured = input(false);
-  protected readonly isComing = computed(() => isComing(this.entry().type));
 }
