@@ -48,9 +48,14 @@ const flows = {
   report: reportTo('flows.json'),
 };
 
-/** Whether the tests find the server where Debian puts it. */
-const hasDatabase = (name) =>
-  existsSync({ postgresql: '/usr/lib/postgresql', 'mariadb-server': '/usr/sbin/mariadbd' }[name]);
+/** The packages with servers for the tests, and where Debian puts each. */
+const SERVERS = {
+  postgresql: '/usr/lib/postgresql',
+  'mariadb-server': '/usr/sbin/mariadbd',
+  'dovecot-imapd': '/usr/sbin/dovecot',
+  'exim4-daemon-light': '/usr/sbin/exim4',
+};
+const missingServers = () => Object.keys(SERVERS).filter((name) => !existsSync(SERVERS[name]));
 
 process.env.ORVANE_BROWSER ??= requireBrowser();
 // Some flows open windows on a display that nobody sees, and close them as a user does.
@@ -58,15 +63,14 @@ const missing = ['Xvfb', 'openbox', 'wmctrl'].filter((name) => spawnSync(name, [
 if (process.platform === 'linux' && missing.length > 0) {
   installPackages(...missing.map((name) => name.toLowerCase()));
 }
-const withoutServers = ['postgresql', 'mariadb-server'].filter((name) => !hasDatabase(name));
-if (withoutServers.length > 0) installPackages(...withoutServers);
+if (missingServers().length > 0) installPackages(...missingServers());
 rmSync(reports, { recursive: true, force: true });
 mkdirSync(reports, { recursive: true });
 await buildStale();
 await Promise.all(checks.map(check));
 await check(flows);
 
-for (const name of withoutServers.filter((name) => !hasDatabase(name))) {
+for (const name of missingServers()) {
   console.log(`Left out: the tests with ${name}, which is not installed.`);
 }
 conclude();
