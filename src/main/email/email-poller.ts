@@ -27,6 +27,14 @@ export const emailPoller = {
     tick();
   },
 
+  /**
+   * Looks at once into the mailboxes of new and changed triggers: what arrives from now on is new, and
+   * the user sees what does not work.
+   */
+  followChanges(): void {
+    if (timer) tick();
+  },
+
   /** Polls that are under way go on to their end. */
   stop(): void {
     clearInterval(timer);

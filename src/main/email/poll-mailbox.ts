@@ -91,16 +91,17 @@ async function newMessages(
   );
   if (!found) throw new Error('The mail server did not say which messages are new.');
   // A range up to "*" always holds the newest message, however old that is.
-  const uids = new Set(found.filter((uid) => uid > lastUid));
-  if (uids.size === 0) return [];
+  const uids = found.filter((uid) => uid > lastUid);
+  if (uids.length === 0) return [];
   const messages = await client.fetchAll(
-    `${Math.min(...uids)}:${Math.max(...uids)}`,
+    `${uids[0]}:${uids.at(-1)}`,
     { uid: true, size: true, internalDate: true },
     { uid: true },
   );
+  const wanted = new Set(uids);
   return messages
     .filter(({ uid, internalDate }) => {
-      return uids.has(uid) && (!internalDate || isInWindow(new Date(internalDate), days));
+      return wanted.has(uid) && (!internalDate || isInWindow(new Date(internalDate), days));
     })
     .toSorted((one, other) => one.uid - other.uid);
 }
