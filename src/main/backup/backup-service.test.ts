@@ -19,12 +19,14 @@ import { encryptSecret } from '../core/crypto';
 import { getAppPaths } from '../core/paths';
 import { closeDatabase, getRawDb, initDatabase } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { emailTriggerRepo } from '../database/repos/email-trigger-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { sampleTask } from '../engine/task-run.fixture';
 import { applyPendingRestore } from '../startup/pending-restore';
+import { emailTriggerService } from '../email/email-trigger-service';
 import { workflowService } from '../workflows/workflow-service';
 import { webhookDeliveryStore } from '../webhook/deliveries/webhook-delivery-store';
 import { backupService } from './backup-service';
@@ -77,6 +79,14 @@ it('brings a deleted workflow back at the next start, and repeats no work', asyn
   schedule('to come', `0 0 ${soon.getUTCDate()} ${((soon.getUTCMonth() + 6) % 12) + 1} *`);
   const failed = { triggerId: 't', triggerName: 't', provider: 'generic' } as const;
   webhookDeliveryStore.record({ ...failed, status: 'dead-letter', reason: 'No agent.' });
+  const mailbox = {
+    name: 'Mail',
+    workflowId: 'invoices',
+    provider: 'gmail',
+    username: 'a',
+  } as const;
+  const { id: mailboxId } = emailTriggerService.create(mailbox);
+  emailTriggerRepo.setState(mailboxId, { lastUid: 7 });
   writeFileSync(join(getAppPaths().logs, 'orvane-day.log'), 'a line\n');
   writeFileSync(join(getAppPaths().logs, 'restored-older.log'), 'old\n');
 
@@ -96,6 +106,7 @@ it('brings a deleted workflow back at the next start, and repeats no work', asyn
   startAgain();
   expect(scheduleRepo.listEnabled().map(({ id }) => id)).toEqual(['to come']);
   expect(webhookDeliveryStore.list()[0]?.reason).toMatch(/tried again since .* No agent\.$/);
+  expect(emailTriggerRepo.getRow(mailboxId)?.lastUid).toBe(-1);
   expect(workflowService.get('invoices')?.name).toBe('invoices');
   expect(ids.map((id) => taskRepo.get(id)?.status)).toEqual([
     'FAILED',
