@@ -3,7 +3,7 @@ import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { freePort } from './free-port';
+import { freePort } from '../../src/main/workspaces/run/ports';
 
 /** A database server for the tests of a file, on this machine alone. */
 export interface DatabaseServer {

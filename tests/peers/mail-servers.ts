@@ -12,7 +12,7 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { freePort } from './free-port';
+import { freePort } from '../../src/main/workspaces/run/ports';
 
 /** Mailboxes on this machine, read over IMAP and written to over SMTP. */
 export interface MailServers {
