@@ -2,10 +2,10 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 
-import type { TicketAttachment } from '#shared/channels/support';
+import { MAX_TICKET_ATTACHMENTS, type TicketAttachment } from '#shared/records/support-ticket';
 
 const MB = 1024 * 1024;
-const MAX_FILES = 5;
+
 const MAX_FILE_BYTES = 25 * MB;
 const MAX_TOTAL_BYTES = 50 * MB;
 
@@ -29,7 +29,8 @@ type SizedFile = Pick<TicketAttachment, 'name' | 'size'>;
 /** The type of a file that may go with a ticket beside the others. Otherwise it throws the reason. */
 export function acceptedType({ name, size }: SizedFile, others: readonly SizedFile[]): string {
   const type = TYPES[extname(name).toLowerCase()];
-  if (others.length >= MAX_FILES) throw new Error(`You can attach up to ${MAX_FILES} files.`);
+  if (others.length >= MAX_TICKET_ATTACHMENTS)
+    throw new Error(`You can attach up to ${MAX_TICKET_ATTACHMENTS} files.`);
   if (!type) throw new Error(`${name} is not a supported file type.`);
   if (size > MAX_FILE_BYTES) throw new Error(`${name} is larger than 25 MB.`);
   const total = others.reduce((sum, other) => sum + other.size, size);

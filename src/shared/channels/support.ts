@@ -1,14 +1,13 @@
 import { MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
-
-/** A file that the main process keeps for a ticket. */
-export interface TicketAttachment {
-  readonly path: string;
-  readonly name: string;
-  /** In bytes. */
-  readonly size: number;
-  readonly mimeType: string;
-}
+import type {
+  ProductReview,
+  SupportMessage,
+  SupportTicket,
+  SupportTicketPage,
+  TicketAttachment,
+  TicketRating,
+} from '#shared/records/support-ticket';
 
 export const events = eventGroup({
   /** The number of support tickets that support staff updated and the user has not opened since. */
@@ -33,6 +32,12 @@ export const commands = commandGroup('support', {
   submitProductReview: {},
 });
 
+export interface PickedAttachments {
+  readonly files: readonly TicketAttachment[];
+  /** Why the others were not taken, a sentence each. */
+  readonly rejected: readonly string[];
+}
+
 const existingSchema = () =>
   z
     .array(z.object({ name: z.string(), size: z.number() }))
@@ -40,9 +45,9 @@ const existingSchema = () =>
     .optional();
 
 export const contracts = () => ({
-  listTickets: notYet('Support from within the application'),
-  createTicket: notYet('Support from within the application'),
-  pickAttachments: notYet('Support from within the application'),
+  listTickets: notYet<SupportTicketPage>('Support from within the application'),
+  createTicket: notYet<SupportTicket>('Support from within the application'),
+  pickAttachments: notYet<PickedAttachments>('Support from within the application'),
   /** Keeps a picture, or what was pasted or dropped, for a ticket. `existing` goes with it already. */
   attachCapture: takes(() =>
     z.object({
@@ -52,14 +57,14 @@ export const contracts = () => ({
       existing: existingSchema(),
     }),
   ).answers<TicketAttachment>(),
-  openAttachment: notYet('Support from within the application'),
-  getTicket: notYet('Support from within the application'),
-  listMessages: notYet('Support from within the application'),
-  reply: notYet('Support from within the application'),
-  getRating: notYet('Support from within the application'),
-  submitRating: notYet('Support from within the application'),
-  unreadCount: notYet('Support from within the application'),
-  markSeen: notYet('Support from within the application'),
-  getProductReview: notYet('Support from within the application'),
-  submitProductReview: notYet('Support from within the application'),
+  openAttachment: notYet<{ readonly opened: true }>('Support from within the application'),
+  getTicket: notYet<SupportTicket>('Support from within the application'),
+  listMessages: notYet<readonly SupportMessage[]>('Support from within the application'),
+  reply: notYet<SupportMessage>('Support from within the application'),
+  getRating: notYet<TicketRating | null>('Support from within the application'),
+  submitRating: notYet<TicketRating>('Support from within the application'),
+  unreadCount: notYet<{ readonly unread: number }>('Support from within the application'),
+  markSeen: notYet<{ readonly unread: number }>('Support from within the application'),
+  getProductReview: notYet<ProductReview | null>('Support from within the application'),
+  submitProductReview: notYet<ProductReview>('Support from within the application'),
 });

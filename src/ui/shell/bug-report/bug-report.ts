@@ -4,7 +4,7 @@ import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 
 import { IPC } from '#shared/channels';
-import type { TicketAttachment } from '#shared/channels/support';
+import type { TicketAttachment } from '#shared/records/support-ticket';
 import type { Attachment } from '#shared/records/attachment';
 
 import { failureText } from '../../services/failure-text';

@@ -1,4 +1,4 @@
-import type { TicketAttachment } from '#shared/channels/support';
+import type { TicketAttachment } from '#shared/records/support-ticket';
 
 import { comingPiece } from '../piece';
 
