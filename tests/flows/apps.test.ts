@@ -33,8 +33,8 @@ async function makeApp(page: Page): Promise<string> {
 it('runs an app from its form to the result beside it, one run at a time', async () => {
   const { page } = await openMainWindow(temporaryFolder());
   const id = await makeApp(page);
-  await page.evaluate("location.hash = '#/apps'");
-  await page.getByRole('button', { name: 'Run Letter' }).click();
+  await page.evaluate(`location.hash = '#/apps/${id}/edit'`);
+  await page.getByRole('button', { name: 'Run', exact: true }).click();
   const dialog = page.getByRole('dialog', { name: 'Letter' });
   const run = dialog.getByRole('button', { name: 'Run', exact: true });
   await dialog.getByLabel('Name').fill('Ada');

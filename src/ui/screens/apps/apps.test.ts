@@ -7,8 +7,6 @@ import { findControl, shownToasts } from '../../services/window.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import AppsComponent from './apps';
 import { getAppGradient, initialsOf } from './list/app-avatar';
-// Loaded on demand, which takes its time on a busy machine.
-import './run/app-run-dialog';
 
 const app = (id: string, more: object = {}) => ({
   id,
@@ -89,38 +87,12 @@ describe('qx-apps', () => {
     expect(document.querySelector('cdk-dialog-container')).toBeNull();
   });
 
-  it('runs an app with what was filled in, and shows the result beside it', async () => {
-    Element.prototype.scrollIntoView = () => undefined;
-    apps = [app('a', { formLayout: { allowDraft: true } })];
-    const draft = () => localStorage.getItem('orvane:form-draft:a');
-    const run = { id: 't', status: 'QUEUED', input: { appId: 'a' }, createdAt: '1', source: 'app' };
-    bridge.answer('apps:runs', () => []);
-    bridge.answer('apps:run', () => run);
-    bridge.answer('task:steps', () => []);
-    bridge.answer('workflow:pendingApprovals', () => []);
-    bridge.answer('task:outputs', () => [{ path: 'r', content: 'Hello Ada', format: 'text' }]);
-    const { click, settle } = await open();
+  it('runs an app in a new chat of the assistant', async () => {
+    const { click } = await open();
     await click('Run App a');
-    const dialog = await vi.waitFor(() => {
-      const found = document.querySelector('qx-app-run-dialog');
-      if (!found?.querySelector('input')) throw new Error('There is no form.');
-      return found;
+    expect(TestBed.inject(Router).navigate).toHaveBeenCalledWith(['/assistant'], {
+      queryParams: { app: 'a', newChat: 1 },
     });
-    const field = dialog.querySelector('input');
-    if (field) field.value = 'Ada';
-    field?.dispatchEvent(new Event('input'));
-    await click('Run');
-    await vi.waitFor(() => expect(dialog.textContent).toContain('Waiting for its turn'));
-    expect(bridge.payloadsOf('apps:run')).toEqual([
-      { id: 'a', values: { who: 'Ada' }, attachments: [] },
-    ]);
-    await vi.waitFor(() => expect(draft()).toContain('Ada'));
-
-    const done = { ...run, status: 'COMPLETED', completedAt: '2' };
-    bridge.tell('event:task-updated', Object(done));
-    await settle();
-    await vi.waitFor(() => expect(dialog.textContent).toContain('Hello Ada'));
-    expect(draft()).toBe('null');
   });
 
   it('finds apps by the names of their forms, and by category', async () => {

@@ -1,20 +1,27 @@
 import { Component, type OnInit, inject, signal, viewChild } from '@angular/core';
 
+import { ActivatedRoute, Router } from '@angular/router';
+
 import { IconComponent } from '../../kit/icon/icon';
+import { useScreenKeys } from '../../kit/keyboard/screen-keys';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { ChatList } from './chats/chat-list';
 import { ChatSidebarComponent } from './chats/chat-sidebar';
 import { OpenChat } from './chats/open-chat';
 import { ComposerComponent } from './composer/composer';
 import { ChatContext } from './context/chat-context';
+import { LinkTarget } from './context/link-target';
 import { ConversationComponent } from './conversation/conversation';
 import { WelcomeComponent } from './conversation/welcome';
+import { AssistantAppCardComponent } from './parts/app-card/assistant-app-card';
+import { AppDock } from './runs/app-dock';
 import { TurnLimit } from './turns/turn-limit';
 
 /** The chat in which anything can be asked. */
 @Component({
   selector: 'qx-assistant',
   imports: [
+    AssistantAppCardComponent,
     ChatSidebarComponent,
     ComposerComponent,
     ConversationComponent,
@@ -29,10 +36,18 @@ export default class AssistantComponent implements OnInit {
   protected readonly list = inject(ChatList);
   protected readonly chat = inject(OpenChat);
   protected readonly limit = inject(TurnLimit);
-  private readonly context = inject(ChatContext);
+  protected readonly context = inject(ChatContext);
+  protected readonly dock = inject(AppDock);
+  private readonly link = inject(LinkTarget);
+  private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
 
   protected readonly composer = viewChild.required(ComposerComponent);
   protected readonly showsHistory = signal(false);
+
+  constructor() {
+    useScreenKeys({ 'mod+l': () => void this.startNew() });
+  }
 
   ngOnInit(): void {
     void this.start();
@@ -43,6 +58,12 @@ export default class AssistantComponent implements OnInit {
     await this.list.refresh();
     const [first] = this.list.chats();
     if (first && this.chat.id() === null && this.chat.isEmpty()) await this.chat.open(first.id);
+    await this.context.ready;
+    const link = this.route.snapshot.queryParamMap;
+    if (link.keys.length === 0) return;
+    await this.link.apply(link);
+    // Whoever comes back to this page goes on where they were.
+    await this.router.navigate([], { replaceUrl: true });
   }
 
   protected async startNew(): Promise<void> {

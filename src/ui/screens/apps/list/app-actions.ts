@@ -9,7 +9,6 @@ import { openDialog } from '../../../kit/dialog/open-dialog';
 import { AppStore } from '../../../services/app-store';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
-import { openAppRunDialog } from '../run/open-app-run-dialog';
 import { AppListView } from './app-list-view';
 import type { ListedApp } from './listed-app';
 
@@ -73,10 +72,10 @@ export class AppActions implements RecordActions<ListedApp> {
     await this.router.navigate(['/apps', id, 'edit']);
   }
 
-  /** AWAITED: the assistant, in whose chats apps run then. */
+  /** Its form opens in a new chat of the assistant. */
   async run({ app, obstacle }: ListedApp): Promise<void> {
     if (obstacle) this.toasts.warning(`"${app.name}" can't run yet`, obstacle);
-    else await openAppRunDialog(this.dialog, app);
+    else await this.router.navigate(['/assistant'], { queryParams: { app: app.id, newChat: 1 } });
   }
 
   async openRunHistory({ id, name }: ListedApp): Promise<void> {

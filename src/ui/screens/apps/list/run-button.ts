@@ -15,7 +15,7 @@ import type { ListedApp } from './listed-app';
     [class.qx-button-small]="small()"
     [attr.aria-label]="'Run ' + item().name"
     [attr.aria-disabled]="item().obstacle !== '' || null"
-    [title]="item().obstacle || 'Fill in the form, and get the result beside it'"
+    [title]="item().obstacle || 'Run this app in the Assistant'"
     (click)="$event.stopPropagation(); actions.run(item())"
   >
     <qx-icon name="play" [size]="small() ? 12 : 13" />Run

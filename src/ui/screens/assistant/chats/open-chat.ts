@@ -135,7 +135,7 @@ export class OpenChat {
     const isKnown = selection !== null && this.context.knows(selection);
     this.context.select(isKnown ? selection : null);
     const hasRun = this.exchanges().length > 0;
-    if (categoryId === 'app' && hasRun) this.context.appAwaitsRun.set(false);
+    this.context.appHasRun.set(hasRun);
     this.context.appCollapsed.set(hasRun);
   }
 }

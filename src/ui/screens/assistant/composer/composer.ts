@@ -10,8 +10,10 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
 import type { MentionItem, MentionRef } from '#shared/records/mention';
 
+import { providersReadyFor } from '../../../kit/agent/agent-providers';
 import { ApprovalModeSelectComponent } from '../../../kit/agent/approval-mode-select';
 import { ProviderModelSelectComponent } from '../../../kit/agent/provider-model-select';
 import { AttachmentChipsComponent } from '../../../kit/composer/attachments/attachment-chips';
@@ -44,6 +46,7 @@ import { Draft } from './draft';
 import { FolderChipComponent } from './folder-chip';
 import { FolderMenuComponent } from './folder-menu';
 import { placeholderFor } from './placeholder';
+import { type Candidate, smallModelFor } from './small-model';
 
 /** Letters to a token, roughly. */
 const TOKEN_LENGTH = 4;
@@ -92,20 +95,27 @@ export class ComposerComponent {
   protected readonly providers = this.agents.providers;
   /** Who would answer now, "Auto" resolved. */
   protected readonly effectiveAgentId = signal<string | null>(null);
-  protected readonly effectiveModel = signal<string | null>(null);
+  protected readonly effectiveModel = this.draft.effectiveModel;
   protected readonly agentMode = computed(() => {
     const agent = this.providers().find(({ id }) => id === this.effectiveAgentId());
     return agent?.agenticPolicy?.approvalMode ?? null;
   });
   protected readonly categories = computed(() => contextCategories(this.context, this.providers()));
 
+  protected readonly smallModel = computed(() => {
+    if (!this.context.hasKnowledge() || this.context.isVerbatim()) return undefined;
+    const agents = providersReadyFor(this.providers(), 'assistant', this.providers());
+    const candidates = agents.flatMap((agent) =>
+      providerModelsDefaultFirst(agent).map((model) => ({ providerId: agent.id, model })),
+    );
+    return smallModelFor(this.effectiveModel(), candidates);
+  });
+
   protected readonly needsAgent = computed(() => this.availability.isKnownUnconfigured());
   protected readonly isFull = this.limit.isReached;
   protected readonly isAnswering = computed(() => this.turns.isRunning(this.chat.id()));
   protected readonly isStopping = computed(() => this.chat.turn()?.state === 'stopping');
-  protected readonly isClosed = computed(
-    () => this.limit.isReached() || (!!this.context.app() && this.context.appAwaitsRun()),
-  );
+  protected readonly isClosed = this.limit.takesNothing;
   private readonly isEmpty = computed(
     () => this.draft.text().trim() === '' && this.draft.attachments().length === 0,
   );
@@ -174,10 +184,7 @@ export class ComposerComponent {
 
   protected async send(): Promise<void> {
     if (!this.canSend()) return;
-    if (this.needsAgent() && !this.context.isVerbatim()) {
-      await this.availability.ensureConfigured();
-      return;
-    }
+    if (this.needsAgent() && !(await this.availability.ensureConfigured())) return;
     const text = this.draft.text().trim();
     const isSent = await this.sender.send({
       text,
@@ -195,6 +202,12 @@ export class ComposerComponent {
     this.mentions.reset();
     // Text that came just before has not been drawn, and would stay.
     if (!this.owner.destroyed) this.field().nativeElement.value = '';
+  }
+
+  protected use({ providerId, model }: Candidate): void {
+    this.draft.providerId.set(providerId);
+    this.draft.model.set(model);
+    this.focus();
   }
 
   protected stop(): void {

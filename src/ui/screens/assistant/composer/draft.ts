@@ -11,6 +11,8 @@ export class Draft {
   /** Null stands for "Auto", here and for the model. */
   readonly providerId = signal<string | null>(null);
   readonly model = signal<string | null>(null);
+  /** The model that would answer now, "Auto" resolved. */
+  readonly effectiveModel = signal<string | null>(null);
   /** Null leaves it to the agent's own policy. */
   readonly approvalMode = signal<ApprovalMode | null>(null);
 

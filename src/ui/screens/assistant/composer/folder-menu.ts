@@ -15,7 +15,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { moveFocus } from '../../../kit/menu/arrow-keys';
 import { FloatingPanelDirective } from '../../../kit/menu/floating-panel';
-import { type PanelPlace, positionsAround } from '../../../kit/menu/panel-place';
+import { type PanelPlace, positionsAt } from '../../../kit/menu/panel-place';
 import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
@@ -106,6 +106,12 @@ import { baseName } from '../../workspace/base-name';
       font-weight: 500;
     }
 
+    hr {
+      margin: var(--qx-space-1) 0;
+      border: 0;
+      border-top: 1px solid var(--qx-border);
+    }
+
     span {
       overflow: hidden;
       text-overflow: ellipsis;
@@ -134,8 +140,8 @@ export class FolderMenuComponent {
   });
   protected readonly nameOf = baseName;
   protected readonly moveFocus = moveFocus;
-  protected readonly place = (button: DOMRect): PanelPlace => ({
-    positions: positionsAround(button, button),
+  protected readonly place = (): PanelPlace => ({
+    positions: positionsAt(6, ['above-start', 'above-end']),
   });
 
   constructor() {

@@ -42,7 +42,8 @@ export class ChatContext {
   readonly isVerbatim = computed(() => this.document()?.enhanceWithAi === false);
 
   /** The chosen app is to be run before anything can be asked about it. */
-  readonly appAwaitsRun = signal(false);
+  readonly appAwaitsRun = computed(() => this.app() !== undefined && !this.appHasRun());
+  readonly appHasRun = signal(false);
   readonly appCollapsed = signal(false);
   /** Values of an earlier run for the app's form. */
   readonly appPrefill = signal<FormPrefill | null>(null);
@@ -66,7 +67,7 @@ export class ChatContext {
     const isApp = selection?.categoryId === 'app';
     this.selection.set(selection);
     this.appPrefill.set(null);
-    this.appAwaitsRun.set(isApp);
+    this.appHasRun.set(false);
     if (isApp && isOther) this.appCollapsed.set(false);
     // An answer from documents does not look into a folder.
     if (selection?.categoryId === 'rag') this.projectPath.set(null);

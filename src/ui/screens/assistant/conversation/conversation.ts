@@ -1,5 +1,8 @@
 import {
   Component,
+  DestroyRef,
+  type ElementRef,
+  afterNextRender,
   computed,
   effect,
   inject,
@@ -11,17 +14,26 @@ import {
 import { FollowEndDirective } from '../../../kit/chat/follow-end';
 import { UserPromptComponent } from '../../../kit/chat/user-prompt';
 import { IconComponent } from '../../../kit/icon/icon';
+import { isSettled } from '../../../services/task-list';
 import { OpenChat } from '../chats/open-chat';
+import { AppDock, submissionOf } from '../runs/app-dock';
+import { ChatRunComponent } from '../runs/chat-run';
+import { ChatRuns } from '../runs/chat-runs';
+import type { Exchange } from '../turns/exchanges';
+import { AnswerTextComponent } from './answer-text';
 import { LiveAnswerComponent } from './live-answer';
 import { StoredAnswerComponent } from './stored-answer';
 
 /** Questions drawn at once: the end of a chat is what is looked at. The others follow. */
 const FIRST_DRAWN = 8;
+const MOST_READ_AGAIN = 12;
 
 /** The questions of the open chat with their answers. */
 @Component({
   selector: 'qx-conversation',
   imports: [
+    AnswerTextComponent,
+    ChatRunComponent,
     FollowEndDirective,
     IconComponent,
     LiveAnswerComponent,
@@ -33,11 +45,21 @@ const FIRST_DRAWN = 8;
 })
 export class ConversationComponent {
   protected readonly chat = inject(OpenChat);
+  protected readonly dock = inject(AppDock);
+  private readonly runs = inject(ChatRuns);
   private readonly end = viewChild.required(FollowEndDirective);
+
+  private readonly messages = viewChild.required<ElementRef<HTMLElement>>('messages');
 
   private readonly drawn = linkedSignal({
     source: () => `${this.chat.id()} ${this.chat.loading()}`,
     computation: () => FIRST_DRAWN,
+  });
+  protected readonly isLong = computed(() => {
+    const messages = this.chat
+      .exchanges()
+      .flatMap(({ question, answers }) => [question, ...answers]);
+    return messages.length > MOST_READ_AGAIN;
   });
   protected readonly exchanges = computed(() => this.chat.exchanges().slice(-this.drawn()));
 
@@ -47,14 +69,20 @@ export class ConversationComponent {
       const timer = setTimeout(() => this.drawn.update((count) => count * 2));
       onCleanup(() => clearTimeout(timer));
     });
-    effect(() => {
-      this.chat.exchanges();
-      untracked(() => this.end().onMore());
-    });
+    // Answers grow while they are written, and what they hold is drawn later.
+    const growth = new ResizeObserver(() => this.end().onMore());
+    afterNextRender(() => growth.observe(this.messages().nativeElement));
+    inject(DestroyRef).onDestroy(() => growth.disconnect());
     effect(() => {
       this.chat.id();
       untracked(() => this.follow());
     });
+  }
+
+  /** What the message gave to an app, once that has come to an end. */
+  protected submissionOf({ taskId }: Exchange) {
+    const run = this.runs.find(taskId);
+    return run && isSettled(run) ? submissionOf(run) : undefined;
   }
 
   /** Shows the end, wherever the reader is. */

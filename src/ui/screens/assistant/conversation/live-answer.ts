@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, output, untracked } from '@angular/core';
+import { Component, computed, effect, inject, input, untracked } from '@angular/core';
 
 import { AgentRequestCardComponent } from '../../../kit/activity/requests/agent-request-card';
 import { LoaderComponent } from '../../../kit/small/loader';
@@ -45,17 +45,12 @@ export class LiveAnswerComponent {
 
   readonly operationId = input.required<string>();
   readonly stopping = input(false);
-  /** There is more to see. */
-  readonly grown = output();
 
   protected readonly text = computed(() => this.activity.forScope(this.operationId()).modelText);
   protected readonly asked = computed(() => this.requests.forScopes([this.operationId()]));
 
   constructor() {
     this.requests.start();
-    effect(() => {
-      if (this.text() || this.asked().length > 0) untracked(() => this.grown.emit());
-    });
     // Whoever is on another page is asked there.
     effect((onCleanup) => {
       const scope = [this.operationId()];

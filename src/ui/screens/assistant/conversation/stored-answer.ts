@@ -11,6 +11,7 @@ import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { findCanvas, replyWithCanvas } from '../parts/canvas/canvas-artifact';
 import { HtmlCanvasComponent } from '../parts/canvas/html-canvas';
+import { ChatRuns } from '../runs/chat-runs';
 import { ChatTurns } from '../turns/chat-turns';
 import { AnswerTextComponent } from './answer-text';
 import { groundingSummary, staleHistoryNotice } from './grounding-summary';
@@ -36,6 +37,8 @@ import { groundingSummary, staleHistoryNotice } from './grounding-summary';
       @if (canvas.trailingText; as text) {
         <qx-answer-text [text]="text" />
       }
+    } @else if (isFailure()) {
+      <p class="failure"><qx-icon name="alert" [size]="14" />{{ message().content }}</p>
     } @else {
       <qx-answer-text [text]="message().content" />
     }
@@ -72,7 +75,15 @@ import { groundingSummary, staleHistoryNotice } from './grounding-summary';
       font-size: var(--qx-type-small);
     }
 
-    .remark qx-icon {
+    .failure {
+      display: flex;
+      gap: var(--qx-space-2);
+      max-width: 75ch;
+      color: var(--qx-danger);
+      overflow-wrap: anywhere;
+    }
+
+    :is(.remark, .failure) qx-icon {
       flex: none;
       margin-top: 2px;
     }
@@ -87,10 +98,18 @@ import { groundingSummary, staleHistoryNotice } from './grounding-summary';
 export class StoredAnswerComponent {
   private readonly ipc = inject(IpcClient);
   private readonly turns = inject(ChatTurns);
+  private readonly runs = inject(ChatRuns);
   private readonly toasts = inject(ToastService);
 
   readonly message = input.required<AssistantMessage>();
 
+  /** The message of a run says why there is no result. */
+  protected readonly isFailure = computed(() => {
+    const run = this.runs.find(this.message().taskId);
+    if (!run || run.status === 'COMPLETED') return false;
+    const reason = run.errorMessage || `Run ${run.status.toLowerCase()}.`;
+    return reason === this.message().content;
+  });
   protected readonly canvas = computed(() => findCanvas(this.message().content));
   protected readonly notes = computed(() => this.turns.notes().get(this.message().id));
   protected readonly source = computed(() => {

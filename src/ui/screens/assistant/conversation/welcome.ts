@@ -3,7 +3,9 @@ import { Component, computed, inject, output } from '@angular/core';
 import { IconComponent } from '../../../kit/icon/icon';
 import type { IconName } from '../../../kit/icon/icons';
 import { baseName } from '../../workspace/base-name';
+import { Draft } from '../composer/draft';
 import { ChatContext } from '../context/chat-context';
+import { TurnLimit } from '../turns/turn-limit';
 
 interface PromptTemplate {
   readonly label: string;
@@ -52,6 +54,7 @@ const TEMPLATES: readonly PromptTemplate[] = [
         Ask anything about this document — answers will be grounded in its content only, not the
         rest of the knowledge base.
       </p>
+      <p>{{ pipeline() }}</p>
     } @else if (folder()) {
       <h2>{{ folder() }}</h2>
       <p>
@@ -66,7 +69,12 @@ const TEMPLATES: readonly PromptTemplate[] = [
       </p>
       <div class="templates">
         @for (template of templates; track template.label) {
-          <button type="button" class="qx-button" (click)="chosen.emit(template.text)">
+          <button
+            type="button"
+            class="qx-button"
+            [disabled]="limit.takesNothing()"
+            (click)="chosen.emit(template.text)"
+          >
             <qx-icon [name]="template.icon" [size]="15" />{{ template.label }}
           </button>
         }
@@ -95,6 +103,10 @@ const TEMPLATES: readonly PromptTemplate[] = [
       text-wrap: pretty;
     }
 
+    p + p {
+      margin-top: var(--qx-space-2);
+    }
+
     .templates {
       display: flex;
       flex-wrap: wrap;
@@ -106,9 +118,24 @@ const TEMPLATES: readonly PromptTemplate[] = [
 export class WelcomeComponent {
   protected readonly context = inject(ChatContext);
 
+  protected readonly limit = inject(TurnLimit);
+  private readonly draft = inject(Draft);
+
   /** The text of a prompt to begin with. */
   readonly chosen = output<string>();
 
   protected readonly templates = TEMPLATES;
+  /** How answers from documents come about. */
+  protected readonly pipeline = computed(() => {
+    const { collection, document, isVerbatim } = this.context;
+    const index = collection()?.model ?? document()?.index.indexEmbeddingModel;
+    const search = index
+      ? `${index} finds the passages`
+      : 'The words of your question are searched';
+    const model = this.draft.effectiveModel() ?? 'your agent';
+    return isVerbatim()
+      ? `${search}, and you get them word for word, without a model.`
+      : `${search}, and ${model} answers from them.`;
+  });
   protected readonly folder = computed(() => baseName(this.context.projectPath() ?? ''));
 }

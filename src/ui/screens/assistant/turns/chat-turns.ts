@@ -22,6 +22,8 @@ export interface ChatTurn {
   readonly questionId?: string;
   readonly answerId?: string;
   readonly state: 'running' | 'stopping' | 'stopped' | 'failed';
+  /** What there is of an answer that was not finished. Only this window knows it. */
+  readonly partial?: string;
   /** Why there is no answer. */
   readonly problem?: string;
 }
@@ -89,12 +91,15 @@ export class ChatTurns {
       this.put(chatId, undefined);
     } catch (error) {
       const wasStopped = error instanceof IpcError && error.code === ASSISTANT_CANCELLED;
-      this.change(
-        chatId,
-        wasStopped
-          ? { state: 'stopped', problem: 'Stopped before a reply was generated.' }
-          : { state: 'failed', problem: failureText(error, 'The assistant gave no answer.') },
-      );
+      const partial = this.activity.forScope(operationId).modelText;
+      const stopped = partial
+        ? 'Stopped before the answer was complete.'
+        : 'Stopped before a reply was generated.';
+      this.change(chatId, {
+        partial,
+        state: wasStopped ? 'stopped' : 'failed',
+        problem: wasStopped ? stopped : failureText(error, 'The assistant gave no answer.'),
+      });
     } finally {
       this.activity.clear(operationId);
     }

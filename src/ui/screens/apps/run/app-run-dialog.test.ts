@@ -1,0 +1,61 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+
+import type { AppDefinition } from '#shared/records/app';
+
+import { installFakeBridge } from '../../../services/window-bridge.fixture';
+import { findControl } from '../../../services/window.fixture';
+import { windowProviders } from '../../../shell/window-providers';
+// Loaded on demand, which takes its time on a busy machine.
+import './app-run-dialog';
+import { openAppRunDialog } from './open-app-run-dialog';
+
+const app = {
+  id: 'a',
+  name: 'App a',
+  description: '',
+  workflowId: 'w',
+  enabled: true,
+  formFields: [
+    { id: 'who', key: 'who', label: 'Who', type: 'text', required: false, width: 'full' },
+  ],
+  formLayout: { allowDraft: true },
+  previewMode: 'default',
+  previewFormat: 'auto',
+} as unknown as AppDefinition;
+
+it('runs an app with what was filled in, and shows the result beside it', async () => {
+  const bridge = installFakeBridge();
+  onTestFinished(() => bridge.remove());
+  Element.prototype.scrollIntoView = () => undefined;
+  localStorage.clear();
+  const draft = () => localStorage.getItem('orvane:form-draft:a');
+  const run = { id: 't', status: 'QUEUED', input: { appId: 'a' }, createdAt: '1', source: 'app' };
+  bridge.answer('apps:runs', () => []);
+  bridge.answer('apps:run', () => run);
+  bridge.answer('task:steps', () => []);
+  bridge.answer('workflow:pendingApprovals', () => []);
+  bridge.answer('task:outputs', () => [{ path: 'r', content: 'Hello Ada', format: 'text' }]);
+  TestBed.configureTestingModule({ providers: [...windowProviders, provideRouter([])] });
+  void openAppRunDialog(TestBed.inject(Dialog), app);
+  const dialog = await vi.waitFor(() => {
+    const found = document.querySelector('qx-app-run-dialog');
+    if (!found?.querySelector('input')) throw new Error('There is no form.');
+    return found;
+  });
+  const field = dialog.querySelector('input');
+  if (field) field.value = 'Ada';
+  field?.dispatchEvent(new Event('input'));
+  await vi.waitFor(() => findControl('Run').click());
+  await vi.waitFor(() => expect(dialog.textContent).toContain('Waiting for its turn'));
+  expect(bridge.payloadsOf('apps:run')).toEqual([
+    { id: 'a', values: { who: 'Ada' }, attachments: [] },
+  ]);
+  await vi.waitFor(() => expect(draft()).toContain('Ada'));
+
+  const done = { ...run, status: 'COMPLETED', completedAt: '2' };
+  bridge.tell('event:task-updated', Object(done));
+  await vi.waitFor(() => expect(dialog.textContent).toContain('Hello Ada'));
+  expect(draft()).toBe('null');
+});

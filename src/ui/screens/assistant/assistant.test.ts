@@ -1,0 +1,256 @@
+import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
+
+import type { AssistantMessage, AssistantSession } from '#shared/records/assistant';
+
+import { layOutLists } from '../../kit/list/list-view.fixture';
+import { AgentRequestService } from '../../services/agent-requests';
+import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { findControl, shownToasts } from '../../services/window.fixture';
+import { windowProviders } from '../../shell/window-providers';
+import AssistantComponent from './assistant';
+
+const agent = {
+  id: 'PV1',
+  providerName: 'OLLAMA',
+  hasApiKey: false,
+  model: 'trial',
+  models: ['trial'],
+  modelClassifications: { trial: ['general'] },
+  active: true,
+};
+const document = (id: string, status: string) => ({
+  id,
+  title: `Document ${id}`,
+  enhanceWithAi: true,
+  index: { status, indexEmbeddingModel: null, indexEmbeddingProviderId: null },
+});
+
+describe('qx-assistant', () => {
+  let bridge: ReturnType<typeof installFakeBridge>;
+  let restoreLayout: () => void;
+  let chats: AssistantSession[];
+  let messages: AssistantMessage[];
+  /** By the text of the question. */
+  let answers: Map<string, PromiseWithResolvers<string>>;
+
+  const store = (message: Partial<AssistantMessage> & { readonly sessionId: string }) => {
+    const stored: AssistantMessage = {
+      id: `M${messages.length}`,
+      role: 'user',
+      content: '',
+      taskId: null,
+      createdAt: new Date().toISOString(),
+      ...message,
+    };
+    messages.push(stored);
+    bridge.tell('event:assistant-message-stored', stored);
+  };
+  const chat = (id: string, more: Partial<AssistantSession> = {}): AssistantSession => ({
+    id,
+    title: `Chat ${id}`,
+    isPinned: false,
+    projectPath: null,
+    knowledgeDocumentId: null,
+    contextKind: null,
+    contextId: null,
+    createdAt: '2027-01-01T00:00:00.000Z',
+    updatedAt: '2027-01-01T00:00:00.000Z',
+    ...more,
+  });
+
+  beforeEach(() => {
+    bridge = installFakeBridge();
+    restoreLayout = layOutLists();
+    chats = [];
+    messages = [];
+    answers = new Map();
+    bridge.answer('provider:list', () => [agent]);
+    bridge.answer('workflow:list', () => []);
+    bridge.answer('apps:categories:list', () => []);
+    bridge.answer('agent:pendingRequests', () => []);
+    bridge.answer('task:recentFolders', () => []);
+    bridge.answer('knowledge:list', () => [document('a', 'indexed'), document('b', 'not_indexed')]);
+    bridge.answer('assistant:sessions:list', () => ({
+      sessions: chats,
+      total: chats.length,
+      hasMore: false,
+    }));
+    bridge.answer('assistant:session:create', (input) => {
+      const created = chat(`C${chats.length + 1}`, Object(input));
+      chats.unshift(created);
+      return created;
+    });
+    bridge.answer('assistant:session:update', (input) => {
+      const { id, ...changes } = Object(input);
+      return { ...chats.find((each) => each.id === id), ...changes };
+    });
+    bridge.answer('assistant:session:messages', (input) =>
+      messages.filter(({ sessionId }) => sessionId === Object(input).sessionId),
+    );
+    bridge.answer('assistant:chat', async (input) => {
+      const { sessionId, message } = Object(input);
+      store({ sessionId, content: message });
+      const answer = Promise.withResolvers<string>();
+      answers.set(message, answer);
+      const text = await answer.promise;
+      store({ sessionId, role: 'assistant', content: text });
+      return { text, sessionId, skillsUsed: ['tidy'] };
+    });
+  });
+  afterEach(() => {
+    bridge.remove();
+    restoreLayout();
+  });
+
+  async function open(address = '/assistant') {
+    TestBed.configureTestingModule({
+      providers: [
+        ...windowProviders,
+        provideRouter([{ path: 'assistant', component: AssistantComponent }]),
+      ],
+    });
+    const harness = await RouterTestingHarness.create();
+    await harness.navigateByUrl(address);
+    const page = harness.fixture.nativeElement as HTMLElement;
+    globalThis.document.body.append(page);
+    const settle = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      await harness.fixture.whenStable();
+    };
+    await settle();
+    const field = () => page.querySelector<HTMLTextAreaElement>('[aria-label=Message]')!;
+    return {
+      page,
+      settle,
+      field,
+      conversation: () => page.querySelector('qx-conversation')?.textContent ?? '',
+      async ask(text: string) {
+        field().value = text;
+        field().dispatchEvent(new InputEvent('input'));
+        await settle();
+        field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
+        await settle();
+      },
+      async click(name: string) {
+        (await vi.waitFor(() => findControl(name))).click();
+        await settle();
+      },
+    };
+  }
+
+  const operationOf = (question: string) =>
+    Object(bridge.payloadsOf('assistant:chat').find((input) => Object(input).message === question))
+      .operationId;
+
+  it('shows an answer while it is written, then the stored one with what is known of it', async () => {
+    const { ask, settle, conversation, field } = await open();
+    await ask('Why?');
+    expect(field().value).toBe('');
+    expect(conversation()).toContain('Thinking…');
+    bridge.tell('event:agent-activity', {
+      scopeId: operationOf('Why?'),
+      at: new Date().toISOString(),
+      type: 'model_delta',
+      turn: 1,
+      chunk: 'Because of',
+      chars: 10,
+    });
+    await settle();
+    expect(conversation()).toContain('Because of');
+    answers.get('Why?')?.resolve('Because of the sea.');
+    await vi.waitFor(() => expect(conversation()).toContain('tidy'));
+    expect(conversation().match(/Why\?/g)).toHaveLength(1);
+    expect(conversation().match(/Because of/g)).toHaveLength(1);
+  });
+
+  it('keeps each answer in its chat, and the next question out of a busy one', async () => {
+    chats = [chat('one'), chat('two')];
+    const { ask, click, conversation, settle } = await open();
+    await ask('First');
+    await ask('Too early');
+    await click('Chat two');
+    await ask('Second');
+    expect(bridge.payloadsOf('assistant:chat')).toMatchObject([
+      { sessionId: 'one', message: 'First' },
+      { sessionId: 'two' },
+    ]);
+    answers.get('First')?.resolve('Answer one');
+    await settle();
+    expect(conversation()).not.toContain('Answer one');
+    await click('Chat one');
+    expect(conversation()).toContain('Answer one');
+  });
+
+  it('asks for approvals only while the chat that needs them is shown', async () => {
+    chats = [chat('one'), chat('two')];
+    const { ask, click } = await open();
+    await ask('Delete it');
+    const requests = TestBed.inject(AgentRequestService);
+    bridge.tell('event:agent-request', {
+      id: 'R',
+      scopeId: operationOf('Delete it'),
+      kind: 'approval',
+      surface: 'assistant',
+      context: 'Assistant',
+      action: 'call_mcp_tool',
+      description: 'running "drop"',
+      createdAt: new Date().toISOString(),
+    } as never);
+    expect(requests.unclaimed()).toEqual([]);
+    await click('Chat two');
+    expect(requests.unclaimed()).toMatchObject([{ id: 'R' }]);
+  });
+
+  it('leaves the question of an answer that was stopped', async () => {
+    const { ask, click, conversation } = await open();
+    bridge.answer('assistant:cancel', () => ({ cancelled: true }));
+    bridge.reply('assistant:chat', async () => {
+      await vi.waitFor(() => expect(bridge.payloadsOf('assistant:cancel')).toHaveLength(1));
+      return { ok: false, error: { code: 'ASSISTANT_CANCELLED', message: 'Stopped.' } };
+    });
+    await ask('Why?');
+    await click('Stop the answer');
+    await vi.waitFor(() => expect(conversation()).toContain('Stopped before a reply'));
+    expect(conversation()).toContain('Why?');
+  });
+
+  it('begins a chat of its own for other knowledge', async () => {
+    chats = [chat('one')];
+    messages = [
+      { id: 'M', sessionId: 'one', role: 'user', content: 'Old', taskId: null, createdAt: '1' },
+    ];
+    const { ask, conversation } = await open('/assistant?knowledge=a');
+    expect(conversation()).not.toContain('Old');
+    expect(conversation()).toContain('Document a');
+    expect(TestBed.inject(Router).url).toBe('/assistant');
+    await ask('What is in it?');
+    expect(bridge.payloadsOf('assistant:session:create')).toMatchObject([
+      { contextKind: 'rag', contextId: 'a' },
+    ]);
+    expect(bridge.payloadsOf('assistant:chat')).toMatchObject([
+      { sessionId: 'C2', knowledgeDocumentId: 'a' },
+    ]);
+  });
+
+  it('says why a linked document or app cannot be used', async () => {
+    await open('/assistant?knowledge=b&app=gone');
+    expect(shownToasts()).toEqual([
+      expect.stringContaining('“Document b” is not ready for retrieval (not indexed).'),
+      expect.stringContaining('That app no longer exists.'),
+    ]);
+  });
+
+  it('takes fifty questions, and counts down before', async () => {
+    chats = [chat('one')];
+    const question = (index: number) => ({ sessionId: 'one', id: `Q${index}`, content: 'And?' });
+    for (let index = 0; index < 46; index++) store(question(index));
+    const { page, settle, field } = await open();
+    expect(page.textContent).toContain('4 more messages fit');
+    for (let index = 46; index < 50; index++) store(question(index));
+    await settle();
+    expect(page.textContent).toContain('This chat is full.');
+    expect(field().disabled).toBe(true);
+  });
+});
