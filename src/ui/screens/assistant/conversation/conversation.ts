@@ -25,7 +25,9 @@ import { LiveAnswerComponent } from './live-answer';
 import { StoredAnswerComponent } from './stored-answer';
 
 /** Questions drawn at once: the end of a chat is what is looked at. The others follow. */
-const FIRST_DRAWN = 8;
+const FIRST_DRAWN = 2;
+/** Leaves room for what the user does meanwhile. */
+const PAUSE_MS = 20;
 const MOST_READ_AGAIN = 12;
 
 /** The questions of the open chat with their answers. */
@@ -66,7 +68,7 @@ export class ConversationComponent {
   constructor() {
     effect((onCleanup) => {
       if (this.drawn() >= this.chat.exchanges().length) return;
-      const timer = setTimeout(() => this.drawn.update((count) => count * 2));
+      const timer = setTimeout(() => this.drawn.update((count) => count + FIRST_DRAWN), PAUSE_MS);
       onCleanup(() => clearTimeout(timer));
     });
     // Answers grow while they are written, and what they hold is drawn later.
