@@ -1,4 +1,4 @@
-import { MINUTE, answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { MINUTE, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import type { AppDefinition } from '#shared/records/app';
 
@@ -16,5 +16,6 @@ export const contracts = () => ({
   exportBundle: takes(idSchema).answers<{ readonly path: string } | null>(),
   /** All apps with the new one, or null when the user cancels. */
   importBundle: answers<readonly AppDefinition[] | null>(),
-  marketplaceBundle: notYet('The marketplace'),
+  /** The text that the marketplace keeps of the app. */
+  marketplaceBundle: takes(idSchema).answers<string>(),
 });

@@ -1,4 +1,4 @@
-import { answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import { z } from '#shared/commands/schema-language';
 import type { Task } from '#shared/records/task';
@@ -49,7 +49,8 @@ export const contracts = () => ({
   list: answers<readonly WorkflowSummary[]>(),
   /** Null also for a stored definition that cannot be read. */
   get: takes(idSchema).answers<WorkflowDefinition | null>(),
-  marketplaceBundle: notYet('The marketplace'),
+  /** The workflow with all that it needs, as the marketplace keeps it. */
+  marketplaceBundle: takes(idSchema).answers<string>(),
   usage: takes(idSchema).answers<WorkflowUsage>(),
   /** The last saved states of the definition, newest first. */
   history: takes(idSchema).answers<readonly WorkflowVersion[]>(),

@@ -55,6 +55,18 @@ export interface MarketplaceItem {
   readonly secretsConfigured: boolean;
 }
 
+/** Which items are wanted. What is left out does not narrow them. */
+export interface MarketplaceQuery {
+  readonly type?: MarketplaceItemType | undefined;
+  readonly categoryId?: string | undefined;
+  readonly query?: string | undefined;
+  readonly publisher?: 'all' | 'official' | 'community' | undefined;
+  readonly sort?: 'popular' | 'rating' | 'newest' | 'name' | undefined;
+  /** Counts from 0. */
+  readonly page?: number | undefined;
+  readonly size?: number | undefined;
+}
+
 export interface MarketplacePage {
   readonly content: readonly MarketplaceItem[];
   readonly totalElements: number;

@@ -12,6 +12,11 @@ export interface StepFacts {
   readonly destructive: boolean;
   /** What the task is shown to do while one runs. Null leaves the task's status as it is. */
   readonly taskStatus: TaskStatus | null;
+  /**
+   * What its steps can do to whoever runs a stranger's workflow, to follow "it can:". Nobody is asked
+   * about a type without.
+   */
+  readonly capability?: string;
   /** Whether its steps only turn data into other data. The debugger tries them without asking. */
   readonly safeToTry?: true;
   readonly editor: StepEditor;

@@ -5,8 +5,8 @@ import { appFieldSchema } from '#shared/forms/field';
 import { formLayoutSchema } from '#shared/forms/layout';
 import type { AppDefinition, AppFormField } from '#shared/records/app';
 import { TASK_OUTPUT_FORMATS } from '#shared/records/task';
-import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { LOGINS } from '#shared/redaction/logins';
+import { withoutTypedKeys } from '#shared/redaction/typed-keys';
 
 import { recordAudit } from '../../audit/audit';
 import { withTransaction } from '../../database/client';
@@ -95,26 +95,14 @@ export function writeAppBundle(app: AppDefinition): string {
   return JSON.stringify(bundle, null, 2).replace(LOGINS, '');
 }
 
-/** Stands where a key was, so that whoever gets the file finds what to fill in. */
-const TO_FILL_IN = '[enter your own key]';
-
 /** The field without the keys that somebody has typed into its requests. */
 function withoutKeys({ catalog, httpAction, ...field }: AppFormField): AppFormField {
-  const clean = <Pair extends { readonly key: string; readonly value: string }>(
-    pairs: readonly Pair[] | undefined,
-  ) =>
-    pairs?.map((pair) =>
-      // What the user of the form enters is no key of its author.
-      pair.value && SENSITIVE_NAME.test(pair.key) && !pair.value.includes('{{')
-        ? { ...pair, value: TO_FILL_IN }
-        : pair,
-    );
   const cleanRequest = <Request extends Pick<HttpAction, 'headers' | 'params'>>(
     request: Request,
   ): Request => ({
     ...request,
-    headers: clean(request.headers),
-    params: clean(request.params),
+    headers: request.headers && withoutTypedKeys(request.headers),
+    params: request.params && withoutTypedKeys(request.params),
   });
   return {
     ...field,

@@ -22,9 +22,14 @@ export interface TemplateInput extends Omit<AppTemplateInput, 'id'> {
 export const templateService = {
   list: appTemplateRepo.list,
 
-  save({ id, ...input }: TemplateInput): AppTemplateDefinition {
+  /** The marketplace updates its own templates, also those that nobody may edit. */
+  save({ id, ...input }: TemplateInput, { byMarketplace = false } = {}): AppTemplateDefinition {
     const { name, description = '', enabled = true } = input;
-    if (id && installationReceiptForResource(id, 'TEMPLATE')?.allowFork === false) {
+    if (
+      !byMarketplace &&
+      id &&
+      installationReceiptForResource(id, 'TEMPLATE')?.allowFork === false
+    ) {
       throw new Error(
         'This template was installed from the Marketplace with editing disabled by its publisher.',
       );

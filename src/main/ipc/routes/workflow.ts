@@ -1,5 +1,6 @@
 import * as channels from '#shared/channels/workflow';
 
+import { marketplaceService } from '../../marketplace/marketplace-service';
 import { workflowService } from '../../workflows/workflow-service';
 import { routesFor } from '../handle';
 
@@ -14,6 +15,7 @@ export const workflowRoutes = routesFor(channels, {
   validate: ({ workflow }) => workflowService.validate(workflow),
   list: () => workflowService.list(),
   get: ({ id }) => workflowService.get(id),
+  marketplaceBundle: ({ id }) => marketplaceService.workflowPayload(id),
   usage: ({ id }) => workflowService.usage(id),
   history: ({ id }) => workflowService.history(id),
   runs: ({ id, limit }) => workflowService.runs(id, limit),

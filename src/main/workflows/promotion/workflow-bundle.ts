@@ -14,7 +14,6 @@ import {
   type BundleLabel,
   checkBundled,
 } from './bundled-workflows';
-import { type Installation, installWorkflows } from './install-workflows';
 
 /** A workflow as a file. Apps travel with the same, and a form. */
 export interface WorkflowBundle extends BundledWorkflows {
@@ -41,12 +40,8 @@ export const buildWorkflowBundle = (workflow: WorkflowDefinition): WorkflowBundl
   ...collectWorkflows(workflow, 'workflow bundle'),
 });
 
-/** Stores the workflow of a bundle, or of a file that holds nothing but a workflow, as older ones do. */
-export function installWorkflowBundle(value: unknown, installation: Installation) {
-  return installWorkflows(readBundle(value), installation);
-}
-
-function readBundle(value: unknown): BundledWorkflows {
+/** What a bundle holds, or a file that holds nothing but a workflow, as older ones do. */
+export function readWorkflowBundle(value: unknown): BundledWorkflows {
   if (isRecord(value) && value.kind === KIND) {
     const { templates, ...documents } = bundleSchema.parse(value);
     const ids = templates.map(({ id }) => id.trim());

@@ -62,6 +62,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'send routing data to configured AI providers',
   draftName: 'AI Router',
   resultKeys: byOutputKey('route'),
   validate: rules(

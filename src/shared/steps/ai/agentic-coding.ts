@@ -42,6 +42,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  capability: 'run agentic coding operations',
   draftName: 'Agentic Coding',
   spellings: ['AGENTICCODE', 'AGENTICCODING', 'CODEAGENT'],
   namesItsResult: true,

@@ -20,6 +20,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
+  capability: 'send workflow data to configured AI providers',
   validate: null,
   draftName: 'Analyse Requirement',
   spellings: ['AIPROMPTANALYSIS', 'ANALYSEREQUIREMENT', 'ANALYZEREQUIREMENT'],

@@ -21,6 +21,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'send workflow data to configured AI providers',
   draftName: 'AI Step',
   spellings: ['AITRANSFORM', 'TRANSFORM', 'AISTEP', 'CUSTOM'],
   resultKeys: byOutputKey('aiResult'),

@@ -19,6 +19,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'PLANNING',
+  capability: 'send workflow data to configured AI providers',
   validate: null,
   draftName: 'Create Plan',
   namesItsResult: true,

@@ -117,6 +117,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'run multiple AI agents',
   draftName: 'Swarm Mode',
   spellings: ['SWARM', 'SWARMMODE', 'MULTIAGENT', 'MULTIAGENTORCHESTRATION', 'ORCHESTRATEAGENTS'],
   namesItsResult: true,

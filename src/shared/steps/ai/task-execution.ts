@@ -17,6 +17,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  capability: 'execute workspace tasks',
   draftName: 'Execute Tasks',
   namesItsResult: true,
   resultKeys: byResultKey('totalEdits'),

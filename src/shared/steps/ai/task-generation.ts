@@ -15,6 +15,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'GENERATING_TASKS',
+  capability: 'send workflow data to configured AI providers',
   validate: null,
   draftName: 'Generate Tasks',
   namesItsResult: true,

@@ -15,6 +15,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'FIXING',
+  capability: 'run repair commands and modify workspace files',
   draftName: 'Fix Bugs',
   validate: (step: WorkflowStep) => executionEnvironmentIssues(step, 'Fix bugs', true),
   minimumSeconds: 600,

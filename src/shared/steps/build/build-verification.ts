@@ -27,6 +27,7 @@ export const facts: StepFacts = {
   destructive: false,
   agent: 'optional',
   taskStatus: 'VERIFYING',
+  capability: 'run build and test commands',
   draftName: 'Verify Build',
   spellings: ['BUILD', 'VERIFYBUILD', 'BUILDVERIFICATION'],
   namesItsResult: true,

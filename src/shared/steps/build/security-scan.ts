@@ -20,6 +20,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
+  capability: 'read workspace files for security scanning',
   validate: null,
   draftName: 'Security Scan',
   namesItsResult: true,

@@ -39,6 +39,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
+  capability: 'send document content to configured AI providers',
   draftName: 'Extract JSON',
   spellings: ['EXTRACTJSON', 'STRUCTUREDEXTRACT', 'EXTRACTFIELDS', 'DATAEXTRACT'],
   namesItsResult: true,

@@ -28,6 +28,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
+  capability: 'send document content to configured AI providers',
   draftName: 'Classify Document',
   spellings: ['CLASSIFYDOCUMENT', 'DOCUMENTCLASSIFY', 'DOCUMENTCLASSIFIER', 'CLASSIFYEMAIL'],
   namesItsResult: true,

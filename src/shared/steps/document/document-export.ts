@@ -24,6 +24,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'write exported documents to the workspace',
   draftName: 'Export Document',
   spellings: ['DOCUMENTEXPORT', 'EXPORTDOCUMENT', 'EXPORT'],
   namesItsResult: true,

@@ -24,6 +24,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'write QR code files to the workspace',
   draftName: 'QR Code',
   resultKeys: (step) => byOutputKey('qrCode', ...(step.inputs.outputPath ? ['Path'] : []))(step),
   validate: rules(

@@ -65,6 +65,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'write rendered files to the workspace',
   safeToTry: true,
   draftName: 'Render Template',
   spellings: ['RENDERTEMPLATE', 'TEMPLATE'],

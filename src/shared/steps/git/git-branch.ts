@@ -16,6 +16,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  capability: 'create or switch Git branches',
   resultKeys: byResultKey('gitBranch'),
   validate: rules(
     'Create Branch',

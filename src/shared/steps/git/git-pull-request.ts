@@ -16,6 +16,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  capability: 'create pull requests',
   resultKeys: byResultKey('pullRequest'),
   validate: rules(
     'Create Pull Request',

@@ -19,6 +19,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  capability: 'pull Git changes',
   resultKeys: byResultKey('gitPull'),
   validate: rules('Git pull', remote, gitIdentityIssues, option('rebase', 'true', 'false')),
   editor: {

@@ -26,6 +26,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  capability: 'push Git changes',
   draftName: 'Commit and Push',
   spellings: ['GITPUSH', 'COMMITANDPUSH', 'PUSHREPOSITORY'],
   namesItsResult: true,

@@ -31,6 +31,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
+  capability: 'clone repositories',
   draftName: 'Clone Repository',
   spellings: ['CLONEREPOSITORY', 'REPOSITORYCLONE', 'PREPAREREPOSITORY'],
   resultKeys: and(byOutputKey('repositories'), 'primaryRepository'),

@@ -30,6 +30,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'make network requests',
   draftName: 'HTTP Request',
   spellings: ['HTTP', 'HTTPREQUEST', 'APIREQUEST', 'RESTCALL'],
   resultKeys: keyed((step) => step.inputs.responseKey, 'httpResponse'),

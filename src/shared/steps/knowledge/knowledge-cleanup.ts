@@ -21,6 +21,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'ANALYZING',
+  capability: 'delete matching knowledge documents',
   draftName: 'Clean Knowledge',
   spellings: ['CLEANKNOWLEDGE', 'KNOWLEDGECLEANUP'],
   namesItsResult: true,

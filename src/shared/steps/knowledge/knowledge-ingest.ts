@@ -20,6 +20,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'ANALYZING',
+  capability: 'read workspace files and store knowledge',
   draftName: 'Ingest Knowledge',
   spellings: ['KNOWLEDGEINGEST', 'INGESTKNOWLEDGE', 'INGESTDOCUMENT', 'DOCUMENTINGEST'],
   namesItsResult: true,

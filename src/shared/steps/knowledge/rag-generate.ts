@@ -36,6 +36,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'send knowledge context to configured AI providers',
   draftName: 'RAG Answer',
   spellings: ['RAG', 'RAGANSWER', 'RAGGENERATE', 'AUGMENTEDGENERATION'],
   namesItsResult: true,

@@ -18,6 +18,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'execute bundled reusable workflows and their capabilities',
   resultKeys: (step) => {
     const mapped = Object.keys(objectInput(step, 'outputMapping') ?? {}).map(cleanResultKey);
     return [...new Set([...byOutputKey('subWorkflow')(step), ...mapped.filter(Boolean)])];

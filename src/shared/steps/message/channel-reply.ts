@@ -14,6 +14,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  capability: 'send channel replies',
   validate: null,
   draftName: 'Reply to Chat',
   spellings: ['CHANNELREPLY', 'REPLY', 'CHATREPLY'],

@@ -21,6 +21,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
+  capability: 'send email',
   draftName: 'Send Email',
   namesItsResult: true,
   resultKeys: byResultKey('emailSent'),

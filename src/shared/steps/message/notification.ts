@@ -13,6 +13,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: 'EXECUTING',
+  capability: 'send desktop or webhook notifications',
   draftName: 'Notify',
   spellings: ['SENDNOTIFICATION', 'NOTIFY'],
   validate: rules('Notification', option('level', 'info', 'success', 'warning', 'error')),

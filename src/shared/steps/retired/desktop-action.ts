@@ -13,6 +13,7 @@ export const facts: StepFacts = {
   },
   destructive: false,
   taskStatus: null,
+  capability: 'unsupported retired desktop-control capability',
   validate: rules(
     'Legacy Desktop Action',
     fault(

@@ -1,0 +1,34 @@
+import { LOGINS } from '#shared/redaction/logins';
+import { withoutTypedKeys } from '#shared/redaction/typed-keys';
+import { isRecord } from '#shared/workflow/json-value';
+
+import { appService } from '../apps/app-service';
+import { writeAppBundle } from '../apps/bundles/app-bundle';
+import { getWorkflow } from '../records/read-workflow';
+import { buildWorkflowBundle } from '../workflows/promotion/workflow-bundle';
+
+// What everybody gets of an app or a workflow: it, and all that it needs to run.
+
+export function appPackage(id: string): unknown {
+  const app = appService.get(id);
+  if (!app) throw new Error('App not found.');
+  return withoutSecrets(writeAppBundle(app));
+}
+
+export function workflowPackage(id: string): unknown {
+  const workflow = getWorkflow(id);
+  if (!workflow) throw new Error('Workflow not found.');
+  return withoutSecrets(JSON.stringify(buildWorkflowBundle(workflow)));
+}
+
+/** Whoever installs it enters keys and logins of their own. */
+const withoutSecrets = (bundle: string): unknown =>
+  JSON.parse(bundle.replace(LOGINS, ''), (name, value: unknown) =>
+    /^(headers|params|pathParams)$/.test(name) && isPairs(value) ? withoutTypedKeys(value) : value,
+  );
+
+const isPairs = (value: unknown): value is { readonly key: string; readonly value: string }[] =>
+  Array.isArray(value) &&
+  value.every(
+    (pair) => isRecord(pair) && typeof pair.key === 'string' && typeof pair.value === 'string',
+  );
