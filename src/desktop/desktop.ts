@@ -143,8 +143,8 @@ export interface DesktopWindow {
   readonly backlog: number;
   /** Runs a script in the page and returns its JSON value. */
   run<Result>(script: string): Promise<Result>;
-  /** A picture of the whole page as PNG. */
-  capture(): Promise<Uint8Array>;
+  /** A picture of the whole page, or of a part of it, as PNG. */
+  capture(part?: PagePart): Promise<Uint8Array>;
 
   /** The first page has loaded and can be shown without a flash. */
   readonly onReadyToShow: Subscribe;
@@ -156,6 +156,16 @@ export interface DesktopWindow {
   readonly onUnresponsive: Subscribe;
   readonly onResponsive: Subscribe;
   readonly onConsole: Subscribe<ConsoleLine>;
+}
+
+/** In CSS pixels, from the top left corner of the page. */
+export interface PagePart {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  /** How much larger than on the screen it is drawn. */
+  readonly scale: number;
 }
 
 export interface ConsoleLine {

@@ -15,6 +15,7 @@ import type {
   MenuItem,
   MessageBoxOptions,
   OpenDialogOptions,
+  PagePart,
   Refusable,
   SaveDialogOptions,
   SecondLaunch,
@@ -232,7 +233,7 @@ function createFakeWindow(id: number, options: WindowOptions) {
     async run<Result>(script: string): Promise<Result> {
       return JSON.parse(JSON.stringify(window.answerScript(script) ?? null));
     },
-    capture: async () => new Uint8Array(),
+    capture: async (_part?: PagePart): Promise<Uint8Array> => new Uint8Array(),
     onReadyToShow: readyToShow.on,
     onLoaded: loaded.on,
     onLoadFailed: loadFailed.on,

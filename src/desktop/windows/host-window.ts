@@ -238,9 +238,9 @@ export function createHostWindow(
       await Promise.race([navigation.arrival(), opened.session.ended]);
       return opened.run(script);
     },
-    async capture() {
+    async capture(clip) {
       const { session } = await open();
-      const picture = { format: 'png', captureBeyondViewport: true } as const;
+      const picture = { format: 'png', captureBeyondViewport: true, clip } as const;
       const { data } = await session.send('Page.captureScreenshot', picture);
       return Buffer.from(data, 'base64');
     },

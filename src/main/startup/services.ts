@@ -17,7 +17,7 @@ import { createLogger, initLogger } from '../core/logger';
 import { ensureAppDirectories, getAppPaths } from '../core/paths';
 import { createPrivateFile } from '../core/private-files';
 import { profileService } from '../core/profiles';
-import { dashboardAlertMonitor } from '../dashboards/dashboard-alert-monitor';
+import { dashboardAlertMonitor } from '../dashboards/alerts/dashboard-alert-monitor';
 import { stopComputing } from '../dashboards/queries/query-thread';
 import { closeAllSessions } from '../data-sources/session-pool';
 import { initDatabase } from '../database/client';

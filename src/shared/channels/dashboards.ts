@@ -1,4 +1,4 @@
-import { answers, MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { answers, MINUTE, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { draftRequestSchema, modelChoice } from '#shared/commands/inputs/draft-request';
 import { z } from '#shared/commands/schema-language';
 import type {
@@ -41,6 +41,9 @@ const objectSchema = <Value extends object>() =>
     'Expected an object',
   );
 
+/** What a file is called, without its ending. */
+const fileNameSchema = () => z.string().min(1).max(200);
+
 const requestIdSchema = () => z.string().min(1).max(100);
 
 export const contracts = () => ({
@@ -57,8 +60,30 @@ export const contracts = () => ({
   ).answers<{ readonly opened: true }>(),
   /** Stores all samples, in place of those that are there. */
   installSamples: answers<SampleInstallation>(),
-  export: notYet<{ readonly path: string } | null>('Working with dashboards'),
-  saveFile: notYet('Working with dashboards'),
+  /**
+   * Saves the page of the window that asks as a picture or a PDF, at its full size in CSS pixels. The
+   * page must keep still meanwhile. Null when the user cancels.
+   */
+  export: takes(() =>
+    z.object({
+      name: fileNameSchema(),
+      format: z.enum(['pdf', 'png']),
+      width: z.number().int().min(320).max(8000),
+      height: z
+        .number()
+        .int()
+        .min(200)
+        .max(19_000, 'This dashboard is too long for one page. Collapse some of its sections.'),
+    }),
+  ).answers<{ readonly path: string } | null>(),
+  /** Saves the data of a widget. Null when the user cancels. */
+  saveFile: takes(() =>
+    z.object({
+      name: fileNameSchema(),
+      extension: z.enum(['csv', 'json']),
+      content: z.string().max(50_000_000),
+    }),
+  ).answers<{ readonly path: string } | null>(),
   /** Last changed first. */
   list: takes(() =>
     z.object({

@@ -4,7 +4,7 @@ import { newDashboardId } from '#shared/dashboards/new-dashboard';
 import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
 import type { Dashboard, DashboardLink, DashboardSummary } from '#shared/records/dashboard';
 
-import { getDb, now, safeParse } from '../client';
+import { getDb, getRawDb, now, safeParse } from '../client';
 import { dashboards } from '../schema/dashboards';
 import type { RecordOf } from '../table';
 
@@ -76,6 +76,21 @@ export const dashboardRepo = {
         .flatMap((target) => entries.find(({ row }) => row.id === target) ?? [])
         .map(toLink),
     };
+  },
+
+  /** The ids of those with a widget that may ask to be watched. Templates are none. */
+  watchedIds: (): string[] =>
+    getRawDb()
+      .prepare(
+        `SELECT id FROM dashboards WHERE is_template = 0 AND instr(definition_json, '"alert"') > 0`,
+      )
+      .all()
+      .map(({ id }) => String(id)),
+
+  /** A dashboard alone, without those that lead to it: no other one is read. */
+  definition(id: string): DashboardDefinition | null {
+    const row = getDb().one(dashboards, { id });
+    return row && toEntry(row).definition;
   },
 
   /** Stores a dashboard and returns its definition. It is enabled and no template unless the input says so. */

@@ -3,6 +3,7 @@ import * as channels from '#shared/channels/dashboards';
 import { installDemoAnalytics } from '../../bootstrap/demo-analytics/demo-analytics';
 import { dashboardService } from '../../dashboards/dashboard-service';
 import { dashboardDrafts } from '../../dashboards/drafting/dashboard-drafts';
+import { exportDashboard, saveWidgetData } from '../../dashboards/export/export-dashboard';
 import { routesFor } from '../handle';
 
 export const dashboardsRoutes = routesFor(channels, {
@@ -26,6 +27,8 @@ export const dashboardsRoutes = routesFor(channels, {
   cancelQuery: ({ requestId }, { window }) => dashboardService.cancelQuery(requestId, window.id),
   discoverSchema: ({ dataSource }, { signal }) =>
     dashboardService.discoverSchema(dataSource, signal),
+  export: (page, { window }) => exportDashboard(window, page),
+  saveFile: (file, { window }) => saveWidgetData(window, file),
   aiClarify: dashboardDrafts.clarify,
   aiGenerate: dashboardDrafts.generate,
   aiRefine: dashboardDrafts.refine,
