@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { invoke, openMainWindow, temporaryFolder } from './application.fixture';
+import { addTrialAgent, invoke, openMainWindow, temporaryFolder } from './application.fixture';
 
 it('keeps a layout that was dragged into shape, and shows it with its data', async () => {
   const { page } = await openMainWindow(temporaryFolder());
@@ -32,4 +32,28 @@ it('keeps a layout that was dragged into shape, and shows it with its data', asy
   });
   // No task was ever started here.
   await tile('Two').getByText('0', { exact: true }).waitFor();
+});
+
+it('makes a dashboard of a sentence, whose widgets all show data of the database', async () => {
+  const { page } = await openMainWindow(temporaryFolder());
+  await addTrialAgent(page);
+  await invoke(page, 'dashboards:installSamples', undefined);
+  await page.evaluate("location.hash = '#/dashboards'");
+  await page.getByRole('button', { name: 'AI Generate' }).click();
+  const dialog = page.getByRole('dialog', { name: 'AI Dashboard Generator' });
+  await dialog
+    .getByRole('textbox')
+    .first()
+    .fill('Sales by month from this database, with mistakes');
+  await dialog.getByText('Use an existing database').click();
+  await dialog.getByRole('combobox', { name: 'Database connection' }).click();
+  await page.getByRole('option').first().click();
+  await dialog.getByRole('button', { name: 'Generate' }).last().click();
+
+  await page.getByRole('heading', { name: /^All about / }).waitFor({ timeout: 30_000 });
+  const widgets = page.locator('qx-widget-host');
+  await expect.poll(() => widgets.count()).toBeGreaterThan(3);
+  await expect.poll(() => page.locator('qx-skeleton').count()).toBe(0);
+  const texts = await widgets.allInnerTexts();
+  expect(texts.join('\n')).not.toMatch(/No data|Try again/);
 });

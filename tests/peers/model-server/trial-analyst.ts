@@ -74,9 +74,11 @@ function overDatabase(request: string, system: string) {
     tables.find((one) => one.columns.some(isDate)) ??
     tables[0]!;
   const date = columns.find(isDate);
-  const amount = columns.find(
+  const numbers = columns.filter(
     ({ name, type }) => /dec|num|real|double|float|int/i.test(type) && !/id$/i.test(name),
   );
+  const amount =
+    numbers.find(({ name }) => /amount|value|price|total|budget/i.test(name)) ?? numbers[0];
   const metric = amount
     ? { field: amount.name, aggregation: 'sum', alias: amount.name }
     : { field: columns[0]!.name, aggregation: 'count', alias: table };
@@ -87,7 +89,10 @@ function overDatabase(request: string, system: string) {
     dataSource: { sourceType: 'sql', sqlQuery: sqlQuery + from },
     query: { metricFields: [metric], dimensionFields },
   });
-  const group = columns.find((column) => /char|text/i.test(column.type) && !isDate(column));
+  const group = columns.find(
+    (column) =>
+      /char|text/i.test(column.type) && !isDate(column) && !/name|title|key/i.test(column.name),
+  );
   const mistake = /with mistakes/i.test(request) ? '_of_nobody' : '';
   return {
     name: `All about ${table}`,

@@ -60,7 +60,8 @@ function shop(): string {
     CREATE TABLE sales (id INTEGER PRIMARY KEY, amount REAL, state TEXT, sold_at DATE, region_id INTEGER);
     INSERT INTO sales VALUES (1, 10, 'in_progress', '2026-01-05', 1), (2, 20, 'done', '2026-02-05', 2),
       (3, 30, 'done', '2026-02-06', 1);
-    CREATE TABLE "odd name" (a TEXT, b TEXT, c TEXT, d TEXT, e TEXT, f TEXT)`);
+    CREATE TABLE "odd name" (a TEXT, b TEXT, c TEXT, d TEXT, e TEXT, f TEXT);
+    CREATE TABLE visits (id INTEGER PRIMARY KEY, a TEXT, b TEXT, c TEXT, d TEXT, e TEXT, f TEXT)`);
   database.close();
   return databaseSourceService.upsert({ name: 'Shop', engine: 'sqlite', filePath }).id;
 }

@@ -48,7 +48,8 @@ export async function groundSqlWidgets(
   const checked = await inTurn(drafted, check);
   const widgets = working(await repaired(checked, prepared, ask, check, signal));
 
-  const additions = schemaWidgets(prepared, check, signal);
+  const statements = widgets.map(({ dataSource }) => dataSource.sqlQuery ?? '');
+  const additions = schemaWidgets(prepared, statements, check, signal);
   const sectionId = dashboard.sections[0]?.id;
   if (widgets.filter(hasData).length < FEWEST_WIDGETS) {
     const titles = new Set(widgets.map(titleKey));
@@ -83,12 +84,13 @@ export async function groundSqlWidgets(
 /** The widgets that the schema alone gives and that work, made when they are first needed. */
 function schemaWidgets(
   prepared: PreparedData,
+  statements: readonly string[],
   check: (widget: DashboardWidget) => Promise<Checked>,
   signal: AbortSignal | undefined,
 ): () => Promise<readonly DashboardWidget[]> {
   let made: readonly DashboardWidget[] | undefined;
   return async () =>
-    (made ??= (await inTurn(await schemaDashboardWidgets(prepared, signal), check))
+    (made ??= (await inTurn(await schemaDashboardWidgets(prepared, statements, signal), check))
       .filter(({ problem }) => !problem)
       .map(({ widget }) => widget));
 }

@@ -24,15 +24,28 @@ interface Join {
   readonly joined: string;
 }
 
-/** Widgets for the table that has the most to show, made of the schema alone. */
+/**
+ * Widgets for the table that has the most to show, made of the schema alone. The tables that the other
+ * widgets read, by their statements, come first: they are what the dashboard is about.
+ */
 export async function schemaDashboardWidgets(
   prepared: PreparedData,
+  statements: readonly string[],
   signal?: AbortSignal,
 ): Promise<DashboardWidget[]> {
   const tables = prepared.tables.filter(
     (table) => table.columns.length > 1 && quoted(prepared, qualifiedName(table)),
   );
-  const [main] = tables.toSorted((a, b) => b.columns.length - a.columns.length);
+  const names = new Set(
+    statements
+      .join(' ')
+      .toLowerCase()
+      .match(/[\w$#]+/g),
+  );
+  const isRead = ({ table }: DatabaseTable) => Number(names.has(table.toLowerCase()));
+  const [main] = tables.toSorted(
+    (a, b) => isRead(b) - isRead(a) || b.columns.length - a.columns.length,
+  );
   if (!main) return [];
   const joins = main.columns.flatMap(
     (column, position) => joinFor(column, `j${position}`, main, tables, prepared) ?? [],
