@@ -87,9 +87,7 @@ function widgetsOver(
       displayOptions: {},
     };
   };
-  const date = main.columns.find(
-    ({ name, dataType }) => /date|time/i.test(dataType) || /_(?:at|date|on)$/.test(name),
-  );
+  const date = main.columns.find(isDate);
   const below = 2 + 4 * Math.ceil(dimensions.length / 2);
   return [
     widget('base-total', 'kpi', `Total ${entity.toLowerCase()}`, [0, 0, 3, 2]),
@@ -187,9 +185,10 @@ async function categoricalColumns(
   signal: AbortSignal | undefined,
 ): Promise<string[]> {
   const found: string[] = [];
-  for (const { name, dataType } of main.columns) {
+  for (const column of main.columns) {
+    const { name, dataType } = column;
     if (found.length === MOST_DIMENSIONS) break;
-    if (!TEXT_TYPE.test(dataType) || FREE_TEXT.test(name)) continue;
+    if (!TEXT_TYPE.test(dataType) || FREE_TEXT.test(name) || isDate(column)) continue;
     const count = await distinctValues(name, main, prepared, signal);
     if (count >= FEWEST_VALUES && count <= MOST_VALUES) found.push(name);
   }
@@ -209,6 +208,10 @@ async function distinctValues(
   const [count] = await readValues(prepared, sql, 1, signal);
   return Number(count ?? 0);
 }
+
+/** SQLite keeps dates as texts. */
+const isDate = ({ name, dataType }: DatabaseColumn): boolean =>
+  /date|time/i.test(dataType) || /_(?:at|date|on)$/i.test(name);
 
 function labelFor(name: string): string {
   const words = name.replaceAll('_', ' ');
