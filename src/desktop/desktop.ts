@@ -143,8 +143,16 @@ export interface DesktopWindow {
   readonly backlog: number;
   /** Runs a script in the page and returns its JSON value. */
   run<Result>(script: string): Promise<Result>;
-  /** A picture of the whole page, or of a part of it, as PNG. */
-  capture(part?: PagePart): Promise<Uint8Array>;
+  /** A picture of the whole page as PNG. */
+  capture(): Promise<Uint8Array>;
+  /**
+   * Pictures of parts of the page as PNG, drawn as if the window had that size: the page must not be
+   * larger. What follows the size of the window keeps still between them.
+   */
+  captureParts(
+    size: { readonly width: number; readonly height: number },
+    parts: readonly PagePart[],
+  ): Promise<Uint8Array[]>;
 
   /** The first page has loaded and can be shown without a flash. */
   readonly onReadyToShow: Subscribe;

@@ -233,7 +233,9 @@ function createFakeWindow(id: number, options: WindowOptions) {
     async run<Result>(script: string): Promise<Result> {
       return JSON.parse(JSON.stringify(window.answerScript(script) ?? null));
     },
-    capture: async (_part?: PagePart): Promise<Uint8Array> => new Uint8Array(),
+    capture: async () => new Uint8Array(),
+    captureParts: async (_size: object, parts: readonly PagePart[]): Promise<Uint8Array[]> =>
+      parts.map(() => new Uint8Array()),
     onReadyToShow: readyToShow.on,
     onLoaded: loaded.on,
     onLoadFailed: loadFailed.on,

@@ -1,3 +1,4 @@
+import type { PagePart } from '../desktop';
 import type { NetworkEvent } from '../system/system-proxy';
 
 /** The part of the browser's debugging protocol that the host speaks: what each method takes and answers. */
@@ -36,7 +37,10 @@ export interface Methods {
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string }, { identifier: string }];
   'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, Nothing];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
-  'Page.captureScreenshot': [{ format: 'png'; captureBeyondViewport: true }, { data: string }];
+  'Page.captureScreenshot': [
+    { format: 'png'; captureBeyondViewport?: true; clip?: PagePart },
+    { data: string },
+  ];
   'Page.stopLoading': [Nothing, Nothing];
   'Page.printToPDF': [
     {
@@ -73,6 +77,11 @@ export interface Methods {
   ];
   'Log.enable': [Nothing, Nothing];
   'Inspector.enable': [Nothing, Nothing];
+  'Emulation.setDeviceMetricsOverride': [
+    { width: number; height: number; deviceScaleFactor: number; mobile: boolean },
+    Nothing,
+  ];
+  'Emulation.clearDeviceMetricsOverride': [Nothing, Nothing];
   'Emulation.setDefaultBackgroundColorOverride': [{ color: Rgba }, Nothing];
   'Emulation.setFocusEmulationEnabled': [{ enabled: boolean }, Nothing];
   'Emulation.setScriptExecutionDisabled': [{ value: boolean }, Nothing];

@@ -16,6 +16,7 @@ import { tellFilePlace } from './file-place';
 import { createNavigation } from './navigation';
 import type { PageScript } from './page-script';
 import { keepLargeEnough } from './smallest-size';
+import { captureParts } from './capture-parts';
 import { editText } from './text-edits';
 import type { WindowFrame } from './window-frame';
 import { createWindowEvents, subscriptionsOf } from './window-events';
@@ -238,12 +239,13 @@ export function createHostWindow(
       await Promise.race([navigation.arrival(), opened.session.ended]);
       return opened.run(script);
     },
-    async capture(clip) {
+    async capture() {
       const { session } = await open();
-      const picture = { format: 'png', captureBeyondViewport: true, clip } as const;
+      const picture = { format: 'png', captureBeyondViewport: true } as const;
       const { data } = await session.send('Page.captureScreenshot', picture);
       return Buffer.from(data, 'base64');
     },
+    captureParts: async (size, parts) => captureParts((await open()).session, size, parts),
     readPlace: async () => (await page.current())?.readPlace(),
     giveUpPage() {
       const given = page.giveUp();

@@ -1,6 +1,6 @@
 import type { PictureTile } from '#shared/picture-calls';
 
-import type { DesktopWindow } from '../../../desktop/desktop';
+import type { DesktopWindow, PagePart } from '../../../desktop/desktop';
 
 /** In CSS pixels. */
 export interface PageSize {
@@ -28,18 +28,17 @@ export async function capturePage(
   const ratio = await window.run<number>('devicePixelRatio');
   const density = Math.max(Math.ceil(ratio), SMALLEST_DENSITY);
   const step = Math.floor(LARGEST_TILE / density);
-  const tiles: PictureTile[] = [];
+  const parts: PagePart[] = [];
   for (let y = 0; y < height; y += step) {
     for (let x = 0; x < width; x += step) {
-      const png = await window.capture({
-        x,
-        y,
-        width: Math.min(step, width - x),
-        height: Math.min(step, height - y),
-        scale: density / ratio,
-      });
-      tiles.push({ x: x * density, y: y * density, png });
+      const [partWidth, partHeight] = [Math.min(step, width - x), Math.min(step, height - y)];
+      parts.push({ x, y, width: partWidth, height: partHeight, scale: density / ratio });
     }
   }
+  const pictures = await window.captureParts({ width, height }, parts);
+  const tiles = parts.flatMap(({ x, y }, position) => {
+    const png = pictures[position];
+    return png ? [{ x: x * density, y: y * density, png }] : [];
+  });
   return { width, height, density, tiles };
 }

@@ -24,11 +24,11 @@ function windowWith(ratio: number) {
   });
   window.answerScript = () => ratio;
   const parts: PagePart[] = [];
-  window.capture = async (part) => {
-    if (!part) throw new Error('Only a part was wanted.');
-    parts.push(part);
-    const size = ratio * part.scale;
-    return createCanvas(part.width * size, part.height * size).toBuffer('image/png');
+  window.captureParts = async (_size, wanted) => {
+    parts.push(...wanted);
+    return wanted.map(({ width, height, scale }) =>
+      createCanvas(width * ratio * scale, height * ratio * scale).toBuffer('image/png'),
+    );
   };
   return { window, parts };
 }
@@ -52,7 +52,7 @@ it('saves the whole page as a sharp picture, in parts that graphics cards can dr
   expect(Math.max(...parts.map((part) => part.height * part.scale))).toBeLessThan(4096);
   expect(auditRepo.list(1)).toMatchObject([{ action: 'Dashboard Exported' }]);
   const lost = windowWith(1).window;
-  lost.capture = () => Promise.reject(new Error('The window has closed.'));
+  lost.captureParts = () => Promise.reject(new Error('The window has closed.'));
   await expect(exportDashboard(lost, { ...page, format: 'png' })).rejects.toThrow('has closed');
 });
 
