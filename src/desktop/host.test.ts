@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { createCanvas, loadImage } from '@napi-rs/canvas';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { z } from 'zod';
@@ -345,6 +346,24 @@ it('prints documents that run nothing and lead nowhere', async () => {
   expect(text).toMatch(/^%PDF-/);
   expect(text).toContain('/Count 1');
   expect(text).toContain('/Font');
+});
+
+it('captures what lies below the window, and leaves the page as wide as it was', async () => {
+  await window.run(`{
+    document.body.style = 'height: 3000px; margin: 0; background: linear-gradient(red 2500px, lime 0)';
+    globalThis.widths = [];
+    addEventListener('resize', () => widths.push(innerWidth));
+  }`);
+  const part = { x: 0, y: 2500, width: 100, height: 50, scale: 2 };
+  const [picture = new Uint8Array()] = await window.captureParts({ width: 800, height: 3000 }, [
+    part,
+  ]);
+  const image = await loadImage(Buffer.from(picture));
+  expect([image.width, image.height]).toEqual([200, 100]);
+  const context = createCanvas(200, 100).getContext('2d');
+  context.drawImage(image, 0, 0);
+  expect([...context.getImageData(0, 0, 1, 1).data]).toEqual([0, 255, 0, 255]);
+  expect(new Set(await window.run<number[]>('widths'))).toEqual(new Set([800]));
 });
 
 it('writes an image in another format and size', async () => {
