@@ -7,7 +7,7 @@ import type {
 import { recordAudit } from '../audit/audit';
 import { decryptSecret, encryptSecret } from '../core/crypto';
 import { Id } from '../core/ids';
-import { stripUndefined } from '../database/client';
+import { stripUndefined, withTransaction } from '../database/client';
 import { emailTriggerRepo, NO_BASELINE } from '../database/repos/email-trigger-repo';
 import { assertSameServer } from '../settings/notification-accounts';
 import { assertWorkflowRunnable } from '../task-commands/trigger-workflow';
@@ -88,7 +88,7 @@ export const emailTriggerService = {
     if (stored.passwordEnc && !entered.passwordEnc) assertSameServer(stored, server);
     const hasDates = patch.dateFrom !== undefined || patch.dateTo !== undefined;
     const hasFiles = referenceFiles !== undefined || patch.attachmentPath !== undefined;
-    const updated = emailTriggerRepo.update(id, {
+    const changes = {
       ...entered,
       ...server,
       ...(hasDates &&
@@ -108,11 +108,13 @@ export const emailTriggerService = {
       provider,
       enabled,
       pollSeconds: pollSeconds && Math.max(MIN_POLL_SECONDS, pollSeconds),
-    });
-    const now = emailTriggerRepo.getRow(id);
+    };
     // The messages of another folder are old ones, and numbered anew.
-    if (now && !isSameFolder(stored, now)) emailTriggerRepo.setState(id, NO_BASELINE);
-    return updated;
+    const staysInFolder = isSameFolder(stored, { ...stored, ...stripUndefined(changes) });
+    return withTransaction(() => {
+      if (!staysInFolder) emailTriggerRepo.setState(id, NO_BASELINE);
+      return emailTriggerRepo.update(id, changes);
+    });
   },
 
   /** The tasks that it started stay. */

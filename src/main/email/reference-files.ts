@@ -6,6 +6,7 @@ import { messageOf } from '#shared/errors';
 import { type Attachment, ATTACHMENT_LIMITS } from '#shared/records/attachment';
 import type { EmailReferenceFile } from '#shared/records/email-trigger';
 import { mimeTypeOf } from '#shared/templates/text-tools/mime-types';
+import { referenceVariable } from '#shared/triggers/reference-variable';
 
 import { normalizeEmailReferenceFiles } from '../database/repos/email-trigger-repo';
 
@@ -16,7 +17,7 @@ export function normalizeReferenceFiles(
 ): EmailReferenceFile[] {
   const named = new Map<string, EmailReferenceFile>();
   for (const file of files) {
-    const variableName = sanitizeVariableName(file.variableName);
+    const variableName = referenceVariable(file.variableName);
     const path = file.path.trim();
     if (variableName && path && !named.has(variableName)) {
       named.set(variableName, { variableName, path });
@@ -25,23 +26,13 @@ export function normalizeReferenceFiles(
   return normalizeEmailReferenceFiles(JSON.stringify([...named.values()]), attachmentPath);
 }
 
-/** "cv path" becomes `cvPath`. */
-export function sanitizeVariableName(text: string): string {
-  const name = text
-    .trim()
-    .replace(/[^\w$]+([\w$])/g, (_, next: string) => next.toUpperCase())
-    .replace(/[^\w$]+/g, '');
-  if (!text.trim()) return '';
-  return (/^[a-z_$]/i.test(name) ? name : `file${name}`).slice(0, 80);
-}
-
 /** A run may read nothing outside its workspace, so the file goes along with its task. */
 export async function referenceAttachment(path: string): Promise<Attachment> {
   const name = basename(path);
   try {
-    // A larger one is refused before it fills the memory.
-    if ((await stat(path)).size > ATTACHMENT_LIMITS.each)
-      throw new Error('It is larger than 10 MB');
+    const { size } = await stat(path);
+    // Refused before it fills the memory.
+    if (size > ATTACHMENT_LIMITS.each) throw new Error('It is larger than 10 MB');
     const content = await readFile(path);
     if (content.length === 0) throw new Error('It is empty');
     const mimeType = mimeTypeOf(name) ?? 'application/octet-stream';

@@ -3,7 +3,7 @@ import type { NotificationMessage } from '#shared/notification-channels';
 import { createLogger } from '../core/logger';
 import { getNotificationEmailProvidersForSending } from '../settings/notification-providers';
 import { type Delivery, togetherDelivered } from './delivery';
-import { SendingError, sendThrough, type SmtpSender } from './smtp';
+import { BY_A_PROGRAM, SendingError, sendThrough, type SmtpSender } from './smtp';
 
 const TIMEOUTS = { connectionTimeout: 10_000, socketTimeout: 30_000 };
 
@@ -30,7 +30,8 @@ async function send(
 ): Promise<Delivery> {
   const { name, to, from, username } = destination;
   try {
-    const mail = { to: to || from || username, subject: title, text: body };
+    const recipient = to || from || username;
+    const mail = { to: recipient, subject: title, text: body, headers: BY_A_PROGRAM };
     await sendThrough(destination, mail, TIMEOUTS);
     return true;
   } catch (error) {

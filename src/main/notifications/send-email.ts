@@ -2,7 +2,7 @@ import { messageOf } from '#shared/errors';
 
 import { createLogger } from '../core/logger';
 import { getNotificationEmailProvidersForSending } from '../settings/notification-providers';
-import { SendingError, sendThrough } from './smtp';
+import { BY_A_PROGRAM, SendingError, sendThrough } from './smtp';
 
 export interface Email {
   /** Addresses with commas between them, as in `cc` and `bcc`. */
@@ -16,7 +16,7 @@ export interface Email {
   readonly attachments?: readonly string[];
   /** The account to send from; without one the first that is ready. */
   readonly providerId?: string;
-  /** Whether a program answers an e-mail with it. Other programs should not answer that in turn. */
+  /** Whether it comes of an e-mail that started a run. Then it starts no other. */
   readonly isAutoReply?: boolean;
 }
 
@@ -51,7 +51,7 @@ export async function sendEmail(email: Email): Promise<EmailAnswer> {
       ...(cc?.trim() && { cc: cc.trim() }),
       ...(bcc?.trim() && { bcc: bcc.trim() }),
       attachments: attachments.map((path) => ({ path })),
-      ...(isAutoReply && { headers: { 'Auto-Submitted': 'auto-replied' } }),
+      ...(isAutoReply && { headers: BY_A_PROGRAM }),
     });
   } catch (error) {
     const maybeSent = error instanceof SendingError && error.maybeSent;

@@ -9,6 +9,12 @@ import { decryptSecret } from '../core/crypto';
 /** An account to send from, with its password still encrypted. */
 export type SmtpSender = EmailProvider & { readonly password: string };
 
+/**
+ * Marks what programs write to people. Other programs do not answer it, and it starts no workflow: one
+ * that answers or reports each e-mail would otherwise go on for ever.
+ */
+export const BY_A_PROGRAM = { 'Auto-Submitted': 'auto-replied' };
+
 interface Timeouts {
   readonly connectionTimeout?: number;
   readonly socketTimeout?: number;

@@ -106,6 +106,8 @@ describe.skipIf(!hasMailServers)('with a mail server', () => {
     const message = { title: 'Done', body: 'All of it', level: 'info' } as const;
     const notified = notificationService.dispatch(['email'], message, { failOnError: true });
     await expect(notified).rejects.toThrow(NonRetryableError);
-    expect((await mailbox('bert', 2)).map(({ subject }) => subject)).toContain('Done');
+    const notice = (await mailbox('bert', 2)).find(({ subject }) => subject === 'Done');
+    // It may arrive in the mailbox whose e-mail it is about.
+    expect(notice?.headers.get('auto-submitted')).toBe('auto-replied');
   });
 });
