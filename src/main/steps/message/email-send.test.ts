@@ -80,8 +80,10 @@ describe.skipIf(!hasMailServers)('with a mail server', () => {
   it('answers the e-mail that started the run, as a program', async () => {
     const workspaceDir = mkdtempSync(join(tmpdir(), 'orvane-answer-'));
     writeFileSync(join(workspaceDir, 'cv.txt'), 'Anna');
-    const context = sampleContext({ replyBody: '**Hello**' }, undefined, { workspaceDir });
-    context.bag.input.params['email'] = { from: 'bert@example.test', subject: 'Job' };
+    const input = { email: { from: 'bert@example.test', subject: 'Job' } };
+    const task = { ...sampleContext().task, input };
+    const context = sampleContext({ replyBody: '**Hello**' }, undefined, { workspaceDir, task });
+    Object.assign(context.bag.input.params, input);
     const inputs = { bodyFormat: 'markdown', attachments: 'cv.txt' };
     await handler.execute(sampleStep('mail', 'EMAIL_SEND', inputs), context);
     expect(context.bag.results).toMatchObject({ emailSent: 'bert@example.test' });

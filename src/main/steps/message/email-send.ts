@@ -14,7 +14,7 @@ const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 export const handler: StepHandler = {
   type: 'EMAIL_SEND',
   async execute(step, context) {
-    const { bag, log, workflow } = context;
+    const { bag, log, task, workflow } = context;
     const inputs = new StepInputs(step.inputs, context);
     const received = recordOf(bag.input.params['email']);
 
@@ -39,7 +39,8 @@ export const handler: StepHandler = {
       bcc: inputs.text('bcc'),
       providerId: inputs.text('providerId'),
       attachments,
-      isAutoReply: plainText(received['from']) !== '',
+      // A workflow that this one calls has other parameters, and belongs to the same run.
+      isAutoReply: plainText(recordOf(recordOf(task.input)['email'])['from']) !== '',
     });
     bag.results[stepResultKey(step, 'emailSent')] = ok && to;
     if (!ok) throw maybeSent ? new NonRetryableError(message) : new Error(message);
