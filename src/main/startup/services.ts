@@ -119,13 +119,13 @@ export function bootstrap(): void {
   logger.info('Opened workspace data', { profile: profile.isGuest ? 'guest' : 'account' });
   accountSession.beforeSignOut(() => webhookRelayClient.disconnect());
   accountIdentity.whenChanged(() => {
+    if (!accountIdentity.current()) supportWatch.reset();
     const restarts = switchProfile();
     organizationContextService.reset();
     void organizationContextService.refresh();
     // The open data is still that of before when Orvane restarts.
     if (!restarts) autoSyncService.start();
   });
-  accountSession.beforeSignOut(() => webhookRelayClient.disconnect());
   provideStepHandlers(getStepHandler);
   provideConnectorSources(CONNECTOR_SOURCES);
   keepLook = () => rememberLook(getSettings());

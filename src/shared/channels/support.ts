@@ -1,23 +1,38 @@
-import { MINUTE, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import {
+  MINUTE,
+  answers,
+  carries,
+  commandGroup,
+  eventGroup,
+  takes,
+} from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
-import type {
-  ProductReview,
-  SupportMessage,
-  SupportTicket,
-  SupportTicketPage,
-  TicketAttachment,
-  TicketRating,
+import {
+  MAX_TICKET_ATTACHMENTS,
+  TICKET_CATEGORIES,
+  TICKET_STATUSES,
+  type ProductReview,
+  type SupportMessage,
+  type SupportTicket,
+  type SupportTicketPage,
+  type TicketAttachment,
+  type TicketRating,
 } from '#shared/records/support-ticket';
+
+export interface UnreadTickets {
+  readonly unread: number;
+}
 
 export const events = eventGroup({
   /** The number of support tickets that support staff updated and the user has not opened since. */
-  supportUnread: notYet(),
+  supportUnread: carries<UnreadTickets>(),
 });
 
 /** Support tickets that the user opens and follows from within the application. */
 export const commands = commandGroup('support', {
   listTickets: {},
-  createTicket: { callsPerMinute: 10 },
+  /** All files go with it, over lines of any speed. */
+  createTicket: { callsPerMinute: 10, timeLimit: 40 * MINUTE, slowAfter: 5 * MINUTE },
   pickAttachments: { timeLimit: 30 * MINUTE },
   attachCapture: {},
   openAttachment: {},
@@ -41,14 +56,40 @@ export interface PickedAttachments {
 const existingSchema = () =>
   z
     .array(z.object({ name: z.string(), size: z.number() }))
-    .max(5)
+    .max(MAX_TICKET_ATTACHMENTS)
     .optional();
 
+const idSchema = () => z.object({ id: z.string().min(1) });
+const starsSchema = () => z.number().int().min(1).max(5);
+
 export const contracts = () => ({
-  listTickets: notYet<SupportTicketPage>('Support from within the application'),
-  createTicket: notYet<SupportTicket>('Support from within the application'),
-  pickAttachments: notYet<PickedAttachments>('Support from within the application'),
-  /** Keeps a picture, or what was pasted or dropped, for a ticket. `existing` goes with it already. */
+  /** Answers are up to 5 seconds old, unless the user has changed a ticket since. */
+  listTickets: takes(() =>
+    z
+      .object({
+        status: z.enum(['', ...TICKET_STATUSES]).optional(),
+        category: z.enum(['', ...TICKET_CATEGORIES]).optional(),
+        query: z.string().max(200).optional(),
+        page: z.number().int().min(0).max(10_000).optional(),
+        size: z.number().int().min(1).max(50).optional(),
+      })
+      .optional(),
+  ).answers<SupportTicketPage>(),
+  /** Takes only files that `pickAttachments` or `attachCapture` gave out. */
+  createTicket: takes(() =>
+    z.object({
+      title: z.string().min(1).max(150),
+      category: z.enum(TICKET_CATEGORIES),
+      description: z.string().min(1).max(10_000),
+      includeDiagnostics: z.boolean().optional(),
+      attachmentPaths: z.array(z.string().min(1)).max(MAX_TICKET_ATTACHMENTS).optional(),
+    }),
+  ).answers<SupportTicket>(),
+  /** Has the user choose files. `existing` goes with the ticket already. */
+  pickAttachments: takes(() =>
+    z.object({ existing: existingSchema() }).optional(),
+  ).answers<PickedAttachments>(),
+  /** Keeps a picture, or what was pasted or dropped, for a ticket. */
   attachCapture: takes(() =>
     z.object({
       name: z.string().min(1).max(200),
@@ -57,14 +98,26 @@ export const contracts = () => ({
       existing: existingSchema(),
     }),
   ).answers<TicketAttachment>(),
-  openAttachment: notYet<{ readonly opened: true }>('Support from within the application'),
-  getTicket: notYet<SupportTicket>('Support from within the application'),
-  listMessages: notYet<readonly SupportMessage[]>('Support from within the application'),
-  reply: notYet<SupportMessage>('Support from within the application'),
-  getRating: notYet<TicketRating | null>('Support from within the application'),
-  submitRating: notYet<TicketRating>('Support from within the application'),
-  unreadCount: notYet<{ readonly unread: number }>('Support from within the application'),
-  markSeen: notYet<{ readonly unread: number }>('Support from within the application'),
-  getProductReview: notYet<ProductReview | null>('Support from within the application'),
-  submitProductReview: notYet<ProductReview>('Support from within the application'),
+  openAttachment: takes(() =>
+    z.object({ ticketId: z.string().min(1), url: z.string().min(1).max(2000) }),
+  ).answers<{ readonly opened: true }>(),
+  getTicket: takes(idSchema).answers<SupportTicket>(),
+  listMessages: takes(idSchema).answers<readonly SupportMessage[]>(),
+  reply: takes(() =>
+    idSchema().extend({ content: z.string().min(1).max(10_000) }),
+  ).answers<SupportMessage>(),
+  getRating: takes(idSchema).answers<TicketRating | null>(),
+  submitRating: takes(() =>
+    idSchema().extend({
+      score: starsSchema(),
+      ces: starsSchema().nullish(),
+      comment: z.string().max(2000).nullish(),
+    }),
+  ).answers<TicketRating>(),
+  unreadCount: answers<UnreadTickets>(),
+  markSeen: answers<UnreadTickets>(),
+  getProductReview: answers<ProductReview | null>(),
+  submitProductReview: takes(() =>
+    z.object({ score: starsSchema(), comment: z.string().max(4000).nullish() }),
+  ).answers<ProductReview>(),
 });

@@ -23,12 +23,13 @@ export interface CloudCall extends CloudRequest {
 /** The areas by name: each new one has its line here. */
 function createAreas() {
   const accounts = createAccounts();
+  const relay = createRelay(accounts);
   return {
     accounts,
     sync: createSync(accounts),
     marketplace: createMarketplace(accounts),
-    support: createSupport(accounts),
-    relay: createRelay(accounts),
+    support: createSupport(relay),
+    relay,
   };
 }
 
