@@ -1,5 +1,5 @@
 import { isWebAddress, withoutLogin } from '#shared/git/remote-address';
-import { LOGINS } from '#shared/redaction/logins';
+import { LOGINS, SEALED_LOGINS } from '#shared/redaction/logins';
 
 import { encryptSecret } from '../../core/crypto';
 import { readToken } from './read-token';
@@ -16,15 +16,13 @@ export function sealAddress<Empty extends null | undefined>(address: string | Em
 export const readAddress = (stored: string | null, owner: string): string | null =>
   stored && openText(stored, owner);
 
-const SEALED_LOGIN = /orvane-sealed:([\w+/=]+)@/g;
-
 /** A workflow's JSON with the logins sealed that stand in its addresses. */
 export const sealLogins = (json: string): string =>
   json.replace(LOGINS, (_, login: string) => `orvane-sealed:${encryptSecret(login)}@`);
 
 /** Logins that can no longer be read are left out. */
 export const openLogins = (stored: string, owner: string): string =>
-  stored.replace(SEALED_LOGIN, (_, token: string) => {
+  stored.replace(SEALED_LOGINS, (_, token: string) => {
     const login = readToken(token, owner);
     return login === null ? '' : `${login}@`;
   });
