@@ -1,0 +1,294 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import type { SyncStatus } from '#shared/channels/sync';
+import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
+
+import { startCloudServer } from '../../../tests/peers/cloud/cloud-server';
+import { json } from '../../../tests/peers/cloud/area';
+import { useTemporaryDataFolder } from '../core/data-folder.fixture';
+
+const folder = useTemporaryDataFolder();
+const cloud = await startCloudServer();
+vi.stubEnv('ORVANE_API_BASE_URL', cloud.address);
+vi.stubEnv('HOME', join(folder, 'home'));
+vi.stubEnv('USERPROFILE', join(folder, 'home'));
+
+const { useWorkerPrograms } = await import('../workers/worker-programs.fixture');
+const { accountIdentity } = await import('../core/account');
+const { closeDatabase, getRawDb, initDatabase } = await import('../database/client');
+const { apiIntegrationRepo } = await import('../database/repos/api-integration-repo');
+const { knowledgeRepo } = await import('../database/repos/knowledge-repo');
+const { projectRepo } = await import('../database/repos/project-repo');
+const { projectSpecRepo } = await import('../database/repos/project-spec-repo');
+const { workflowRepo } = await import('../database/repos/workflow-repo');
+const { vectorIndexService } = await import('../knowledge/vector-index-service');
+const { workflowService } = await import('../workflows/workflow-service');
+const { autoSyncService } = await import('./auto-sync-service');
+
+useWorkerPrograms(folder, { sync: './sync/entry.ts', knowledge: './knowledge/entry.ts' });
+
+let accounts = 0;
+beforeEach(() => {
+  const email = `ada${++accounts}@example.org`;
+  const account = cloud.accounts.add(email);
+  const credential = { code: cloud.accounts.issue(account, 'M1'), machineId: 'M1' };
+  accountIdentity.set({ email: 'ada@example.org', displayName: 'Ada', credential });
+});
+afterEach(() => {
+  cloud.intercept = undefined;
+  autoSyncService.stop();
+  closeDatabase();
+});
+afterAll(() => {
+  vectorIndexService.stop();
+  cloud.stop();
+  vi.unstubAllEnvs();
+});
+
+/** Sits down at another computer of the same account. */
+function at(computer: string): void {
+  autoSyncService.stop();
+  closeDatabase();
+  initDatabase({ filePath: join(folder, `${computer}-${accounts}.db`) });
+  autoSyncService.start();
+}
+
+async function sync(): Promise<SyncStatus> {
+  const before = autoSyncService.status().lastSyncedAt;
+  autoSyncService.setEnabled(true);
+  return vi.waitFor(() => {
+    const status = autoSyncService.status();
+    expect(status.state).not.toBe('syncing');
+    expect(status.lastSyncedAt !== before || status.lastError).toBeTruthy();
+    return status;
+  }, 10_000);
+}
+
+const changes = () => cloud.calls.filter(({ name }) => /sync\/(publish|fetch)$/.test(name)).length;
+
+const save = (id: string, name: string) => {
+  const steps = [sampleStep('wait', 'DELAY', { seconds: 1 })];
+  const workflow = { ...sampleWorkflow(steps), id, name };
+  if (workflowRepo.get(id)) workflowService.update(id, workflow);
+  else workflowService.create(workflow);
+};
+const names = () => workflowRepo.list().map(({ name }) => name);
+
+function storeConnector(key: string, baseUrl = 'https://api.example.org') {
+  apiIntegrationRepo.upsert({
+    id: 'API1',
+    name: 'Shop',
+    baseUrl,
+    authType: 'bearer',
+    authValue: key,
+    headers: [{ key: 'X-Api-Key', value: key }],
+    endpoints: [{ id: 'E1', name: 'List', method: 'GET', path: '/items' }],
+  });
+}
+
+test('another computer gets all records without a question, and no secrets', async () => {
+  at('a');
+  save('W1', 'Invoices');
+  workflowRepo.upsert('W2', 'Mirror', '1', true, '{"url":"https://ada:pass@git.example.org/x"}');
+  storeConnector('key-of-a');
+  knowledgeRepo.createDocument({ id: 'D1', title: 'Rules', source: 'manual' }, [
+    { content: 'Be kind.', embedding: [1] },
+  ]);
+  const root = join(folder, 'shop');
+  mkdirSync(join(root, 'specs'), { recursive: true });
+  writeFileSync(join(root, 'specs/01-cart.md'), '# Cart');
+  const { id: projectId } = projectRepo.create({ name: 'My Shop', workspaceRoot: root });
+  projectSpecRepo.create({ projectId, fileName: 'specs/01-cart.md', title: 'Cart', specOrder: 0 });
+  expect(await sync()).toMatchObject({ state: 'synced', conflicts: [] });
+
+  at('b');
+  // Every computer makes this one by itself.
+  workflowRepo.upsert('seed-hello', 'Hello', '1', true, '{}');
+  expect(await sync()).toMatchObject({
+    state: expect.stringMatching(/synced|pending/),
+    conflicts: [],
+  });
+  expect(names().sort()).toEqual(['Hello', 'Invoices', 'Mirror']);
+  expect(workflowRepo.get('W2')?.jsonContent).toBe('{"url":"https://git.example.org/x"}');
+  expect(workflowRepo.history('W1')).toHaveLength(1);
+  expect(knowledgeRepo.documentContent('D1')).toBe('Be kind.');
+  expect(knowledgeRepo.getDocument('D1')?.chunkCount).toBe(1);
+  expect(apiIntegrationRepo.get('API1')?.authValue).toBeNull();
+  expect(JSON.stringify(apiIntegrationRepo.get('API1'))).not.toContain('key-of-a');
+  const project = projectRepo.get(projectId);
+  expect(project?.workspaceRoot).toBe(join(folder, 'home/projects/my-shop'));
+  expect(readFileSync(join(project!.workspaceRoot, 'specs/01-cart.md'), 'utf8')).toBe('# Cart');
+
+  // What arrived is no change: nothing goes back.
+  const before = changes();
+  await sync();
+  at('a');
+  await sync();
+  expect(changes()).toBe(before);
+});
+
+test('the chosen side of a conflict wins on both computers', async () => {
+  at('a');
+  save('W1', 'First');
+  await sync();
+  at('b');
+  await sync();
+  for (const keep of ['local', 'remote'] as const) {
+    save('W1', `From b ${keep}`);
+    at('a');
+    save('W1', `From a ${keep}`);
+    await sync();
+    at('b');
+    expect(await sync()).toMatchObject({ state: 'conflict', conflicts: ['workflows'] });
+    expect(names()).toEqual([`From b ${keep}`]);
+    await autoSyncService.resolveConflict('workflows', keep);
+    const winner = keep === 'local' ? ['From b local'] : ['From a remote'];
+    expect(names()).toEqual(winner);
+    expect(await sync()).toMatchObject({ conflicts: [] });
+    at('a');
+    expect(await sync()).toMatchObject({ conflicts: [] });
+    expect(names()).toEqual(winner);
+    at('b');
+  }
+});
+
+test('a computer that was cleared takes nothing from the others unasked', async () => {
+  at('a');
+  save('W1', 'Invoices');
+  await sync();
+  at('b');
+  await sync();
+  workflowRepo.remove('W1');
+  expect(await sync()).toMatchObject({ conflicts: ['workflows'] });
+  await autoSyncService.resolveConflict('workflows', 'local');
+  at('a');
+  expect(await sync()).toMatchObject({ conflicts: ['workflows'] });
+  expect(names()).toEqual(['Invoices']);
+});
+
+test('records keep what belongs to their computer while others change them', async () => {
+  at('a');
+  storeConnector('key-of-a');
+  const root = join(folder, 'site');
+  mkdirSync(join(root, 'specs'), { recursive: true });
+  writeFileSync(join(root, 'specs/01-home.md'), '# Home');
+  writeFileSync(join(root, 'specs/02-big.md'), 'x'.repeat(600_000));
+  const { id } = projectRepo.create({ name: 'Site', workspaceRoot: root });
+  const home = { projectId: id, fileName: 'specs/01-home.md', title: 'Home', specOrder: 0 };
+  const spec = projectSpecRepo.create(home);
+  const big = projectSpecRepo.create({ ...home, fileName: 'specs/02-big.md', title: 'Big' });
+  await sync();
+
+  at('b');
+  await sync();
+  expect(projectSpecRepo.get(big.id)).toBeNull();
+  apiIntegrationRepo.upsert({ ...apiIntegrationRepo.get('API1')!, authValue: 'key-of-b' });
+  projectSpecRepo.update(spec.id, { status: 'done', builtHash: 'built', builtAt: '2027' });
+  projectSpecRepo.update(spec.id, { title: 'Start' });
+  const path = join(projectRepo.get(id)!.workspaceRoot, 'specs/01-home.md');
+  writeFileSync(path, '# Start');
+  await sync();
+
+  at('a');
+  await sync();
+  expect(apiIntegrationRepo.get('API1')).toMatchObject({
+    authValue: 'key-of-a',
+    headers: [{ key: 'X-Api-Key', value: 'key-of-a' }],
+  });
+  expect(projectSpecRepo.get(spec.id)).toMatchObject({ title: 'Start', status: 'queued' });
+  expect(projectSpecRepo.get(big.id)).not.toBeNull();
+  expect(readFileSync(join(root, 'specs/01-home.md'), 'utf8')).toBe('# Start');
+  storeConnector('key-of-a', 'https://elsewhere.example.org');
+  projectSpecRepo.remove(spec.id);
+  writeFileSync(join(root, 'specs/03-new.md'), '# New');
+  projectSpecRepo.create({ ...home, fileName: 'specs/03-new.md', title: 'New' });
+  await sync();
+
+  at('b');
+  await sync();
+  // The key was for the address of before.
+  expect(apiIntegrationRepo.get('API1')?.authValue).toBeNull();
+  expect(existsSync(path)).toBe(false);
+  expect(projectSpecRepo.listByProject(id).map(({ title }) => title)).toEqual(['New']);
+});
+
+test('what is written while a copy travels is no less a change', async () => {
+  at('a');
+  save('W1', 'One');
+  await sync();
+  at('b');
+  await sync();
+  at('a');
+  save('W1', 'Two');
+  // The answer gets lost, and with it what Orvane would have remembered.
+  cloud.intercept = async (call) => {
+    if (!call.name.endsWith('/publish')) return undefined;
+    cloud.intercept = undefined;
+    save('W2', 'Written meanwhile');
+    await cloud.sync.routes['POST /api/v1/desktop/sync/publish'](call);
+    return 'break';
+  };
+  expect(await sync()).toMatchObject({ state: 'offline' });
+  expect(await sync()).toMatchObject({ conflicts: [], lastError: null });
+
+  at('b');
+  cloud.intercept = (call) => {
+    if (call.name.endsWith('/fetch')) save('W3', 'Written here');
+    return undefined;
+  };
+  await sync();
+  cloud.intercept = undefined;
+  expect(names().sort()).toEqual(['One', 'Written here']);
+  expect(await sync()).toMatchObject({ conflicts: ['workflows'] });
+});
+
+test('a removed copy does not come back from another computer', async () => {
+  at('a');
+  save('W1', 'One');
+  await sync();
+  at('b');
+  await sync();
+  at('a');
+  expect(await autoSyncService.forgetRemote()).toMatchObject({ state: 'off', enabled: false });
+  at('b');
+  expect(await sync()).toMatchObject({
+    state: 'off',
+    enabled: false,
+    lastError: expect.stringContaining('removed'),
+  });
+  expect(names()).toEqual(['One']);
+  expect(
+    cloud.sync.copiesOf(cloud.accounts.add(`ada${accounts}@example.org`)).collections.size,
+  ).toBe(0);
+  // The next copy has another key.
+  expect(await sync()).toMatchObject({ lastError: null });
+  at('a');
+  expect(await sync()).toMatchObject({ conflicts: [], lastError: null });
+});
+
+test('only a table that is missing is empty, and a large collection goes in parts', async () => {
+  at('a');
+  const noise = Array.from({ length: 150_000 }, () => crypto.randomUUID()).join('');
+  knowledgeRepo.createDocument({ id: 'D1', title: 'Long', source: 'manual' }, [{ content: noise }]);
+  save('W1', 'One');
+  getRawDb().exec('ALTER TABLE app_categories RENAME TO elsewhere');
+  expect(await sync()).toMatchObject({ lastError: null });
+  at('b');
+  await sync();
+  expect(knowledgeRepo.documentContent('D1')).toBe(noise);
+
+  at('a');
+  storeConnector('key');
+  getRawDb().exec(`UPDATE api_integrations SET headers_json = '{'`);
+  save('W1', 'Two');
+  expect(await sync()).toMatchObject({ state: 'failed' });
+  at('b');
+  await sync();
+  expect(names()).toEqual(['Two']);
+  cloud.intercept = ({ name }) =>
+    name.endsWith('/manifest') ? json({ success: false, message: 'Busy.' }, 503) : undefined;
+  expect(await sync()).toMatchObject({ state: 'failed', lastError: 'Busy. [503]' });
+});
