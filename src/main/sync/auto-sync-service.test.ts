@@ -215,25 +215,38 @@ test('records keep what belongs to their computer while others change them', asy
   expect(projectSpecRepo.listByProject(id).map(({ title }) => title)).toEqual(['New']);
 });
 
-test('what is written while a copy travels is no less a change', async () => {
-  at('a');
-  save('W1', 'One');
-  await sync();
-  at('b');
-  await sync();
-  at('a');
-  save('W1', 'Two');
-  // The answer gets lost, and with it what Orvane would have remembered.
+/** The service does what it is asked, and nobody hears of it. */
+function loseAnswer(meanwhile = () => {}): void {
   cloud.intercept = async (call) => {
     if (!call.name.endsWith('/publish')) return undefined;
     cloud.intercept = undefined;
-    save('W2', 'Written meanwhile');
+    meanwhile();
     await cloud.sync.routes['POST /api/v1/desktop/sync/publish'](call);
     return 'break';
   };
+}
+
+test('what is written while a copy travels is no less a change', async () => {
+  at('a');
+  save('W1', 'One');
+  loseAnswer(() => save('W2', 'Written meanwhile'));
   expect(await sync()).toMatchObject({ state: 'offline' });
   expect(await sync()).toMatchObject({ conflicts: [], lastError: null });
+  save('W1', 'Two');
+  loseAnswer();
+  await sync();
+  await sync();
 
+  at('b');
+  await sync();
+  save('W1', 'Three');
+  await sync();
+  at('a');
+  expect(await sync()).toMatchObject({ conflicts: [] });
+  expect(names().sort()).toEqual(['Three', 'Written meanwhile']);
+
+  save('W1', 'Four');
+  await sync();
   at('b');
   cloud.intercept = (call) => {
     if (call.name.endsWith('/fetch')) save('W3', 'Written here');
@@ -241,7 +254,7 @@ test('what is written while a copy travels is no less a change', async () => {
   };
   await sync();
   cloud.intercept = undefined;
-  expect(names().sort()).toEqual(['One', 'Written here']);
+  expect(names().sort()).toEqual(['Three', 'Written here', 'Written meanwhile']);
   expect(await sync()).toMatchObject({ conflicts: ['workflows'] });
 });
 

@@ -33,12 +33,12 @@ export const syncMemory = {
 
   agreement(id: SyncCollectionId, there?: ManifestEntry): Agreement | undefined {
     const { agreed, sending } = read()[id] ?? {};
+    if (!there || sending === undefined || there.contentHash !== sending) return agreed;
     // It arrived, though Orvane ended or the line broke before the answer came.
-    if (there && sending !== undefined && there.contentHash === sending) {
-      const { revision, contentHash } = there;
-      return { revision, contentHash, ownHash: sending };
-    }
-    return agreed;
+    const { revision, contentHash } = there;
+    const settled = { revision, contentHash, ownHash: sending };
+    syncMemory.agree(id, settled);
+    return settled;
   },
   agree: (id: SyncCollectionId, agreed: Agreement): void => write(id, { agreed }),
   beginSending: (id: SyncCollectionId, hash: string): void =>
