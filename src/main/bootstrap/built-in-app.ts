@@ -1,6 +1,6 @@
 import type { AppDefinition, AppFormField, FormLayout } from '#shared/records/app';
 
-import { withTransaction } from '../database/client';
+import { getRawDb, withTransaction } from '../database/client';
 import { appFormRepo } from '../database/repos/app-form-repo';
 import { appRepo } from '../database/repos/app-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
@@ -18,6 +18,16 @@ export interface BuiltInApp extends Pick<
   readonly fields: AppFormField[];
   readonly layout: FormLayout;
 }
+
+type BuiltInTable =
+  'workflow_definitions' | 'app_form_definitions' | 'app_definitions' | 'api_integrations';
+
+/**
+ * A record that Orvane has written anew is as untouched as on its first day. By that, only those that
+ * somebody has changed since are sent to the user's other computers.
+ */
+export const countAsUntouched = (table: BuiltInTable, id: string): void =>
+  void getRawDb().prepare(`UPDATE ${table} SET created_at = updated_at WHERE id = ?`).run(id);
 
 /** Stores an app under its fixed ids, in place of what was there. All of it, or nothing. */
 export const storeBuiltInApp = (app: BuiltInApp): void =>
@@ -39,4 +49,7 @@ export const storeBuiltInApp = (app: BuiltInApp): void =>
       enabled: true,
       formFields: fields,
     });
+    countAsUntouched('workflow_definitions', workflow.id);
+    countAsUntouched('app_form_definitions', formId);
+    countAsUntouched('app_definitions', app.id);
   });

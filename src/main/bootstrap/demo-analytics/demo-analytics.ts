@@ -13,6 +13,7 @@ import { databaseSourceService } from '../../data-sources/database-source-servic
 import { dashboardRepo } from '../../database/repos/dashboard-repo';
 import { settingsRepo } from '../../database/repos/settings-repo';
 import { apiIntegrationService } from '../../integrations/api-integration-service';
+import { countAsUntouched } from '../built-in-app';
 import { ensureDemoDatabase } from './data/demo-database';
 import { demoConnectors } from './demo-connectors';
 import { DEMO_DB_CONNECTION_ID } from './demo-dashboard-kit/sources';
@@ -50,7 +51,10 @@ async function install(): Promise<SampleInstallation> {
   const database = await registerDemoDatabase();
   if (!database) failures.push('The sample database could not be created.');
   const connectors = demoConnectors().filter((connector) =>
-    attempt(connector.name, () => apiIntegrationService.upsert(connector)),
+    attempt(connector.name, () => {
+      apiIntegrationService.upsert(connector);
+      countAsUntouched('api_integrations', connector.id);
+    }),
   );
   attempt('Task apps', installDevTaskApps);
   const dashboards = demoDashboards().filter((dashboard) =>
