@@ -2,6 +2,7 @@ import { mkdir, readFile, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 import { hasCode, replaceFile } from '#node/files/replace-file';
+import { isSpecFile } from '#shared/sync/collections';
 import type { ArrivingFile } from '#shared/sync/sync-work';
 
 import { createLogger } from '../core/logger';
@@ -74,7 +75,7 @@ const keepsFile = ({ isKnown, before }: ArrivingFile): boolean => isKnown && bef
 
 function pathOf({ projectId, fileName }: ArrivingFile): string | null {
   const project = projectRepo.get(projectId);
-  if (!project) return null;
+  if (!project || !isSpecFile(fileName)) return null;
   try {
     return specPath(project, fileName);
   } catch (error) {

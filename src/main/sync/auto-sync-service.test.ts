@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -217,6 +217,19 @@ test('records keep what belongs to their computer while others change them', asy
   expect(apiIntegrationRepo.get('API1')?.authValue).toBeNull();
   expect(existsSync(path)).toBe(false);
   expect(projectSpecRepo.listByProject(id).map(({ title }) => title)).toEqual(['New']);
+
+  // The drive of this project is away.
+  at('a');
+  renameSync(root, `${root}-away`);
+  expect(await sync()).toMatchObject({ lastError: null });
+  at('b');
+  await sync();
+  writeFileSync(join(projectRepo.get(id)!.workspaceRoot, 'specs/03-new.md'), '# Newer');
+  expect(await sync()).toMatchObject({ lastError: null });
+  at('a');
+  expect(await sync()).toMatchObject({ state: 'failed' });
+  renameSync(`${root}-away`, root);
+  expect(await sync()).toMatchObject({ conflicts: ['projects'] });
 });
 
 /** The service does what it is asked, and nobody hears of it. */
@@ -303,6 +316,12 @@ test('only a table that is missing is empty, and a large collection goes in part
   save('W1', 'Two');
   expect(await sync()).toMatchObject({ state: 'failed' });
   at('b');
+  const plain = { payloadBase64: btoa('{"version":1,"tables":{}}'), contentHash: 'another' };
+  cloud.intercept = ({ name }) =>
+    name.endsWith('/fetch') ? json({ success: true, data: plain }) : undefined;
+  expect(await sync()).toMatchObject({ lastError: expect.stringContaining('intact') });
+  expect(names()).toEqual(['One']);
+  cloud.intercept = undefined;
   await sync();
   expect(names()).toEqual(['Two']);
   cloud.intercept = ({ name }) =>

@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+
 import type { SyncCollectionId } from '#shared/channels/sync';
 import type { Arrival } from '#shared/sync/sync-work';
 
@@ -46,6 +48,7 @@ async function receiveProjects(arrival: Arrival, receipt: Receipt): Promise<numb
     ...(projects?.rows ?? []).map(({ id }) => id),
     ...tables.flatMap(({ rows }) => rows.map((row) => String(row['project_id'] ?? row.id))),
   ]);
+  for (const id of projectsOf(files)) requireFolder(id);
   const inTheWay = await arrivingFiles.changedMeanwhile(files);
   if (inTheWay) {
     // What somebody wrote beside Orvane becomes a record first, and so a change that is not lost.
@@ -80,4 +83,13 @@ async function receiveProjects(arrival: Arrival, receipt: Receipt): Promise<numb
       for (const folder of folders.values()) await removeFolder(folder);
     }
   });
+}
+
+/** It may be on a drive that is away. What lies there is then neither gone nor changed. */
+function requireFolder(projectId: string): void {
+  const project = projectRepo.get(projectId);
+  if (!project || existsSync(project.workspaceRoot)) return;
+  throw new Error(
+    `The folder of the project "${project.name}" is not there: ${project.workspaceRoot}. Connect its drive or bring it back, or remove the project from Orvane.`,
+  );
 }

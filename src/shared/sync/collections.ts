@@ -111,3 +111,6 @@ export const SYNC_COLLECTIONS: Readonly<Record<SyncCollectionId, SyncCollection>
     tables: [{ name: 'vibe_memories', stays: [] }],
   },
 };
+
+/** Specs and skills are Markdown. No other file of a project is read or written for another computer. */
+export const isSpecFile = (path: string): boolean => /\.md$/i.test(path);

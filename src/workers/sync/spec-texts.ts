@@ -1,6 +1,7 @@
 import { readFileSync, realpathSync, statSync } from 'node:fs';
 import { join, sep } from 'node:path';
 
+import { isSpecFile } from '#shared/sync/collections';
 import type { SyncedRow } from '#shared/sync/sync-work';
 
 const MAX_FILE_BYTES = 512 * 1024;
@@ -17,7 +18,7 @@ export function readSpecTexts(projects: readonly SyncedRow[], specs: readonly Sy
   for (const spec of specs) {
     const root = roots.get(String(spec['project_id']));
     const name = String(spec['file_name']);
-    if (!root || !name) continue;
+    if (!root || !isSpecFile(name)) continue;
     try {
       const path = insidePath(root, name);
       if (statSync(path).size > MAX_FILE_BYTES) {
