@@ -25,6 +25,7 @@ const { apiIntegrationRepo } = await import('../database/repos/api-integration-r
 const { knowledgeRepo } = await import('../database/repos/knowledge-repo');
 const { projectRepo } = await import('../database/repos/project-repo');
 const { projectSpecRepo } = await import('../database/repos/project-spec-repo');
+const { settingsRepo } = await import('../database/repos/settings-repo');
 const { workflowRepo } = await import('../database/repos/workflow-repo');
 const { vectorIndexService } = await import('../knowledge/vector-index-service');
 const { workflowService } = await import('../workflows/workflow-service');
@@ -212,7 +213,12 @@ test('records keep what belongs to their computer while others change them', asy
   await sync();
 
   at('b');
+  // Orvane had ended before it wrote a file that belongs to records which came.
+  const late = join(projectRepo.get(id)!.workspaceRoot, 'specs/04-late.md');
+  const file = { projectId: id, fileName: 'specs/04-late.md', before: null, text: '# Late' };
+  settingsRepo.set('sync.arrivingFiles.v1', JSON.stringify([file]));
   await sync();
+  expect(readFileSync(late, 'utf8')).toBe('# Late');
   // The key was for the address of before.
   expect(apiIntegrationRepo.get('API1')?.authValue).toBeNull();
   expect(existsSync(path)).toBe(false);

@@ -232,8 +232,8 @@ class AutoSyncService {
     if (!signal || !this.#mayRun()) return;
     this.#isRunning = true;
     this.#pendingSince = undefined;
-    this.#tell();
     try {
+      this.#tell();
       await this.#compareAll(signal);
       if (signal.aborted) return;
       this.#attempt = 0;

@@ -52,8 +52,8 @@ async function install(): Promise<SampleInstallation> {
   if (!database) failures.push('The sample database could not be created.');
   const connectors = demoConnectors().filter((connector) =>
     attempt(connector.name, () => {
-      apiIntegrationService.upsert(connector);
-      countAsUntouched('api_integrations', connector.id);
+      const { id } = apiIntegrationService.upsert(connector);
+      countAsUntouched('api_integrations', id);
     }),
   );
   attempt('Task apps', installDevTaskApps);
