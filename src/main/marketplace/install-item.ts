@@ -35,9 +35,10 @@ export async function installItem(
   );
   const { type, version } = download;
   const value = checkedContent(itemId, download);
+  // What is made for a later version may look wrong to this one.
+  assertCompatible(download, desktopVersion);
   const previous = findInstallation({ itemId, type });
   const installable = openPackage(type, value, { itemId, earlierId: previous?.resourceId });
-  assertCompatible(download, desktopVersion);
 
   const release = { type, ...(version && { version }) };
   if (previous && isInstalled(previous, download)) {

@@ -211,6 +211,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['support watch', () => supportWatch.stop()],
   ['support captures', removeCaptures],
   ['updates', () => updateService?.stopAutoChecks()],
+  ['marketplace', () => marketplaceService.stopUpdateChecks()],
   ['menu bar', disposeMenuBarPresence],
   ['scheduler', () => schedulerService.stop()],
   ['backup', () => backupService.stop()],
