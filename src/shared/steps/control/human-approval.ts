@@ -63,14 +63,12 @@ export const facts: StepFacts = {
   ),
   defaultInputs: {
     message: 'Please approve this workflow step.',
-    timeoutMinutes: '5',
     onReject: 'fail',
   },
   forModels: {
     does: 'pause for approval',
     inputs: {
       message: 'Continue with the next step?',
-      timeoutMinutes: '5',
       onReject: 'fail|continue',
     },
   },

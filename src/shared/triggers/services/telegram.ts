@@ -39,7 +39,7 @@ export const telegram: WebhookServiceFacts = {
         text: 'Paste the token and click Connect. Orvane registers the Webhook URL above with your bot (setWebhook) — Telegram then posts every message to it. Message your bot to trigger the workflow.',
       },
       {
-        text: 'The first chat that writes to the bot is let in. Messages from others wait under Deliveries until you retry one: that lets its chat in.',
+        text: 'The first chat that writes to the bot is let in. Messages from others wait under Delivery activity until you retry one: that lets its chat in.',
       },
     ],
   },

@@ -84,6 +84,7 @@ const images = {
   lock: lucide.Lock,
   logo: '<svg><circle cx="12" cy="12" r="9" /><path d="m8.1 12 3.2 3.2 5.2-6.4" /></svg>',
   logs: lucide.ScrollText,
+  mail: lucide.Mail,
   maximize: lucide.Maximize2,
   message: lucide.MessageSquare,
   mic: lucide.Mic,

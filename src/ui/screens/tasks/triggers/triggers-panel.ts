@@ -1,40 +1,74 @@
-import { Component, signal } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 
+import { CollectionCardsComponent } from '../../../kit/collection/collection-cards';
+import { CollectionStateComponent } from '../../../kit/collection/collection-state';
+import { FilterChipsComponent } from '../../../kit/collection/filter-chips';
+import { ALL } from '../../../kit/collection/filters';
+import { CardDirective } from '../../../kit/collection/templates';
+import { IconComponent } from '../../../kit/icon/icon';
 import { PageStateComponent } from '../../../kit/page/page-state';
+import { SkeletonComponent } from '../../../kit/page/skeleton';
+import { SearchFieldComponent } from '../../../kit/small/search-field';
+import { WorkflowStore } from '../../../services/workflow-store';
+import { AccessSectionComponent } from './access/access-section';
+import { PublicAccess } from './access/public-access';
+import { DeliveryActivityComponent } from './deliveries/delivery-activity';
+import { TriggerCardComponent } from './list/trigger-card';
+import { TriggerListView } from './list/trigger-list-view';
+import { TriggerActions } from './trigger-actions';
+import { TriggerStore } from './trigger-store';
 
 export const TRIGGER_FILTERS = ['all', 'webhook', 'email'] as const;
 export type TriggerFilter = (typeof TRIGGER_FILTERS)[number];
 
-/** Holds the place of the triggers until their services are there. */
+/** What starts work from outside: services that call this computer, and mailboxes. */
 @Component({
   selector: 'qx-triggers',
-  imports: [PageStateComponent],
-  template: `
-    <qx-page-state
-      kind="empty"
-      icon="bolt"
-      title="Triggers come with a later version"
-      message="They will start a workflow when a message or an email arrives. Until then, schedules start work by themselves."
-    />
-  `,
-  styles: `
-    :host {
-      display: grid;
-      flex: 1;
-      align-content: center;
-    }
-  `,
+  imports: [
+    AccessSectionComponent,
+    CardDirective,
+    CollectionCardsComponent,
+    CollectionStateComponent,
+    DeliveryActivityComponent,
+    FilterChipsComponent,
+    IconComponent,
+    PageStateComponent,
+    SearchFieldComponent,
+    SkeletonComponent,
+    TriggerCardComponent,
+  ],
+  providers: [PublicAccess, TriggerActions, TriggerListView],
+  templateUrl: './triggers-panel.html',
+  styleUrl: './triggers-panel.css',
 })
 export class TriggersPanelComponent {
-  readonly filter = signal<TriggerFilter>('all');
-  /** Whether there is a way to add one. */
-  readonly canAdd = signal(false);
-  /** Whether triggers can be reached from outside. */
-  readonly isPublic = signal(false);
+  protected readonly view = inject(TriggerListView);
+  protected readonly actions = inject(TriggerActions);
+  protected readonly store = inject(TriggerStore);
+  private readonly access = inject(PublicAccess);
 
-  setFilter(filter: TriggerFilter): void {
-    this.filter.set(filter);
+  /** How things stand is not known yet. */
+  protected readonly isStarting = signal(true);
+
+  constructor() {
+    void this.start(inject(WorkflowStore));
   }
 
-  add(): void {}
+  setFilter(filter: TriggerFilter): void {
+    this.view.setFilters({ kind: filter === 'all' ? ALL : filter });
+  }
+
+  add(): void {
+    void this.actions.add();
+  }
+
+  private async start(workflows: WorkflowStore): Promise<void> {
+    // The cards show the id of a workflow whose name is not known.
+    workflows.load().catch(() => undefined);
+    await Promise.all([this.access.start(), this.view.refresh()]);
+    // Who has only mailboxes needs no public address.
+    const needsAccess = this.store.webhooks().length > 0 || this.store.emails().length === 0;
+    if (needsAccess && !this.access.isPublic()) this.access.isOpen.set(true);
+    this.isStarting.set(false);
+  }
 }

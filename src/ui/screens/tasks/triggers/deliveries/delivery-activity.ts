@@ -1,0 +1,54 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import type { DeliveryStatus, WebhookDelivery } from '#shared/records/webhook';
+
+import { IconComponent } from '../../../../kit/icon/icon';
+import { MomentPipe } from '../../../../kit/time/moment';
+import { WEBHOOK_SOURCES } from '../list/trigger-row';
+import { TriggerActions } from '../trigger-actions';
+import { TriggerStore } from '../trigger-store';
+
+/** After so many attempts a delivery can't be tried again. */
+const MOST_ATTEMPTS = 5;
+
+const STATUSES: Readonly<
+  Record<DeliveryStatus, { readonly label: string; readonly tone: string }>
+> = {
+  accepted: { label: 'Accepted', tone: 'success' },
+  ignored: { label: 'Ignored', tone: 'muted' },
+  rejected: { label: 'Rejected', tone: 'warning' },
+  'dead-letter': { label: 'Dead letter', tone: 'danger' },
+};
+
+/** What services sent lately, and what came of it. */
+@Component({
+  selector: 'qx-delivery-activity',
+  imports: [IconComponent, MomentPipe, RouterLink],
+  host: { class: 'qx-card' },
+  templateUrl: './delivery-activity.html',
+  styleUrl: './delivery-activity.css',
+})
+export class DeliveryActivityComponent {
+  protected readonly actions = inject(TriggerActions);
+  protected readonly deliveries = inject(TriggerStore).deliveries;
+
+  protected readonly isOpen = signal(false);
+  protected readonly statuses = STATUSES;
+  protected readonly sources = WEBHOOK_SOURCES;
+  protected readonly mostAttempts = MOST_ATTEMPTS;
+
+  protected readonly deadLetters = computed(() => this.count('dead-letter'));
+  protected readonly summary = computed(
+    () =>
+      `${this.count('accepted')} accepted · ${this.count('rejected')} rejected · ${this.deadLetters()} dead letter`,
+  );
+
+  protected canRetry({ status, attempts }: WebhookDelivery): boolean {
+    return status === 'dead-letter' && attempts < MOST_ATTEMPTS;
+  }
+
+  private count(wanted: DeliveryStatus): number {
+    return this.deliveries().filter(({ status }) => status === wanted).length;
+  }
+}
