@@ -73,6 +73,8 @@ describe('qx-tasks-workspace', () => {
     ]);
     bridge.answer('scheduler:list', () => [schedule]);
     bridge.answer('provider:list', () => [agent]);
+    bridge.answer('webhook:list', () => []);
+    bridge.answer('emailTrigger:list', () => []);
   });
   afterEach(() => {
     bridge.remove();

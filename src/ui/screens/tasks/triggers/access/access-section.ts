@@ -106,8 +106,8 @@ import { TunnelCardComponent } from './tunnel-card';
       text-wrap: pretty;
     }
 
-    .text > .purpose {
-      flex-basis: 100%;
+    .text:has(.purpose) {
+      flex-direction: column;
     }
 
     .address {

@@ -1,5 +1,6 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
 
 import { IPC } from '#shared/channels';
 import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
@@ -53,6 +54,7 @@ const FIRST_CHOICE = 'seed-wf-job-apply';
     MailFiltersComponent,
     MailboxFieldsComponent,
     ReferenceFilesComponent,
+    RouterLink,
     SelectComponent,
   ],
   host: { class: 'qx-dialog qx-dialog-large' },
@@ -103,6 +105,10 @@ export class TriggerDialogComponent {
         label: enabled ? name : `${name} (disabled)`,
       }));
   });
+  private readonly knowsWorkflows = signal(false);
+  protected readonly hasNoWorkflow = computed(
+    () => this.knowsWorkflows() && this.workflowOptions().length === 0,
+  );
   protected readonly templateOptions = computed((): SelectOption<string>[] => [
     { value: '', label: 'None — configure manually' },
     ...this.templates().map(({ connectorId, connectorName, name }) => ({
@@ -160,7 +166,10 @@ export class TriggerDialogComponent {
   }
 
   private async load(): Promise<void> {
-    await this.workflows.load().catch(() => undefined);
+    await this.workflows
+      .load()
+      .then(() => this.knowsWorkflows.set(true))
+      .catch(() => undefined);
     if (!this.form().workflowId) {
       const ready = this.workflows.workflows().filter(({ enabled }) => enabled);
       const first = ready.find(({ id }) => id === FIRST_CHOICE) ?? ready[0];
