@@ -1,7 +1,9 @@
 import { Injectable, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
+import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
 import type { PublishedTrigger, WebhookDelivery } from '#shared/records/webhook';
+import { stableJson } from '#shared/workflow/stable-json';
 
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
@@ -49,7 +51,7 @@ export class TriggerActions implements RecordActions<TriggerRow> {
       return;
     }
     this.toasts.success('Trigger Created', 'Now connect it to the provider.');
-    await this.connect(created, result.kind === 'webhook' ? result : undefined);
+    await this.connect(created, result.kind === 'webhook' ? result.template : undefined);
   }
 
   async open(row: TriggerRow): Promise<void> {
@@ -102,18 +104,16 @@ export class TriggerActions implements RecordActions<TriggerRow> {
   /** Triggers are deleted one by one. */
   removeSelected(): void {}
 
-  /** Shows how to connect the service, and with a fresh trigger what its connector says of it. */
+  /** Shows how to connect the service, as its connector says when the trigger was made from one. */
   async connect(
     trigger: PublishedTrigger,
-    origin?: Pick<
-      Extract<TriggerResult, { kind: 'webhook' }>,
-      'connectorSignature' | 'connectorName'
-    >,
+    template?: Pick<ConnectorWebhookTemplate, 'signature' | 'connectorName'>,
   ): Promise<void> {
+    const origin = template ?? (await this.templateOf(trigger));
     await this.dialogs.connect({
       trigger: this.store.webhooks().find(({ id }) => id === trigger.id) ?? trigger,
       mode: this.access.info()?.mode ?? 'local',
-      connectorSignature: origin?.connectorSignature,
+      connectorSignature: origin?.signature,
       connectorName: origin?.connectorName,
     });
     await this.view.refresh();
@@ -228,6 +228,18 @@ export class TriggerActions implements RecordActions<TriggerRow> {
       await this.ipc.invoke(channel, { id: row.id });
       this.toasts.success('Trigger Deleted', `"${row.name}" was removed.`);
     });
+  }
+
+  /** The trigger has kept where the connector finds the message, and that alone. */
+  private async templateOf({
+    name,
+    payloadPaths,
+  }: PublishedTrigger): Promise<ConnectorWebhookTemplate | undefined> {
+    if (!payloadPaths) return undefined;
+    const templates = await this.ipc.invoke(IPC.webhook.connectorTemplates).catch(() => []);
+    const paths = stableJson(payloadPaths);
+    const alike = templates.filter((each) => stableJson(each.payloadPaths) === paths);
+    return alike.find(({ connectorName }) => name.includes(connectorName)) ?? alike[0];
   }
 
   /** Undefined for a mailbox. */

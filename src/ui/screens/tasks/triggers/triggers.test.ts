@@ -156,6 +156,30 @@ describe('qx-triggers', () => {
     expect(bridge.payloadsOf('webhook:disconnect')).toEqual([{ id: 'T1' }]);
   });
 
+  it('checks signatures as the connector says from which a trigger was made', async () => {
+    const payloadPaths = { text: 'order.note' };
+    const signature = { headerName: 'X-Shop-Sign', encoding: 'base64' };
+    triggers = [trigger('T1', { provider: 'generic', payloadPaths })];
+    bridge.answer('webhook:connectorTemplates', () => [
+      { connectorName: 'Shop', payloadPaths, signature },
+    ]);
+    bridge.answer('webhook:configureSecurity', () => ({}));
+    const { click, type, text } = await open();
+    await click('Connect');
+    await type('Secret code from Shop', ' a secret of the shop ');
+    await click('Enable verification');
+    await vi.waitFor(() => expect(text()).toContain('Signature verification is active.'));
+    expect(bridge.payloadsOf('webhook:configureSecurity')).toMatchObject([
+      {
+        id: 'T1',
+        mode: 'connector-hmac-sha256',
+        secret: 'a secret of the shop',
+        headerName: 'X-Shop-Sign',
+        encoding: 'base64',
+      },
+    ]);
+  });
+
   it('starts one task only when "Test" is clicked twice', async () => {
     triggers = [trigger('T1')];
     const { promise, resolve } = Promise.withResolvers<object>();

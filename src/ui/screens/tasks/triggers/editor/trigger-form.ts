@@ -43,8 +43,8 @@ export type TriggerResult =
   | {
       readonly kind: 'webhook';
       readonly input: InputOf<'webhook:create'>;
-      readonly connectorSignature: ConnectorWebhookTemplate['signature'] | undefined;
-      readonly connectorName: string | undefined;
+      /** What the trigger was made from, if an installed connector helped. */
+      readonly template: ConnectorWebhookTemplate | undefined;
     }
   | { readonly kind: 'email'; readonly input: InputOf<'emailTrigger:create'> };
 
@@ -119,8 +119,7 @@ export function resultOf(form: TriggerForm): TriggerResult {
       // A trigger that is edited keeps those that it has.
       ...(template && { payloadPaths: template.payloadPaths }),
     },
-    connectorSignature: template?.signature,
-    connectorName: template?.connectorName,
+    template,
   };
 }
 

@@ -55,6 +55,11 @@ export class WebhookSetupDialogComponent {
   protected readonly isTelegram = this.data.trigger.provider === 'telegram';
   /** Orvane can tell the service of the address by itself. */
   protected readonly isAutomatic = Boolean(this.guide.registerLabel);
+  /** Deliveries have to prove who sent them. */
+  protected readonly isVerified = computed(() => {
+    const own = this.store.health().find(({ triggerId }) => triggerId === this.id)?.signature;
+    return Boolean(own?.configured && own.mode !== 'url-token');
+  });
   protected readonly workflowName = computed(() => {
     const { workflowId } = this.trigger();
     return this.workflows.workflows().find(({ id }) => id === workflowId)?.name ?? workflowId;
@@ -100,6 +105,7 @@ export class WebhookSetupDialogComponent {
         ...this.signature(),
       });
       this.enter('signingSecret', '');
+      await this.reread();
       return {
         ok: true,
         message:
