@@ -21,11 +21,6 @@ interface Meanwhile {
 
 /** By the first part of the address. */
 const MEANWHILE: Readonly<Record<string, Meanwhile>> = {
-  assistant: {
-    message: 'Here you will talk with your agents. Until then, write what you need as a task.',
-    label: 'Go to tasks',
-    link: '/tasks',
-  },
   projects: {
     message:
       'Here agents will turn an idea into working software. Until then, a task can build one part at a time.',

@@ -6,6 +6,7 @@ import type { AssistantMessage, AssistantSession } from '#shared/records/assista
 
 import { layOutLists } from '../../kit/list/list-view.fixture';
 import { AgentRequestService } from '../../services/agent-requests';
+import { KnowledgeStore } from '../../services/knowledge-store';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { findControl, shownToasts } from '../../services/window.fixture';
 import { windowProviders } from '../../shell/window-providers';
@@ -157,6 +158,10 @@ describe('qx-assistant', () => {
       chunk: 'Because of',
       chars: 10,
     });
+    // The user changes an earlier answer meanwhile.
+    const sessionId = chats[0]?.id ?? null;
+    const earlier = { id: 'E', role: 'assistant', content: 'Earlier', createdAt: '2020' } as const;
+    bridge.tell('event:assistant-message-stored', { ...earlier, sessionId, taskId: null });
     await settle();
     expect(conversation()).toContain('Because of');
     answers.get('Why?')?.resolve('Because of the sea.');
@@ -232,6 +237,17 @@ describe('qx-assistant', () => {
     expect(bridge.payloadsOf('assistant:chat')).toMatchObject([
       { sessionId: 'C2', knowledgeDocumentId: 'a' },
     ]);
+  });
+
+  it('asks nobody about a document that is gone', async () => {
+    const { ask } = await open('/assistant?knowledge=a');
+    bridge.answer('knowledge:list', () => []);
+    await TestBed.inject(KnowledgeStore).load();
+    await ask('What is in it?');
+    expect(bridge.payloadsOf('assistant:chat')).toEqual([]);
+    expect(shownToasts()).toEqual([expect.stringContaining('no longer exists')]);
+    await ask('Anything else?');
+    expect(bridge.payloadsOf('assistant:chat')).toMatchObject([{ knowledgeDocumentId: null }]);
   });
 
   it('says why a linked document or app cannot be used', async () => {

@@ -1,6 +1,7 @@
-import { Component, type OnInit, inject, signal, viewChild } from '@angular/core';
+import { Component, afterNextRender, inject, signal, viewChild } from '@angular/core';
 
-import { ActivatedRoute, Router } from '@angular/router';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
@@ -32,34 +33,37 @@ import { TurnLimit } from './turns/turn-limit';
   templateUrl: './assistant.html',
   styleUrl: './assistant.css',
 })
-export default class AssistantComponent implements OnInit {
+export default class AssistantComponent {
   protected readonly list = inject(ChatList);
   protected readonly chat = inject(OpenChat);
   protected readonly limit = inject(TurnLimit);
   protected readonly context = inject(ChatContext);
   protected readonly dock = inject(AppDock);
   private readonly link = inject(LinkTarget);
-  private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
 
   protected readonly composer = viewChild.required(ComposerComponent);
   protected readonly showsHistory = signal(false);
 
+  private readonly begun = this.begin();
+
   constructor() {
+    inject(ActivatedRoute)
+      .queryParamMap.pipe(takeUntilDestroyed())
+      .subscribe((link) => void this.follow(link));
     useScreenKeys({ 'mod+l': () => void this.startNew() });
+    afterNextRender(() => this.composer().focus());
   }
 
-  ngOnInit(): void {
-    void this.start();
-  }
-
-  private async start(): Promise<void> {
+  private async begin(): Promise<void> {
     this.context.load();
     await this.list.refresh();
-    const [first] = this.list.chats();
-    if (first && this.chat.id() === null && this.chat.isEmpty()) await this.chat.open(first.id);
+    await this.chat.begin();
     await this.context.ready;
-    const link = this.route.snapshot.queryParamMap;
+  }
+
+  private async follow(link: ParamMap): Promise<void> {
+    await this.begun;
     if (link.keys.length === 0) return;
     await this.link.apply(link);
     // Whoever comes back to this page goes on where they were.

@@ -18,11 +18,14 @@ export class ChatList {
   private readonly request = new LatestRequest();
   private readonly list = signal<readonly AssistantSession[]>([]);
   private readonly more = signal(false);
+  private readonly count = signal(0);
   private readonly isLoading = signal(false);
   private offset = 0;
 
   readonly chats = this.list.asReadonly();
   readonly hasMore = this.more.asReadonly();
+  /** Of all chats, listed or not. */
+  readonly total = this.count.asReadonly();
   readonly loading = this.isLoading.asReadonly();
 
   constructor() {
@@ -55,6 +58,7 @@ export class ChatList {
   async create(input: InputOf<'assistant:session:create'>): Promise<AssistantSession> {
     const chat = await this.ipc.invoke(IPC.assistant.sessionCreate, input);
     this.list.update((chats) => [chat, ...chats.filter(({ id }) => id !== chat.id)]);
+    this.count.update((count) => count + 1);
     return chat;
   }
 
@@ -69,6 +73,7 @@ export class ChatList {
     await this.ipc.invoke(IPC.assistant.sessionDelete, { id });
     this.list.update((chats) => chats.filter((chat) => chat.id !== id));
     this.offset = Math.max(0, this.offset - 1);
+    this.count.update((count) => count - 1);
   }
 
   private async load(
@@ -83,6 +88,7 @@ export class ChatList {
       if (!isLatest()) return;
       this.list.set(take(page));
       this.more.set(page.hasMore);
+      this.count.set(page.total);
     } catch {
       // The next message loads them again.
     } finally {

@@ -15,6 +15,8 @@ import type { AssistantSession } from '#shared/records/assistant';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { ActionMenuComponent } from '../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
+import { LoaderComponent } from '../../../kit/small/loader';
+import { ChatTurns } from '../turns/chat-turns';
 import { ChatActions } from './chat-actions';
 import { chatGroups } from './chat-groups';
 import { ChatList } from './chat-list';
@@ -23,13 +25,14 @@ import { OpenChat } from './open-chat';
 /** The stored chats. */
 @Component({
   selector: 'qx-chat-sidebar',
-  imports: [ActionMenuComponent, IconButtonComponent],
+  imports: [ActionMenuComponent, IconButtonComponent, LoaderComponent],
   templateUrl: './chat-sidebar.html',
   styleUrl: './chat-sidebar.css',
 })
 export class ChatSidebarComponent {
   protected readonly list = inject(ChatList);
   protected readonly open = inject(OpenChat);
+  protected readonly turns = inject(ChatTurns);
   private readonly actions = inject(ChatActions);
   private readonly injector = inject(Injector);
 

@@ -27,6 +27,8 @@ export class OpenChat {
   /** Each chat that is opened has its own: a late answer is for one that nobody sees. */
   private readonly stored = signal(new LoadedValue<Messages>([]));
 
+  private hasBegun = false;
+
   /** Null for a chat that begins with the next message. */
   readonly id = this.openId.asReadonly();
   readonly title = computed(() => this.list.find(this.id())?.title ?? '');
@@ -47,6 +49,14 @@ export class OpenChat {
         this.stored().change((messages) => withMessage(messages, message));
       }
     });
+  }
+
+  /** Opens the first chat of the list, once: from then on the user decides. */
+  async begin(): Promise<void> {
+    const [first] = this.list.chats();
+    if (this.hasBegun) return;
+    this.hasBegun = true;
+    if (first && this.id() === null) await this.open(first.id);
   }
 
   /** Never fails: the user is told. */

@@ -21,6 +21,8 @@ export interface ChatTurn {
   /** The ids of the stored messages, once they are there. */
   readonly questionId?: string;
   readonly answerId?: string;
+  /** When the question was stored. */
+  readonly askedAt?: string;
   readonly state: 'running' | 'stopping' | 'stopped' | 'failed';
   /** What there is of an answer that was not finished. Only this window knows it. */
   readonly partial?: string;
@@ -122,15 +124,19 @@ export class ChatTurns {
   }
 
   /** The message of a turn that is stored now. Those of runs have turns of their own. */
-  private follow(message: AssistantMessage): void {
-    const { id, sessionId, role, taskId } = message;
+  private follow({ id, sessionId, role, taskId, createdAt }: AssistantMessage): void {
     const turn = this.of(sessionId);
-    if (!sessionId || !turn || taskId || !this.isRunning(sessionId)) return;
-    if (role === 'assistant') this.change(sessionId, { answerId: id });
-    else if (!turn.questionId) {
-      const { operationId } = turn;
-      this.state.asked.update((all) => new Map(all).set(id, { ...turn.asked, operationId }));
-      this.change(sessionId, { questionId: id });
+    if (!sessionId || !turn || taskId) return;
+    if (role === 'user') {
+      if (turn.questionId || !this.isRunning(sessionId)) return;
+      const { asked, operationId } = turn;
+      this.state.asked.update((all) => new Map(all).set(id, { ...asked, operationId }));
+      this.change(sessionId, { questionId: id, askedAt: createdAt });
+    } else if (turn.askedAt && createdAt >= turn.askedAt) {
+      // Else the user has changed an earlier answer.
+      if (this.isRunning(sessionId)) this.change(sessionId, { answerId: id });
+      // The window had given up waiting.
+      else this.forget(sessionId);
     }
   }
 

@@ -45,6 +45,13 @@ export class MessageSender {
   /** Resolves with whether the message is in the chat; else the user was told why. Never fails. */
   async send(message: OutgoingMessage): Promise<boolean> {
     if (this.busy()) return false;
+    const selection = this.context.selection();
+    if (selection && !this.context.knows(selection)) {
+      this.chat.setContext(null);
+      const what = 'What it was about no longer exists. Send it again to ask without that.';
+      this.toasts.warning('Message Not Sent', what);
+      return false;
+    }
     this.handingOver.set(true);
     try {
       const workflow = this.context.workflow();
