@@ -258,6 +258,67 @@ describe('qx-assistant', () => {
     ]);
   });
 
+  it('runs an app in a chat, which keeps what was entered and is named after the app', async () => {
+    const field = { id: 'who', key: 'who', label: 'Who', type: 'text', width: 'full' };
+    const letter = {
+      id: 'a',
+      name: 'Letter',
+      enabled: true,
+      formFields: [field],
+      formLayout: null,
+    };
+    const run = { id: 'T', status: 'COMPLETED', input: { appId: 'a', values: { who: 'Ada' } } };
+    bridge.answer('apps:list', () => [letter]);
+    bridge.answer('apps:runs', () => []);
+    bridge.answer('apps:run', () => run);
+    bridge.answer('task:get', () => run);
+    bridge.answer('task:steps', () => []);
+    bridge.answer('task:outputs', () => []);
+    bridge.answer('humanWork:list', () => []);
+    bridge.answer('workflow:pendingApprovals', () => []);
+    bridge.answer('assistant:session:append', (input) => {
+      const { sessionId, content, taskId } = Object(input);
+      store({ sessionId, content, taskId });
+      store({ sessionId, role: 'assistant', content: 'Dear Ada', taskId });
+    });
+    const { page, click, field: message, conversation } = await open('/assistant?app=a&newChat=1');
+    expect(message().disabled).toBe(true);
+    await click('Run');
+    expect(bridge.payloadsOf('assistant:session:append')).toMatchObject([
+      { sessionId: 'C1', role: 'user', taskId: 'T', title: 'Letter' },
+    ]);
+    expect(conversation()).toContain('Dear Ada');
+    expect(message().disabled).toBe(false);
+    const form = () => page.querySelector<HTMLElement>('qx-assistant-app-card .body');
+    expect(form()?.hidden).toBe(true);
+
+    await click('Run again');
+    expect(form()?.hidden).toBe(false);
+    await vi.waitFor(() => expect(form()?.querySelector('input')?.value).toBe('Ada'));
+  });
+
+  it('ends a run only when its rejection is confirmed, and says when that failed', async () => {
+    chats = [chat('one')];
+    const gate = { taskId: 'T', workItemId: 'W', message: 'Send it?', expiresAt: Date.now() + 1e6 };
+    bridge.answer('task:get', () => ({ id: 'T', status: 'WAITING_APPROVAL', source: 'assistant' }));
+    bridge.answer('task:steps', () => []);
+    bridge.answer('workflow:pendingApprovals', () => [gate]);
+    bridge.answer('humanWork:list', () => [
+      { id: 'W', taskId: 'T', title: 'Letter', description: '', status: 'pending', createdAt: '1' },
+    ]);
+    bridge.answer('workflow:rejectStep', () => {
+      throw new Error('This approval is no longer active. Refresh the work queue.');
+    });
+    store({ sessionId: 'one', content: 'Write', taskId: 'T' });
+    const { click, conversation } = await open();
+    await vi.waitFor(() => expect(conversation()).toContain('Send it?'));
+    await click('Reject');
+    expect(bridge.payloadsOf('workflow:rejectStep')).toEqual([]);
+    await click('Confirm reject');
+    expect(bridge.payloadsOf('workflow:rejectStep')).toMatchObject([{ taskId: 'T' }]);
+    await vi.waitFor(() => expect(conversation()).toContain('no longer active'));
+  });
+
   it('takes fifty questions, and counts down before', async () => {
     chats = [chat('one')];
     const question = (index: number) => ({ sessionId: 'one', id: `Q${index}`, content: 'And?' });

@@ -35,19 +35,20 @@ export class ChatActions {
     }
   }
 
-  async remove({ id, title }: AssistantSession): Promise<void> {
+  /** Resolves with whether the chat is gone. */
+  async remove({ id, title }: AssistantSession): Promise<boolean> {
     const agreed = await this.confirmations.confirm({
       title: 'Delete this chat?',
       message: `“${title}” and every message in it will be permanently removed. This cannot be undone.`,
       confirmText: 'Delete chat',
       danger: true,
     });
-    if (!agreed) return;
+    if (!agreed) return false;
     try {
       await this.list.remove(id);
     } catch {
       this.toasts.error('Deletion Failed', 'Could not delete chat session.');
-      return;
+      return false;
     }
     this.turns.forget(id);
     if (this.open.id() === id) {
@@ -56,5 +57,6 @@ export class ChatActions {
       if (next) void this.open.open(next.id);
     }
     this.toasts.success('Chat Deleted', 'The conversation history was removed.');
+    return true;
   }
 }

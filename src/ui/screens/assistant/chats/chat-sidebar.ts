@@ -14,6 +14,7 @@ import type { AssistantSession } from '#shared/records/assistant';
 
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { ActionMenuComponent } from '../../../kit/menu/action-menu';
+import { nextInTurn } from '../../../kit/menu/arrow-keys';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { LoaderComponent } from '../../../kit/small/loader';
 import { ChatTurns } from '../turns/chat-turns';
@@ -42,21 +43,60 @@ export class ChatSidebarComponent {
 
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
   protected readonly groups = computed(() => chatGroups(this.list.chats()));
+  /** The list is one stop of the Tab key. Arrows go on from there. */
+  protected readonly tabStop = computed(() => {
+    const known = this.list.find(this.reachedId()) ?? this.list.find(this.open.id());
+    return (known ?? this.list.chats()[0])?.id;
+  });
+  protected readonly reachedId = signal<string | null>(null);
   /** The chat that is being renamed. */
   protected readonly editedId = signal<string | null>(null);
+
+  protected walk(event: KeyboardEvent): void {
+    const { key, currentTarget: list, target } = event;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
+    const isTitle = target instanceof HTMLElement && target.matches('.title');
+    if (!step || !isTitle || !(list instanceof HTMLElement)) return;
+    event.preventDefault();
+    const titles = [...list.querySelectorAll<HTMLElement>('.title')];
+    nextInTurn(titles, target, step === 1 ? 1 : -1)?.focus();
+  }
 
   protected menuOf({ isPinned }: AssistantSession): readonly ActionMenuItem[] {
     return [
       { id: 'pin', label: isPinned ? 'Unpin' : 'Pin', icon: 'pin' },
-      { id: 'rename', label: 'Rename', icon: 'edit' },
-      { id: 'delete', label: 'Delete', icon: 'trash', danger: true, startsGroup: true },
+      { id: 'rename', label: 'Rename', icon: 'edit', keys: 'F2' },
+      {
+        id: 'delete',
+        label: 'Delete',
+        icon: 'trash',
+        keys: 'Delete',
+        danger: true,
+        startsGroup: true,
+      },
     ];
   }
 
   protected act(chat: AssistantSession, action: string): void {
     if (action === 'pin') void this.actions.togglePin(chat);
     if (action === 'rename') this.edit(chat);
-    if (action === 'delete') void this.actions.remove(chat);
+    if (action === 'delete') void this.remove(chat);
+  }
+
+  private async remove(chat: AssistantSession): Promise<void> {
+    const chats = this.groups().flatMap((group) => group.chats);
+    const place = chats.indexOf(chat);
+    if (!(await this.actions.remove(chat))) return;
+    const neighbour = chats[place + 1] ?? chats[place - 1];
+    if (neighbour) this.focusOn(neighbour);
+    else this.chosen.emit();
+  }
+
+  /** Once its row is drawn. */
+  protected focusOn({ id }: AssistantSession): void {
+    afterNextRender(() => document.getElementById(`chat-${id}`)?.focus(), {
+      injector: this.injector,
+    });
   }
 
   protected show({ id }: AssistantSession): void {

@@ -69,6 +69,7 @@ import { groundingSummary, staleHistoryNotice } from './grounding-summary';
 
     .remark {
       display: flex;
+      align-items: start;
       gap: var(--qx-space-2);
       max-width: 75ch;
       color: var(--qx-text-muted);
@@ -77,6 +78,7 @@ import { groundingSummary, staleHistoryNotice } from './grounding-summary';
 
     .failure {
       display: flex;
+      align-items: start;
       gap: var(--qx-space-2);
       max-width: 75ch;
       color: var(--qx-danger);
