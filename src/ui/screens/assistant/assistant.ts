@@ -1,4 +1,11 @@
-import { Component, afterNextRender, inject, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  afterNextRender,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
@@ -43,6 +50,7 @@ export default class AssistantComponent {
   private readonly router = inject(Router);
 
   protected readonly composer = viewChild.required(ComposerComponent);
+  private readonly history = viewChild.required<ElementRef<HTMLElement>>('history');
   protected readonly showsHistory = signal(false);
 
   private readonly begun = this.begin();
@@ -68,6 +76,13 @@ export default class AssistantComponent {
     await this.link.apply(link);
     // Whoever comes back to this page goes on where they were.
     await this.router.navigate([], { replaceUrl: true });
+  }
+
+  protected write(): void {
+    const { position } = getComputedStyle(this.history().nativeElement);
+    // It would lie over the chat.
+    if (position === 'absolute') this.showsHistory.set(false);
+    this.composer().focus();
   }
 
   protected async startNew(): Promise<void> {
