@@ -13,6 +13,9 @@ import { AgentActivityStore } from '../../../services/agent-activity-store';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient, IpcError } from '../../../services/ipc-client';
 
+/** Files can be large, so only those of the latest questions stay. */
+const MOST_ASKED = 30;
+
 /** A question on its way to its answer, or one that got none. */
 export interface ChatTurn {
   /** The scope of what the assistant tells and asks meanwhile. */
@@ -130,7 +133,9 @@ export class ChatTurns {
     if (role === 'user') {
       if (turn.questionId || !this.isRunning(sessionId)) return;
       const { asked, operationId } = turn;
-      this.state.asked.update((all) => new Map(all).set(id, { ...asked, operationId }));
+      this.state.asked.update(
+        (all) => new Map([...all, [id, { ...asked, operationId }] as const].slice(-MOST_ASKED)),
+      );
       this.change(sessionId, { questionId: id, askedAt: createdAt });
     } else if (turn.askedAt && createdAt >= turn.askedAt) {
       // Else the user has changed an earlier answer.

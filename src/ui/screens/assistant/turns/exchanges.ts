@@ -44,8 +44,9 @@ export function exchangesOf({ messages, turn, asked }: Chat): readonly Exchange[
       });
       continue;
     }
-    const begunBy = taskId ? exchanges.find((each) => each.taskId === taskId) : undefined;
-    const exchange = begunBy ?? exchanges.findLast((each) => !each.taskId || taskId);
+    const exchange = taskId
+      ? exchanges.find((each) => each.taskId === taskId)
+      : exchanges.findLast((each) => !each.taskId);
     if (exchange) exchange.answers.push(message);
     else exchanges.push({ key: id, answers: [message] });
   }
