@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 
 import { data, Refusal, type Area, type CloudRequest, type HttpReply } from './area';
+import { escaped, page } from './html';
 
 export interface CloudAccount {
   readonly email: string;
@@ -155,12 +156,12 @@ function signInPage({ searchParams }: URL): HttpReply {
       ([name, value]) => `<input type="hidden" name="${escaped(name)}" value="${escaped(value)}">`,
     )
     .join('');
-  return {
-    headers: { 'content-type': 'text/html; charset=utf-8' },
-    body: `<!doctype html><title>Sign in</title><form>${fields}
+  return page(
+    'Sign in',
+    `<form>${fields}
 <label>E-mail <input name="email" type="email" value="ada@example.org"></label>
 <button>Sign in</button> <button name="refuse" value="1" formnovalidate>Refuse</button></form>`,
-  };
+  );
 }
 
 /** "ada.lovelace@example.org" is Ada Lovelace. */
@@ -170,5 +171,3 @@ const nameFrom = (email: string) =>
     .split(/[._-]+/)
     .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
     .join(' ');
-
-const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);

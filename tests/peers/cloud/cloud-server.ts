@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 
 import { createAccounts } from './accounts';
+import { createApprovals } from './approvals';
 import { json, Refusal, type CloudRequest, type Handler, type Reply } from './area';
 import { createMarketplace } from './marketplace';
 import { createRelay } from './relay';
@@ -30,6 +31,7 @@ function createAreas() {
     marketplace: createMarketplace(accounts),
     support: createSupport(relay),
     relay,
+    approvals: createApprovals(relay),
   };
 }
 
