@@ -13,6 +13,7 @@ import { SettingRowComponent } from '../rows/setting-row';
 import { SettingsForm } from '../settings-form';
 import { UpdatesSectionComponent } from '../updates/updates-section';
 import { LookPickerComponent } from './look-picker';
+import { RemoteApprovalsCardComponent } from './remote-approvals-card';
 
 const RETENTION = ['logRetentionDays', 'workspaceRetentionDays', 'backupRetentionDays'] as const;
 
@@ -28,6 +29,7 @@ const ELSEWHERE = [
   imports: [
     IconComponent,
     LookPickerComponent,
+    RemoteApprovalsCardComponent,
     RouterLink,
     SettingRowComponent,
     UpdatesSectionComponent,
