@@ -1,5 +1,11 @@
 import type { DashboardDefinition } from '#shared/dashboards/definition';
 
+import { logsDashboard } from './dashboards/app-logs';
+import { financeDashboard } from './dashboards/finance';
+import { infrastructureDashboard } from './dashboards/infrastructure';
+import { salesCrmDashboard } from './dashboards/sales-crm';
+import { saudiMarketDashboard } from './dashboards/saudi-market';
+import { supportDashboard } from './dashboards/support';
 import { developerAnalyticsDashboard } from './engineering/developer-analytics';
 import { engineeringDeliveryDashboard } from './engineering/engineering-delivery';
 
@@ -7,4 +13,10 @@ import { engineeringDeliveryDashboard } from './engineering/engineering-delivery
 export const demoDashboards = (): DashboardDefinition[] => [
   engineeringDeliveryDashboard(),
   developerAnalyticsDashboard(),
+  saudiMarketDashboard(),
+  salesCrmDashboard(),
+  financeDashboard(),
+  supportDashboard(),
+  logsDashboard(),
+  infrastructureDashboard(),
 ];
