@@ -12,7 +12,12 @@ export const events = eventGroup({
   /** A pass began or ended, something changed here, or the user decided something. */
   syncStatusChanged: carries<SyncStatus>(),
   /** Data of a sync collection arrived from another machine; screens reload their lists. */
-  syncApplied: carries<{ readonly collection: SyncCollectionId; readonly rows: number }>(),
+  syncApplied: carries<{
+    readonly collection: SyncCollectionId;
+    readonly rows: number;
+    /** The user restored or cleared it on this machine. */
+    readonly isLocal?: true;
+  }>(),
 });
 
 /** Keeping the profile's work in step across the user's computers. */
