@@ -38,9 +38,11 @@ const settle = () => new Promise((resolve) => setTimeout(resolve, 20));
 
 async function open() {
   const fixture = TestBed.createComponent(AccountComponent);
-  await settle();
   const page: HTMLElement = fixture.nativeElement;
-  return { page, text: () => page.textContent.replace(/\s+/g, ' ') };
+  const text = () => page.textContent.replace(/\s+/g, ' ');
+  await vi.waitFor(() => expect(text()).not.toMatch(/Checking…|Not signed in/));
+  await settle();
+  return { page, text };
 }
 
 async function press(name: string) {
@@ -101,8 +103,14 @@ describe('Auto Sync', () => {
   });
 
   it('takes one order at a time, and shows what holds', async () => {
-    let finish = (_: SyncStatus) => {};
-    bridge.answer('sync:setEnabled', () => new Promise((resolve) => (finish = resolve)));
+    let finish = () => {};
+    bridge.answer(
+      'sync:setEnabled',
+      () =>
+        new Promise((resolve) => {
+          finish = () => resolve({ ...SYNCED, state: 'off', enabled: false });
+        }),
+    );
     const { text } = await open();
     await press('Auto Sync');
     await press('Auto Sync');
@@ -110,9 +118,8 @@ describe('Auto Sync', () => {
     expect(bridge.payloadsOf('sync:setEnabled')).toEqual([{ enabled: false }]);
     expect(bridge.payloadsOf('sync:syncNow')).toEqual([]);
     expect(text()).toContain('Up to date');
-    finish({ ...SYNCED, state: 'off', enabled: false });
-    await settle();
-    expect(findControl('Auto Sync')).toHaveProperty('checked', false);
+    finish();
+    await vi.waitFor(() => expect(findControl('Auto Sync')).toHaveProperty('checked', false));
   });
 
   it('tells of data from another device, not of what was cleared here', async () => {
