@@ -14,7 +14,7 @@ import { damagedDatabase, getRawDb } from '../database/client';
 import { onTableWritten } from '../database/write-observer';
 import { WorkThread } from '../workers/work-thread';
 import { arrivingFiles } from './arriving-files';
-import { decide } from './decide';
+import { decide, hasMoved } from './decide';
 import { receive } from './receive';
 import { isReceiving } from './write-records';
 import { CloudFailure, syncClient, type ManifestEntry } from './sync-client';
@@ -69,6 +69,8 @@ class AutoSyncService {
   #pendingSince: number | undefined;
   /** Counts the writes to each collection. */
   readonly #writes = new Map<SyncCollectionId, number>();
+  /** At which count of writes a collection was the same on both sides. */
+  readonly #inStep = new Map<SyncCollectionId, number>();
   /** A pass waits for its turn. */
   #isNext = false;
   #hasStarted = false;
@@ -93,6 +95,7 @@ class AutoSyncService {
     this.#session?.abort();
     this.#session = undefined;
     this.#isRunning = false;
+    this.#inStep.clear();
     this.#thread.end();
   }
 
@@ -292,9 +295,15 @@ class AutoSyncService {
   async #compare(id: SyncCollectionId, manifest: Manifest, signal: AbortSignal): Promise<void> {
     const there = manifest.get(id);
     const writes = this.#writesOf(id);
+    const agreed = syncMemory.agreement(id, there);
+    // Specs are files too, which change without a word.
+    if (id !== 'projects' && this.#inStep.get(id) === writes && !hasMoved(there, agreed)) {
+      this.#pending.delete(id);
+      return;
+    }
     const here = await this.#read(id);
     if (signal.aborted) return;
-    const step = decide(here, there, syncMemory.agreement(id, there));
+    const step = decide(here, there, agreed);
     if (step === 'ask') {
       if (!this.#conflicts.has(id)) {
         log.warn('Auto Sync found a collection changed on two machines.', { collection: id });
@@ -306,7 +315,14 @@ class AutoSyncService {
     if (step === 'agree' && there) this.#agree(id, there, here.hash);
     if (step === 'upload') await this.#upload(id, here, there, signal);
     if (step === 'download' && there) await this.#download(id, there, signal, here);
-    else if (this.#writesOf(id) === writes) this.#pending.delete(id);
+    else this.#endAt(id, writes);
+  }
+
+  /** Whatever was written since then is still to be sent. */
+  #endAt(id: SyncCollectionId, writes: number): void {
+    if (this.#writesOf(id) !== writes) return;
+    this.#pending.delete(id);
+    this.#inStep.set(id, writes);
   }
 
   #agree(id: SyncCollectionId, { revision, contentHash }: ManifestEntry, ownHash: string): void {
@@ -355,7 +371,7 @@ class AutoSyncService {
       });
       signal.throwIfAborted();
       if (rows === null) continue;
-      if (this.#writesOf(id) === writes) this.#pending.delete(id);
+      this.#endAt(id, writes);
       log.info('Auto Sync restored a collection from another machine.', { collection: id, rows });
       eventBus.publish(IPC_EVENTS.syncApplied, { collection: id, rows });
       return;

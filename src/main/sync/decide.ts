@@ -18,8 +18,7 @@ type Here = Pick<OwnSnapshot, 'hash' | 'isEmpty'>;
 /** What becomes of a collection: has it changed here, and has it changed there? */
 export function decide(here: Here, there?: ManifestEntry, agreed?: Agreement): SyncStep {
   if (!there) return here.isEmpty ? 'rest' : 'upload';
-  const changedThere =
-    there.revision !== agreed?.revision || there.contentHash !== agreed.contentHash;
+  const changedThere = hasMoved(there, agreed);
   const changedHere = agreed ? here.hash !== agreed.ownHash : !here.isEmpty;
   if (!changedHere && !changedThere) return 'rest';
   if (here.hash === there.contentHash) return 'agree';
@@ -27,3 +26,7 @@ export function decide(here: Here, there?: ManifestEntry, agreed?: Agreement): S
   // Whoever cleared this computer may not have meant all others.
   return changedThere || here.isEmpty ? 'ask' : 'upload';
 }
+
+/** Whether the cloud service holds another copy than the one that both sides had. */
+export const hasMoved = (there?: ManifestEntry, agreed?: Agreement): boolean =>
+  there?.revision !== agreed?.revision || there?.contentHash !== agreed?.contentHash;
