@@ -1,4 +1,11 @@
-import { MINUTE, answers, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import {
+  MINUTE,
+  answers,
+  carries,
+  commandGroup,
+  eventGroup,
+  takes,
+} from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
 import {
   MARKETPLACE_ITEM_TYPES,
@@ -10,8 +17,8 @@ import {
 } from '#shared/records/marketplace';
 
 export const events = eventGroup({
-  /** The private marketplace changed. */
-  privateMarketplaceUpdated: notYet(),
+  /** The private marketplace changed. Nothing tells of it yet. */
+  privateMarketplaceUpdated: carries<void>(),
 });
 
 /** Browsing, publishing and installing marketplace items. */
@@ -22,7 +29,8 @@ export const commands = commandGroup('marketplace', {
   republish: {},
   publicationInfo: {},
   sourceLockInfo: {},
-  install: { timeLimit: 30 * MINUTE },
+  /** Waits for the user's word. */
+  install: { timeLimit: 30 * MINUTE, slowAfter: 30 * MINUTE },
 });
 
 const itemType = () => z.enum(MARKETPLACE_ITEM_TYPES);
