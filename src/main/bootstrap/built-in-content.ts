@@ -1,4 +1,25 @@
+import { type BuiltInApp, storeBuiltInApp } from './built-in-app';
 import type { Seeder } from './seeders';
+
+/**
+ * An app as a set of its own. A new version reaches everybody who has the app, but for what they
+ * changed in it.
+ */
+export const appSeeder = (
+  name: string,
+  versionKey: string,
+  version: string,
+  build: () => BuiltInApp,
+): Seeder => ({
+  name,
+  versionKey,
+  version,
+  write() {
+    const app = build();
+    storeBuiltInApp(app, { keepChanges: true });
+    return `Seeded ${name} app, ${app.template ? 'form, template' : 'form'} and workflow.`;
+  },
+});
 
 /** All built-in sets, in the order in which they are written. Content adds a line here. */
 export const BUILT_IN_CONTENT: readonly Seeder[] = [];

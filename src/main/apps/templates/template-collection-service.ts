@@ -15,15 +15,21 @@ export const templateCollectionService = {
 
   /**
    * Stores the items that have a body as templates, and says how many. Their ids come from the
-   * prefix and the items, so that the same set replaces itself.
+   * prefix and the items, so that the same set replaces itself. `mayStore` can leave some out.
    */
-  install(collection: string, items: readonly CatalogItem[], idPrefix: string): number {
+  install(
+    collection: string,
+    items: readonly CatalogItem[],
+    idPrefix: string,
+    mayStore: (templateId: string) => boolean = () => true,
+  ): number {
     const templates = items.flatMap((item, index) =>
       item.body
         ? [catalogItemToTemplateInput(item, collection, index, `${idPrefix}-${item.id}`)]
         : [],
     );
-    for (const template of templates) appTemplateRepo.upsert(template);
-    return templates.length;
+    const stored = templates.filter(({ id }) => mayStore(id));
+    for (const template of stored) appTemplateRepo.upsert(template);
+    return stored.length;
   },
 };
