@@ -3,6 +3,7 @@ import type { SupportTicket, TicketCategory } from '#shared/records/support-tick
 import { desktop } from '../../desktop/desktop';
 import { accountIdentity } from '../core/account';
 import { supportRelayClient } from './support-relay-client';
+import { supportWatch } from './support-watch';
 import { readAttachments } from './ticket-attachments';
 import { supportTicketQueries } from './ticket-queries';
 
@@ -19,7 +20,11 @@ export async function raiseTicket(draft: TicketDraft, version: string): Promise<
   const files = await readAttachments(draft.attachmentPaths ?? []);
   const deviceId = accountIdentity.current()?.credential?.machineId ?? '';
   const diagnostics = draft.includeDiagnostics ? collectSupportDiagnostics(version) : undefined;
-  return seenInLists(supportRelayClient.createTicket(draft, deviceId, diagnostics, files));
+  const ticket = await seenInLists(
+    supportRelayClient.createTicket(draft, deviceId, diagnostics, files),
+  );
+  supportWatch.follow(ticket);
+  return ticket;
 }
 
 /** Waits for a change of tickets, so that the next list shows it. */

@@ -43,6 +43,11 @@ export class SupportWatch {
     return readUnread().length;
   }
 
+  /** The user has just raised it, so what changes from now on is news, also after a restart. */
+  follow({ id, status }: SupportTicket): void {
+    settingsRepo.set(SEEN_KEY, JSON.stringify({ ...readSeen(), [id]: status }));
+  }
+
   /** The user has opened support. */
   markSeen(): UnreadTickets {
     return this.#setUnread([]);
@@ -60,7 +65,7 @@ export class SupportWatch {
     const { items } = await supportRelayClient.listTickets({ size: WATCHED_TICKETS });
     if (watched !== this.#watched) return;
 
-    const seen = recordOf(parseJson(settingsRepo.get(SEEN_KEY) ?? ''));
+    const seen = readSeen();
     const changed = items.filter(({ id, status }) => seen[id] !== undefined && seen[id] !== status);
     settingsRepo.set(
       SEEN_KEY,
@@ -90,6 +95,8 @@ export class SupportWatch {
     return news;
   }
 }
+
+const readSeen = () => recordOf(parseJson(settingsRepo.get(SEEN_KEY) ?? ''));
 
 function readUnread(): string[] {
   const ids = parseJson(settingsRepo.get(UNREAD_KEY) ?? '');

@@ -118,9 +118,6 @@ test('tells once of a ticket that changed, and nothing of an account that has le
   const watch = new SupportWatch();
   const { id } = await raiseTicket(TICKET, '1.2.3');
   const [ticket] = cloud.support.tickets;
-  await watch.check();
-  expect(news).toEqual([]);
-
   ticket!.status = 'RESOLVED';
   await watch.check();
   await watch.check();
