@@ -138,7 +138,7 @@ export const address = '/assistant';
 
 export const looks = {
   empty: { answers: empty },
-  talk: { answers: full, act: click('History') },
+  talk: { answers: full, act: (page) => page.getByRole('button', { name: /^History/ }).click() },
   beginning: {
     answers: { ...full, 'assistant:session:messages': () => TALK.slice(0, 2) },
   },
