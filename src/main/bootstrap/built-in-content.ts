@@ -1,3 +1,6 @@
+import { lldGeneratorApp } from './apps/lld-generator/lld-generator';
+import { petstoreWorkbenchApp } from './apps/petstore-workbench/petstore-workbench';
+import { sonarCoverageApp } from './apps/sonar-coverage';
 import { type BuiltInApp, storeBuiltInApp } from './built-in-app';
 import type { Seeder } from './seeders';
 
@@ -22,4 +25,13 @@ export const appSeeder = (
 });
 
 /** All built-in sets, in the order in which they are written. Content adds a line here. */
-export const BUILT_IN_CONTENT: readonly Seeder[] = [];
+export const BUILT_IN_CONTENT: readonly Seeder[] = [
+  appSeeder(
+    'Swagger Petstore API Workbench',
+    'seed.petstoreWorkbenchVersion',
+    'v2',
+    petstoreWorkbenchApp,
+  ),
+  appSeeder('Sonar Coverage', 'seed.sonarCoverageVersion', 'v1', sonarCoverageApp),
+  appSeeder('LLD Generator', 'seed.lldGeneratorVersion', 'v1', lldGeneratorApp),
+];

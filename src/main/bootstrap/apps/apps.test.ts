@@ -1,0 +1,83 @@
+import { expect, it } from 'vitest';
+
+import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
+import { workflowSchema } from '#shared/workflow/workflow-schema';
+
+import { useTemporaryDatabase } from '../../database/database.fixture';
+import { appTemplateRepo } from '../../database/repos/app-template-repo';
+import { sampleContext } from '../../step-kit/step-context.fixture';
+import { getStepHandler } from '../../steps/handlers';
+import type { BuiltInApp } from '../built-in-app';
+import { lldGeneratorApp } from './lld-generator/lld-generator';
+import { petstoreWorkbenchApp } from './petstore-workbench/petstore-workbench';
+
+useTemporaryDatabase();
+
+/** Renders the document of an app, with these values of its form and results of earlier steps. */
+async function render({ workflow, template }: BuiltInApp, params: object, results: object) {
+  if (template) appTemplateRepo.upsert(template);
+  const context = sampleContext();
+  Object.assign(context.bag.input.params, params);
+  Object.assign(context.bag.results, results);
+  const step = workflowSchema.parse(workflow).steps.find(({ type }) => type === 'TEMPLATE_RENDER');
+  if (!step) throw new Error('The workflow renders nothing.');
+  const withoutFile = { ...step, inputs: { ...step.inputs, outputPath: '' } };
+  await (await getStepHandler(step.type)).execute(withoutFile, context);
+  return String(context.bag.results[String(step.inputs['outputKey'])]);
+}
+
+it('asks for what a Petstore operation needs, and for nothing else', () => {
+  const { fields, layout } = petstoreWorkbenchApp();
+  const asked = (action: string) =>
+    [...computeRuntimeState(fields, layout, { action }).fields]
+      .filter(([id, field]) => field.visible && field.required && id !== 'petstore-action')
+      .map(([id]) => id);
+  expect(asked('getInventory')).toEqual([]);
+  expect(asked('updateUser')).toEqual(['petstore-username', 'petstore-user-body']);
+});
+
+it('reports what was asked and what came back, JSON or not', async () => {
+  const report = await render(
+    petstoreWorkbenchApp(),
+    { action: 'getPetById', petId: 7, connectorReference: 'Swagger Petstore' },
+    { petstoreResponse: { status: 502, ok: false, body: '<h1>Bad gateway</h1>' } },
+  );
+  expect(report).toContain(
+    '- **Operation:** `getPetById` (`GET /pet/7`)\n- **HTTP status:** `502`',
+  );
+  expect(report).toContain('```json\n"<h1>Bad gateway</h1>"\n```');
+});
+
+it('lays a design out in tables, without the diagrams that were left out', async () => {
+  const api = { apiName: 'Pay', method: 'POST', path: '/pay', logic: 'Check.\nStore.' };
+  const document = await render(
+    lldGeneratorApp(),
+    {
+      document: { title: 'Payments' },
+      cr: { number: 'CR-1', title: 'Pay' },
+      bussinessFunc: [{ name: 'Pay', system: 'Core' }],
+      checklist: { newChannel: true },
+      diagrams: {
+        sequence: { engine: 'mermaid', source: 'sequenceDiagram' },
+        state: { engine: 'mermaid', source: 'stateDiagram-v2', included: false },
+        erd: { engine: 'mermaid', source: 'erDiagram' },
+      },
+      service: [{ name: 'payments', apis: [api, { ...api, apiName: 'Refund' }] }],
+      testCases: [
+        { id: 'T1', description: 'a' },
+        { id: 'T2', description: 'b' },
+      ],
+    },
+    { draftDescription: 'Lets people pay.' },
+  );
+  expect(document).toContain('Lets people pay.');
+  expect(document).toContain('| --- | --- | --- | --- | --- |\n| Pay | Core |  |  |  |\n');
+  expect(document).toContain('| New channel | Yes |\n| New microservice | No |');
+  expect(document).toContain(
+    '| | Pay | Refund |\n| --- | --- | --- |\n| **Method** | POST | POST |',
+  );
+  expect(document).toContain('| **Logic** | Check.<br>Store. | Check.<br>Store. |');
+  expect(document).toContain('| T1 | a |\n| T2 | b |');
+  expect(document).toContain('### Entities');
+  expect(document).not.toContain('### States');
+});

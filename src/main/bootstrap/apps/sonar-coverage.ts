@@ -1,0 +1,135 @@
+import type { AppFormField, FormLayout } from '#shared/records/app';
+
+import { wf } from '../../workflows/workflow-builder';
+import { appStep } from '../app-step';
+import type { BuiltInApp } from '../built-in-app';
+import { SONAR_COVERAGE } from '../built-in-ids';
+import { formField } from './form-field';
+
+/** Raises the test coverage of a Java service on a branch of its own, for the user to review. */
+export const sonarCoverageApp = (): BuiltInApp => ({
+  id: SONAR_COVERAGE.id,
+  formId: SONAR_COVERAGE.formId,
+  name: 'Sonar Coverage',
+  description:
+    'Clone a Spring Boot microservice, create a hotfix/ORV-test-coverage-<service> branch, and run a production-safe coding agent that raises automated test coverage above 90% without changing business logic or API contracts.',
+  formDescription: 'The repository to raise Sonar/JaCoCo test coverage on.',
+  category: 'Developer Tools',
+  previewMode: 'none',
+  fields: sonarCoverageFormFields(),
+  layout: sonarCoverageFormLayout(),
+  workflow: sonarCoverageWorkflow(),
+});
+
+const sonarCoverageFormFields = (): AppFormField[] => [
+  formField('field-repository-url', 'repositoryUrl', 'Repository URL', 'url', {
+    required: true,
+    section: 'target',
+    placeholder: 'https://github.com/org/spring-boot-service',
+    helpText:
+      'The Spring Boot microservice to raise coverage on. Cloned on its default branch; the agent works on a new hotfix/ORV-test-coverage-<service> branch and never touches main.',
+    validation: [
+      {
+        id: 'rule-repository-url-format',
+        type: 'url',
+        message: 'Enter a valid http or https repository URL.',
+      },
+    ],
+  }),
+];
+
+const sonarCoverageFormLayout = (): FormLayout => ({
+  schemaVersion: 2,
+  mode: 'default',
+  orientation: 'vertical',
+  submitLabel: 'Start coverage run',
+  sections: [
+    {
+      id: 'target',
+      title: 'Repository',
+      description: 'Paste the repository this run should raise Sonar/JaCoCo coverage on.',
+    },
+  ],
+});
+
+const sonarCoverageWorkflow = () =>
+  wf(
+    SONAR_COVERAGE.workflowId,
+    'Sonar Coverage',
+    'Clones the given Spring Boot microservice repository, creates a hotfix/ORV-test-coverage-<service> branch, then runs a production-safe coding agent that raises automated test coverage above 90% (Sonar/JaCoCo quality gate) without changing any business logic or API contract, and notifies the desktop once it finishes.',
+    [
+      appStep(1, 'Clone repository', 'REPOSITORY_CLONE', {
+        timeoutSeconds: 900,
+        inputs: {
+          sourceMode: 'configured',
+          repositories: [{ url: '{{ input.params.repositoryUrl }}', branch: '', primary: true }],
+          outputKey: 'repositories',
+          indexAll: false,
+          cloneIntoWorkspaceRoot: 'true',
+        },
+      }),
+      appStep(2, 'Create test-coverage branch', 'GIT_BRANCH', {
+        inputs: {
+          branch: 'hotfix/ORV-test-coverage-{{ results.primaryRepository.name }}',
+          baseBranch: '',
+          checkout: 'true',
+          push: 'false',
+          remote: 'origin',
+        },
+      }),
+      appStep(3, 'Engineer test coverage', 'AGENTIC_CODING', {
+        timeoutSeconds: 7200,
+        inputs: {
+          maxIterations: 60,
+          goal: SONAR_COVERAGE_TEST_PROMPT,
+          approvalMode: 'auto',
+          allowedTools: 'all',
+          commandPolicy: 'safe',
+          protectedPaths: '.env, .env.*, *.pem, *.key, secrets/**, .git/**',
+        },
+      }),
+      appStep(4, 'Notify', 'NOTIFICATION', {
+        timeoutSeconds: 60,
+        continueOnFailure: true,
+        inputs: {
+          channels: ['desktop'],
+          level: 'success',
+          title: 'Sonar Coverage',
+          message:
+            'Test-coverage engineering finished for {{ results.primaryRepository.name }} on branch {{ results.gitBranch.branch }}. Review the changes and .ai/test-coverage-skill.md before committing and pushing.',
+        },
+      }),
+    ],
+    { maxRetries: 1, timeoutMinutes: 240 },
+  );
+
+const SONAR_COVERAGE_TEST_PROMPT = `Raise the automated test coverage of this Spring Boot microservice above 90 % of its lines, so that its Sonar/JaCoCo quality gate passes. It is built with Maven, and runs in production.
+
+# What counts
+
+Coverage is the measure, not the aim. Each test has to fail when the code that it covers breaks. Before you keep a test, ask which mistake in the code would make it fail; if there is none, write a better one.
+
+- Assert what callers see: returned values, stored records, sent messages, HTTP status and body, the type and message of exceptions. Never only that nothing was thrown, that something is not null, or that a mock was called.
+- Cover what can go wrong: every branch, limits, empty and missing input, refused access, and the failures of databases and other services.
+- Mock only what lies outside the service. Never mock the class under test.
+- Tests run in any order and without a network, never sleep, and use a fixed clock where time matters.
+
+# What stays as it is
+
+- Business logic and the API contract: nothing under src/main changes. If code cannot be tested without a change, or a test shows that it is wrong, leave the code alone, do not write the wrong result into a test, and report it at the end.
+- The measure: no new exclusions from coverage, no lower limits, no skipped, disabled or deleted tests, and no annotation that hides code from the report.
+- The branch that is checked out. Do not switch to another one, commit or push.
+
+# How to work
+
+1. Read the pom.xml, the existing tests and their style. Use the libraries for tests that are there.
+2. Run "mvn test". If tests fail before you have changed anything, note which, and why.
+3. Run "mvn verify" and read the figures in target/site/jacoco/jacoco.csv or jacoco.xml. If the build has no JaCoCo report, add the jacoco-maven-plugin to the pom.xml, with its goals "prepare-agent" and "report" bound to "verify", and change nothing else there. Write down the figure before your work.
+4. Take the class with the most uncovered lines of business logic. Write its tests, run "mvn test", and mend what fails. Then take the next one.
+5. Run "mvn verify" again after every few classes and read the figures anew. Go on until all tests pass and the line coverage is above 90 %.
+
+# What to leave behind
+
+Write .ai/test-coverage-skill.md for whoever adds tests here next: how to run them and read the coverage, the patterns and fixtures that you used, and what is not covered yet, with the reason.
+
+End with a short summary: the measured line coverage before and after, as the JaCoCo report of your last "mvn verify" says; how many tests you added; and the faults in the code that you found. If you did not reach 90 %, or could not measure it, say so and why. Never estimate a figure.`;
