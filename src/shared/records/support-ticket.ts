@@ -85,6 +85,8 @@ export interface ProductReview {
 }
 
 export const MAX_TICKET_ATTACHMENTS = 5;
+/** Of each. */
+export const MAX_TICKET_ATTACHMENT_BYTES = 25 * 1024 * 1024;
 
 /** The name of a ticket in conversation, such as "#8d3f01ac". */
 export function ticketReference(id: string): string {

@@ -27,8 +27,8 @@ export class AccountSessionService {
   private readonly status = new LoadedValue(GUEST);
   private readonly membership = new LoadedValue<OrganizationContext | null>(null);
   private readonly read = signal(false);
-  /** The window goes before the command that caused it can answer. */
-  private isRestarting = false;
+  /** Orvane is about to start again with the data of somebody else: what opens now, goes with it. */
+  isRestarting = false;
   private readonly underWay = signal<'sign-in' | 'sign-out' | undefined>(undefined);
 
   readonly isAuthenticated = computed(() => this.status.value().signedIn);

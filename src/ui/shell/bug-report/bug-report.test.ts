@@ -13,6 +13,7 @@ describe('reporting a bug', () => {
   beforeEach(() => {
     bridge = installFakeBridge();
     bridge.answer('assistant:captureScreen', () => capture);
+    bridge.answer('session:status', () => ({ signedIn: true, displayName: 'Ada' }));
     TestBed.configureTestingModule({ providers: windowProviders });
   });
   afterEach(() => bridge.remove());

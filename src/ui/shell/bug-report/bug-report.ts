@@ -7,11 +7,14 @@ import { IPC } from '#shared/channels';
 import type { TicketAttachment } from '#shared/records/support-ticket';
 import type { Attachment } from '#shared/records/attachment';
 
+import { ConfirmService } from '../../kit/confirm/confirm';
+import type { NewTicketData } from '../../screens/support/new-ticket/new-ticket-dialog';
+import { AccountSessionService } from '../../services/account-session';
 import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ToastService } from '../../services/toast';
 import { ScreenCaptureDialogComponent } from './screen-capture-dialog';
-import { type TicketDraft, newTicketDialog } from './ticket-dialog';
+import { newTicketDialog } from './ticket-dialog';
 
 /** Takes a picture of the screen, lets the user cut it, and begins a ticket with it. */
 @Service()
@@ -20,6 +23,8 @@ export class BugReportService {
   private readonly dialog = inject(Dialog);
   private readonly router = inject(Router);
   private readonly toasts = inject(ToastService);
+  private readonly account = inject(AccountSessionService);
+  private readonly confirm = inject(ConfirmService);
   private readonly busy = signal(false);
 
   /** From the click until the ticket is open. */
@@ -29,14 +34,16 @@ export class BugReportService {
     if (this.busy()) return;
     this.busy.set(true);
     try {
+      if (!(await this.maySendTickets())) return;
       const image = await this.captureScreen();
       if (!image) return;
       const stored = await this.persist(image);
-      await this.openTicket({
+      const data: NewTicketData = {
         category: 'BUG',
         title: `${this.currentScreenName()} — `,
         attachments: stored ? [stored] : [],
-      });
+      };
+      this.dialog.open(await newTicketDialog(), { data, ariaLabel: 'Report a bug' });
     } finally {
       this.busy.set(false);
     }
@@ -88,15 +95,16 @@ export class BugReportService {
     return name;
   }
 
-  private async openTicket(data: TicketDraft): Promise<void> {
-    if (!newTicketDialog) {
-      const [picture] = data.attachments;
-      this.toasts.info(
-        'Support tickets are not part of this version of Orvane yet.',
-        picture && `Your picture is in ${picture.path}.`,
-      );
-      return;
-    }
-    this.dialog.open(await newTicketDialog(), { data, ariaLabel: 'Report a bug' });
+  /** Tickets belong to an account. Whoever has to sign in first begins again after that. */
+  private async maySendTickets(): Promise<boolean> {
+    if (this.account.isAuthenticated() || this.account.resolving()) return true;
+    const isWilling = await this.confirm.confirm({
+      title: 'Sign in to report a bug',
+      message:
+        'Tickets are raised against your Orvane account so we can reply to you and you can follow the answer.',
+      confirmText: 'Sign in',
+      icon: 'user',
+    });
+    return isWilling && (await this.account.signIn()) && !this.account.isRestarting;
   }
 }
