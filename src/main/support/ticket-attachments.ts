@@ -4,14 +4,17 @@ import { basename, extname, join } from 'node:path';
 
 import type { PickedAttachments } from '#shared/channels/support';
 import { messageOf } from '#shared/errors';
-import { MAX_TICKET_ATTACHMENTS, type TicketAttachment } from '#shared/records/support-ticket';
+import {
+  MAX_TICKET_ATTACHMENTS,
+  MAX_TICKET_ATTACHMENT_BYTES,
+  type TicketAttachment,
+} from '#shared/records/support-ticket';
 
 import { desktop } from '../../desktop/desktop';
 import { dialogParent } from '../core/dialog-parent';
 import type { AttachmentContent } from './support-relay-client';
 
 const MB = 1024 * 1024;
-const MAX_FILE_BYTES = 25 * MB;
 const MAX_TOTAL_BYTES = 50 * MB;
 
 /** What support can open. The ending decides, whatever a window claims. */
@@ -38,7 +41,7 @@ export function acceptedType({ name, size }: SizedFile, others: readonly SizedFi
     throw new Error(`You can attach up to ${MAX_TICKET_ATTACHMENTS} files.`);
   }
   if (!type) throw new Error(`${name} is not a supported file type.`);
-  if (size > MAX_FILE_BYTES) throw new Error(`${name} is larger than 25 MB.`);
+  if (size > MAX_TICKET_ATTACHMENT_BYTES) throw new Error(`${name} is larger than 25 MB.`);
   const total = others.reduce((sum, other) => sum + other.size, size);
   if (total > MAX_TOTAL_BYTES) throw new Error('Attachments come to more than 50 MB in total.');
   return type;
