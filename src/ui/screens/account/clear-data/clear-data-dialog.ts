@@ -27,7 +27,7 @@ const CONFIRM_WORD = 'DELETE';
   selector: 'qx-clear-data-dialog',
   imports: [IconButtonComponent, IconComponent],
   providers: [ClearDataChoice],
-  host: { class: 'qx-dialog' },
+  host: { class: 'qx-dialog', '[class.choosing]': "step() === 'choose'" },
   templateUrl: './clear-data-dialog.html',
   styleUrl: './clear-data-dialog.css',
 })
