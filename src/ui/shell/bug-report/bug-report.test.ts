@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 
+import { AccountSessionService } from '../../services/account-session';
 import { ToastService } from '../../services/toast';
+import { findControl } from '../../services/window.fixture';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../window-providers';
 import { BugReportService } from './bug-report';
@@ -52,6 +54,34 @@ describe('reporting a bug', () => {
     expect(bridge.payloadsOf('support:attachCapture')).toEqual([]);
     const [toast] = TestBed.inject(ToastService).toasts();
     expect(toast).toMatchObject({ title: 'Screen capture unavailable', body: 'Allow it first.' });
+  });
+
+  it('opens a ticket about a bug, with the picture', async () => {
+    const stored = {
+      path: '/kept/screen.jpg',
+      name: 'screen.jpg',
+      size: 3,
+      mimeType: 'image/jpeg',
+    };
+    bridge.answer('support:attachCapture', () => stored);
+    const report = TestBed.inject(BugReportService).report();
+    await choose('Attach full screen');
+    await report;
+    TestBed.tick();
+    const dialog = document.querySelector('qx-new-support-ticket-dialog');
+    expect(dialog?.textContent).toContain('screen.jpg');
+    expect(dialog?.querySelector('input:checked')?.parentElement?.textContent).toContain('broken');
+  });
+
+  it('has guests sign in before they write anything', async () => {
+    bridge.answer('session:status', () => ({ signedIn: false }));
+    const account = TestBed.inject(AccountSessionService);
+    await vi.waitFor(() => expect(account.resolving()).toBe(false));
+    const report = TestBed.inject(BugReportService).report();
+    TestBed.tick();
+    findControl('Cancel').click();
+    await report;
+    expect(bridge.payloadsOf('assistant:captureScreen')).toEqual([]);
   });
 
   it('names the screen where the user was', async () => {
