@@ -25,6 +25,8 @@ afterEach(async () => {
 });
 
 const DATALESS: readonly string[] = ['action_bar', 'markdown'];
+/** So many empty widgets mean that a choice finds nothing. */
+const MANY_EMPTY = 3;
 
 /** The widgets that show nothing, or a failure, each with the reason. Web services are left out. */
 async function emptyWidgets(
@@ -64,9 +66,11 @@ it.each(demoDashboards().map((dashboard) => [dashboard.name, dashboard] as const
         options.type === 'records' ? options.rows.map((row) => row[optionValueField]) : [];
       expect(values.map(valueText)).not.toContain('');
       const chosen = { ...opened, [key]: values.at(-1) };
-      expect(await emptyWidgets(dashboard, chosen), `${key}: ${valueText(chosen[key])}`).toEqual(
-        [],
-      );
+      const empty = await emptyWidgets(dashboard, chosen);
+      const failed = empty.filter((widget) => !widget.endsWith(': empty'));
+      expect(failed, `${key}: ${valueText(chosen[key])}`).toEqual([]);
+      // The data is another each day: on some, a small region has won no deal.
+      expect(empty.length, empty.join(', ')).toBeLessThan(MANY_EMPTY);
     }
   },
 );

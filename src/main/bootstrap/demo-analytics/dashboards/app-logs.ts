@@ -278,10 +278,10 @@ const warningsAndErrors: WidgetSpec = {
       col('ts', 'Time', 'date_time', { formatting: { type: 'short_datetime' }, width: 130 }),
       col('level', 'Level', 'status_badge', { badgeMap: LEVEL, width: 80 }),
       col('service', 'Service', 'code'),
+      col('message', 'Message'),
       col('endpoint', 'Endpoint', 'code'),
       col('status_code', 'Code', 'number', { align: 'right', width: 60 }),
       col('latency_ms', 'Latency', 'number', { align: 'right', formatting: unit(' ms') }),
-      col('message', 'Message'),
       col('_inspect', '', 'action_button', {
         sortable: false,
         width: 90,

@@ -107,11 +107,11 @@ const vatAndCash: WidgetSpec = {
   w: 12,
   h: 2,
   source: sql(`
-    SELECT CASE type WHEN 'Income' THEN vat_sar END AS output_vat,
-      CASE type WHEN 'Expense' THEN vat_sar END AS input_vat,
+    SELECT CASE type WHEN 'Income' THEN vat_sar ELSE 0 END AS output_vat,
+      CASE type WHEN 'Expense' THEN vat_sar ELSE 0 END AS input_vat,
       CASE type WHEN 'Income' THEN vat_sar ELSE -vat_sar END AS net_vat,
-      CASE WHEN type = 'Income' AND status = 'Pending' THEN amount_sar END AS receivables,
-      CASE WHEN type = 'Expense' AND status = 'Pending' THEN amount_sar END AS payables
+      CASE WHEN type = 'Income' AND status = 'Pending' THEN amount_sar ELSE 0 END AS receivables,
+      CASE WHEN type = 'Expense' AND status = 'Pending' THEN amount_sar ELSE 0 END AS payables
     FROM ${TRANSACTIONS}`),
   query: {
     metricFields: [
