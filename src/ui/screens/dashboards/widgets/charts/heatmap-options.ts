@@ -106,7 +106,7 @@ export const heatmapOptions: ChartKind = ({ widget, data, look }) => {
         label: {
           show: xValues.length * yValues.length <= MOST_LABELS,
           ...letters(look, 10, 0.7),
-          formatter: ({ value }) => (Array.isArray(value) && value[2] ? String(value[2]) : ''),
+          formatter: ({ value }) => (Array.isArray(value) && value[2] ? text(value[2]) : ''),
         },
         itemStyle: { borderWidth: 2, borderColor: look.isDark ? '#111' : '#fff', borderRadius: 3 },
         emphasis: { itemStyle: { shadowBlur: 8, shadowColor: 'rgba(0, 0, 0, 0.35)' } },
