@@ -39,7 +39,7 @@ it('runs a workflow from a chat, which gets the result while another is open', a
   await page.evaluate("location.hash = '#/assistant'");
   await page.getByRole('button', { name: 'Add context' }).click();
   await page.getByRole('menuitem', { name: 'Workflow' }).click();
-  await page.getByRole('menuitemradio').click();
+  await page.getByRole('menuitemradio', { name: /^Sample/ }).click();
   await page.getByLabel('Message', { exact: true }).fill('Write to Ada');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Approve and continue' }).waitFor();
