@@ -11,7 +11,12 @@ const comparison =
     String(args.compare(operator));
 
 export const VALUE_HELPERS = {
-  escapeNewlines: (args) => args.wholeText().replace(/\r\n|\r|\n/g, '<br>'),
+  /** Keeps a text inside its cell of a Markdown table. */
+  escapeNewlines: (args) =>
+    args
+      .wholeText()
+      .replace(/\r\n|\r|\n/g, '<br>')
+      .replaceAll('|', '&#124;'),
   encodeURIComponent: (args) => urlEncode(args.wholeText()),
   slice: (args) => {
     const value = args.value(0);

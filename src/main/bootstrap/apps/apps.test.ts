@@ -49,7 +49,7 @@ it('reports what was asked and what came back, JSON or not', async () => {
 });
 
 it('lays a design out in tables, without the diagrams that were left out', async () => {
-  const api = { apiName: 'Pay', method: 'POST', path: '/pay', logic: 'Check.\nStore.' };
+  const api = { apiName: 'Pay', method: 'POST', path: '/pay', logic: 'Check.\nStore | refuse.' };
   const document = await render(
     lldGeneratorApp(),
     {
@@ -76,7 +76,9 @@ it('lays a design out in tables, without the diagrams that were left out', async
   expect(document).toContain(
     '| | Pay | Refund |\n| --- | --- | --- |\n| **Method** | POST | POST |',
   );
-  expect(document).toContain('| **Logic** | Check.<br>Store. | Check.<br>Store. |');
+  expect(document).toContain(
+    '| **Logic** | Check.<br>Store &#124; refuse. | Check.<br>Store &#124; refuse. |',
+  );
   expect(document).toContain('| T1 | a |\n| T2 | b |');
   expect(document).toContain('### Entities');
   expect(document).not.toContain('### States');
