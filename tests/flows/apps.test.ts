@@ -69,13 +69,14 @@ it('runs an app from its form to the result beside it, one run at a time', async
 it('makes an app of a sentence, which the user looks at before it is stored', async () => {
   const { page } = await openMainWindow(temporaryFolder());
   await addTrialAgent(page);
+  const before = await invoke(page, 'apps:list', {});
   await page.evaluate("location.hash = '#/apps'");
   await page.getByRole('button', { name: 'Generate', exact: true }).click();
   const dialog = page.getByRole('dialog', { name: 'Generate App with AI' });
   await dialog.getByRole('textbox').fill('An offer from a list of positions, with mistakes');
   await dialog.getByRole('button', { name: 'Generate app' }).click();
   await dialog.getByText('Repeating entries').waitFor();
-  expect(await invoke(page, 'apps:list', {})).toEqual([]);
+  expect(await invoke(page, 'apps:list', {})).toEqual(before);
 
   await dialog.getByRole('button', { name: 'Create App' }).click();
   await page.getByRole('heading', { name: 'Offer from positions' }).waitFor();
