@@ -2,9 +2,10 @@ import { diagramObject, diagramSource, isDiagramIncluded } from '#shared/forms/d
 import type { NestedFormField } from '#shared/forms/field';
 import { fieldTypeFacts } from '#shared/forms/field-types';
 import type { FormValues } from '#shared/forms/form-values';
-import { isEmptyValue, objectDisplayText, valueOfKey } from '#shared/forms/form-values';
+import { isEmptyValue, mapTexts, objectDisplayText, valueOfKey } from '#shared/forms/form-values';
 import { FORM_LIMITS } from '#shared/forms/limits';
 import { clampInteger, numberOf } from '#shared/forms/numbers';
+import { splitLogin } from '#shared/git/remote-address';
 import type { AppFormField } from '#shared/records/app';
 import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 
@@ -127,10 +128,20 @@ export function replaceSecrets(
 export const isUnanswered = ({ type }: AnyFormField, value: unknown): boolean =>
   isEmptyValue(value) || (type === 'checkbox' && value === false);
 
-/** The passwords and PINs of a form, at any depth. Calculations and rules may have copied them. */
+const ADDRESS_WITH_LOGIN = /^\s*https?:\/\/[^\s/]+@/i;
+
+/**
+ * The passwords and PINs of a form, at any depth, and those inside of addresses. Calculations and
+ * rules may have copied them.
+ */
 export function secretsIn(fields: readonly AnyFormField[], values: Readonly<FormValues>): string[] {
   const secrets: string[] = [];
   replaceSecrets(fields, values, (secret) => secrets.push(plainText(secret)));
+  mapTexts(values, (text) => {
+    const login = ADDRESS_WITH_LOGIN.test(text) ? splitLogin(text.trim()).login : undefined;
+    if (login) secrets.push(login.token);
+    return text;
+  });
   return secrets;
 }
 

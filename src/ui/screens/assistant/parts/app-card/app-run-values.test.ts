@@ -47,12 +47,20 @@ it('never tells a password or a PIN, wherever it stands', () => {
     ],
     { password: 'hunter-22', pin: '4711', login: { secret: 'swordfish' }, copy: 'is hunter-22' },
   );
+  expect(summary([['repository']], { repository: 'https://ann:t0ken@git.test/a' })).not.toContain(
+    't0ken',
+  );
   expect(text).toContain('password: ••••••••\npin: ••••••••\nlogin: {"secret":"••••••••"}');
   expect(text).not.toMatch(/hunter|4711|swordfish/);
 });
 
 it('asks again for what an earlier run has not kept', () => {
   const fields = [field('name'), field('code', { type: 'pin' }), field('scan', { type: 'file' })];
-  const values = { name: 'Ann', code: '••••••••', scan: 'scan.pdf' };
-  expect(valuesForAnotherRun(fields, values)).toEqual({ name: 'Ann', code: '' });
+  const site = 'https://ann:[redacted]@git.test/a';
+  const values = { name: 'Ann', code: '••••••••', scan: 'scan.pdf', site };
+  expect(valuesForAnotherRun(fields, values)).toEqual({
+    name: 'Ann',
+    code: '',
+    site: 'https://git.test/a',
+  });
 });
