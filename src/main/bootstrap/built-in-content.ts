@@ -1,3 +1,5 @@
+import { convertStudioApp } from './apps/convert-studio';
+import { formatExpressApp } from './apps/format-express';
 import { lldGeneratorApp } from './apps/lld-generator/lld-generator';
 import { petstoreWorkbenchApp } from './apps/petstore-workbench/petstore-workbench';
 import { sonarCoverageApp } from './apps/sonar-coverage';
@@ -34,4 +36,6 @@ export const BUILT_IN_CONTENT: readonly Seeder[] = [
   ),
   appSeeder('Sonar Coverage', 'seed.sonarCoverageVersion', 'v1', sonarCoverageApp),
   appSeeder('LLD Generator', 'seed.lldGeneratorVersion', 'v1', lldGeneratorApp),
+  appSeeder('Format Express', 'seed.formatExpressVersion', 'v1', formatExpressApp),
+  appSeeder('Convert Studio', 'seed.convertStudioVersion', 'v1', convertStudioApp),
 ];
