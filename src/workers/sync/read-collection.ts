@@ -60,8 +60,10 @@ export const pick = (row: SyncedRow, columns: readonly string[]): SyncedRow => (
 export const isBuiltIn = (row: SyncedRow, { partOf }: SyncedTable): boolean =>
   isBuiltInId(row.id) || (partOf !== undefined && isBuiltInId(row[partOf]));
 
+const BUILT_IN_ID = /^(?:tpl-)?seed-|^wf-(?:add-task|delete-task|update-task-status)$/;
+
 const isBuiltInId = (id: unknown): boolean =>
-  typeof id === 'string' && (id === DEFAULT_WORKFLOW_ID || id.startsWith('seed-'));
+  typeof id === 'string' && (id === DEFAULT_WORKFLOW_ID || BUILT_IN_ID.test(id));
 
 /** Every computer makes these by itself. They travel once somebody has changed them. */
 const isUntouched = (row: SyncedRow): boolean =>
