@@ -27,8 +27,8 @@ export function createOrvane(connection: Connection, pathOf: (file: File) => Pro
     },
     channels: Object.freeze({ invoke: ALL_INVOKE_CHANNELS, events: ALL_EVENT_CHANNELS }),
     pathOf,
-    async writeClipboard(text: string): Promise<boolean> {
-      const result = await invoke(IPC.clipboard.write, { text });
+    async writeClipboard(text: string, html?: string): Promise<boolean> {
+      const result = await invoke(IPC.clipboard.write, { text, html });
       return typeof result === 'object' && result !== null && 'ok' in result && result.ok === true;
     },
   });

@@ -307,7 +307,8 @@ export interface DesktopSystem {
   openPath(path: string): Promise<void>;
   revealFile(path: string): Promise<void>;
   moveToTrash(path: string): Promise<void>;
-  writeClipboard(text: string): Promise<void>;
+  /** Programs that show a look take the HTML, and all others the text. */
+  writeClipboard(text: string, html?: string): Promise<void>;
   /** Resolves when the notification is shown, and rejects where the system shows none. */
   notify(notification: DesktopNotification): Promise<void>;
   /** Whether the system prefers dark colours. */

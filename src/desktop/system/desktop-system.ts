@@ -12,8 +12,10 @@ export function createDesktopSystem(context: HostContext): DesktopSystem {
     openPath,
     revealFile,
     moveToTrash,
-    writeClipboard: (text) =>
-      context.runHidden(`navigator.clipboard.writeText(${JSON.stringify(text)})`),
+    writeClipboard(text, html) {
+      const item = JSON.stringify({ 'text/plain': text, 'text/html': html });
+      return context.runHidden(`navigator.clipboard.write([new ClipboardItem(${item})])`);
+    },
     notify: createNotifier(context),
     get prefersDark() {
       return context.prefersDark;

@@ -3,11 +3,17 @@ import { z } from '#shared/commands/schema-language';
 
 export const events = eventGroup({});
 
-/** Writing text to the system clipboard. */
+/** Writing to the system clipboard. */
 export const commands = commandGroup('clipboard', {
   write: {},
 });
 
 export const contracts = () => ({
-  write: takes(() => z.object({ text: z.string().max(1_000_000) })).answers<void>(),
+  write: takes(() =>
+    z.object({
+      text: z.string().max(1_000_000),
+      /** The same with its look, for programs that show one. */
+      html: z.string().max(1_000_000).optional(),
+    }),
+  ).answers<void>(),
 });

@@ -28,8 +28,11 @@ export interface WindowBridge {
     channel: Channel,
     listener: (event: EventEnvelope<Channel>) => void,
   ): () => void;
-  /** Resolves with whether the text reached the system's clipboard. */
-  writeClipboard(text: string): Promise<boolean>;
+  /**
+   * Resolves with whether the text reached the system's clipboard. Programs that show a look take the
+   * HTML instead.
+   */
+  writeClipboard(text: string, html?: string): Promise<boolean>;
   /** Where a file lies that the user dropped or chose; an empty text for one that lies nowhere. */
   pathOf(file: File): Promise<string>;
   /** Set where no main process answers, only a simulation of it. */

@@ -4,5 +4,5 @@ import { desktop } from '../../../desktop/desktop';
 import { routesFor } from '../handle';
 
 export const clipboardRoutes = routesFor(channels, {
-  write: ({ text }) => desktop().system.writeClipboard(text),
+  write: ({ text, html }) => desktop().system.writeClipboard(text, html),
 });

@@ -1,8 +1,8 @@
 import '../../services/window-bridge';
 
 /** The ways to the clipboard, in the order in which they are tried. */
-const ways: readonly ((text: string) => Promise<boolean> | boolean)[] = [
-  (text) => globalThis.orvane?.writeClipboard(text) ?? false,
+const ways: readonly ((text: string, html?: string) => Promise<boolean> | boolean)[] = [
+  (text, html) => globalThis.orvane?.writeClipboard(text, html) ?? false,
   async (text) => {
     if (!globalThis.isSecureContext || !navigator.clipboard) return false;
     await navigator.clipboard.writeText(text);
@@ -11,11 +11,14 @@ const ways: readonly ((text: string) => Promise<boolean> | boolean)[] = [
   copyThroughField,
 ];
 
-/** Resolves with whether the text reached the clipboard. Never fails. */
-export async function copyToClipboard(text: string): Promise<boolean> {
+/**
+ * Resolves with whether the text reached the clipboard. Never fails. With `html`, programs that show a
+ * look, such as those for mail, paste that.
+ */
+export async function copyToClipboard(text: string, html?: string): Promise<boolean> {
   for (const write of ways) {
     try {
-      if (await write(text)) return true;
+      if (await write(text, html)) return true;
     } catch {
       // The next way may work.
     }

@@ -41,6 +41,8 @@ const CONFIRMATION = 1600;
 })
 export class CopyButtonComponent {
   readonly text = input('');
+  /** The same with its look, for programs that show one. */
+  readonly html = input<string>();
   readonly title = input('Copy');
   readonly size = input(14);
 
@@ -52,7 +54,7 @@ export class CopyButtonComponent {
   }
 
   protected async copy(): Promise<void> {
-    if (!(await copyToClipboard(this.text()))) return;
+    if (!(await copyToClipboard(this.text(), this.html()))) return;
     this.copied.set(true);
     clearTimeout(this.revert);
     this.revert = setTimeout(() => this.copied.set(false), CONFIRMATION);

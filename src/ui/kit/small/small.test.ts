@@ -39,6 +39,7 @@ describe('qx-copy-button', () => {
     vi.stubGlobal('orvane', { writeClipboard });
     const fixture = TestBed.createComponent(CopyButtonComponent);
     fixture.componentRef.setInput('text', 'hello');
+    fixture.componentRef.setInput('html', '<b>hello</b>');
     fixture.detectChanges();
     const button = (fixture.nativeElement as HTMLElement).querySelector('button');
     const click = async () => {
@@ -48,7 +49,7 @@ describe('qx-copy-button', () => {
     };
     await click();
     await click();
-    expect(writeClipboard).toHaveBeenCalledWith('hello');
+    expect(writeClipboard).toHaveBeenCalledWith('hello', '<b>hello</b>');
     expect(button?.title).toBe('Copied!');
     await vi.advanceTimersByTimeAsync(600);
     fixture.detectChanges();

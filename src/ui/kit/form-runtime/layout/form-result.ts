@@ -70,7 +70,8 @@ export class FormResultComponent {
   }
 
   protected async copyResult(): Promise<void> {
-    if (!(await copyToClipboard(this.result()))) return;
+    const html = this.resultFormat() === 'html' ? this.result() : undefined;
+    if (!(await copyToClipboard(this.result(), html))) return;
     this.resultCopied.set(true);
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.resultCopied.set(false), 1600);
