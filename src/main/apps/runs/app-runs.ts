@@ -2,6 +2,8 @@ import type { FormValues } from '#shared/forms/form-values';
 import type { AppDefinition } from '#shared/records/app';
 import type { Attachment } from '#shared/records/attachment';
 import type { Task } from '#shared/records/task';
+import { redactWith } from '#shared/redaction/known-secrets';
+import { passwordsIn } from '#shared/redaction/logins';
 import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 import { plainText } from '#shared/workflow/json-value';
 
@@ -73,7 +75,9 @@ function promptOf({ name, description }: AppDefinition, values: FormValues): str
     .map(([key, value]) => `${key}: ${summaryText(value)}`)
     .join('\n');
   const filledIn = summary ? `Form values:\n${summary}` : 'No form values provided.';
-  return [`App: ${name}`, description, filledIn].filter(Boolean).join('\n\n');
+  // The login in an address is for the steps that call it.
+  const redact = redactWith(passwordsIn(filledIn));
+  return [`App: ${name}`, description, redact(filledIn)].filter(Boolean).join('\n\n');
 }
 
 const summaryText = (value: unknown): string =>

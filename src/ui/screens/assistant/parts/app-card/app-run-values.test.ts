@@ -15,6 +15,7 @@ it('tells what was submitted in a few lines', () => {
     ['tags', { type: 'tags' }],
     ['kinds', { type: 'multiselect' }],
     ['item', { type: 'catalog' }],
+    ['branch', { options: ['a', 'b'], optionLabels: ['First', 'Second'] }],
     ['empty'],
   ];
   const values = {
@@ -25,10 +26,11 @@ it('tells what was submitted in a few lines', () => {
     tags: ['a', 'b'],
     kinds: { a: false },
     item: { id: '7', title: 'Chair' },
+    branch: 'b',
     empty: '',
   };
   expect(summary(fields, values)).toBe(
-    'Run “Offer”\ntext: two lines\nsent: No\nrows: 1 row\ntags: a, b\nkinds: None selected\nitem: Chair',
+    'Run “Offer”\ntext: two lines\nsent: No\nrows: 1 row\ntags: a, b\nkinds: None selected\nitem: Chair\nbranch: Second',
   );
   expect(summary([['empty']], { empty: null })).toBe('Run “Offer”');
   const many = Array.from({ length: 11 }, (_, index): [string] => [`f${index}`]);
@@ -44,14 +46,21 @@ it('never tells a password or a PIN, wherever it stands', () => {
       ['pin', { type: 'pin' }],
       ['login', { type: 'group', itemFields: [field('secret', { type: 'password' })] }],
       ['copy'],
+      ['address'],
     ],
-    { password: 'hunter-22', pin: '4711', login: { secret: 'swordfish' }, copy: 'is hunter-22' },
+    {
+      password: 'hunter-22',
+      pin: '4711',
+      login: { secret: 'swordfish' },
+      copy: 'is hunter-22',
+      address: 'https://me:gh-token@example.com/a.git',
+    },
   );
   expect(summary([['repository']], { repository: 'https://ann:t0ken@git.test/a' })).not.toContain(
     't0ken',
   );
   expect(text).toContain('password: ••••••••\npin: ••••••••\nlogin: {"secret":"••••••••"}');
-  expect(text).not.toMatch(/hunter|4711|swordfish/);
+  expect(text).not.toMatch(/hunter|4711|swordfish|gh-token/);
 });
 
 it('asks again for what an earlier run has not kept', () => {

@@ -3,6 +3,7 @@ import { replaceSecrets, secretsIn } from '#shared/forms/field-value';
 import { type FormValues, valueOfKey } from '#shared/forms/form-values';
 import type { AppDefinition, AppFormField } from '#shared/records/app';
 import { redactWith } from '#shared/redaction/known-secrets';
+import { passwordsIn } from '#shared/redaction/logins';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
 const DOTS = '••••••••';
@@ -10,13 +11,14 @@ const DOTS = '••••••••';
 const MOST_LINES = 8;
 const MOST_CHARS = 120;
 
-/** What the user submitted, as a message of the chat. Passwords and PINs are dots, at any depth. */
+/** What the user submitted, as a message of the chat. Passwords and PINs are hidden, at any depth. */
 export function summarizeAppRun(
   { name, formFields }: Pick<AppDefinition, 'name' | 'formFields'>,
   values: Readonly<FormValues>,
 ): string {
-  // Calculations and rules may have copied a password into other fields.
-  const redact = redactWith(secretsIn(formFields, values));
+  // Calculations and rules may have copied a password into other fields, and addresses can hold some.
+  const passwords = passwordsIn(JSON.stringify(values));
+  const redact = redactWith([...secretsIn(formFields, values), ...passwords]);
   const shown = replaceSecrets(formFields, values, () => DOTS);
   const lines = formFields
     .filter(({ type }) => !['display', 'hidden'].includes(fieldTypeFacts(type).family))
@@ -32,14 +34,17 @@ export function summarizeAppRun(
 }
 
 /** A value in one line, or an empty text when there is none. */
-function describeFieldValue(value: unknown, { type }: AppFormField): string {
+function describeFieldValue(
+  value: unknown,
+  { type, options = [], optionLabels = [] }: AppFormField,
+): string {
   if (value == null || value === '') return '';
   if (typeof value === 'boolean') return value ? 'Yes' : 'No';
   if (Array.isArray(value)) {
     if (value.some(isRecord)) return `${value.length} ${value.length === 1 ? 'row' : 'rows'}`;
     return value.map(plainText).join(', ');
   }
-  if (!isRecord(value)) return plainText(value);
+  if (!isRecord(value)) return optionLabels[options.indexOf(plainText(value))] || plainText(value);
   if (type === 'catalog' && value['id']) return plainText(value['title'] || value['id']);
   const chosen = Object.keys(value).filter((key) => value[key] === true);
   if (chosen.length > 0) return chosen.join(', ');
