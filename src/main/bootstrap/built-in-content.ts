@@ -4,6 +4,9 @@ import { lldGeneratorApp } from './apps/lld-generator/lld-generator';
 import { petstoreWorkbenchApp } from './apps/petstore-workbench/petstore-workbench';
 import { sonarCoverageApp } from './apps/sonar-coverage';
 import { type BuiltInApp, storeBuiltInApp } from './built-in-app';
+import { repositoryDeliveryApp } from './delivery/repository-delivery';
+import { profileSiteBuilderApp } from './designs/profile-site-builder';
+import { signatureStudioApp } from './designs/signature-studio';
 import type { Seeder } from './seeders';
 
 /**
@@ -34,8 +37,11 @@ export const BUILT_IN_CONTENT: readonly Seeder[] = [
     'v2',
     petstoreWorkbenchApp,
   ),
+  appSeeder('Repository Delivery', 'seed.repositoryDeliveryVersion', 'v2', repositoryDeliveryApp),
   appSeeder('Sonar Coverage', 'seed.sonarCoverageVersion', 'v1', sonarCoverageApp),
   appSeeder('LLD Generator', 'seed.lldGeneratorVersion', 'v1', lldGeneratorApp),
+  appSeeder('Signature Studio', 'seed.signatureStudioVersion', 'v4', signatureStudioApp),
+  appSeeder('Profile Site Builder', 'seed.profileSiteVersion', 'v4', profileSiteBuilderApp),
   appSeeder('Format Express', 'seed.formatExpressVersion', 'v1', formatExpressApp),
   appSeeder('Convert Studio', 'seed.convertStudioVersion', 'v1', convertStudioApp),
 ];
