@@ -12,7 +12,7 @@ export const DEMO_CONNECTOR_IDS = {
   earthquakes: 'seed-demo-api-usgs-earthquakes',
 } as const;
 
-const EXCHANGE_RATE_HOST = 'open.er-api.com';
+export const EXCHANGE_RATE_HOST = 'open.er-api.com';
 
 /** Public services that need no key. The defaults of their parameters are about Riyadh. */
 export const demoConnectors = (): ApiIntegrationChange[] => [

@@ -1,15 +1,18 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 
 import type { DashboardDefinition, DashboardWidget } from '#shared/dashboards/definition';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { valueText } from '#shared/dashboards/record-value';
 
+import { type PublicServices, startPublicServices } from '../../../../tests/peers/public-services';
 import { dashboardService } from '../../dashboards/dashboard-service';
 import { stopComputing } from '../../dashboards/queries/query-thread';
 import { closeAllSessions } from '../../data-sources/session-pool';
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { apiIntegrationService } from '../../integrations/api-integration-service';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { installDemoAnalytics } from './demo-analytics';
+import { demoConnectors } from './demo-connectors';
 import { demoDashboards } from './demo-dashboards';
 
 const folder = useTemporaryDatabase();
@@ -18,7 +21,16 @@ useWorkerPrograms(folder, {
   'demo-data': './demo-data/entry.ts',
   sqlite: './sqlite/entry.ts',
 });
-beforeEach(async () => void (await installDemoAnalytics()));
+let services: PublicServices;
+beforeAll(async () => {
+  services = await startPublicServices();
+});
+afterAll(() => services.stop());
+beforeEach(async () => {
+  await installDemoAnalytics();
+  const { baseUrl } = services;
+  for (const connector of demoConnectors()) apiIntegrationService.upsert({ ...connector, baseUrl });
+});
 afterEach(async () => {
   stopComputing();
   await closeAllSessions();
@@ -28,16 +40,14 @@ const DATALESS: readonly string[] = ['action_bar', 'markdown'];
 /** So many empty widgets mean that a choice finds nothing. */
 const MANY_EMPTY = 3;
 
-/** The widgets that show nothing, or a failure, each with the reason. Web services are left out. */
+/** The widgets that show nothing, or a failure, each with the reason. */
 async function emptyWidgets(
   { widgets }: DashboardDefinition,
   globalFilterValues: Readonly<Record<string, unknown>>,
 ): Promise<string[]> {
   const query = ({ dataSource, query, type }: DashboardWidget) =>
     dashboardService.queryData(dataSource, query, type, { globalFilterValues });
-  const asked = widgets.filter(
-    ({ type, dataSource }) => dataSource.sourceType === 'sql' && !DATALESS.includes(type),
-  );
+  const asked = widgets.filter(({ type }) => !DATALESS.includes(type));
   const answers = await Promise.allSettled(asked.map(query));
   return answers.flatMap((answer, position) => {
     const id = asked[position]?.id ?? '';
