@@ -157,7 +157,7 @@ const COUNTRIES = new Map([
 function indicator(path: string, period: string) {
   const [, codes = '', name = ''] = /country\/([^/]+)\/indicator\/(.+)/.exec(path) ?? [];
   const [from = 0, to = from] = period.split(':').map(Number);
-  const scale = /CD$/.test(name) ? 1e11 : 3;
+  const scale = name.endsWith('CD') ? 1e11 : 3;
   const observations = codes.split(';').flatMap((code, country) =>
     times(to - from + 1).map((index) => ({
       indicator: { id: name },

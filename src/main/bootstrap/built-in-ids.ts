@@ -58,3 +58,21 @@ export const CONVERT_STUDIO = {
   formId: 'seed-form-convert-studio',
   workflowId: 'seed-wf-convert-studio',
 };
+
+export const TASK_TRACKER_APPS = {
+  update: {
+    id: 'seed-app-update-task-status',
+    formId: 'seed-form-update-task-status',
+    workflowId: 'wf-update-task-status',
+  },
+  add: {
+    id: 'seed-app-add-task',
+    formId: 'seed-form-add-task',
+    workflowId: 'wf-add-task',
+  },
+  delete: {
+    id: 'seed-app-delete-task',
+    formId: 'seed-form-delete-task',
+    workflowId: 'wf-delete-task',
+  },
+};

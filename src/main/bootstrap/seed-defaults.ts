@@ -3,6 +3,7 @@ import { createLogger } from '../core/logger';
 import { BUILT_IN_CONTENT } from './built-in-content';
 import { ensureActiveProvider, migrateLegacyProviders } from './provider-repairs';
 import { seed } from './seeders';
+import { seedTaskTrackerDashboard } from './task-tracker/seed-task-tracker';
 
 const logger = createLogger('seed');
 
@@ -16,4 +17,5 @@ export function seedDefaults(): void {
   migrateLegacyProviders();
   ensureActiveProvider();
   BUILT_IN_CONTENT.forEach(seed);
+  seedTaskTrackerDashboard();
 }
