@@ -5,8 +5,9 @@ import { formatAuto } from '#shared/templates/documents/format-document';
 import type { FormatResult } from '#shared/templates/documents/format-result';
 import { formatJson, validateJson } from '#shared/templates/documents/json-document';
 import { formatSql } from '#shared/templates/documents/sql-layout';
-import { formatXml, validateXml } from '#shared/templates/documents/xml-document';
+import { validateXml } from '#shared/templates/documents/xml-document';
 import { jsonToXml, xmlToJson } from '#shared/templates/documents/xml-json';
+import { formatXml } from '#shared/templates/documents/xml-layout';
 
 const valueOf = (result: FormatResult) => (result.ok ? result.value : result.error);
 
@@ -62,8 +63,19 @@ describe('JSON', () => {
 
   it('is written with at most 10 blanks per level', () => {
     expect(valueOf(formatJson('{"a": 1.50}', 0))).toBe('{"a":1.5}');
+    expect(valueOf(formatJson('{"a": [], "b": {}, "c": [1, {"d": "\\u00e9 [1,2]"}]}'))).toBe(
+      JSON.stringify({ a: [], b: {}, c: [1, { d: 'é [1,2]' }] }, null, 2),
+    );
     expect(valueOf(formatJson('{"a": 1}', 12))).toBe(`{\n${' '.repeat(10)}"a": 1\n}`);
   });
+});
+
+it('keeps the digits of long numbers, and the order of fields', () => {
+  const text = '{"b":-12345678901234567890,"10":1,"2":"{}"}';
+  expect(valueOf(formatJson(text, 0))).toBe(text);
+  expect(valueOf(jsonToXml('{"id": 12345678901234567890}'))).toContain(
+    '<id>12345678901234567890</id>',
+  );
 });
 
 describe('XML', () => {
@@ -91,22 +103,33 @@ describe('XML', () => {
     expect(validateXml('<a>&#12ab;</a>')).toEqual({ ok: false, error: { message } });
   });
 
-  it('reads HTML with open elements and attributes without a value', () => {
-    expect(valueOf(formatXml('<div hidden>a<br>b</div>', 2, 'html'))).toBe(
-      '<div hidden="">\n  ab\n  <br />\n</div>',
-    );
+  it.each([
+    ['<div hidden>a<br>b</div>', '<div hidden="">a<br />b</div>'],
+    [
+      '<!DOCTYPE html><html><body><script>if (a < b) c()</script><div></div></body></html>',
+      '<!DOCTYPE html>\n<html>\n  <body>\n    <script>if (a < b) c()</script>\n    <div></div>\n  </body>\n</html>',
+    ],
+    [
+      '<ul><li>One &copy; <b>two</b>, three<ul><li>Four</li></ul></li></ul>',
+      '<ul>\n  <li>\n    One &copy; <b>two</b>, three\n    <ul>\n      <li>Four</li>\n    </ul>\n  </li>\n</ul>',
+    ],
+    ['<pre>\n a  <i>b</i>\n</pre>', '<pre>\n a  <i>b</i>\n</pre>'],
+  ])('lays out the HTML %s as it will be read', (text, laidOut) => {
+    expect(valueOf(formatXml(text, 2, 'html'))).toBe(laidOut);
   });
 
-  it('is written one element per line, with its declaration and without comments', () => {
+  it('is written one element per line, with all that was there', () => {
     const text =
-      ' <?xml version="1.0"?><a><!-- c --><b>1 &amp; 2</b><c/><d x="&quot;"><![CDATA[<]]></d></a>';
+      ' <?xml version="1.0"?><a><!-- c --><b>1 &amp; 2</b><c/><d x=\'"\'><![CDATA[<]]></d><e>f <g/> h</e></a>';
     expect(valueOf(formatXml(text))).toBe(
       [
         '<?xml version="1.0"?>',
         '<a>',
+        '  <!-- c -->',
         '  <b>1 &amp; 2</b>',
         '  <c />',
         '  <d x="&quot;">&lt;</d>',
+        '  <e>f <g /> h</e>',
         '</a>',
       ].join('\n'),
     );

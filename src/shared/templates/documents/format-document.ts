@@ -2,7 +2,7 @@ import { detectDataFormat } from '#shared/templates/documents/detect-format';
 import type { FormatResult } from '#shared/templates/documents/format-result';
 import { formatJson } from '#shared/templates/documents/json-document';
 import { formatSql } from '#shared/templates/documents/sql-layout';
-import { formatXml } from '#shared/templates/documents/xml-document';
+import { formatXml } from '#shared/templates/documents/xml-layout';
 
 /** Lays out a document in the given format; "auto" takes the one that it looks like. */
 export function formatAuto(text: string, format = 'auto', indent = 2): FormatResult {

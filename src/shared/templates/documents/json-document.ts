@@ -29,11 +29,45 @@ export function readJson(text: string): unknown {
   return reading.value;
 }
 
-/** Writes the document anew. JSON knows at most 10 blanks per level. */
+/** Writes the document anew, with its fields in their order. */
 export function formatJson(text: string, indent = 2): FormatResult {
   const reading = validateJson(text);
   if (!reading.ok) return { ...reading, format: 'json' };
-  return written('json', () => JSON.stringify(reading.value, null, indent));
+  return written('json', () => layOutJson(text, Math.min(Math.max(Math.floor(indent), 0), 10)));
+}
+
+/** The value of a valid text, with numbers that JavaScript can't hold as texts. */
+export const readJsonKeepingDigits = (text: string): unknown =>
+  JSON.parse(text.replace(TOKEN, (token) => (isInexact(token) ? `"${token}"` : token)));
+
+/** In a valid text: a string, a mark, or else a word or a number. */
+const TOKEN = /"[^"\\]*(?:\\.[^"\\]*)*"|[{}[\],:]|[^\s"{}[\],:]+/g;
+
+/** Whether a number may be another one after it was read: an identifier of 19 digits is. */
+const isInexact = (token: string): boolean =>
+  /^[-\d]/.test(token) && (token.length > 15 || !Number.isFinite(Number(token)));
+
+const writeToken = (token: string): string =>
+  /^["\-\d]/.test(token) && !isInexact(token) ? JSON.stringify(JSON.parse(token)) : token;
+
+function layOutJson(text: string, indent: number): string {
+  let result = '';
+  let depth = 0;
+  let isFirst = false;
+  const startLine = () => {
+    if (indent > 0) result += `\n${' '.repeat(indent * depth)}`;
+  };
+  for (const [token] of text.matchAll(TOKEN)) {
+    const isClosing = token === '}' || token === ']';
+    if (isClosing) depth--;
+    if (isClosing !== isFirst) startLine();
+    isFirst = token === '{' || token === '[';
+    if (isFirst && ++depth > MAX_DEPTH) throw new RangeError('Too deep.');
+    result += writeToken(token);
+    if (token === ',') startLine();
+    if (token === ':' && indent > 0) result += ' ';
+  }
+  return result;
 }
 
 /** The first fault of a text that is not JSON. */

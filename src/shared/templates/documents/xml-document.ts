@@ -1,14 +1,12 @@
 import {
-  type FormatResult,
   joinLines,
   margin,
   NOTHING_TO_READ,
   type ParseFault,
-  written,
 } from '#shared/templates/documents/format-result';
 import { ParseError, TextReader } from '#shared/templates/documents/text-reader';
 
-/** Reads XML, and HTML that is as strict about its tags, and lays it out anew. */
+/** Reads XML, and HTML that is as strict about its tags. */
 
 export type XmlMode = 'xml' | 'html';
 
@@ -18,16 +16,33 @@ export interface XmlNode {
   readonly children: readonly XmlNode[];
   /** The element's own text, without that of its children. */
   readonly text: string;
+  /** The element as it was written. */
+  readonly source: {
+    readonly attributes: ReadonlyMap<string, string>;
+    readonly content: readonly XmlPart[];
+  };
 }
 
+/** An element, a text, or a comment and the like. */
+export type XmlPart = XmlNode | { readonly text: string } | { readonly aside: string };
+
 export type XmlReading =
-  | { readonly ok: true; readonly root: XmlNode }
+  | {
+      readonly ok: true;
+      readonly root: XmlNode;
+      /** Comments and the like around the root element. */
+      readonly before: readonly string[];
+      readonly after: readonly string[];
+    }
   | { readonly ok: false; readonly error: ParseFault };
 
 /** Elements without content and closing tag. */
-const VOID_HTML = new Set(
+export const VOID_HTML = new Set(
   'area base br col embed hr img input link meta param source track wbr'.split(' '),
 );
+
+/** Elements that hold a text and no others, whatever looks like a tag in it. */
+const TEXT_HTML = new Set(['script', 'style', 'textarea', 'title']);
 
 const ENTITIES = new Map([
   ['amp', '&'],
@@ -43,7 +58,7 @@ const MAX_DEPTH = 1000;
 export function validateXml(text: string, mode: XmlMode = 'xml'): XmlReading {
   if (!text.trim()) return { ok: false, error: NOTHING_TO_READ };
   try {
-    return { ok: true, root: new XmlReader(text, mode === 'html').readDocument() };
+    return { ok: true, ...new XmlReader(text, mode === 'html').readDocument() };
   } catch (error) {
     if (!(error instanceof ParseError)) throw error;
     return { ok: false, error: error.faultIn(text) };
@@ -65,38 +80,58 @@ class XmlReader extends TextReader {
     super(text);
   }
 
-  readDocument(): XmlNode {
-    this.skipAround();
+  readDocument() {
+    const before = this.takeAsides();
     if (this.isAtEnd) this.fail('There is nothing to read', 0);
     const root = this.readElement(0);
-    this.skipAround();
+    const after = this.takeAsides();
     if (!this.isAtEnd) this.fail('There is content after the root element');
-    return root;
+    return { root, before, after };
   }
 
   private readElement(depth: number): XmlNode {
     if (depth === MAX_DEPTH) this.fail(`Elements are nested more than ${MAX_DEPTH} levels deep`);
     if (!this.take(/</y)) this.fail('Expected an element');
     const name = this.readName();
-    const attributes = this.readAttributes();
-    const isEmpty =
-      this.take(/\/?>/y) === '/>' || (this.isHtml && VOID_HTML.has(name.toLowerCase()));
-    if (isEmpty) return { name, attributes, children: [], text: '' };
-
+    const written = this.readAttributes();
+    const attributes = new Map(Array.from(written, ([key, value]) => [key, decodeEntities(value)]));
+    const kind = this.isHtml ? name.toLowerCase() : '';
     const children: XmlNode[] = [];
+    const content: XmlPart[] = [];
     let text = '';
-    while (!this.take(/<\//y)) {
-      if (this.isAtEnd) this.fail(`Element <${name}> is never closed`);
-      if (this.take(/<!\[CDATA\[/y)) {
-        text += this.readUntil(']]>', 'A CDATA section is never closed', this.at - 9);
-      } else if (this.text[this.at] !== '<') {
-        text += decodeEntities(this.take(/[^<]+/y));
-      } else if (!this.skipAside()) {
-        children.push(this.readElement(depth + 1));
+    const addText = (source: string, value = decodeEntities(source)) => {
+      content.push({ text: source });
+      text += value;
+    };
+    if (this.take(/\/?>/y) !== '/>' && !VOID_HTML.has(kind)) {
+      if (TEXT_HTML.has(kind)) addText(this.take(new RegExp(`[^]*?(?=</${kind}\\b|$)`, 'iy')));
+      while (!this.take(/<\//y)) {
+        if (this.isAtEnd) this.fail(`Element <${name}> is never closed`);
+        if (this.take(/<!\[CDATA\[/y)) {
+          const data = this.readUntil(']]>', 'A CDATA section is never closed', this.at - 9);
+          addText(encodeXmlText(data), data);
+        } else if (this.text[this.at] !== '<') {
+          addText(this.take(/[^<]+/y));
+        } else {
+          const aside = this.takeAside();
+          if (aside) {
+            content.push({ aside });
+          } else {
+            const child = this.readElement(depth + 1);
+            children.push(child);
+            content.push(child);
+          }
+        }
       }
+      this.readClosingName(name);
     }
-    this.readClosingName(name);
-    return { name, attributes, children, text: text.trim() };
+    return {
+      name,
+      attributes,
+      children,
+      text: text.trim(),
+      source: { attributes: written, content },
+    };
   }
 
   private readClosingName(name: string): void {
@@ -106,6 +141,7 @@ class XmlReader extends TextReader {
     if (closing !== name) this.fail(`Expected </${name}> but found </${closing}>`);
   }
 
+  /** The values as they are written, but for their quotes. */
   private readAttributes(): Map<string, string> {
     const attributes = new Map<string, string>();
     for (;;) {
@@ -125,9 +161,7 @@ class XmlReader extends TextReader {
     this.take(/\s*/y);
     const quote = this.take(/["']/y);
     if (!quote) this.fail(`Attribute "${name}" must be quoted`);
-    return decodeEntities(
-      this.readUntil(quote, `Attribute "${name}" is missing its closing quote`, this.at),
-    );
+    return this.readUntil(quote, `Attribute "${name}" is missing its closing quote`, this.at);
   }
 
   private withoutValue(name: string): string {
@@ -139,17 +173,22 @@ class XmlReader extends TextReader {
     return this.take(/[\w:.-]+/y) || this.fail('Expected an element or attribute name');
   }
 
-  /** Skips white space, comments and the like around the root element. */
-  private skipAround(): void {
-    do this.take(/\s*/y);
-    while (this.skipAside());
+  /** Takes comments and the like, with the white space around them. */
+  private takeAsides(): string[] {
+    const asides: string[] = [];
+    for (;;) {
+      this.take(/\s*/y);
+      const aside = this.takeAside();
+      if (!aside) return asides;
+      asides.push(aside);
+    }
   }
 
-  private skipAside(): boolean {
+  private takeAside(): string {
     const start = this.at;
-    const aside = ASIDES.find((candidate) => this.take(candidate.start));
-    if (aside) this.readUntil(aside.end, `${aside.kind} is never closed`, start);
-    return aside !== undefined;
+    const found = ASIDES.find((candidate) => this.take(candidate.start));
+    if (found) this.readUntil(found.end, `${found.kind} is never closed`, start);
+    return this.text.slice(start, this.at);
   }
 
   /** The text up to a mark, which is skipped. */
@@ -185,16 +224,6 @@ export function encodeXmlAttribute(text: string): string {
   return encodeXmlText(text).replaceAll('"', '&quot;');
 }
 
-/** One element per line, its own text before its children. */
-export function serializeXml(node: XmlNode, indent: number, depth: number): string {
-  const attributes = Array.from(
-    node.attributes,
-    ([name, value]) => ` ${name}="${encodeXmlAttribute(value)}"`,
-  );
-  const children = node.children.map((child) => serializeXml(child, indent, depth + 1));
-  return layOutElement(node.name, attributes.join(''), node.text, children, indent, depth);
-}
-
 export function layOutElement(
   name: string,
   attributes: string,
@@ -212,13 +241,4 @@ export function layOutElement(
     ...children,
     `${margin(indent, depth)}</${name}>`,
   ]);
-}
-
-/** Lays the document out anew. Of what is not content only an XML declaration is kept. */
-export function formatXml(text: string, indent = 2, mode: XmlMode = 'xml'): FormatResult {
-  const reading = validateXml(text, mode);
-  if (!reading.ok) return { ...reading, format: mode };
-  const [declaration] = /^\s*<\?xml[^>]*?\?>/.exec(text) ?? [];
-  const head = declaration ? `${declaration.trim()}\n` : '';
-  return written(mode, () => head + serializeXml(reading.root, indent, 0));
 }

@@ -4,7 +4,7 @@ import {
   margin,
   written,
 } from '#shared/templates/documents/format-result';
-import { validateJson } from '#shared/templates/documents/json-document';
+import { readJsonKeepingDigits, validateJson } from '#shared/templates/documents/json-document';
 import {
   encodeXmlAttribute,
   encodeXmlText,
@@ -44,7 +44,7 @@ export function xmlNodeToJson(node: XmlNode): unknown {
 export function jsonToXml(text: string, rootName = 'root', indent = 2): FormatResult {
   const reading = validateJson(text);
   if (!reading.ok) return { ...reading, format: 'json' };
-  const [name, value] = rootOf(reading.value, rootName);
+  const [name, value] = rootOf(readJsonKeepingDigits(text), rootName);
   return written(
     'xml',
     () => `<?xml version="1.0" encoding="UTF-8"?>\n${jsonValueToXml(name, value, indent, 0)}`,

@@ -1,0 +1,96 @@
+import {
+  type FormatResult,
+  joinLines,
+  margin,
+  written,
+} from '#shared/templates/documents/format-result';
+import {
+  validateXml,
+  VOID_HTML,
+  type XmlMode,
+  type XmlNode,
+  type XmlPart,
+} from '#shared/templates/documents/xml-document';
+
+/** Elements whose white space counts. */
+const KEPT_HTML = new Set(['pre', 'script', 'style', 'textarea']);
+
+/** Elements that stand in a line of text. */
+const INLINE_HTML = new Set(
+  (
+    'a abbr b bdi bdo br button cite code data del dfn em i img input ins kbd label mark meter ' +
+    'output progress q ruby s samp select small span strong sub sup svg time u var wbr'
+  ).split(' '),
+);
+
+/**
+ * Lays the document out anew, one element per line. An element between texts stays where it is, as
+ * the blanks around it may count.
+ */
+export function formatXml(text: string, indent = 2, mode: XmlMode = 'xml'): FormatResult {
+  const reading = validateXml(text, mode);
+  if (!reading.ok) return { ...reading, format: mode };
+  const { before, root, after } = reading;
+  return written(mode, () =>
+    joinLines([...before, layOut(root, indent, 0, mode === 'html'), ...after]),
+  );
+}
+
+const isElement = (part: XmlPart): part is XmlNode => 'name' in part;
+const isText = (part: XmlPart) => !isElement(part) && 'text' in part;
+const isBlank = (part: XmlPart) => !isElement(part) && 'text' in part && !part.text.trim();
+
+function layOut(node: XmlNode, indent: number, depth: number, isHtml: boolean): string {
+  const start = margin(indent, depth);
+  const { content } = node.source;
+  const parts = content.filter((part) => !isBlank(part));
+  const kind = isHtml ? node.name.toLowerCase() : '';
+  if (KEPT_HTML.has(kind)) return start + inOneLine(node, isHtml);
+
+  const hasText = parts.some(isText);
+  const breaksLine = (part: XmlPart) =>
+    !hasText || (isHtml && isElement(part) && !INLINE_HTML.has(part.name.toLowerCase()));
+  if (!parts.some(breaksLine)) return start + tag(node, write(content, isHtml).trim(), isHtml);
+
+  const lines: string[] = [];
+  let line = '';
+  const endLine = () => {
+    if (line.trim()) lines.push(margin(indent, depth + 1) + line.trim());
+    line = '';
+  };
+  for (const part of hasText ? content : parts) {
+    if (!breaksLine(part)) {
+      line += write([part], isHtml);
+      continue;
+    }
+    endLine();
+    if (isElement(part)) {
+      lines.push(layOut(part, indent, depth + 1, isHtml));
+    } else {
+      line = write([part], isHtml);
+      endLine();
+    }
+  }
+  endLine();
+  return start + tag(node, joinLines(['', ...lines, start]), isHtml);
+}
+
+const inOneLine = (node: XmlNode, isHtml: boolean): string =>
+  tag(node, write(node.source.content, isHtml), isHtml);
+
+const write = (parts: readonly XmlPart[], isHtml: boolean): string =>
+  parts.reduce((text, part) => {
+    if (isElement(part)) return text + inOneLine(part, isHtml);
+    return text + ('aside' in part ? part.aside : part.text);
+  }, '');
+
+/** In HTML, only elements that never have content may do without a closing tag. */
+function tag({ name, source }: XmlNode, content: string, isHtml: boolean): string {
+  const attributes = Array.from(
+    source.attributes,
+    ([key, value]) => ` ${key}="${value.replaceAll('"', '&quot;')}"`,
+  );
+  const start = `<${name}${attributes.join('')}`;
+  const isClosed = content !== '' || (isHtml && !VOID_HTML.has(name.toLowerCase()));
+  return isClosed ? `${start}>${content}</${name}>` : `${start} />`;
+}
