@@ -1,3 +1,4 @@
+import { codeFormatApp } from './apps/code-format';
 import { convertStudioApp } from './apps/convert-studio';
 import { formatExpressApp } from './apps/format-express';
 import { lldGeneratorApp } from './apps/lld-generator/lld-generator';
@@ -39,6 +40,7 @@ export const BUILT_IN_CONTENT: readonly Seeder[] = [
   ),
   appSeeder('Repository Delivery', 'seed.repositoryDeliveryVersion', 'v2', repositoryDeliveryApp),
   appSeeder('Sonar Coverage', 'seed.sonarCoverageVersion', 'v1', sonarCoverageApp),
+  appSeeder('Code Format', 'seed.codeFormatVersion', 'v1', codeFormatApp),
   appSeeder('LLD Generator', 'seed.lldGeneratorVersion', 'v1', lldGeneratorApp),
   appSeeder('Signature Studio', 'seed.signatureStudioVersion', 'v4', signatureStudioApp),
   appSeeder('Profile Site Builder', 'seed.profileSiteVersion', 'v4', profileSiteBuilderApp),

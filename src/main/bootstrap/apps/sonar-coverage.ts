@@ -1,107 +1,31 @@
-import type { AppFormField, FormLayout } from '#shared/records/app';
-
-import { wf } from '../../workflows/workflow-builder';
-import { appStep } from '../app-step';
 import type { BuiltInApp } from '../built-in-app';
 import { SONAR_COVERAGE } from '../built-in-ids';
-import { formField } from './form-field';
+import { javaServiceApp } from './java-service-app';
 
 /** Raises the test coverage of a Java service on a branch of its own, for the user to review. */
-export const sonarCoverageApp = (): BuiltInApp => ({
-  id: SONAR_COVERAGE.id,
-  formId: SONAR_COVERAGE.formId,
-  name: 'Sonar Coverage',
-  description:
-    'Clone a Spring Boot microservice, create a hotfix/ORV-test-coverage-<service> branch, and run a production-safe coding agent that raises automated test coverage above 90% without changing business logic or API contracts.',
-  formDescription: 'The repository to raise Sonar/JaCoCo test coverage on.',
-  category: 'Developer Tools',
-  previewMode: 'none',
-  fields: sonarCoverageFormFields(),
-  layout: sonarCoverageFormLayout(),
-  workflow: sonarCoverageWorkflow(),
-});
-
-const sonarCoverageFormFields = (): AppFormField[] => [
-  formField('field-repository-url', 'repositoryUrl', 'Repository URL', 'url', {
-    required: true,
-    section: 'target',
-    placeholder: 'https://github.com/org/spring-boot-service',
+export const sonarCoverageApp = (): BuiltInApp =>
+  javaServiceApp({
+    ...SONAR_COVERAGE,
+    name: 'Sonar Coverage',
+    description:
+      'Clone a Spring Boot microservice, create a hotfix/ORV-test-coverage-<service> branch, and run a production-safe coding agent that raises automated test coverage above 90% without changing business logic or API contracts.',
+    formDescription: 'The repository to raise Sonar/JaCoCo test coverage on.',
     helpText:
       'The Spring Boot microservice to raise coverage on. Cloned on its default branch; the agent works on a new hotfix/ORV-test-coverage-<service> branch and never touches main.',
-    validation: [
-      {
-        id: 'rule-repository-url-format',
-        type: 'url',
-        message: 'Enter a valid http or https repository URL.',
-      },
-    ],
-  }),
-];
-
-const sonarCoverageFormLayout = (): FormLayout => ({
-  schemaVersion: 2,
-  mode: 'default',
-  orientation: 'vertical',
-  submitLabel: 'Start coverage run',
-  sections: [
-    {
-      id: 'target',
-      title: 'Repository',
-      description: 'Paste the repository this run should raise Sonar/JaCoCo coverage on.',
-    },
-  ],
-});
-
-const sonarCoverageWorkflow = () =>
-  wf(
-    SONAR_COVERAGE.workflowId,
-    'Sonar Coverage',
-    'Clones the given Spring Boot microservice repository, creates a hotfix/ORV-test-coverage-<service> branch, then runs a production-safe coding agent that raises automated test coverage above 90% (Sonar/JaCoCo quality gate) without changing any business logic or API contract, and notifies the desktop once it finishes.',
-    [
-      appStep(1, 'Clone repository', 'REPOSITORY_CLONE', {
-        timeoutSeconds: 900,
-        inputs: {
-          sourceMode: 'configured',
-          repositories: [{ url: '{{ input.params.repositoryUrl }}', branch: '', primary: true }],
-          outputKey: 'repositories',
-          indexAll: false,
-          cloneIntoWorkspaceRoot: 'true',
-        },
-      }),
-      appStep(2, 'Create test-coverage branch', 'GIT_BRANCH', {
-        inputs: {
-          branch: 'hotfix/ORV-test-coverage-{{ results.primaryRepository.name }}',
-          baseBranch: '',
-          checkout: 'true',
-          push: 'false',
-          remote: 'origin',
-        },
-      }),
-      appStep(3, 'Engineer test coverage', 'AGENTIC_CODING', {
-        timeoutSeconds: 7200,
-        inputs: {
-          maxIterations: 60,
-          goal: SONAR_COVERAGE_TEST_PROMPT,
-          approvalMode: 'auto',
-          allowedTools: 'all',
-          commandPolicy: 'safe',
-          protectedPaths: '.env, .env.*, *.pem, *.key, secrets/**, .git/**',
-        },
-      }),
-      appStep(4, 'Notify', 'NOTIFICATION', {
-        timeoutSeconds: 60,
-        continueOnFailure: true,
-        inputs: {
-          channels: ['desktop'],
-          level: 'success',
-          title: 'Sonar Coverage',
-          message:
-            'Test-coverage engineering finished for {{ results.primaryRepository.name }} on branch {{ results.gitBranch.branch }}. Review the changes and .ai/test-coverage-skill.md before committing and pushing.',
-        },
-      }),
-    ],
-    { maxRetries: 1, timeoutMinutes: 240 },
-  );
+    sectionDescription: 'Paste the repository this run should raise Sonar/JaCoCo coverage on.',
+    submitLabel: 'Start coverage run',
+    workflowDescription:
+      'Clones the given Spring Boot microservice repository, creates a hotfix/ORV-test-coverage-<service> branch, then runs a production-safe coding agent that raises automated test coverage above 90% (Sonar/JaCoCo quality gate) without changing any business logic or API contract, and notifies the desktop once it finishes.',
+    timeoutMinutes: 240,
+    branchStep: 'Create test-coverage branch',
+    branchPrefix: 'hotfix/ORV-test-coverage-',
+    codingStep: 'Engineer test coverage',
+    codingTimeoutSeconds: 7200,
+    goal: SONAR_COVERAGE_TEST_PROMPT,
+    commands: { commandPolicy: 'safe' },
+    doneMessage:
+      'Test-coverage engineering finished for {{ results.primaryRepository.name }} on branch {{ results.gitBranch.branch }}. Review the changes and .ai/test-coverage-skill.md before committing and pushing.',
+  });
 
 const SONAR_COVERAGE_TEST_PROMPT = `Raise the automated test coverage of this Spring Boot microservice above 90 % of its lines, so that its Sonar/JaCoCo quality gate passes. It is built with Maven, and runs in production.
 
