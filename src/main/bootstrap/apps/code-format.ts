@@ -22,7 +22,7 @@ export const codeFormatApp = (): BuiltInApp =>
     branchPrefix: 'hotfix/ORV-apply-format-',
     codingStep: 'Standardize formatting and Checkstyle',
     codingTimeoutSeconds: 5400,
-    goal: CODE_FORMAT_PROMPT,
+    goal: codeFormatPrompt(),
     commands: { commandPolicy: 'allowlist', commandAllowlist: MAVEN_COMMANDS.join('\n') },
     doneMessage:
       'Formatting and Checkstyle standardization finished for {{ results.primaryRepository.name }} on branch {{ results.gitBranch.branch }}. Review the changes, then run mvn clean verify yourself before committing and pushing.',
@@ -33,8 +33,57 @@ const MAVEN_COMMANDS = ['mvn', './mvnw', 'mvnw.cmd'].flatMap((program) =>
   ['validate', 'test', 'clean verify'].map((goals) => `${program} ${goals}`),
 );
 
+/**
+ * The formatter's own defaults rewrite far more than that: they put a blank before the colon of each
+ * `case`, and join what people wrapped.
+ */
+const FORMATTER_SETTINGS = {
+  'tabulation.char': 'space',
+  'tabulation.size': '4',
+  'indentation.size': '4',
+  lineSplit: '120',
+  join_wrapped_lines: 'false',
+  'comment.format_javadoc_comments': 'false',
+  'comment.format_block_comments': 'false',
+  'comment.format_line_comments': 'false',
+  use_on_off_tags: 'true',
+  alignment_for_enum_constants: '49',
+  insert_space_before_colon_in_case: 'do not insert',
+  insert_space_before_colon_in_default: 'do not insert',
+  insert_space_before_colon_in_labeled_statement: 'do not insert',
+};
+
+/** What may stay on the line of its opening brace when it is empty. */
+const EMPTY_ON_ONE_LINE = [
+  'lambda_body_block',
+  'loop_body_block',
+  'method_body',
+  'type_declaration',
+  'record_declaration',
+  'record_constructor',
+  'anonymous_type_declaration',
+  'enum_declaration',
+  'annotation_declaration',
+];
+
+function formatterProfile(): string {
+  const settings = [
+    ...Object.entries(FORMATTER_SETTINGS),
+    ...EMPTY_ON_ONE_LINE.map((part) => [`keep_${part}_on_one_line`, 'one_line_if_empty']),
+  ].map(
+    ([id, value]) => `    <setting id="org.eclipse.jdt.core.formatter.${id}" value="${value}"/>`,
+  );
+  return `<?xml version="1.0" encoding="UTF-8" standalone="no"?>
+<profiles version="22">
+  <profile kind="CodeFormatterProfile" name="Project" version="22">
+${settings.join('\n')}
+  </profile>
+</profiles>`;
+}
+
 /** The formatter runs as a part of the build, since the agent may start nothing else. */
-const CODE_FORMAT_PROMPT = `Give this Spring Boot microservice one format, and a build that keeps it. It is built with Maven, and runs in production.
+const codeFormatPrompt =
+  () => `Give this Spring Boot microservice one format, and a build that keeps it. It is built with Maven, and runs in production.
 
 # What the result has to be
 
@@ -60,21 +109,9 @@ const CODE_FORMAT_PROMPT = `Give this Spring Boot microservice one format, and a
 2. Run "mvn test". If it fails before you have changed anything, note how.
 3. Write format.xml, a profile of the Eclipse formatter:
 
-<?xml version="1.0" encoding="UTF-8" standalone="no"?>
-<profiles version="22">
-  <profile kind="CodeFormatterProfile" name="Project" version="22">
-    <setting id="org.eclipse.jdt.core.formatter.tabulation.char" value="space"/>
-    <setting id="org.eclipse.jdt.core.formatter.tabulation.size" value="4"/>
-    <setting id="org.eclipse.jdt.core.formatter.indentation.size" value="4"/>
-    <setting id="org.eclipse.jdt.core.formatter.lineSplit" value="120"/>
-    <setting id="org.eclipse.jdt.core.formatter.join_wrapped_lines" value="false"/>
-    <setting id="org.eclipse.jdt.core.formatter.comment.format_javadoc_comments" value="false"/>
-    <setting id="org.eclipse.jdt.core.formatter.comment.format_block_comments" value="false"/>
-    <setting id="org.eclipse.jdt.core.formatter.comment.format_line_comments" value="false"/>
-  </profile>
-</profiles>
+${formatterProfile()}
 
-   Adapt the indentation and the length of lines to the sources. The last four settings keep wrapped lines and comments as people wrote them: leave them.
+   Adapt the first four settings to the sources, and add others where most sources agree on something else. Those for wrapped lines and comments keep them as people wrote them: leave them.
 4. Add the plugin net.revelc.code.formatter:formatter-maven-plugin to the build of the pom.xml, in a version that runs on the JDK of this project. Set its configFile to format.xml, with a path that holds for every module, its lineEnding to KEEP, and its encoding to that of the sources. Bind its goal "format" to the phase "validate".
 5. Run "mvn validate". This formats all sources. Read some of the changed ones. If something other than blanks and line breaks has changed, or a file reads worse than before, mend format.xml and run it again.
 6. Replace the goal "format" by "validate", which changes nothing and fails when a source is not formatted. Run "mvn validate": that it passes proves that formatting again leaves the sources unchanged.
