@@ -9,6 +9,7 @@ import type { ToolDescription } from '#shared/records/connector';
 
 import { agentRequestService } from '../agents/requests/agent-request-service';
 import { eventBus } from '../core/event-bus';
+import { appRepo } from '../database/repos/app-repo';
 import { assistantRepo } from '../database/repos/assistant-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import type { ConnectorSourceService } from '../integrations/connector-source';
@@ -20,7 +21,7 @@ import { clearRateLimitMarks } from '../providers/gateway/rate-limit';
 import type { AssistantQuestion } from './ask-model';
 import { assistantService, cancelAssistantRequest } from './assistant-service';
 import { storeMessage } from './conversation-log';
-import { followRuns } from './run-results';
+import { answerRun, followRuns } from './run-results';
 
 // Measuring models in the background would take answers from the script.
 vi.mock('../providers/classification/classification-queue');
@@ -209,6 +210,21 @@ test('a document answers in its own words, without a model', async () => {
   await expect(ask('Hm?', { knowledgeDocumentIds: ['gone'] })).rejects.toThrow(
     'This knowledge item no longer exists. Index it',
   );
+});
+
+test('what an app gives as plain text keeps its lines', () => {
+  const { id: sessionId } = assistantRepo.createSession();
+  appRepo.upsert({ id: 'APP', name: 'App', workflowId: 'w', previewFormat: 'text' });
+  taskRepo.create({
+    id: 'T',
+    name: 'T',
+    workflowId: 'w',
+    status: 'CREATED',
+    input: { appId: 'APP' },
+  });
+  storeMessage(sessionId, 'user', 'Run', 'T');
+  answerRun(taskRepo.update('T', { status: 'COMPLETED', reply: '{\n  "a": 1\n}' }));
+  expect(stored(sessionId)).toEqual(['Run', '```\n{\n  "a": 1\n}\n```']);
 });
 
 test('each end of a run is told once in the conversation that started it', () => {

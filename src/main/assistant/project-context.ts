@@ -5,6 +5,7 @@ import { basename, join, relative, resolve, sep } from 'node:path';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 
 import { resolveWithin } from '../security/path-guard';
+import { codeBlock } from './code-block';
 
 const KEPT_MS = 60_000;
 const MAX_KEPT = 50;
@@ -69,7 +70,7 @@ async function describeProject(root: string): Promise<string> {
     `## Project Context: ${basename(root)}`,
     `Path: ${root}`,
     '### File Structure',
-    ...fenced(tree.join('\n')),
+    codeBlock(tree.join('\n')),
     ...(await readKeyFiles(root)),
   ].join('\n');
 }
@@ -120,7 +121,7 @@ async function readKeyFiles(root: string): Promise<string[]> {
       text.length > MAX_KEY_FILE_CHARS
         ? `${text.slice(0, MAX_KEY_FILE_CHARS)}\n... (truncated)`
         : text;
-    sections.push(`### ${name}`, ...fenced(shown));
+    sections.push(`### ${name}`, codeBlock(shown));
   }
   return sections;
 }
@@ -141,10 +142,3 @@ async function safePath(root: string, name: string): Promise<string | undefined>
 
 const maskSecrets = (text: string): string =>
   redactSensitiveData(text).replace(SECRET_VALUES, '$1: [redacted]');
-
-/** The text may hold fences of its own. */
-function fenced(text: string): string[] {
-  const longest = Math.max(2, ...[...text.matchAll(/`{3,}/g)].map(([marks]) => marks.length));
-  const fence = '`'.repeat(longest + 1);
-  return [fence, text, fence];
-}

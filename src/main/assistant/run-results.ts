@@ -4,9 +4,11 @@ import type { Task } from '#shared/records/task';
 
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
+import { appRepo } from '../database/repos/app-repo';
 import { assistantRepo } from '../database/repos/assistant-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { ENDED } from '../engine/run/run-task';
+import { codeBlock } from './code-block';
 import { storeMessage } from './conversation-log';
 
 const log = createLogger('assistant-service');
@@ -39,7 +41,16 @@ export function answerRun(task: Task | null): void {
   }
 }
 
-function resultOf({ status, reply, errorMessage }: Task): string {
-  if (status === 'COMPLETED') return reply?.trim() || NO_TEXT;
+function resultOf({ status, reply, errorMessage, input }: Task): string {
+  if (status === 'COMPLETED') {
+    const text = reply?.trim();
+    return text ? (isPlainText(input) ? codeBlock(text) : text) : NO_TEXT;
+  }
   return errorMessage || `Run ${status.toLowerCase()}.`;
 }
+
+/** Read as Markdown, a document that an app has laid out would lose its lines. */
+const isPlainText = (input: Task['input']): boolean => {
+  const appId = input?.['appId'];
+  return typeof appId === 'string' && appRepo.get(appId)?.previewFormat === 'text';
+};
