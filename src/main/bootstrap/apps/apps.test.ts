@@ -8,6 +8,8 @@ import { appTemplateRepo } from '../../database/repos/app-template-repo';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { getStepHandler } from '../../steps/handlers';
 import type { BuiltInApp } from '../built-in-app';
+import { convertStudioApp, convertStudioItems } from './convert-studio';
+import { formatExpressApp } from './format-express';
 import { lldGeneratorApp } from './lld-generator/lld-generator';
 import { petstoreWorkbenchApp } from './petstore-workbench/petstore-workbench';
 
@@ -82,4 +84,20 @@ it('lays a design out in tables, without the diagrams that were left out', async
   expect(document).toContain('| T1 | a |\n| T2 | b |');
   expect(document).toContain('### Entities');
   expect(document).not.toContain('### States');
+});
+
+it('lays out and converts a document as the form says, whatever stands in it', async () => {
+  const source = '["{{ input.params.indent }}"]';
+  const form = { source, indent: '4', format: 'auto' };
+  expect(await render(formatExpressApp(), form, {})).toBe('[\n    "{{ input.params.indent }}"\n]');
+  const conversion = convertStudioItems().find(({ id }) => id === 'json-to-xml');
+  expect(await render(convertStudioApp(), { ...form, conversion, rootName: 'orders' }, {})).toBe(
+    '<?xml version="1.0" encoding="UTF-8"?>\n<orders>\n    <item>{{ input.params.indent }}</item>\n</orders>',
+  );
+});
+
+it('offers no conversion that does not exist', () => {
+  expect(() => convertStudioItems([{ id: 'yaml-to-json', title: 'YAML to JSON' }])).toThrow(
+    'Convert Studio offers conversions with no implementation: yaml-to-json.',
+  );
 });
