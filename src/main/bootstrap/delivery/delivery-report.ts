@@ -31,9 +31,9 @@ export const sdlcDeliveryTemplate = (): string => `# Delivery report
 
 {{#if input.params.publishGithubPages}}{{#if results.githubPages}}{{#if results.githubPages.url}}- **Address:** {{ results.githubPages.url }}
 {{/if}}- **Branch:** {{ results.githubPages.targetBranch }}
-
+{{#if results.githubPages.url}}
 If the address does not answer yet, GitHub Pages can take a minute to build after the first push.
-{{else}}**The site could not be published.** The step "Publish GitHub Pages" of this run says why. The change itself is on its branch.
+{{/if}}{{else}}**The site could not be published.** The step "Publish GitHub Pages" of this run says why. The change itself is on its branch.
 {{/if}}{{else}}Publishing was not requested for this run.
 {{/if}}
 ---

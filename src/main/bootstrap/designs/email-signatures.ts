@@ -1,7 +1,8 @@
 import type { CatalogItem } from '#shared/forms/catalog/catalog-item';
 
+import { type Design, offerDesigns } from './design-list';
 import { SIGNATURE_BODIES } from './signature-bodies';
-import { bar, box, circle, page, thumb } from './wireframe';
+import { bar, box, circle, page } from './wireframe';
 
 const INK = '#0f172a';
 const MUTED = '#94a3b8';
@@ -14,18 +15,7 @@ const PAPER = page('#ffffff');
 const lines = (x: number, y: number, widths: readonly number[]): string[] =>
   widths.map((width, index) => bar(x, y + index * 16, width, 6, MUTED));
 
-interface SignatureDesign {
-  readonly id: keyof typeof SIGNATURE_BODIES;
-  readonly title: string;
-  readonly category: string;
-  readonly badge?: string;
-  readonly popularity: number;
-  readonly tags: string[];
-  readonly description: string;
-  readonly shapes: readonly string[];
-}
-
-const DESIGNS: readonly SignatureDesign[] = [
+const DESIGNS: readonly Design<keyof typeof SIGNATURE_BODIES>[] = [
   {
     id: 'classic-column',
     title: 'Classic Column',
@@ -35,6 +25,7 @@ const DESIGNS: readonly SignatureDesign[] = [
     tags: ['neutral', 'safe', 'compact'],
     description: 'Name and role stacked above a ruled contact block. The safest thing to send.',
     shapes: [
+      PAPER,
       bar(32, 34, 130, 11, INK),
       bar(32, 54, 92, 7, ACCENT),
       bar(32, 76, 220, 2, PICTURE),
@@ -49,6 +40,7 @@ const DESIGNS: readonly SignatureDesign[] = [
     tags: ['accent', 'two-column'],
     description: 'A coloured bar down the left edge, details to its right. Quietly branded.',
     shapes: [
+      PAPER,
       bar(32, 32, 6, 116, ACCENT),
       bar(56, 38, 128, 11, INK),
       bar(56, 58, 90, 7, MUTED),
@@ -63,6 +55,7 @@ const DESIGNS: readonly SignatureDesign[] = [
     tags: ['photo', 'personal'],
     description: 'A round portrait beside the details. Use it when people should know your face.',
     shapes: [
+      PAPER,
       circle(74, 90, 38, HAIRLINE),
       bar(134, 54, 128, 11, INK),
       bar(134, 74, 88, 7, ACCENT),
@@ -77,6 +70,7 @@ const DESIGNS: readonly SignatureDesign[] = [
     tags: ['logo', 'formal', 'bordered'],
     description: 'A bordered card with the company logo. Formal, and it survives forwarding.',
     shapes: [
+      PAPER,
       box(20, 30, 280, 120, HAIRLINE, 8),
       box(21.5, 31.5, 277, 117, '#ffffff', 7),
       box(40, 66, 56, 48, PICTURE, 4),
@@ -93,6 +87,7 @@ const DESIGNS: readonly SignatureDesign[] = [
     tags: ['branded', 'banner'],
     description: 'A full-width colour band carrying the company name, details underneath.',
     shapes: [
+      PAPER,
       box(0, 0, 320, 48, ACCENT, 0),
       bar(28, 19, 110, 10, '#ffffff'),
       bar(28, 72, 128, 11, INK),
@@ -108,6 +103,7 @@ const DESIGNS: readonly SignatureDesign[] = [
     tags: ['two-column', 'spacious'],
     description: 'Identity on the left, contact details on the right, one hairline between.',
     shapes: [
+      PAPER,
       bar(28, 70, 108, 12, INK),
       bar(28, 92, 76, 7, ACCENT),
       bar(160, 52, 2, 76, HAIRLINE),
@@ -122,6 +118,7 @@ const DESIGNS: readonly SignatureDesign[] = [
     tags: ['compact', 'minimal'],
     description: 'Everything on a single line. For people who reply forty times a day.',
     shapes: [
+      PAPER,
       bar(28, 85, 92, 10, INK),
       circle(133, 90, 2.5, PICTURE),
       bar(146, 86, 66, 8, MUTED),
@@ -137,6 +134,7 @@ const DESIGNS: readonly SignatureDesign[] = [
     tags: ['mono', 'engineering'],
     description: 'Monospaced, key-and-value. Reads like a terminal and suits engineering teams.',
     shapes: [
+      PAPER,
       bar(32, 44, 124, 11, INK),
       ...[78, 98, 118].flatMap((y, index) => [
         bar(32, y, 36, 7, MUTED),
@@ -147,10 +145,4 @@ const DESIGNS: readonly SignatureDesign[] = [
 ];
 
 /** Designs for e-mail signatures, whose placeholders have the names of the form's fields. */
-export const emailSignatureTemplates = (): CatalogItem[] =>
-  DESIGNS.map(({ shapes, ...design }) => ({
-    ...design,
-    image: thumb(PAPER, ...shapes),
-    bodyFormat: 'html',
-    body: SIGNATURE_BODIES[design.id],
-  }));
+export const emailSignatureTemplates = (): CatalogItem[] => offerDesigns(DESIGNS, SIGNATURE_BODIES);

@@ -1,7 +1,8 @@
 import type { CatalogItem } from '#shared/forms/catalog/catalog-item';
 
+import { type Design, offerDesigns } from './design-list';
 import { PROFILE_BODIES } from './profile-bodies';
-import { box, circle, page, thumb } from './wireframe';
+import { box, circle, page } from './wireframe';
 
 const INK = '#0f172a';
 const MUTED = '#94a3b8';
@@ -11,18 +12,7 @@ const SKY = '#38bdf8';
 const NIGHT = '#0b1120';
 const CARD = '#111c34';
 
-interface SiteDesign {
-  readonly id: keyof typeof PROFILE_BODIES;
-  readonly title: string;
-  readonly category: string;
-  readonly badge?: string;
-  readonly popularity: number;
-  readonly tags: string[];
-  readonly description: string;
-  readonly shapes: readonly string[];
-}
-
-const DESIGNS: readonly SiteDesign[] = [
+const DESIGNS: readonly Design<keyof typeof PROFILE_BODIES>[] = [
   {
     id: 'editorial',
     title: 'Editorial',
@@ -131,10 +121,4 @@ const DESIGNS: readonly SiteDesign[] = [
 ];
 
 /** Designs for whole pages, whose placeholders have the names of the form's fields. */
-export const profileSiteTemplates = (): CatalogItem[] =>
-  DESIGNS.map(({ shapes, ...design }) => ({
-    ...design,
-    image: thumb(...shapes),
-    bodyFormat: 'html',
-    body: PROFILE_BODIES[design.id],
-  }));
+export const profileSiteTemplates = (): CatalogItem[] => offerDesigns(DESIGNS, PROFILE_BODIES);
