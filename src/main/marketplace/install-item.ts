@@ -1,7 +1,7 @@
 import { randomUUID, timingSafeEqual } from 'node:crypto';
 
 import { messageOf } from '#shared/errors';
-import type { MarketplaceInstallResult } from '#shared/records/marketplace';
+import { INSTALLATION_CANCELLED, type MarketplaceInstallResult } from '#shared/records/marketplace';
 import { parseJson } from '#shared/workflow/json-value';
 
 import { desktop } from '../../desktop/desktop';
@@ -145,7 +145,10 @@ async function confirm(value: unknown, replaced: string | undefined): Promise<vo
     defaultButton: 1,
     cancelButton: 1,
   });
-  if (button !== 0) throw new Error('Marketplace installation cancelled.');
+  if (button !== 0) {
+    const cancelled = new Error('Marketplace installation cancelled.');
+    throw Object.assign(cancelled, { code: INSTALLATION_CANCELLED });
+  }
 }
 
 interface Installed {

@@ -134,7 +134,7 @@ test('asks about what an item can do, and stores nothing when the user declines'
     requiredSecrets,
   });
   agree(1);
-  await expect(install(id)).rejects.toThrow('Marketplace installation cancelled.');
+  await expect(install(id)).rejects.toMatchObject({ code: 'INSTALLATION_CANCELLED' });
   expect(workflowService.list()).toEqual([]);
   expect(fake.dialogs.shown).toMatchObject([
     {

@@ -76,6 +76,9 @@ export interface MarketplacePage {
   readonly size: number;
 }
 
+/** The code of an installation that the user did not want after all. */
+export const INSTALLATION_CANCELLED = 'INSTALLATION_CANCELLED';
+
 /** What an installation made on this machine. */
 export interface MarketplaceInstallResult {
   readonly type: MarketplaceItemType;

@@ -50,11 +50,6 @@ const MEANWHILE: Readonly<Record<string, Meanwhile>> = {
     label: 'Go to tasks',
     link: '/tasks',
   },
-  marketplace: {
-    message: 'Here you will find what others have built. Until then, build a workflow of your own.',
-    label: 'Go to workflows',
-    link: '/workflows',
-  },
   settings: {
     message:
       'Here you will set Orvane up as you like it. Agents and what they may do have a page of their own.',

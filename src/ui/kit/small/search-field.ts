@@ -1,4 +1,11 @@
-import { Component, type ElementRef, input, model, viewChild } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  booleanAttribute,
+  input,
+  model,
+  viewChild,
+} from '@angular/core';
 
 import { IconComponent } from '../icon/icon';
 import { IconButtonComponent } from '../icon/icon-button';
@@ -13,12 +20,13 @@ import { IconButtonComponent } from '../icon/icon-button';
       type="text"
       class="qx-input"
       [attr.aria-label]="label()"
+      [attr.maxlength]="maxLength()"
       [placeholder]="placeholder()"
       [value]="value()"
       (input)="value.set(field.value)"
       (keydown.escape)="onEscape($event)"
     />
-    <qx-icon name="search" [size]="14" />
+    <qx-icon [name]="busy() ? 'loader' : 'search'" [size]="14" [class.qx-spin]="busy()" />
     @if (value()) {
       <button
         qxIconButton="cancel"
@@ -27,6 +35,8 @@ import { IconButtonComponent } from '../icon/icon-button';
         [size]="13"
         (click)="clear()"
       ></button>
+    } @else if (keys()) {
+      <kbd class="qx-kbd">{{ keys() }}</kbd>
     }
   `,
   styles: `
@@ -57,12 +67,23 @@ import { IconButtonComponent } from '../icon/icon-button';
       justify-self: end;
       margin-inline-end: 0.25rem;
     }
+
+    kbd {
+      justify-self: end;
+      margin-inline-end: var(--qx-space-2);
+      pointer-events: none;
+    }
   `,
 })
 export class SearchFieldComponent {
   readonly value = model('');
   readonly label = input('Search');
   readonly placeholder = input('');
+  readonly maxLength = input<number>();
+  /** The keys that lead here, to be learned while the field is empty. */
+  readonly keys = input('');
+  /** The answer is on its way. */
+  readonly busy = input(false, { transform: booleanAttribute });
 
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
 

@@ -9,8 +9,10 @@ import { FilterChipsComponent } from '../../kit/collection/filter-chips';
 import { RefreshButtonComponent } from '../../kit/collection/refresh-button';
 import { CardDirective, ColumnDirective } from '../../kit/collection/templates';
 import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { OpenGalleryDirective } from '../../kit/marketplace/open-gallery';
 import { ActionMenuComponent } from '../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { PageHeaderComponent } from '../../kit/page/page-header';
@@ -27,8 +29,7 @@ import { RunButtonComponent } from './list/run-button';
 
 /** What is wanted now and then. */
 const MORE_ITEMS: readonly ActionMenuItem[] = [
-  { id: '/marketplace', label: 'Find in the marketplace', icon: 'store' },
-  { id: '/apps/templates', label: 'Templates', icon: 'document', startsGroup: true },
+  { id: '/apps/templates', label: 'Templates', icon: 'document' },
   { id: '/apps/categories', label: 'Manage Categories', icon: 'folder' },
 ];
 
@@ -44,8 +45,10 @@ const MORE_ITEMS: readonly ActionMenuItem[] = [
     CollectionComponent,
     ColumnDirective,
     FilterChipsComponent,
+    IconButtonComponent,
     IconComponent,
     MomentPipe,
+    OpenGalleryDirective,
     PageHeaderComponent,
     RefreshButtonComponent,
     RouterLink,

@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { RouterLink } from '@angular/router';
 
 import { AiAvailabilityDirective } from '../../kit/ai/ai-availability';
 import { CollectionComponent } from '../../kit/collection/collection-view';
@@ -9,6 +8,7 @@ import { CardDirective } from '../../kit/collection/templates';
 import { IconComponent } from '../../kit/icon/icon';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { OpenGalleryDirective } from '../../kit/marketplace/open-gallery';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { DashboardCardComponent } from './list/dashboard-card';
 import { DashboardListView } from './list/dashboard-list-view';
@@ -25,9 +25,9 @@ import { NewDashboards } from './list/new-dashboards';
     DashboardCardComponent,
     FilterChipsComponent,
     IconComponent,
+    OpenGalleryDirective,
     PageHeaderComponent,
     RefreshButtonComponent,
-    RouterLink,
   ],
   providers: [DashboardListView, DashboardRowActions, NewDashboards],
   templateUrl: './dashboards.html',

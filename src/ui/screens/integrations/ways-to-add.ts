@@ -1,7 +1,9 @@
 import { Dialog } from '@angular/cdk/dialog';
 import type { Injector } from '@angular/core';
+import { Router } from '@angular/router';
 
 import type { IconName } from '../../kit/icon/icons';
+import { MarketplaceGalleryService } from '../../kit/marketplace/marketplace-gallery';
 import { openConnectorBuilder } from './builder/open-connector-builder';
 import { ConnectorInstallation } from './install/connector-installation';
 import { ApiConnectorList } from './list/api-connector-list';
@@ -20,6 +22,13 @@ export interface WayToAdd {
 }
 
 export const WAYS_TO_ADD: readonly WayToAdd[] = [
+  {
+    id: 'catalog',
+    icon: 'store',
+    title: 'From the gallery',
+    line: 'Ready-made connectors, installed in one step',
+    open: installFromGallery,
+  },
   {
     id: 'api',
     icon: 'globe',
@@ -56,6 +65,19 @@ export const WAYS_TO_ADD: readonly WayToAdd[] = [
     open: buildConnector,
   },
 ];
+
+/** What was installed opens where its key or sign-in is entered. */
+async function installFromGallery(page: Injector): Promise<void> {
+  const [list, router] = [page.get(ApiConnectorList), page.get(Router)];
+  const gallery = page.get(MarketplaceGalleryService);
+  const installed = await gallery.open('CONNECTOR', { title: 'Connector Gallery' });
+  if (!installed) return;
+  await list.refresh();
+  // Whoever has left the page meanwhile is not called back.
+  if (!/^\/integrations(?!\/)/.test(router.url)) return;
+  const queryParams = { edit: installed.installedId, tab: 'auth' };
+  await router.navigate(['/integrations'], { queryParams });
+}
 
 async function buildConnector(page: Injector): Promise<void> {
   const hasInstalled = await openConnectorBuilder(page.get(Dialog));

@@ -10,8 +10,10 @@ import { CollectionComponent } from '../../kit/collection/collection-view';
 import { RefreshButtonComponent } from '../../kit/collection/refresh-button';
 import { CardDirective, ColumnDirective } from '../../kit/collection/templates';
 import { IconComponent } from '../../kit/icon/icon';
+import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
+import { OpenGalleryDirective } from '../../kit/marketplace/open-gallery';
 import { ActionMenuComponent } from '../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { PageHeaderComponent } from '../../kit/page/page-header';
@@ -27,7 +29,6 @@ import { WorkflowRowActions } from './list/workflow-row-actions';
 
 /** What is wanted now and then. */
 const MORE_ITEMS: readonly ActionMenuItem[] = [
-  { id: 'marketplace', label: 'Find in the marketplace', icon: 'store' },
   { id: 'import', label: 'Import from a file', icon: 'upload' },
   { id: 'receive', label: 'Receive Encrypted', icon: 'shield' },
   { id: 'channels', label: 'Notification Channels', icon: 'bell', startsGroup: true },
@@ -42,8 +43,10 @@ const MORE_ITEMS: readonly ActionMenuItem[] = [
     CardDirective,
     CollectionComponent,
     ColumnDirective,
+    IconButtonComponent,
     IconComponent,
     MomentPipe,
+    OpenGalleryDirective,
     PageHeaderComponent,
     RefreshButtonComponent,
     RouterLink,
@@ -79,9 +82,6 @@ export default class WorkflowsComponent {
   protected runMore(id: string, chooser: HTMLInputElement): void {
     if (id === 'import') chooser.click();
     else if (id === 'receive') void this.additions.openP2pImport();
-    else {
-      const address = id === 'channels' ? '/workflows/notification-channels' : '/marketplace';
-      void this.router.navigateByUrl(address);
-    }
+    else void this.router.navigateByUrl('/workflows/notification-channels');
   }
 }

@@ -1,5 +1,4 @@
 import { Component, DestroyRef, effect, inject, untracked } from '@angular/core';
-import { RouterLink } from '@angular/router';
 
 import { AiAvailabilityDirective } from '../../../kit/ai/ai-availability';
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
@@ -9,8 +8,10 @@ import { RefreshButtonComponent } from '../../../kit/collection/refresh-button';
 import { CardDirective, ColumnDirective } from '../../../kit/collection/templates';
 import { Thumbnails } from '../../../kit/form-runtime/catalog/thumbnails';
 import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
+import { OpenGalleryDirective } from '../../../kit/marketplace/open-gallery';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { MomentPipe } from '../../../kit/time/moment';
 import { SyncRefreshService } from '../../../services/sync-refresh';
@@ -29,11 +30,12 @@ import { TemplateListView } from './list/template-list-view';
     ColumnDirective,
     FilterChipsComponent,
     FormatBadgeComponent,
+    IconButtonComponent,
     IconComponent,
     MomentPipe,
+    OpenGalleryDirective,
     PageHeaderComponent,
     RefreshButtonComponent,
-    RouterLink,
     StatusBadgeComponent,
     TemplateCardComponent,
   ],
