@@ -227,7 +227,7 @@ test('records keep what belongs to their computer while others change them', asy
   // The drive of this project is away.
   at('a');
   renameSync(root, `${root}-away`);
-  expect(await sync()).toMatchObject({ lastError: null });
+  expect(await sync()).toMatchObject({ state: 'failed' });
   at('b');
   await sync();
   writeFileSync(join(projectRepo.get(id)!.workspaceRoot, 'specs/03-new.md'), '# Newer');
@@ -235,7 +235,8 @@ test('records keep what belongs to their computer while others change them', asy
   at('a');
   expect(await sync()).toMatchObject({ state: 'failed' });
   renameSync(`${root}-away`, root);
-  expect(await sync()).toMatchObject({ conflicts: ['projects'] });
+  expect(await sync()).toMatchObject({ state: 'synced', conflicts: [] });
+  expect(readFileSync(join(root, 'specs/03-new.md'), 'utf8')).toBe('# Newer');
 });
 
 /** The service does what it is asked, and nobody hears of it. */

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 
 import type { SyncCollectionId } from '#shared/channels/sync';
-import type { Arrival } from '#shared/sync/sync-work';
+import { type Arrival, folderAway } from '#shared/sync/sync-work';
 
 import { projectRepo } from '../database/repos/project-repo';
 import { reconcileIndexStateForProfile, startIndexing } from '../knowledge/knowledge-index-service';
@@ -85,11 +85,8 @@ async function receiveProjects(arrival: Arrival, receipt: Receipt): Promise<numb
   });
 }
 
-/** It may be on a drive that is away. What lies there is then neither gone nor changed. */
 function requireFolder(projectId: string): void {
   const project = projectRepo.get(projectId);
   if (!project || existsSync(project.workspaceRoot)) return;
-  throw new Error(
-    `The folder of the project "${project.name}" is not there: ${project.workspaceRoot}. Connect its drive or bring it back, or remove the project from Orvane.`,
-  );
+  throw folderAway(project.name, project.workspaceRoot);
 }

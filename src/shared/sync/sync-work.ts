@@ -83,3 +83,9 @@ export interface SyncCalls {
 export const SYNC_ENCODING = 'gzip+aes-256-gcm';
 
 export const NOT_INTACT = 'The synchronised data did not arrive intact. It will be retried.';
+
+/** What lies in it is then neither gone nor changed, so its project can't be compared. */
+export const folderAway = (name: string, folder: string): Error =>
+  new Error(
+    `The folder of the project "${name}" is not there: ${folder}. Connect its drive or bring it back, or remove the project from Orvane.`,
+  );

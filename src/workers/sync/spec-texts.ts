@@ -1,17 +1,25 @@
-import { readFileSync, realpathSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { join, sep } from 'node:path';
 
 import { isSpecFile } from '#shared/sync/collections';
-import type { SyncedRow } from '#shared/sync/sync-work';
+import { folderAway, type SyncedRow } from '#shared/sync/sync-work';
 
 const MAX_FILE_BYTES = 512 * 1024;
 const MAX_TOTAL_BYTES = 16 * 1024 * 1024;
 
 export const fileKey = (spec: SyncedRow): string => `${spec['project_id']}/${spec['file_name']}`;
 
-/** The texts of specs, and sentences about those that stay here. */
+/**
+ * The texts of specs, and sentences about those that stay here. Fails while the folder of a project is
+ * away: without its texts, the project would seem to have changed.
+ */
 export function readSpecTexts(projects: readonly SyncedRow[], specs: readonly SyncedRow[]) {
   const roots = new Map(projects.map((project) => [project.id, String(project['workspace_root'])]));
+  const withSpecs = new Set(specs.map((spec) => spec['project_id']));
+  for (const { id, name } of projects) {
+    const root = roots.get(id);
+    if (root && withSpecs.has(id) && !existsSync(root)) throw folderAway(String(name), root);
+  }
   const files: Record<string, string> = {};
   const left: string[] = [];
   let total = 0;
