@@ -27,6 +27,7 @@ const MOST_SETTLE_MS = 2 * 60_000;
 const IDLE_MS = 10 * 60_000;
 const FIRST_RETRY_MS = 30_000;
 const LAST_RETRY_MS = 15 * 60_000;
+const OVERTAKEN_MS = 1000;
 const THREAD_TIMEOUT_MS = 5 * 60_000;
 /** How often somebody may write while a copy arrives, before it has to wait for the next pass. */
 const MOST_TRIES = 5;
@@ -125,6 +126,7 @@ class AutoSyncService {
 
   /** Compares everything at once. */
   markAllDirty(): void {
+    if (!this.#session) return;
     for (const id of SYNC_COLLECTION_IDS) this.#pending.add(id);
     this.#schedule(0);
   }
@@ -254,6 +256,11 @@ class AutoSyncService {
   }
 
   #retryAfter(error: unknown): void {
+    if (error instanceof CloudFailure && error.isOvertaken && this.#attempt < MOST_TRIES) {
+      // What the other computer sent is compared at once, and no failure.
+      this.#attempt++;
+      return this.#schedule(OVERTAKEN_MS * Math.random());
+    }
     this.#lastError = messageOf(error) || 'Sync failed.';
     this.#isOffline = error instanceof CloudFailure && error.isOffline;
     const delay = retryDelay(++this.#attempt);

@@ -26,12 +26,19 @@ const MOST_ANSWER_BYTES = 64 * 1024 * 1024;
 export class CloudFailure extends Error {
   override readonly name = 'CloudFailure';
   readonly isOffline: boolean;
+  /** Another computer was faster. */
+  readonly isOvertaken: boolean;
   constructor(
     message: string,
-    { isOffline = false, cause }: ErrorOptions & { isOffline?: boolean } = {},
+    {
+      isOffline = false,
+      isOvertaken = false,
+      cause,
+    }: ErrorOptions & { isOffline?: boolean; isOvertaken?: boolean } = {},
   ) {
     super(message, { cause });
     this.isOffline = isOffline;
+    this.isOvertaken = isOvertaken;
   }
 }
 
@@ -174,7 +181,9 @@ async function post(path: string, fields: object, signal?: AbortSignal): Promise
   const answer = readAnswer(text);
   if (response.ok && answer?.success) return answer.data;
   const message = answer?.message || `Sync request failed (${response.status}).`;
-  throw new CloudFailure(`${message} [${response.status}]`);
+  throw new CloudFailure(`${message} [${response.status}]`, {
+    isOvertaken: response.status === 409,
+  });
 }
 
 function readAnswer(text: string): z.infer<typeof answerSchema> | undefined {
