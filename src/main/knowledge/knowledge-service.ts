@@ -27,6 +27,8 @@ import { vectorIndexService } from './vector-index-service';
 type AnsweringMode = Partial<Pick<KnowledgeDocument, 'enhanceWithAi' | 'verbatimPassageLimit'>>;
 
 export interface NewKnowledge extends AnsweringMode {
+  /** What comes with Orvane has the same one on every computer. */
+  readonly id?: string;
   readonly title: string;
   readonly content: string;
   readonly source?: KnowledgeDocument['source'];
@@ -336,7 +338,7 @@ async function importText(
 
 function store(document: NewKnowledge, chunks: readonly string[]): KnowledgeDocument {
   const { source = 'manual', uri = null, enhanceWithAi, verbatimPassageLimit } = document;
-  const id = Id.knowledgeDoc();
+  const id = document.id ?? Id.knowledgeDoc();
   const title = titleOf(document.title);
   const tags = cleanTags(document.tags);
   const stored = knowledgeRepo.createDocument(

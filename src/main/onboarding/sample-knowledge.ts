@@ -12,6 +12,7 @@ const logger = createLogger('onboarding');
 
 const SAMPLES = [
   {
+    id: 'seed-knowledge-return-policy',
     title: 'Orvane Return Policy',
     tags: ['policy', 'returns', 'sample'],
     paragraphs: [
@@ -22,6 +23,7 @@ const SAMPLES = [
     ],
   },
   {
+    id: 'seed-knowledge-api-naming',
     title: 'API Naming Standard',
     tags: ['engineering', 'api', 'sample'],
     paragraphs: [
@@ -31,6 +33,7 @@ const SAMPLES = [
     ],
   },
   {
+    id: 'seed-knowledge-brand-voice',
     title: 'Support Brand Voice',
     tags: ['support', 'tone', 'sample'],
     paragraphs: [
@@ -50,10 +53,10 @@ export async function installSampleKnowledge(): Promise<boolean> {
   if (isSampleKnowledgeInstalled()) return false;
   try {
     const present = new Set(knowledgeRepo.listDocuments().map(({ title }) => title));
-    for (const { title, tags, paragraphs } of SAMPLES) {
-      if (present.has(title)) continue;
+    for (const { id, title, tags, paragraphs } of SAMPLES) {
+      if (present.has(title) || knowledgeRepo.getDocument(id)) continue;
       const content = [title, ...paragraphs].join('\n\n');
-      await knowledgeService.add({ title, source: 'manual', tags, content });
+      await knowledgeService.add({ id, title, source: 'manual', tags, content });
     }
     settingsRepo.set(SAMPLE_KNOWLEDGE_KEY, INSTALLED);
   } catch (error) {
