@@ -229,6 +229,8 @@ test('a required update blocks what is installed until it is installed too', asy
   }
   toasts.mockClear();
   await checkForMarketplaceUpdates();
+  // Every check finds it, and one announces it.
+  await checkForMarketplaceUpdates();
   expect(toasts.mock.calls.map(([, payload]) => Object(payload).body)).toEqual([
     '"Sales" 1.0.1 is required — it will not run until you update from 1.0.0.',
   ]);

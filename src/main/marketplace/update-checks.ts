@@ -66,13 +66,14 @@ export async function checkForMarketplaceUpdates(): Promise<void> {
     const { version: latestKnownVersion, forceUpdate } = release;
     const hasUpdate = latestKnownVersion !== receipt.version;
     const updateBlocked = hasUpdate && forceUpdate;
-    if (hasUpdate) announce(receipt, latestKnownVersion, updateBlocked);
     if (
       receipt.updateBlocked === updateBlocked &&
       receipt.latestKnownVersion === latestKnownVersion
     ) {
       return receipt;
     }
+    // Once for each release, and once more when it becomes a required one.
+    if (hasUpdate) announce(receipt, latestKnownVersion, updateBlocked);
     changed = true;
     return { ...receipt, updateBlocked, latestKnownVersion, latestCheckedAt };
   });
