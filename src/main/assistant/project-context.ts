@@ -3,9 +3,9 @@ import { opendir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, join, relative, resolve, sep } from 'node:path';
 
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+import { codeBlock } from '#shared/text/code-block';
 
 import { resolveWithin } from '../security/path-guard';
-import { codeBlock } from './code-block';
 
 const KEPT_MS = 60_000;
 const MAX_KEPT = 50;

@@ -1,6 +1,7 @@
 import { IPC_EVENTS } from '#shared/channels';
 import { messageOf } from '#shared/errors';
 import type { Task } from '#shared/records/task';
+import { codeBlock } from '#shared/text/code-block';
 
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
@@ -8,7 +9,6 @@ import { appRepo } from '../database/repos/app-repo';
 import { assistantRepo } from '../database/repos/assistant-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { ENDED } from '../engine/run/run-task';
-import { codeBlock } from './code-block';
 import { storeMessage } from './conversation-log';
 
 const log = createLogger('assistant-service');

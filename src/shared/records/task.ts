@@ -133,6 +133,9 @@ export const TASK_OUTPUT_EXTENSIONS: Readonly<
 /** In the place of a path, for the answer of a run. */
 export const TASK_ANSWER_PATH = 'Result';
 
+/** Ends a document of which only the beginning was handed out. */
+export const CUT_NOTICE = '\n\n… (truncated — file exceeds the 1MB preview limit)';
+
 /** A document that a task's run wrote, or its answer. */
 export interface TaskOutputDocument {
   /** Below the workspace folder. */

@@ -3,6 +3,7 @@ import { relative, sep } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
 
 import {
+  CUT_NOTICE,
   TASK_ANSWER_PATH,
   type TaskOutputDocument,
   type TaskOutputFormat,
@@ -15,7 +16,6 @@ import { findDocuments, formatOf } from './find-documents';
 
 const MAX_PREVIEW_BYTES = 1_000_000;
 const MAX_WHOLE_BYTES = 50 * 1024 * 1024;
-const CUT_NOTICE = '\n\n… (truncated — file exceeds the 1MB preview limit)';
 
 /** Characters of all documents that are handed out at once. */
 const MAX_TOTAL_CHARS = 20_000_000;

@@ -1,5 +1,7 @@
 import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
 
+import { CUT_NOTICE } from '#shared/records/task';
+
 import { IconComponent } from '../../icon/icon';
 import { SkeletonComponent } from '../../page/skeleton';
 import { ResultPreviewComponent } from '../../result/result-preview';
@@ -17,11 +19,12 @@ import { FormSession } from '../form-session';
         <button
           type="button"
           class="qx-button qx-button-small"
-          [attr.aria-label]="'Copy the ' + resultHeading().toLowerCase()"
+          [attr.aria-label]="isCut() ? null : 'Copy the ' + resultHeading().toLowerCase()"
+          [title]="isCut() ? 'The task has all of it, as a file' : ''"
           (click)="copyResult()"
         >
           <qx-icon [name]="resultCopied() ? 'check' : 'copy'" [size]="14" />{{
-            resultCopied() ? 'Copied' : 'Copy'
+            resultCopied() ? 'Copied' : isCut() ? 'Copy the first 1 MB' : 'Copy'
           }}
         </button>
       }
@@ -60,6 +63,8 @@ export class FormResultComponent {
   protected readonly canCopyResult = computed(
     () => this.resultPanel()?.allowCopy !== false && this.result() !== '',
   );
+  /** A copy must not pass for the whole. */
+  protected readonly isCut = computed(() => this.result().endsWith(CUT_NOTICE));
   protected readonly resultSkeletonLines = [96, 88, 72, 90, 64, 80, 45];
 
   protected readonly resultCopied = signal(false);
@@ -70,8 +75,9 @@ export class FormResultComponent {
   }
 
   protected async copyResult(): Promise<void> {
-    const html = this.resultFormat() === 'html' ? this.result() : undefined;
-    if (!(await copyToClipboard(this.result(), html))) return;
+    const text = this.isCut() ? this.result().slice(0, -CUT_NOTICE.length) : this.result();
+    const html = this.resultFormat() === 'html' ? text : undefined;
+    if (!(await copyToClipboard(text, html))) return;
     this.resultCopied.set(true);
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.resultCopied.set(false), 1600);

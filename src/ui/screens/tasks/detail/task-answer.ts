@@ -2,6 +2,7 @@ import { Component, DestroyRef, computed, inject, input, signal } from '@angular
 import { DomSanitizer } from '@angular/platform-browser';
 
 import { TASK_ANSWER_PATH } from '#shared/records/task';
+import { answerAsMarkdown } from '#shared/text/code-block';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { handleCodeBlockClick } from '../../../kit/markdown/handle-code-block-click';
@@ -57,7 +58,9 @@ export class TaskAnswerComponent {
   protected readonly copied = signal(false);
   // The renderer escapes all that comes from the reply.
   protected readonly html = computed(() =>
-    this.sanitizer.bypassSecurityTrustHtml(renderMarkdown(this.reply(), { interactive: true })),
+    this.sanitizer.bypassSecurityTrustHtml(
+      renderMarkdown(answerAsMarkdown(this.reply()), { interactive: true }),
+    ),
   );
 
   constructor() {
