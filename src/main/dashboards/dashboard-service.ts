@@ -1,6 +1,10 @@
 import type { DashboardDefinition } from '#shared/dashboards/definition';
 import { newDashboardId } from '#shared/dashboards/new-dashboard';
-import { normalizeDataSource, normalizeQuery } from '#shared/dashboards/normalize-dashboard';
+import {
+  normalizeDashboard,
+  normalizeDataSource,
+  normalizeQuery,
+} from '#shared/dashboards/normalize-dashboard';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { validateDashboard } from '#shared/dashboards/validate-dashboard';
 
@@ -26,6 +30,13 @@ export interface ServiceQueryContext extends WidgetQueryContext {
 export const dashboardService = {
   list: dashboardRepo.list,
   get: dashboardRepo.get,
+
+  /** A dashboard for a window, which then asks for the data of its widgets. */
+  open(id: string): ReturnType<typeof dashboardRepo.get> {
+    const dashboard = dashboardRepo.get(id);
+    if (dashboard) dashboardQueryEngine.expectWidgets(normalizeDashboard(dashboard).widgets);
+    return dashboard;
+  },
 
   /** The marketplace updates its own dashboards, also those that nobody may edit. */
   upsert(input: DashboardInput, { byMarketplace = false } = {}): DashboardDefinition {

@@ -49,10 +49,12 @@ export const aggregateMetric = (
   { field, aggregation }: MetricField,
   usual: Aggregation,
 ): unknown =>
-  calculateAggregation(
-    records.map((record) => recordFieldValue(record, field)),
-    aggregation || usual,
-  );
+  (aggregation || usual) === 'count'
+    ? records.length
+    : calculateAggregation(
+        records.map((record) => recordFieldValue(record, field)),
+        aggregation || usual,
+      );
 
 /**
  * The columns of metrics beside the column of their group. A name that is taken says how its values

@@ -57,7 +57,9 @@ function scalarResult(records: readonly DataRecord[], query: WidgetQuery): Scala
     type: 'scalar',
     value: formula
       ? evaluateFormula(formula.expression, formulaContext(metricFields, values))
-      : aggregateMetric(ordered, main, 'sum'),
+      : metricFields[0]?.field
+        ? values[0]
+        : aggregateMetric(ordered, main, 'sum'),
     previousValue: null,
     percentageChange: null,
     trend: 'neutral',

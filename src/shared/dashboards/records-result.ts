@@ -10,9 +10,9 @@ import { sortRecords } from '#shared/dashboards/sort-records';
 /** The page of records that the query asks for, each with the results of its formulas. */
 export function recordsPage(records: readonly DataRecord[], query: WidgetQuery): RecordsResult {
   const { calculatedFormulas, sort } = query;
-  const ordered = sort[0] ? sortRecords(records, sort[0]) : records;
   const offset = Math.max(0, query.offset);
   const pageSize = query.limit > 0 ? query.limit : records.length;
+  const ordered = sort[0] ? sortRecords(records, sort[0], offset + pageSize) : records;
   const formulaColumns = calculatedFormulas.map(({ alias, name }) => alias || name);
   const withFormulas = (record: DataRecord): DataRecord => {
     const results = calculatedFormulas.map((formula) =>

@@ -1,22 +1,46 @@
 import type { SortSpec } from '#shared/dashboards/definition';
 import { isBlank, recordFieldValue, valueNumber, valueText } from '#shared/dashboards/record-value';
 
-/** The records in the order of one field, as numbers or else as texts; those without it go last. */
+const COLLATOR = new Intl.Collator();
+
+interface Entry<Item> {
+  readonly record: Item;
+  readonly value: unknown;
+  readonly isBlank: boolean;
+  readonly number: number;
+}
+
+/**
+ * The records in the order of one field, as numbers or else as texts; those without it go last. Where
+ * only the first `count` are wanted, many records take far less time.
+ */
 export function sortRecords<Item extends object>(
   records: readonly Item[],
   { field, direction }: SortSpec,
+  count = records.length,
 ): Item[] {
   const sign = direction === 'desc' ? -1 : 1;
-  return records
-    .map((record) => ({ record, value: recordFieldValue(record, field) }))
-    .sort((a, b) => {
-      const blanksLast = Number(isBlank(a.value)) - Number(isBlank(b.value));
-      return blanksLast || sign * compareValues(a.value, b.value);
-    })
+  const compare = (a: Entry<Item>, b: Entry<Item>) =>
+    Number(a.isBlank) - Number(b.isBlank) || sign * compareValues(a, b);
+  let first: Entry<Item>[] = [];
+  let last: Entry<Item> | undefined;
+  for (const record of records) {
+    const value = recordFieldValue(record, field);
+    const entry = { record, value, isBlank: isBlank(value), number: valueNumber(value) };
+    if (last && compare(entry, last) >= 0) continue;
+    first.push(entry);
+    if (first.length < 2 * count) continue;
+    first = first.sort(compare).slice(0, count);
+    last = first.at(-1);
+  }
+  return first
+    .sort(compare)
+    .slice(0, count)
     .map(({ record }) => record);
 }
 
-function compareValues(a: unknown, b: unknown): number {
-  const difference = valueNumber(a) - valueNumber(b);
-  return Number.isNaN(difference) ? valueText(a).localeCompare(valueText(b)) : difference;
+function compareValues<Item>(a: Entry<Item>, b: Entry<Item>): number {
+  const difference = a.number - b.number;
+  if (!Number.isNaN(difference)) return difference;
+  return COLLATOR.compare(valueText(a.value), valueText(b.value));
 }

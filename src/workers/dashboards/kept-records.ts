@@ -12,6 +12,12 @@ import type { OwnTable } from './own-records';
 /** Characters of text that may be kept. More of it would fill the memory. */
 const MOST_KEPT_TEXT = 256 * 1024 * 1024;
 
+/** Rows that are read at once: much faster than one by one, and soon enough to stop in time. */
+const ROWS_AT_ONCE = 5000;
+
+/** A column with more different texts than these has hardly any twice. */
+const MOST_SHARED_TEXTS = 500;
+
 /** In a record, its place in the table. No field can have this name. */
 export const ROW_ID = Symbol('row');
 
@@ -79,23 +85,44 @@ function readFields(
   const byKey = Object.fromEntries(columns.map((column) => [column.key, column]));
   const wanted = [...new Set(names)]
     .filter((name) => !known?.fields.has(name))
-    .map((name) => ({ name, column: byKey[resolveRecordFieldKey(byKey, name) ?? ''] }));
+    .map((name) => ({
+      name,
+      column: byKey[resolveRecordFieldKey(byKey, name) ?? ''],
+      // Statuses and the like: one text for all records takes less memory, and groups faster.
+      texts: new Map<string, string>(),
+    }));
   const list = ['rowid', ...wanted.map(({ column }) => column?.column ?? 'NULL')];
   // An index may hold these columns in another order.
-  const statement = database.prepare(`SELECT ${list.join(', ')} FROM ${table} ORDER BY rowid`);
+  const statement = database.prepare(
+    `SELECT ${list.join(', ')} FROM ${table} WHERE rowid > ? ORDER BY rowid LIMIT ${ROWS_AT_ONCE}`,
+  );
   statement.setReturnArrays(true);
   const records = known?.records ?? [];
   const others = [...kept.values()].reduce((sum, { text }) => sum + text, 0);
   let text = known?.text ?? 0;
   let position = 0;
-  for (const row of statement.iterate() as Iterable<SQLOutputValue[]>) {
-    const record = (records[position++] ??= { [ROW_ID]: row[0] ?? null });
-    for (const [index, { name, column }] of wanted.entries()) {
-      const value = row[index + 1];
-      if (typeof value === 'string') text += value.length;
-      record[name] = column && ownValue(column, value);
+  let last: SQLOutputValue = Number.MIN_SAFE_INTEGER;
+  for (;;) {
+    const rows = statement.all(last) as unknown as SQLOutputValue[][];
+    for (const row of rows) {
+      const record = (records[position++] ??= { [ROW_ID]: row[0] ?? null });
+      let index = 0;
+      for (const { name, column, texts } of wanted) {
+        let value = row[++index];
+        if (typeof value === 'string') {
+          text += value.length;
+          if (texts.size < MOST_SHARED_TEXTS) {
+            const known = texts.get(value);
+            if (known === undefined) texts.set(value, value);
+            else value = known;
+          }
+        }
+        record[name] = column?.isFlag ? ownValue(column, value) : column && value;
+      }
     }
     if (others + text > MOST_KEPT_TEXT) return undefined;
+    if (rows.length < ROWS_AT_ONCE) break;
+    last = rows.at(-1)?.[0] ?? null;
   }
   const fields = new Set([...(known?.fields ?? []), ...wanted.map(({ name }) => name)]);
   return { records, fields, text, version, time };

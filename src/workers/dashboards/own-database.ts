@@ -21,7 +21,7 @@ export function readSnapshot<Result>(
   work: (snapshot: Snapshot) => Result,
 ): Result {
   clearTimeout(idle);
-  if (opened?.filePath !== filePath) close();
+  if (opened && opened.filePath !== filePath) close();
   const { database } = (opened ??= open(filePath));
   const time = Date.now();
   database.exec('BEGIN');

@@ -1,15 +1,20 @@
-import type { WidgetDataSource, WidgetQuery } from '#shared/dashboards/definition';
+import type {
+  DashboardWidget,
+  WidgetDataSource,
+  WidgetFilter,
+  WidgetQuery,
+} from '#shared/dashboards/definition';
 import { humanizeFieldName } from '#shared/dashboards/field-name';
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
 import type { SchemaField } from '#shared/dashboards/query-calls';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { isStaticWidget } from '#shared/dashboards/widget-types';
 
-import { internalTableFields } from '../sources/own-records';
+import { internalTableFields, ownTable } from '../sources/own-records';
 import { readSource } from '../sources/read-source';
 import { withTaskStatus } from '../sources/task-status-filter';
 import { assertWanted } from './query-cancelled';
-import { compute, computeWidget } from './query-thread';
+import { compute, computeWidget, expectWidget } from './query-thread';
 
 export interface WidgetQueryContext {
   /** The values of the dashboard's filters, by their keys. */
@@ -36,6 +41,26 @@ export const dashboardQueryEngine = {
     const filtered = withTaskStatus(dataSource, query, globalFilterValues);
     const result = await computeWidget({ data, query: filtered, widgetType }, signal);
     return rowLimit === undefined ? result : { ...result, sourceRowLimit: rowLimit };
+  },
+
+  /** Gets ready for a dashboard whose widgets ask one after the other. */
+  expectWidgets(widgets: readonly DashboardWidget[]): void {
+    for (const { dataSource, query, filterBindings, type } of widgets) {
+      const { sourceType, connectorId } = dataSource;
+      const isOwn = sourceType === 'internal' && internalTableFields(connectorId).length > 0;
+      if (!isOwn || isStaticWidget(type)) continue;
+      const bound = filterBindings.map(({ targetFieldKey: field }): WidgetFilter => ({
+        field,
+        operator: 'equals',
+        value: '',
+      }));
+      const filters = [...query.filters, ...bound];
+      expectWidget({
+        data: ownTable(connectorId),
+        query: { ...query, filters },
+        widgetType: type,
+      });
+    }
   },
 
   /** The fields that the records of a source have. Fails as a widget would that reads it. */

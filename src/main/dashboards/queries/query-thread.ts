@@ -33,15 +33,19 @@ export async function compute<Name extends keyof DashboardCalls>(
   }
 }
 
+/** Tells of a widget that asks soon: one pass over a table reads what all of them need. */
+export function expectWidget(input: DashboardCalls['expect']['input']): void {
+  if (input.data.kind !== 'table') return;
+  // What is wrong shows in the query itself, which ends first.
+  thread.call('expect', input, { timeoutMs: 5 * TIMEOUT_MS }).catch(() => {});
+}
+
 /** Computes what a widget shows. */
 export function computeWidget(
   input: DashboardCalls['query']['input'],
   signal?: AbortSignal,
 ): Promise<WidgetQueryResult> {
-  if (input.data.kind === 'table') {
-    // What is wrong shows in the query itself, which ends first.
-    thread.call('expect', input, { timeoutMs: 5 * TIMEOUT_MS }).catch(() => {});
-  }
+  expectWidget(input);
   return compute('query', input, signal);
 }
 

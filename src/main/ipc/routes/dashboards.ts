@@ -10,7 +10,7 @@ export const dashboardsRoutes = routesFor(channels, {
   openWindow: ({ id, query }) => dashboardService.openWindow(id, query),
   installSamples: installDemoAnalytics,
   list: (options) => dashboardService.list(options),
-  get: ({ id }) => dashboardService.get(id),
+  get: ({ id }) => dashboardService.open(id),
   upsert: (input) => dashboardService.upsert(input),
   delete: ({ id }) => dashboardService.delete(id),
   duplicate: ({ id, newName }) => dashboardService.duplicate(id, newName),
