@@ -196,22 +196,22 @@ it('changes a dashboard, and keeps what the model leaves out and may not see', a
   expect(server.calls).toHaveLength(calls);
 });
 
-test('widgets lie side by side in rows, section by section', () => {
+test('widgets lie side by side in rows without holes, section by section', () => {
   const widget = (id: string, sectionId: string | undefined, y: number, w: number, h = 2) =>
     ({ id, sectionId, layout: { x: 0, y, w, h } }) as DashboardWidget;
   const widgets = [
     widget('a', undefined, 3, 6),
     widget('b', 's2', 0, 20, 1),
     widget('c', 's1', 0, 8, 3),
-    widget('d', 'gone', 3, 6.4),
+    widget('d', 'gone', 3, 6.4, 4),
   ];
   const places = reflowLayout(widgets, [{ id: 's1' }, { id: 's2' }]).map(
     ({ id, layout: { x, y, w, h } }) => [id, x, y, w, h],
   );
   expect(places).toEqual([
     ['c', 0, 0, 8, 3],
-    ['a', 0, 3, 6, 2],
-    ['d', 6, 3, 6, 2],
+    ['a', 0, 3, 6, 4],
+    ['d', 6, 3, 6, 4],
     ['b', 0, 0, 12, 2],
   ]);
 });

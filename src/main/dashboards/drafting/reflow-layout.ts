@@ -17,22 +17,25 @@ export function reflowLayout(
   return [...Map.groupBy(widgets, sectionOf).values()].flatMap(packed);
 }
 
+/** The widgets of a row are as high as the highest: shorter ones would leave holes. */
 function packed(widgets: readonly DashboardWidget[]): DashboardWidget[] {
   const inOrder = widgets.toSorted(({ layout: a }, { layout: b }) => a.y - b.y || a.x - b.x);
-  let x = 0;
-  let y = 0;
-  let rowHeight = 0;
-  return inOrder.map((widget) => {
+  const rows: DashboardWidget[][] = [];
+  let x = GRID_COLUMNS;
+  for (const widget of inOrder) {
     const w = Math.min(Math.max(Math.round(widget.layout.w), SMALLEST), GRID_COLUMNS);
-    const h = Math.max(Math.round(widget.layout.h), SMALLEST);
     if (x + w > GRID_COLUMNS) {
-      y += rowHeight;
+      rows.push([]);
       x = 0;
-      rowHeight = 0;
     }
-    const layout = { ...widget.layout, x, y, w, h };
+    rows.at(-1)?.push({ ...widget, layout: { ...widget.layout, x, w } });
     x += w;
-    rowHeight = Math.max(rowHeight, h);
-    return { ...widget, layout };
+  }
+  let y = 0;
+  return rows.flatMap((row) => {
+    const h = Math.max(SMALLEST, ...row.map(({ layout }) => Math.round(layout.h)));
+    const placed = row.map((widget) => ({ ...widget, layout: { ...widget.layout, y, h } }));
+    y += h;
+    return placed;
   });
 }
