@@ -19,18 +19,34 @@ export function formatDateValue(value: unknown, dateFormat = 'short_date'): stri
   const date = toDate(value);
   if (!date) return valueText(value);
   if (dateFormat === 'iso') return date.toISOString();
-  if (dateFormat === 'relative') return formatAge(date);
+  if (dateFormat === 'relative') return isDay(value) ? formatDays(date) : formatAge(date);
   return date.toLocaleString('en-US', DATE_STYLES.get(dateFormat) ?? SHORT_DATE);
 }
+
+/** Clocks differ a little; what comes later than that is no past. */
+const FUTURE_SECONDS = 5 * 60;
 
 function formatAge(date: Date): string {
   const seconds = Math.floor((Date.now() - date.getTime()) / 1000);
   const minutes = Math.floor(seconds / 60);
   const hours = Math.floor(minutes / 60);
   const days = Math.floor(hours / 24);
+  if (seconds < -FUTURE_SECONDS) return shortDay(date);
   if (seconds < 45) return 'just now';
   if (minutes < 60) return `${minutes}m ago`;
   if (hours < 24) return `${hours}h ago`;
   if (days < 30) return `${days}d ago`;
-  return date.toLocaleString('en-US', { month: 'short', day: 'numeric' });
+  return shortDay(date);
 }
+
+/** A day without a time has no age in hours. */
+function formatDays(date: Date): string {
+  const days = Math.round((new Date().setHours(0, 0, 0, 0) - date.getTime()) / 86_400_000);
+  if (days === 0) return 'today';
+  if (days === 1) return 'yesterday';
+  return days > 0 && days < 30 ? `${days}d ago` : shortDay(date);
+}
+
+const isDay = (value: unknown) => /^\s*\d{4}-\d\d-\d\d\s*$/.test(valueText(value));
+
+const shortDay = (date: Date) => date.toLocaleString('en-US', { month: 'short', day: 'numeric' });

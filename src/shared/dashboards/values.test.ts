@@ -91,6 +91,14 @@ test('ages are shown in the largest unit', () => {
   expect(ages).toEqual(['just now', 'just now', '2m ago', '2h ago', '29d ago', 'Jan 31']);
 });
 
+test('a day without a time has no age in hours, and the future is not now', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2024, 2, 1, 15) });
+  const values = ['2024-03-01', '2024-02-29', '2024-02-20', '2024-03-04', '2024-03-01T20:00'];
+  const ages = values.map((value) => formatDateValue(value, 'relative'));
+  vi.useRealTimers();
+  expect(ages).toEqual(['today', 'yesterday', '10d ago', 'Mar 4', 'Mar 1']);
+});
+
 test('the first threshold that a value meets counts', () => {
   const rules: ThresholdRule[] = [
     { operator: 'greater_than', value: 90, badgeLabel: 'high' },
