@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { IPC } from '#shared/channels';
 import type { DashboardWidget, WidgetAction } from '#shared/dashboards/definition';
 import type { DataRecord } from '#shared/dashboards/record-value';
 import { isStaticWidget } from '#shared/dashboards/widget-types';
@@ -17,10 +18,11 @@ import { isStaticWidget } from '#shared/dashboards/widget-types';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
-import { FileExports } from '../../../services/file-exports';
+import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import type { WidgetState } from '../widget-queries';
-import { actionsOf } from '../widgets/actions-of';
+import { pointAction } from '../widgets/actions-of';
 import { WidgetClicks } from '../widgets/widget-clicks';
 import { widgetComponent } from '../widgets/widget-components';
 import { widgetDataToCsv } from './widget-csv';
@@ -33,8 +35,6 @@ export interface WidgetActionEvent {
 
 /** They say themselves what they are. */
 const TYPES_WITHOUT_HEADER = new Set(['kpi', 'progress', 'action_bar']);
-/** A byte-order mark: without it, spreadsheets take the text for one of another time. */
-const UTF_8_MARK = '\uFEFF';
 
 /** The card around a widget: its title, what can be done with it, and what loads or has failed. */
 @Component({
@@ -46,7 +46,7 @@ const UTF_8_MARK = '\uFEFF';
   styleUrl: './widget-host.css',
 })
 export class WidgetHostComponent implements WidgetClicks {
-  private readonly files = inject(FileExports);
+  private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
 
   readonly widget = input.required<DashboardWidget>();
@@ -76,9 +76,7 @@ export class WidgetHostComponent implements WidgetClicks {
   );
 
   point(row: DataRecord): void {
-    const action = actionsOf(this.widget()).find(
-      ({ trigger }) => trigger === 'on_click' || trigger === 'on_row_click',
-    );
+    const action = pointAction(this.widget());
     if (action) this.action(action, row);
   }
 
@@ -95,13 +93,13 @@ export class WidgetHostComponent implements WidgetClicks {
       );
       return;
     }
-    await this.files.save(`${fileName(this.widget().title)}.csv`, UTF_8_MARK + csv);
+    const name = this.widget().title.slice(0, 200) || 'widget';
+    try {
+      const file = { name, extension: 'csv', content: csv } as const;
+      const saved = await this.ipc.invoke(IPC.dashboards.saveFile, file);
+      if (saved) this.toasts.success('Data downloaded', saved.path);
+    } catch (error) {
+      this.toasts.error('Could not save the data', failureText(error, 'Choose another folder.'));
+    }
   }
 }
-
-/** No file system takes all characters, nor names of any length. */
-const fileName = (title: string) =>
-  title
-    .replace(/[\\/:*?"<>|\s]+/g, ' ')
-    .trim()
-    .slice(0, 100) || 'widget';

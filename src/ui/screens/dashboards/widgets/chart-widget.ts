@@ -2,11 +2,12 @@ import { Component, computed, inject, signal } from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import type { IconName } from '../../../kit/icon/icons';
-import { ThemeService } from '../../../services/theme/theme';
+import { pointAction } from './actions-of';
 import { barOptions } from './charts/bar-options';
 import { ChartComponent } from './charts/chart';
-import { type ChartKind, readChartLook } from './charts/chart-look';
+import type { ChartKind } from './charts/chart-look';
 import { comboOptions } from './charts/combo-options';
+import { CurrentLook } from './charts/current-look';
 import { funnelOptions } from './charts/funnel-options';
 import { gaugeOptions } from './charts/gauge-options';
 import { heatmapOptions } from './charts/heatmap-options';
@@ -46,6 +47,7 @@ const MANY_SHAPES = 2000;
         [options]="options"
         [label]="widget().title"
         [asPixels]="isLarge()"
+        [clickable]="isClickable()"
         (pointClick)="onPoint($event)"
         (widthChange)="width.set($event)"
       />
@@ -76,14 +78,12 @@ const MANY_SHAPES = 2000;
   `,
 })
 export class ChartWidgetComponent extends WidgetView {
-  private readonly theme = inject(ThemeService);
+  private readonly current = inject(CurrentLook);
 
   protected readonly width = signal(0);
   private readonly isNarrow = computed(() => this.width() > 0 && this.width() < NARROW);
   private readonly look = computed(() => {
-    this.theme.font();
-    this.theme.fontSize();
-    const look = readChartLook(this.theme.themeMode());
+    const look = this.current.look();
     const accent = accentColor(this.widget().displayOptions.colorTheme);
     return accent ? { ...look, palette: [accent, ...look.palette.slice(1)] } : look;
   });
@@ -96,6 +96,7 @@ export class ChartWidgetComponent extends WidgetView {
       isNarrow: this.isNarrow(),
     }),
   );
+  protected readonly isClickable = computed(() => pointAction(this.widget()) !== undefined);
   protected readonly isLarge = computed(() => {
     const data = this.data();
     return data?.type === 'series' && data.dimensions.length > 1 && data.rows.length > MANY_SHAPES;

@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import type { EChartsOption, EChartsType } from 'echarts';
 
+import { linesIn, nearestLinePoint } from './line-points';
 import type { ChartPoint } from './point-to-row';
 
 /**
@@ -39,6 +40,8 @@ export class ChartComponent {
   readonly label = input.required<string>();
   /** Thousands of shapes are faster as pixels. Counts when the chart begins. */
   readonly asPixels = input(false);
+  /** A hand shows over what answers a click. */
+  readonly clickable = input(false);
   readonly pointClick = output<ChartPoint>();
   readonly widthChange = output<number>();
 
@@ -51,7 +54,12 @@ export class ChartComponent {
       else this.begin().catch(reportError);
     });
     afterNextRender(() => observer.observe(this.element));
-    effect(() => this.chart()?.setOption(this.options(), { notMerge: true }));
+    effect(() => {
+      const cursor = this.clickable() ? 'pointer' : 'default';
+      const { series = [], ...options } = this.options();
+      const withCursor = [series].flat().map((one) => ({ ...one, cursor }));
+      this.chart()?.setOption({ ...options, series: withCursor }, { notMerge: true });
+    });
     inject(DestroyRef).onDestroy(() => {
       this.isOver = true;
       observer.disconnect();
@@ -61,11 +69,36 @@ export class ChartComponent {
 
   private async begin(): Promise<void> {
     const { init } = await import('./chart-library');
+    if (!this.isInView()) await idle();
     if (this.isOver || this.chart()) return;
     const chart = init(this.element, null, { renderer: this.asPixels() ? 'canvas' : 'svg' });
     chart.on('click', ({ name, seriesName, value }) => {
-      this.pointClick.emit({ name, seriesName, value });
+      const hasLines = linesIn(this.options().series).length > 0;
+      if (!hasLines) this.pointClick.emit({ name, seriesName, value });
+    });
+    // Lines are too thin to hit: wherever the click is, it means the nearest point.
+    const surface = chart.getZr();
+    surface.on('click', ({ offsetX, offsetY }) => {
+      const point = nearestLinePoint(chart, this.options(), [offsetX, offsetY]);
+      if (point) this.pointClick.emit(point);
+    });
+    surface.on('mousemove', ({ offsetX, offsetY }) => {
+      if (this.clickable() && nearestLinePoint(chart, this.options(), [offsetX, offsetY])) {
+        surface.setCursorStyle('pointer');
+      }
     });
     this.chart.set(chart);
   }
+
+  private isInView(): boolean {
+    const { top, bottom } = this.element.getBoundingClientRect();
+    return bottom > 0 && top < innerHeight;
+  }
 }
+
+/** What nobody sees yet waits until the rest is there, but not for long: exports show all of it. */
+const idle = () =>
+  new Promise((resolve) => {
+    if (typeof requestIdleCallback === 'undefined') resolve(undefined);
+    else requestIdleCallback(resolve, { timeout: 1000 });
+  });

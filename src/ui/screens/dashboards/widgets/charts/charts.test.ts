@@ -11,6 +11,7 @@ import { conversion, funnelOptions } from './funnel-options';
 import { gaugeColor, gaugeRange } from './gauge-options';
 import { heatmapCells, heatmapOptions, heatmapScale } from './heatmap-options';
 import { lineOptions } from './line-options';
+import { nearestLinePoint } from './line-points';
 import { pieOptions } from './pie-options';
 import { pointToRow } from './point-to-row';
 
@@ -194,4 +195,25 @@ it('finds the record behind a point', () => {
     metadata: { xValues: ['Jan'], yValues: ['Mon', 'Tue'] },
   });
   expect(pointToRow(heat, { value: [0, 1, 7] })).toEqual({ month: 'Jan', day: 'Tue', value: 7 });
+});
+
+it('takes a click beside a line for its nearest point', () => {
+  const chart = {
+    containPixel: () => true,
+    // Ten pixels to a group, one to a value, as high as 100.
+    convertFromPixel: (_: unknown, place: unknown) => [Number(Object(place)[0]) / 10, 0],
+    convertToPixel: (_: unknown, place: unknown) => [0, 100 - Number(Object(place)[1])],
+  } as unknown as Parameters<typeof nearestLinePoint>[0];
+  const options = (stack?: string) => ({
+    xAxis: { data: ['May', 'June'] },
+    series: [
+      { type: 'line' as const, name: 'EU', data: [5, 20], ...(stack && { stack }) },
+      { type: 'line' as const, name: 'US', data: [5, 40], ...(stack && { stack }) },
+    ],
+  });
+  expect(nearestLinePoint(chart, options(), [11, 75])).toMatchObject({ name: 'June', value: 20 });
+  const stacked = nearestLinePoint(chart, options('total'), [11, 45]);
+  expect(stacked).toEqual({ name: 'June', seriesName: 'US', value: 40 });
+  const bars = { ...options(), series: [{ type: 'bar' as const, data: [1, 2] }] };
+  expect(nearestLinePoint(chart, bars, [11, 75])).toBeUndefined();
 });

@@ -20,6 +20,9 @@ export interface Share {
   readonly value: number;
 }
 
+/** In rows of the dashboard. */
+const USUAL_HEIGHT = 4;
+
 /** More than these can't be told apart. */
 const MOST_SLICES = 8;
 
@@ -62,7 +65,14 @@ export const pieOptions: ChartKind = ({ widget, data, look, isNarrow }) => {
       legend: {
         ...legendLook(look),
         ...(isNarrow
-          ? { orient: 'horizontal', left: 'center', bottom: 4 }
+          ? {
+              orient: 'horizontal',
+              left: 'center',
+              bottom: 4,
+              // Below a pie of the usual height, the names of all slices fit into a few lines.
+              ...(widget.layout.h >= USUAL_HEIGHT && { type: 'plain', itemGap: 8 }),
+              formatter: shortCategoryLabel,
+            }
           : { orient: 'vertical', right: 8, top: 'middle' }),
       },
     }),

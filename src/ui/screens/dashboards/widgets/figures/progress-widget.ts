@@ -30,7 +30,7 @@ export function progressOf(
   selector: 'qx-progress-widget',
   template: `
     <div class="line">
-      <strong [title]="widget().title">{{ widget().title }}</strong>
+      <strong [class]="accent()" [title]="widget().title">{{ widget().title }}</strong>
       <b>{{ progress().percent }}%</b>
     </div>
     <div
@@ -73,6 +73,11 @@ export function progressOf(
       white-space: nowrap;
     }
 
+    strong[class] {
+      padding-inline-start: var(--qx-space-2);
+      box-shadow: inset 3px 0 var(--tone);
+    }
+
     .small {
       color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
@@ -108,6 +113,11 @@ export class ProgressWidgetComponent extends WidgetView {
   protected readonly progress = computed(() =>
     progressOf(this.value(), this.widget().displayOptions),
   );
+  /** Marks the title, as in the cards that have a header: the bar says how good the value is. */
+  protected readonly accent = computed(() => {
+    const { colorTheme } = this.widget().displayOptions;
+    return colorTheme ? `qx-tone-${colorTheme}` : null;
+  });
   protected readonly current = computed(() =>
     formatValue(this.value(), this.widget().displayOptions.valueFormatting),
   );

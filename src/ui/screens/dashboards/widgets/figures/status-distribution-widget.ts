@@ -2,8 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 
 import { formatValue } from '#shared/dashboards/format-value';
 
-import { ThemeService } from '../../../../services/theme/theme';
-import { readChartLook } from '../charts/chart-look';
+import { CurrentLook } from '../charts/current-look';
 import { shares } from '../charts/pie-options';
 import { statusColors, statusLabel } from '../status-colors';
 import { WidgetView } from '../widget-view';
@@ -85,7 +84,7 @@ import { WidgetView } from '../widget-view';
   `,
 })
 export class StatusDistributionWidgetComponent extends WidgetView {
-  private readonly theme = inject(ThemeService);
+  private readonly current = inject(CurrentLook);
   private readonly shares = computed(() => shares(this.data(), 'Unknown'));
 
   protected readonly statusLabel = statusLabel;
@@ -99,7 +98,7 @@ export class StatusDistributionWidgetComponent extends WidgetView {
   );
   protected readonly segments = computed(() => {
     const all = this.shares();
-    const { palette } = readChartLook(this.theme.themeMode());
+    const { palette } = this.current.look();
     const colors = statusColors(all.map(({ name }) => name));
     return all.map((share, index) => ({
       ...share,
