@@ -26,11 +26,16 @@ import { sparklinePoints } from './sparkline';
         <span class="qx-badge qx-tone-{{ rule()?.statusVariant }}">{{ label }}</span>
       }
     </span>
-    @if (comparison(); as comparison) {
-      <span class="change {{ comparison.tone }}" [title]="comparison.label">
-        <qx-icon [name]="comparison.icon" [size]="12" />
-        <span class="qx-visually-hidden">{{ comparison.label }}</span>
-        <span aria-hidden="true">{{ comparison.text }}</span>
+    @if (comparison() || widget().subtitle) {
+      <span class="context">
+        @if (comparison(); as comparison) {
+          <span class="change {{ comparison.tone }}" [title]="comparison.label">
+            <qx-icon [name]="comparison.icon" [size]="12" />
+            <span class="qx-visually-hidden">{{ comparison.label }}</span>
+            <span aria-hidden="true">{{ comparison.text }}</span>
+          </span>
+        }
+        <span class="subtitle" [title]="widget().subtitle">{{ widget().subtitle }}</span>
       </span>
     }
     @if (sparkline(); as points) {
