@@ -85,6 +85,13 @@ export class TableWidgetComponent extends WidgetView {
       }));
     return [...columns.map((column) => withDefaults(column, valueFormatting)), ...buttons];
   });
+  protected readonly fields = computed(() =>
+    this.columns().filter(({ type }) => type !== 'action_button'),
+  );
+  /** They share the last column, which stays in sight while the others scroll. */
+  protected readonly buttons = computed(() =>
+    this.columns().filter(({ type }) => type === 'action_button'),
+  );
 
   protected ariaSort(key: string): 'ascending' | 'descending' | null {
     const sort = this.sort();
@@ -107,7 +114,7 @@ export class TableWidgetComponent extends WidgetView {
   }
 
   protected async exportToCsv(): Promise<void> {
-    const columns = this.columns().filter(({ type }) => type !== 'action_button');
+    const columns = this.fields();
     if (columns.length === 0 || this.rows().length === 0) return;
     const lines = this.rows().map((row) =>
       columns.map(({ key }) => valueText(recordFieldValue(row, key))),
