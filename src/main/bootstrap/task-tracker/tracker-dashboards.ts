@@ -13,7 +13,7 @@ import { getDefaultWidgetLayout, type WidgetType } from '#shared/dashboards/widg
 
 import { TASK_TRACKER_APPS } from '../built-in-ids';
 import { m } from '../demo-analytics/demo-dashboard-kit/query';
-import { col } from '../demo-analytics/demo-dashboard-kit/formats';
+import { col, DEC1 } from '../demo-analytics/demo-dashboard-kit/formats';
 import {
   memberFilterBinding,
   memberFilterClause,
@@ -157,7 +157,7 @@ const taskColumns = (): TableColumn[] => [
   col('project', 'Project'),
   col('member', 'Member'),
   col('task', 'Task', 'text', { width: '22%' }),
-  col('progress', 'Progress', 'percent'),
+  col('progress', 'Progress', 'percent', { formatting: { type: 'percent', decimals: 0 } }),
   col('status', 'Status', 'status_badge', {
     searchable: false,
     badgeMap: {
@@ -167,7 +167,7 @@ const taskColumns = (): TableColumn[] => [
       Done: { label: 'Done', variant: 'success' },
     },
   }),
-  col('estimatedDays', 'Est. days', 'number'),
+  col('estimatedDays', 'Est. days', 'number', { formatting: DEC1 }),
   col('due', 'Due', 'text', { searchable: false }),
   col('priority', 'Priority', 'text', { searchable: false }),
   col('absent', 'Absent', 'status_badge', {

@@ -195,7 +195,7 @@ const hottestHours: WidgetSpec = {
   id: 'wx-heatmap',
   type: 'heatmap',
   title: 'When it is hottest',
-  subtitle: 'Temperature by day and hour — plan outdoor work in the lighter cells',
+  subtitle: 'Temperature by day and hour — plan outdoor work where the colour is faint',
   w: 12,
   h: 4,
   source: forecast('hourly'),
