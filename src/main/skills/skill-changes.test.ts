@@ -130,6 +130,10 @@ test('files of a skill stay inside its folder', async () => {
   }
   const { files } = await skillRegistry.writeFile('project:notes', 'docs/a.md', 'Text', root);
   expect(files).toEqual(['docs/a.md']);
+  for (const path of ['docs/a.md', 'docs', 'SKILL.md']) {
+    const added = skillRegistry.writeFile('project:notes', path, '', root, true);
+    await expect(added).rejects.toThrow('already');
+  }
   await expect(skillRegistry.deleteFile('project:notes', './SKILL.md', root)).rejects.toThrow(
     'delete the skill',
   );

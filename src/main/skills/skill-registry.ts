@@ -139,9 +139,13 @@ export const skillRegistry = {
     path: string,
     content: string,
     workspaceRoot: Workspace = null,
+    isNew = false,
   ): Promise<SkillDetail> {
     const { dir } = editable(id, workspaceRoot);
     const file = fileWithin(dir, path);
+    if (isNew && existsSync(file)) {
+      throw new SkillError('The skill has a file or folder of this name already.');
+    }
     if (isManifest(dir, file)) return skillRegistry.save(id, content, workspaceRoot);
     await mkdir(dirname(file), { recursive: true });
     await replaceFile(file, content);

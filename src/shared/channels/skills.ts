@@ -71,7 +71,11 @@ export const contracts = () => ({
   remove: takes(skillSchema).answers<Done>(),
   readFile: takes(fileSchema).answers<{ readonly content: string }>(),
   writeFile: takes(() =>
-    fileSchema().extend({ content: z.string().max(1_048_576) }),
+    fileSchema().extend({
+      content: z.string().max(1_048_576),
+      /** Refuses a file that is there already. */
+      isNew: z.boolean().optional(),
+    }),
   ).answers<SkillDetail>(),
   deleteFile: takes(fileSchema).answers<SkillDetail>(),
   reveal: takes(skillSchema).answers<Done>(),

@@ -56,7 +56,12 @@ export const routes: Routes = [
     title: 'Assistant',
     loadComponent: () => import('../screens/assistant/assistant'),
   },
-  { path: 'skills', title: 'Skills', loadComponent: () => import('../screens/skills/skills') },
+  {
+    path: 'skills',
+    title: 'Skills',
+    canDeactivate: [askBeforeLoss],
+    loadComponent: () => import('../screens/skills/skills'),
+  },
   {
     path: 'projects',
     title: 'Projects',

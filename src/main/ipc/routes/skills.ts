@@ -36,8 +36,8 @@ export const skillsRoutes = routesFor(channels, {
   readFile: async ({ id, file, ...location }) => ({
     content: await skillRegistry.readFile(id, file, skillWorkspace(location)),
   }),
-  writeFile: ({ id, file, content, ...location }) =>
-    skillRegistry.writeFile(id, file, content, skillWorkspace(location)),
+  writeFile: ({ id, file, content, isNew, ...location }) =>
+    skillRegistry.writeFile(id, file, content, skillWorkspace(location), isNew),
   deleteFile: ({ id, file, ...location }) =>
     skillRegistry.deleteFile(id, file, skillWorkspace(location)),
   async reveal({ id, ...location }) {

@@ -77,6 +77,12 @@ export class MarkdownEditorComponent {
     this.sanitizer.bypassSecurityTrustHtml(renderMarkdown(this.currentValue())),
   );
 
+  /** Shows a text that was changed elsewhere, also while the user is in the editor. */
+  showText(text: string): void {
+    this.currentValue.set(text);
+    this.editor()?.showText(text);
+  }
+
   setMode(mode: Mode): void {
     this.mode.set(mode);
   }
