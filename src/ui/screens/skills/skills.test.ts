@@ -245,7 +245,8 @@ describe('qx-skills', () => {
   });
 
   it('keeps what was written for a new skill until the skill is there', async () => {
-    const { click, settle, detail } = await openPage();
+    const { choose, click, settle, detail } = await openPage();
+    await choose('review');
     await click('New skill');
     await vi.waitFor(() => findControl('Create skill'));
     const dialog = document.querySelector('qx-skill-create-dialog')!;
@@ -268,8 +269,12 @@ describe('qx-skills', () => {
     await click('Create skill');
     expect(dialog.textContent).toContain('already exists here.');
 
-    skills = [skill('code-audit')];
-    bridge.answer('skills:create', () => skills[0]);
+    const created = skill('code-audit');
+    bridge.answer('skills:create', () => {
+      skills = [created, ...skills];
+      bridge.tell('event:skills-changed', { at: 0 });
+      return created;
+    });
     await click('Create skill');
     expect(bridge.payloadsOf('skills:create').at(-1)).toEqual({
       scope: 'global',

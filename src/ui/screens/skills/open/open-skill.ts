@@ -18,6 +18,9 @@ export class OpenSkill {
   private readonly confirmations = inject(ConfirmService);
   private readonly toasts = inject(ToastService);
   private readonly reads = new LatestRequest();
+  private readonly follows = new LatestRequest();
+  /** Another number after each thing that the user has done here. */
+  private visit = 0;
   private readonly shown = signal<SkillDetail | null>(null);
   /** The text of the open file as it was last read or written. */
   private readonly storedText = signal('');
@@ -74,6 +77,7 @@ export class OpenSkill {
   }
 
   close(): void {
+    this.reads.begin();
     this.shown.set(null);
     this.show(SKILL_FILE, '');
   }
@@ -91,7 +95,7 @@ export class OpenSkill {
     } else if (now) {
       const file = now.files.includes(this.file()) ? this.file() : SKILL_FILE;
       // If it has gone meanwhile, the next list says so.
-      await this.read(now.id, file, this.location, true).catch(() => undefined);
+      await this.readAgain(now.id, file).catch(() => undefined);
     } else {
       this.close();
     }
@@ -148,7 +152,7 @@ export class OpenSkill {
         file === SKILL_FILE
           ? await this.store.save(skill.id, text, location)
           : await this.store.writeFile(skill.id, file, text, location);
-      this.reads.begin();
+      this.visit++;
       this.storedText.set(text);
       this.shown.set(saved);
       const [fault] = errorsOf(saved);
@@ -164,18 +168,24 @@ export class OpenSkill {
     }
   }
 
-  private async read(
-    id: string,
-    file: string,
-    location: SkillLocation,
-    keepsEdits = false,
-  ): Promise<void> {
+  private async read(id: string, file: string, location: SkillLocation): Promise<void> {
     const isLatest = this.reads.begin();
     const { skill, content } = await this.load(id, file, location);
-    if (!isLatest() || (keepsEdits && this.dirty())) return;
+    if (!isLatest()) return;
     this.location = location;
     this.shown.set(skill);
     this.show(file, content);
+  }
+
+  /** Gives way to whatever the user does meanwhile. */
+  private async readAgain(id: string, file: string): Promise<void> {
+    const isLatest = this.follows.begin();
+    const { visit } = this;
+    const { skill, content } = await this.load(id, file, this.location);
+    if (!isLatest() || visit !== this.visit || this.dirty()) return;
+    this.shown.set(skill);
+    this.show(file, content);
+    this.visit = visit;
   }
 
   private async load(id: string, file: string, location: SkillLocation) {
@@ -184,9 +194,8 @@ export class OpenSkill {
     return { skill, content };
   }
 
-  /** Whatever is still being read is older. */
   private show(file: string, text: string): void {
-    this.reads.begin();
+    this.visit++;
     this.gone.set(false);
     this.file.set(file);
     this.text.set(text);
