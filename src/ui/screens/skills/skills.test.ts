@@ -224,7 +224,7 @@ describe('qx-skills', () => {
       { imported: [], skipped: [], canceled: true },
     ];
     bridge.answer('skills:import', () => results.shift());
-    for (const _ of [...results]) await click('Import .zip');
+    while (results.length > 0) await click('Import .zip');
     expect(shownToasts()).toEqual([
       'Imported 1 skill: a',
       'Imported 2 skills: Skipped: b (a skill with this name already exists)',
