@@ -184,7 +184,13 @@ describe.skipIf(!hasMailServers)('with a mail server', () => {
     const { id } = watch({ password: 'wrong' });
     expect(await emailTriggerService.test(id)).toEqual({
       ok: false,
-      message: 'Connection failed: Authentication failed.',
+      message:
+        'Connection failed: The mail server did not accept the address and the app password. It says: Authentication failed.',
     });
+    await servers.stop();
+    await emailTriggerService.pollOnce(id);
+    expect(emailTriggerRepo.get(id)?.lastError).toBe(
+      `The mail server 127.0.0.1 takes no connections on port ${servers.imapPort}. Check the server's name and the port.`,
+    );
   });
 });

@@ -13,7 +13,8 @@ import { assertSameServer } from '../settings/notification-accounts';
 import { assertWorkflowRunnable } from '../task-commands/trigger-workflow';
 import { normalizeDateRange } from './date-window';
 import { mailServer, type ServerInput } from './mail-server';
-import { describeError, isSameFolder, withFolder } from './mailbox';
+import { isSameFolder, withFolder } from './mailbox';
+import { describeMailboxFailure } from './mailbox-failure';
 import { pollMailbox } from './poll-mailbox';
 import { normalizeReferenceFiles } from './reference-files';
 
@@ -137,7 +138,7 @@ export const emailTriggerService = {
       const found = `${unseen} unread of ${messages}`;
       return { ok: true, message: `Connected to ${trigger.username} — ${found}.` };
     } catch (error) {
-      return { ok: false, message: `Connection failed: ${describeError(error)}` };
+      return { ok: false, message: `Connection failed: ${describeMailboxFailure(error, trigger)}` };
     }
   },
 

@@ -1,7 +1,5 @@
 import type { ImapFlow } from 'imapflow';
 
-import { plainText, recordOf } from '#shared/workflow/json-value';
-
 import type { EmailTriggerRow } from '../database/repos/email-trigger-repo';
 
 /** Larger messages are left alone. */
@@ -50,13 +48,3 @@ export async function withFolder<Result>(
 /** Whether both are one folder, whose messages have one order. */
 export const isSameFolder = (one: Mailbox, other: Mailbox): boolean =>
   one.host === other.host && one.username === other.username && one.folder === other.folder;
-
-/** Why something failed, as exactly as the error says it. */
-export function describeError(error: unknown): string {
-  if (typeof error === 'string' && error.trim()) return error;
-  const { responseText, message, code, name } = recordOf(error);
-  // "Command failed" is all that the message of a refusal says.
-  const reason = plainText(responseText) || plainText(message) || plainText(code);
-  if (reason) return reason;
-  return error instanceof Error ? `${plainText(name) || 'Error'} (no message)` : 'Unknown error';
-}

@@ -1,9 +1,11 @@
 import type { FetchMessageObject, ImapFlow } from 'imapflow';
 
+import { IPC_EVENTS } from '#shared/channels';
 import type { EmailCalls, ParsedEmail } from '#shared/email-work';
 import { triggerSource } from '#shared/task-source';
 
 import { decryptSecret } from '../core/crypto';
+import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { now, withTransaction } from '../database/client';
 import { emailTriggerRepo, type EmailTriggerRow } from '../database/repos/email-trigger-repo';
@@ -12,7 +14,8 @@ import { taskService } from '../task-commands/task-service';
 import { WorkThread } from '../workers/work-thread';
 import { isInWindow, normalizeDateRange, searchDates } from './date-window';
 import { emailToTaskInput } from './email-task';
-import { describeError, isSameFolder, MAX_MESSAGE_BYTES, withFolder } from './mailbox';
+import { isSameFolder, MAX_MESSAGE_BYTES, withFolder } from './mailbox';
+import { describeMailboxFailure } from './mailbox-failure';
 import { matchesFilter } from './matches-filter';
 
 const log = createLogger('email-trigger');
@@ -42,13 +45,16 @@ export async function pollMailbox(id: string): Promise<number> {
     await withFolder(trigger, password, (client) => readNew(client, trigger, progress));
     emailTriggerRepo.setState(id, { lastError: progress.error });
   } catch (error) {
-    const lastError = describeError(error);
+    const lastError = describeMailboxFailure(error, trigger);
     log.warn('Email poll failed', { id, error: lastError });
     emailTriggerRepo.setState(id, { lastError });
   } finally {
     inFlight.delete(id);
   }
   const { fired, error } = progress;
+  if (fired > 0 || emailTriggerRepo.getRow(id)?.lastError !== trigger.lastError) {
+    eventBus.publish(IPC_EVENTS.triggerActivity, undefined);
+  }
   if (fired > 0) log.info('Email trigger fired', { id, fired, provider: trigger.provider });
   if (error) tellFailure(trigger.name, error);
   return fired;
@@ -124,7 +130,7 @@ async function handle(
   if (!source) return moveOn(trigger, { lastUid: uid });
 
   const fail = (error: unknown) => {
-    progress.error = describeError(error);
+    progress.error = describeMailboxFailure(error, trigger);
     log.warn('Email trigger failed to process one message', { id, uid, error: progress.error });
     moveOn(trigger, { lastUid: uid });
   };

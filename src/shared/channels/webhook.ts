@@ -1,4 +1,12 @@
-import { MINUTE, SECOND, answers, commandGroup, eventGroup, takes } from '#shared/commands/declare';
+import {
+  MINUTE,
+  SECOND,
+  answers,
+  carries,
+  commandGroup,
+  eventGroup,
+  takes,
+} from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import { z } from '#shared/commands/schema-language';
 import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
@@ -15,7 +23,10 @@ import {
 } from '#shared/records/webhook';
 import { SIGNATURE_TOLERANCE } from '#shared/triggers/signature-modes';
 
-export const events = eventGroup({});
+export const events = eventGroup({
+  /** Something came for a trigger, or its mailbox was read with another outcome than before. */
+  triggerActivity: carries<void>(),
+});
 
 /** Webhook triggers and their deliveries. */
 export const commands = commandGroup('webhook', {

@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto';
 
+import { IPC_EVENTS } from '#shared/channels';
 import type { WebhookDelivery, WebhookRequest } from '#shared/records/webhook';
 
 import { decryptSecret, encryptSecret } from '../../core/crypto';
+import { eventBus } from '../../core/event-bus';
 import { createLogger } from '../../core/logger';
 import { now, safeParse } from '../../database/client';
 import { settingsRepo } from '../../database/repos/settings-repo';
@@ -124,8 +126,9 @@ export const webhookDeliveryStore = {
 const readDeliveries = () => safeParse<WebhookDelivery[]>(settingsRepo.get(DELIVERIES_KEY), []);
 
 function writeDeliveries(entries: readonly WebhookDelivery[]): void {
-  if (entries.length === 0) return settingsRepo.remove(DELIVERIES_KEY);
-  settingsRepo.set(DELIVERIES_KEY, JSON.stringify(entries.slice(0, MAX_DELIVERIES)));
+  if (entries.length === 0) settingsRepo.remove(DELIVERIES_KEY);
+  else settingsRepo.set(DELIVERIES_KEY, JSON.stringify(entries.slice(0, MAX_DELIVERIES)));
+  eventBus.publish(IPC_EVENTS.triggerActivity, undefined);
 }
 
 function readDeadLetters(): WebhookDeadLetter[] {

@@ -1,5 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 
+import { IPC_EVENTS } from '#shared/channels';
+
 import { CollectionCardsComponent } from '../../../kit/collection/collection-cards';
 import { CollectionStateComponent } from '../../../kit/collection/collection-state';
 import { FilterChipsComponent } from '../../../kit/collection/filter-chips';
@@ -9,6 +11,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
 import { SearchFieldComponent } from '../../../kit/small/search-field';
+import { refreshAfter } from '../../../services/refresh-after';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { AccessSectionComponent } from './access/access-section';
 import { PublicAccess } from './access/public-access';
@@ -20,6 +23,8 @@ import { TriggerStore } from './trigger-store';
 
 export const TRIGGER_FILTERS = ['all', 'webhook', 'email'] as const;
 export type TriggerFilter = (typeof TRIGGER_FILTERS)[number];
+
+const REFRESH_DELAY_MS = 300;
 
 /** What starts work from outside: services that call this computer, and mailboxes. */
 @Component({
@@ -51,6 +56,7 @@ export class TriggersPanelComponent {
   protected readonly isStarting = signal(true);
 
   constructor() {
+    refreshAfter([IPC_EVENTS.triggerActivity], REFRESH_DELAY_MS, () => this.store.load());
     void this.start(inject(WorkflowStore));
   }
 
