@@ -54,11 +54,15 @@ it('answers trial calls and commands as the services want it', async () => {
   expect(await answerTo({ type: 1 })).toEqual({ type: 1 });
   const command = { type: 2, application_id: '7', data: { name: 'deploy' } };
   expect(await answerTo(command)).toMatchObject({ type: 4, data: { content: expect.any(String) } });
+  const typed = 'command=%2Forvane&text=deploy&response_url=https%3A%2F%2Fslack.test';
+  const slack = () => post('/hooks/abc', typed, 'application/x-www-form-urlencoded');
+  expect(await (await slack()).json()).toEqual({ text: 'Orvane is working on it: Deploy' });
   const reason = 'Webhook signature is missing or invalid.';
   handled.mockResolvedValue({ ok: false, created: false, reason, statusCode: 401 });
   for (const body of [command, { type: 1 }, { type: 'url_verification', challenge: 'x' }]) {
     expect(await answerTo(body)).toMatchObject({ reason });
   }
+  expect((await slack()).status).toBe(401);
 });
 
 it('tries its port again when another program held it', async () => {

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 
-import type { IncomingWebhookResult } from '#shared/records/webhook';
+import type { IncomingWebhookResult, WebhookRequest } from '#shared/records/webhook';
 import { recordOf } from '#shared/workflow/json-value';
 
 import { createLogger } from '../core/logger';
@@ -80,7 +80,7 @@ async function handle(request: IncomingMessage, response: ServerResponse): Promi
     const body = parseBody(raw, headers['content-type'] ?? '');
     const result = await handleIncoming(token, { headers, body, raw });
     const { statusCode = result.ok ? 200 : 500 } = result;
-    const expected = expectedAnswer(body, result);
+    const expected = expectedAnswer({ body, raw }, result);
     answer(response, expected ? 200 : statusCode, expected ?? result);
   } catch (error) {
     log.error('Webhook handling failed', { error });
@@ -103,7 +103,10 @@ const DISCORD_COMMAND = 2;
 const DISCORD_MESSAGE = 4;
 
 /** What some services want to read in place of what became of the delivery. */
-function expectedAnswer(body: unknown, result: IncomingWebhookResult): object | undefined {
+function expectedAnswer(
+  { body, raw }: Pick<WebhookRequest, 'body' | 'raw'>,
+  result: IncomingWebhookResult,
+): object | undefined {
   const { type, challenge, application_id: application } = recordOf(body);
   // A refused call gets no such answer: services try out whether unsigned ones are refused.
   const isRefused = result.statusCode !== undefined && result.statusCode !== 200;
@@ -111,9 +114,16 @@ function expectedAnswer(body: unknown, result: IncomingWebhookResult): object | 
   if (type === DISCORD_COMMAND && application !== undefined) {
     return { type: DISCORD_MESSAGE, data: { content: wordsFor(result) } };
   }
+  if (isSlackCommand(raw)) return { text: wordsFor(result) };
   if (!result.ok) return undefined;
   if (type === 'url_verification') return { challenge };
   return type === DISCORD_PING ? { type: DISCORD_PING } : undefined;
+}
+
+/** Whoever typed one reads of an error unless the answer is a message. It comes as a form. */
+function isSlackCommand(raw: string): boolean {
+  const form = new URLSearchParams(raw);
+  return form.has('command') && form.has('response_url');
 }
 
 /** For people in a chat, who see nothing of Orvane. */

@@ -33,7 +33,7 @@ export const discord: WebhookServiceFacts = {
         },
       },
       {
-        text: 'On General Information, copy the Public Key and paste it below — Discord signs every request with it and Orvane refuses anything that does not verify.',
+        text: 'On General Information, copy the Public Key, paste it below and click Enable verification — Discord signs every request with it and Orvane refuses anything that does not verify.',
       },
       {
         text: 'Paste the Webhook URL above into Interactions Endpoint URL and save. Discord immediately sends a verification ping, which Orvane answers automatically.',
@@ -42,7 +42,7 @@ export const discord: WebhookServiceFacts = {
         text: 'Add a slash command to the application. When someone runs it, whatever they typed becomes the prompt and Orvane runs the workflow with it.',
       },
       {
-        text: 'Prefer plain channel messages? Point any bot or automation (relay / Zapier / Make) at the same URL with a JSON body { "content": "…" }.',
+        text: 'Prefer plain channel messages? Make a second trigger with the source Generic, and point any bot or automation (relay / Zapier / Make) at its URL with a JSON body { "content": "…" }.',
       },
     ],
   },

@@ -29,6 +29,9 @@ export const slack: WebhookServiceFacts = {
         link: { label: 'Open Slack apps', url: 'https://api.slack.com/apps' },
       },
       {
+        text: 'Open Settings → Basic Information and copy the Signing Secret under App Credentials. Paste it below and click Enable verification: Orvane takes nothing from Slack before.',
+      },
+      {
         text: 'Open Features → Slash Commands → Create New Command. Set a command (e.g. /orvane) and paste the Webhook URL above as the Request URL, then Save.',
       },
       { text: 'Open Settings → Install App and install it to your workspace.' },
