@@ -47,6 +47,8 @@ export class TriggerActions implements RecordActions<TriggerRow> {
     if (!result) return;
     await this.view.refresh();
     if (!created) {
+      // Mailboxes work without it.
+      if (this.store.webhooks().length === 0) this.access.isOpen.set(false);
       this.toasts.success('Trigger Created', 'Use Test to verify the mailbox connection.');
       return;
     }
@@ -149,9 +151,12 @@ export class TriggerActions implements RecordActions<TriggerRow> {
   pollNow(row: MailboxRow): Promise<void> {
     return this.work(row.key, 'Mailbox Check Failed', async () => {
       const { fired } = await this.ipc.invoke(IPC.emailTrigger.pollNow, { id: row.id });
+      await this.view.refresh();
+      const { lastError } = this.store.emails().find(({ id }) => id === row.id) ?? {};
       if (fired > 0) {
         this.toasts.success('Mailbox Checked', `Started ${fired} task(s) from new email(s).`);
-      } else this.toasts.info('Mailbox Checked', 'No new matching emails.');
+      } else if (lastError) this.toasts.error('Mailbox Check Failed', lastError);
+      else this.toasts.info('Mailbox Checked', 'No new matching emails.');
     });
   }
 

@@ -192,6 +192,20 @@ describe('qx-triggers', () => {
     expect(bridge.payloadsOf('webhook:test')).toHaveLength(1);
   });
 
+  it('shows by itself what a mailbox met with, and does not call a failed look a success', async () => {
+    let lastError: string | null = null;
+    bridge.answer('emailTrigger:list', () => [
+      { id: 'E1', name: 'Jobs', provider: 'imap', folder: 'INBOX', pollSeconds: 60, lastError },
+    ]);
+    bridge.answer('emailTrigger:pollNow', () => ({ fired: 0 }));
+    const { click, text, toasts } = await open();
+    lastError = 'The mail server was not found.';
+    bridge.tell('event:trigger-activity', undefined);
+    await vi.waitFor(() => expect(text()).toContain(lastError));
+    await click('Check now');
+    await vi.waitFor(() => expect(toasts()).toEqual([['Mailbox Check Failed', 'error']]));
+  });
+
   it('warns when the relay answers that deliveries are paused', async () => {
     bridge.answer('webhook:relaySync', () => ({ ...relay, lastError: 'No answer.' }));
     const { click, toasts } = await open();

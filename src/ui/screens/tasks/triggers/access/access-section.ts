@@ -1,6 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 
 import { IconComponent } from '../../../../kit/icon/icon';
+import { TriggerStore } from '../trigger-store';
 import { PublicAccess } from './public-access';
 import { RelayCardComponent } from './relay-card';
 import { TunnelCardComponent } from './tunnel-card';
@@ -25,7 +26,7 @@ import { TunnelCardComponent } from './tunnel-card';
           <span class="address">{{ access.endpoint() }}</span>
         } @else if (access.info() === null) {
           <!-- Not known yet. -->
-        } @else if (access.isOpen()) {
+        } @else if (access.isOpen() && hasWebhooks()) {
           <span class="purpose">
             Webhook URLs point at <code>localhost</code>, so no external service can reach them.
             Existing triggers keep their configuration, but creating a new webhook trigger requires
@@ -142,8 +143,10 @@ import { TunnelCardComponent } from './tunnel-card';
 })
 export class AccessSectionComponent {
   protected readonly access = inject(PublicAccess);
-  /** A warning only for those whom it concerns: the page is open, and something waits for it. */
+  private readonly store = inject(TriggerStore);
+  protected readonly hasWebhooks = computed(() => this.store.webhooks().length > 0);
+  /** A warning only for those whom it concerns: something waits to be reached. */
   protected readonly needsAttention = computed(
-    () => this.access.isOpen() && this.access.info() !== null && !this.access.isPublic(),
+    () => this.hasWebhooks() && this.access.info() !== null && !this.access.isPublic(),
   );
 }

@@ -35,7 +35,8 @@ export class PublicAccess {
   readonly relay = this.loadedRelay.value;
 
   readonly relayBusy = signal(false);
-  readonly tunnelBusy = signal(false);
+  /** What is being done with the tunnel. */
+  readonly tunnelWork = signal<'opening' | 'stopping' | null>(null);
   readonly isOpen = signal(false);
 
   readonly relayUnhealthy = computed(() => Boolean(this.relay()?.lastError));
@@ -117,12 +118,14 @@ export class PublicAccess {
   }
 
   async startTunnel(): Promise<void> {
-    if (this.tunnelBusy()) return;
-    this.tunnelBusy.set(true);
+    if (this.tunnelWork()) return;
+    this.tunnelWork.set('opening');
     try {
       const { tunnel } = await this.ipc.invoke(IPC.webhook.startTunnel);
       await this.refresh();
       if (tunnel.status === 'on') this.tellTunnelIsOn();
+      else if (tunnel.status === 'off')
+        return; // Stopped meanwhile.
       else if (this.info()?.mode === 'relay' && this.isPublic()) {
         this.toasts.warning(
           'Tunnel Unavailable',
@@ -138,13 +141,14 @@ export class PublicAccess {
     } catch (error) {
       this.toasts.error('Tunnel Failed', failureText(error, NO_TUNNEL));
     } finally {
-      this.tunnelBusy.set(false);
+      this.tunnelWork.set(null);
     }
   }
 
+  /** Also while it opens. */
   async stopTunnel(): Promise<void> {
-    if (this.tunnelBusy()) return;
-    this.tunnelBusy.set(true);
+    if (this.tunnelWork() === 'stopping') return;
+    this.tunnelWork.set('stopping');
     try {
       await this.ipc.invoke(IPC.webhook.stopTunnel);
       await this.refresh();
@@ -152,7 +156,7 @@ export class PublicAccess {
     } catch (error) {
       this.toasts.error('Tunnel Not Stopped', failureText(error, 'Could not stop the tunnel.'));
     } finally {
-      this.tunnelBusy.set(false);
+      this.tunnelWork.set(null);
     }
   }
 

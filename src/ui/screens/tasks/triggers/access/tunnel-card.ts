@@ -34,7 +34,7 @@ import { PublicAccess } from './public-access';
         <button
           type="button"
           class="qx-button"
-          [attr.aria-disabled]="access.tunnelBusy()"
+          [attr.aria-disabled]="access.tunnelWork() !== null"
           (click)="access.stopTunnel()"
         >
           <qx-icon name="stop" [size]="14" />Stop tunnel
@@ -52,12 +52,17 @@ import { PublicAccess } from './public-access';
         <button
           type="button"
           class="qx-button"
-          [attr.aria-disabled]="access.tunnelBusy()"
+          [attr.aria-disabled]="access.tunnelWork() !== null"
           (click)="access.startTunnel()"
         >
           <qx-icon name="globe" [size]="14" />
-          {{ access.tunnelBusy() ? 'Opening tunnel…' : 'Start temporary tunnel' }}
+          {{ access.tunnelWork() === 'opening' ? 'Opening tunnel…' : 'Start temporary tunnel' }}
         </button>
+        @if (access.tunnelWork() === 'opening') {
+          <button type="button" class="qx-button qx-button-ghost" (click)="access.stopTunnel()">
+            Cancel
+          </button>
+        }
       </div>
     }
   `,
