@@ -9,6 +9,7 @@ ensureAppDirectories();
 
 test.each([
   ['/?theme=graphite&mode=dark#/account', '/account'],
+  ['/#/tasks?tab=triggers', '/tasks?tab=triggers'],
   // The record belongs to whoever is leaving.
   ['/#/workflows/W1/edit?step=S1', '/workflows'],
   ['/', undefined],

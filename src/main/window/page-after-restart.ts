@@ -16,7 +16,7 @@ const file = () => join(getAppPaths().config, 'page-after-restart');
 export function keepPage(address: string): void {
   const route = URL.parse(address, APP_ORIGIN)?.hash.slice(1) ?? '';
   // What lies deeper is a record, which the other data does not have.
-  const [page] = /^\/[\w-]+/.exec(route) ?? [];
+  const [page] = /^\/[\w-]+(?:\?tab=[\w-]+)?/.exec(route) ?? [];
   if (!page) return;
   try {
     replaceFileSync(file(), page, { mode: 0o600 });
@@ -30,7 +30,7 @@ export function takeKeptPage(): string | undefined {
   try {
     const page = readFileSync(file(), 'utf8');
     rmSync(file());
-    return /^\/[\w-]+$/.test(page) ? page : undefined;
+    return /^\/[\w-]+(?:\?tab=[\w-]+)?$/.test(page) ? page : undefined;
   } catch {
     return undefined;
   }
