@@ -114,7 +114,9 @@ test('moves its hook in a repository to every new address, also after "Disconnec
 
   await publicAccess.startTunnel();
   answers = [[201, { id: 7 }]];
-  expect(await registerTrigger('github', GITHUB)).toMatchObject({ ok: true });
+  expect(
+    await registerTrigger('github', { ...GITHUB, repo: 'https://github.com/ada/engine.git' }),
+  ).toMatchObject({ ok: true });
   const secret = signatureSettings.secret('github', 'github');
   expect(secret).toMatch(/^[\da-f]{64}$/);
 

@@ -46,7 +46,7 @@ const REGISTRARS: Partial<
   github: {
     secretBytes: 32,
     async register({ triggerId, credentials: { token = '', repo = '' }, url, secret }) {
-      const repository = repo.trim();
+      const repository = repositoryIn(repo);
       // The hook moves along with the address: a second one would be left behind without any.
       const known = publishSettings.hookId(triggerId, repository);
       const answer = await registerGithub({ token, repo: repository, url, secret, hookId: known });
@@ -55,6 +55,13 @@ const REGISTRARS: Partial<
     },
   },
 };
+
+/** What was entered as "owner/repo", which may be the address of the page. */
+const repositoryIn = (entered: string): string =>
+  entered
+    .trim()
+    .replace(/^(?:https?:\/\/)?(?:www\.)?github\.com\//i, '')
+    .replace(/(?:\.git)?\/*$/, '');
 
 /**
  * Tells the service of a trigger where to send its events, and keeps the credentials to do so again
