@@ -46,9 +46,9 @@ export class TriggerActions implements RecordActions<TriggerRow> {
     });
     if (!result) return;
     await this.view.refresh();
+    // The new trigger is what counts now.
+    this.access.isOpen.set(false);
     if (!created) {
-      // Mailboxes work without it.
-      if (this.store.webhooks().length === 0) this.access.isOpen.set(false);
       this.toasts.success('Trigger Created', 'Use Test to verify the mailbox connection.');
       return;
     }

@@ -1,5 +1,13 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, computed, inject, signal } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  computed,
+  effect,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
@@ -60,6 +68,13 @@ export class WebhookSetupDialogComponent {
     const own = this.store.health().find(({ triggerId }) => triggerId === this.id)?.signature;
     return Boolean(own?.configured && own.mode !== 'url-token');
   });
+  /** Anybody who knows the address may call it, as long as nothing is to be signed. */
+  protected readonly isOptional =
+    this.data.trigger.provider === 'generic' && !this.data.connectorSignature;
+  /** Deliveries start tasks from now on. */
+  protected readonly isReady = computed(
+    () => this.isOptional || (this.isAutomatic ? this.trigger().autoReconnect : this.isVerified()),
+  );
   protected readonly workflowName = computed(() => {
     const { workflowId } = this.trigger();
     return this.workflows.workflows().find(({ id }) => id === workflowId)?.name ?? workflowId;
@@ -70,6 +85,13 @@ export class WebhookSetupDialogComponent {
   protected readonly result = signal<ServiceAnswer | null>(null);
   /** By the keys of the guide's fields. */
   protected readonly entered = signal<Readonly<Record<string, string>>>({});
+
+  private readonly answer = viewChild<ElementRef<HTMLElement>>('answer');
+
+  constructor() {
+    // Below a long guide nobody would see it.
+    effect(() => this.answer()?.nativeElement.scrollIntoView?.({ block: 'nearest' }));
+  }
 
   protected enter(key: string, text: string): void {
     this.entered.update((entered) => ({ ...entered, [key]: text }));
