@@ -53,6 +53,14 @@ it('renders each tab into its own result, and into a file where it names one', a
   expect(readFileSync(join(workspaceDir, 'out/Ada.md'), 'utf8')).toBe('Hello Ada');
 });
 
+it('keeps a value with a comma in its cell', async () => {
+  const template = 'Name,Price\n{{ results.name }},{{ input.params.price }}';
+  const inputs = { templates: [{ template, format: 'csv' }] };
+  expect(await render(inputs, { price: '12,450.00' })).toMatchObject({
+    renderedTemplate: 'Name,Price\nAda,"12,450.00"',
+  });
+});
+
 it('renders the saved template of an app, and none that comes with the input', async () => {
   const template = { format: 'text', content: 'For {{ results.name }}' } as const;
   appRepo.upsert({ id: 'AP1', name: 'App', workflowId: 'sample', template });

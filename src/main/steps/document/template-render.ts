@@ -6,6 +6,7 @@ import {
   type RenderTemplateItem,
   renderTemplateOutputKeys,
 } from '#shared/steps/document/template-render-config';
+import { csvCells, inCsv } from '#shared/templates/csv-cells';
 import { inJson, jsonTemplate } from '#shared/templates/value-places';
 import { recordOf } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
@@ -53,8 +54,7 @@ export const handler: StepHandler = {
       const key = cleanResultKey(keys[index] ?? '');
       if (!key) throw new NonRetryableError(`Template ${number} requires a valid result key.`);
 
-      const text =
-        format === 'json' ? inputs.render(jsonTemplate(source), inJson()) : inputs.render(source);
+      const text = renderAs(format, source, inputs);
       bag.results[key] = text;
       const path = inputs.render(item.outputPath).trim();
       if (!path) {
@@ -77,6 +77,19 @@ export const handler: StepHandler = {
     outputKey: settings.stored('outputKey', 'renderedTemplate'),
   }),
 };
+
+/** In JSON and in tables, a value stays one value. Spreadsheets are written as CSV. */
+function renderAs(format: string, source: string, inputs: StepInputs): string {
+  switch (format) {
+    case 'json':
+      return inputs.render(jsonTemplate(source), inJson());
+    case 'csv':
+    case 'xlsx':
+      return csvCells(inputs.render(source, inCsv()));
+    default:
+      return inputs.render(source);
+  }
+}
 
 /** The saved template that a tab names, else its own text. */
 function templateOf({ templateId, template }: RenderTemplateItem, number: number) {
