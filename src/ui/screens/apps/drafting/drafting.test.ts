@@ -22,3 +22,18 @@ it('stores the parts of a new app once, however often it has to try', async () =
   await storing.store({ ...(bundle as GeneratedAppBundle) });
   expect(apps.upsertForm).toHaveBeenCalledTimes(2);
 });
+
+it('leaves nothing of an app that was refused', async () => {
+  const apps = {
+    upsertForm: async () => ({ id: 'AF1', fields: [] }),
+    upsert: async () => Promise.reject(new Error('Refused')),
+    removeForm: vi.fn(),
+  };
+  const workflows = { create: async () => ({ id: 'WF1' }), remove: vi.fn() };
+  const storing = new NewAppStoring(apps as never, workflows as never);
+  await expect(storing.store({ app: {}, form: {} } as never)).rejects.toThrow('Refused');
+  await storing.discard();
+  await storing.discard();
+  expect(apps.removeForm.mock.calls).toEqual([['AF1']]);
+  expect(workflows.remove.mock.calls).toEqual([['WF1']]);
+});

@@ -19,16 +19,13 @@ export class NewAppStoring {
   ) {}
 
   async store(bundle: GeneratedAppBundle): Promise<AppDefinition> {
-    if (this.bundle !== bundle) {
-      this.bundle = bundle;
-      this.form = undefined;
-      this.workflowId = undefined;
-    }
+    if (this.bundle !== bundle) await this.discard().catch(() => undefined);
+    this.bundle = bundle;
     const { app, workflow } = bundle;
     const { name, description, fields, layout } = bundle.form;
     this.form ??= await this.apps.upsertForm({ name, description, fields, layout, enabled: true });
     this.workflowId ??= (await this.workflows.create(workflow)).id;
-    return this.apps.upsert({
+    const stored = await this.apps.upsert({
       ...app,
       workflowId: this.workflowId,
       formId: this.form.id,
@@ -36,5 +33,16 @@ export class NewAppStoring {
       formFields: this.form.fields,
       template: { format: 'html', content: '' },
     });
+    this.form = this.workflowId = undefined;
+    return stored;
+  }
+
+  /** Removes what was stored for an app that never came to be. */
+  async discard(): Promise<void> {
+    const { form, workflowId } = this;
+    this.form = this.workflowId = undefined;
+    // The form cannot be removed when the app is there after all: then its workflow stays too.
+    if (form) await this.apps.removeForm(form.id);
+    if (workflowId) await this.workflows.remove(workflowId);
   }
 }

@@ -57,5 +57,6 @@ export async function openAppGenerateDialog(
       },
     },
   });
+  if (!stored) await storing.discard().catch(() => undefined);
   return stored;
 }
