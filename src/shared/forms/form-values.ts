@@ -31,9 +31,17 @@ export function isEmptyValue(value: unknown): boolean {
   return value == null || value === '';
 }
 
-/** The value with each text in it changed, at any depth. Keys stay. */
+/**
+ * The value with each text in it changed, at any depth. Keys stay, and so does a number, unless the
+ * text that writes it changes.
+ */
 export function mapTexts(value: unknown, change: (text: string) => string): unknown {
   if (typeof value === 'string') return change(value);
+  if (typeof value === 'number') {
+    const written = String(value);
+    const changed = change(written);
+    return changed === written ? value : changed;
+  }
   if (Array.isArray(value)) return value.map((item) => mapTexts(item, change));
   if (!isRecord(value)) return value;
   const members = Object.entries(value);

@@ -89,6 +89,7 @@ it('shows passwords to nobody but the steps of the run', () => {
       field('login.password', { type: 'password' }),
       field('address'),
       field('cards', { type: 'array', itemFields: [pin] }),
+      field('sum', { type: 'number' }),
       field('design', { type: 'catalog' }),
       field('made', { type: 'catalog' }),
     ],
@@ -102,6 +103,7 @@ it('shows passwords to nobody but the steps of the run', () => {
       // As a calculation copies it.
       address: 'ann:hunter-22',
       cards: [{ pin: '8264' }],
+      sum: 8264,
       design,
       made: { ...design, rendered: 'hunter-22!' },
     },
