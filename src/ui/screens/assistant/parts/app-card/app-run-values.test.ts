@@ -1,10 +1,14 @@
 import { field } from '#shared/forms/form.fixture';
+import type { FormLayout } from '#shared/records/app';
 
 import { summarizeAppRun } from './summarize-app-run';
 import { valuesForAnotherRun } from './values-for-another-run';
 
 const summary = (fields: Parameters<typeof field>[], values: Record<string, unknown>) =>
-  summarizeAppRun({ name: 'Offer', formFields: fields.map((each) => field(...each)) }, values);
+  summarizeAppRun(
+    { name: 'Offer', formFields: fields.map((each) => field(...each)), formLayout: null },
+    values,
+  );
 
 it('tells what was submitted in a few lines', () => {
   const fields: Parameters<typeof field>[] = [
@@ -36,6 +40,40 @@ it('tells what was submitted in a few lines', () => {
   const many = Array.from({ length: 11 }, (_, index): [string] => [`f${index}`]);
   expect(summary(many, Object.fromEntries(many.map(([key]) => [key, 'x'])))).toMatch(
     /f7: x\n\+3 more fields$/,
+  );
+});
+
+it('leaves out what the form had hidden', () => {
+  const condition = { id: 'c', fieldId: 'kind', operator: 'equals', value: 'home' } as const;
+  const hide = (target: 'field' | 'section' | 'page', targetId: string) =>
+    ({ id: targetId, type: 'hide', target, targetId }) as const;
+  const formFields = [
+    field('kind'),
+    field('company'),
+    field('street', { section: 'office' }),
+    field('desk', { page: 'work' }),
+  ];
+  const formLayout: FormLayout = {
+    mode: 'default',
+    orientation: 'horizontal',
+    sections: [{ id: 'office', title: 'Office' }],
+    pages: [
+      { id: 'main', title: 'Main' },
+      { id: 'work', title: 'Work' },
+    ],
+    rules: [
+      {
+        id: 'r',
+        name: 'At home',
+        enabled: true,
+        when: { operator: 'and', conditions: [condition] },
+        actions: [hide('field', 'company'), hide('section', 'office'), hide('page', 'work')],
+      },
+    ],
+  };
+  const values = { kind: 'home', company: 'A', street: 'B', desk: 'C' };
+  expect(summarizeAppRun({ name: 'Visit', formFields, formLayout }, values)).toBe(
+    'Run “Visit”\nkind: home',
   );
 });
 

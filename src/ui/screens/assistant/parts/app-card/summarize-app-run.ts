@@ -1,6 +1,8 @@
-import { fieldTypeFacts } from '#shared/forms/field-types';
+import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
+import { isInput } from '#shared/forms/field-types';
 import { replaceSecrets, secretsIn } from '#shared/forms/field-value';
 import { type FormValues, valueOfKey } from '#shared/forms/form-values';
+import { pageOfField } from '#shared/forms/page-of-field';
 import type { AppDefinition, AppFormField } from '#shared/records/app';
 import { redactWith } from '#shared/redaction/known-secrets';
 import { passwordsIn } from '#shared/redaction/logins';
@@ -11,17 +13,25 @@ const DOTS = '••••••••';
 const MOST_LINES = 8;
 const MOST_CHARS = 120;
 
-/** What the user submitted, as a message of the chat. Passwords and PINs are hidden, at any depth. */
+/**
+ * What the user saw and submitted, as a message of the chat. Passwords and PINs are hidden, at any
+ * depth.
+ */
 export function summarizeAppRun(
-  { name, formFields }: Pick<AppDefinition, 'name' | 'formFields'>,
+  { name, formFields, formLayout }: Pick<AppDefinition, 'name' | 'formFields' | 'formLayout'>,
   values: Readonly<FormValues>,
 ): string {
   // Calculations and rules may have copied a password into other fields, and addresses can hold some.
   const passwords = passwordsIn(JSON.stringify(values));
   const redact = redactWith([...secretsIn(formFields, values), ...passwords]);
   const shown = replaceSecrets(formFields, values, () => DOTS);
+  const { fields, sections, pages } = computeRuntimeState(formFields, formLayout, values);
+  const isSeen = (field: AppFormField) =>
+    fields.get(field.id)?.visible &&
+    sections.get(field.section ?? '')?.visible !== false &&
+    pages.get(pageOfField(field, formLayout) ?? '')?.visible !== false;
   const lines = formFields
-    .filter(({ type }) => !['display', 'hidden'].includes(fieldTypeFacts(type).family))
+    .filter((field) => isInput(field.type) && isSeen(field))
     .map((field) => [field.label, describeFieldValue(valueOfKey(shown, field.key), field)] as const)
     .filter(([, text]) => text !== '')
     .map(([label, text]) => `${label}: ${shortened(redact(text))}`);
