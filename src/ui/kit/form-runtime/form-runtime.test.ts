@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { normalizeCatalogConfig } from '#shared/forms/catalog/catalog-config';
 import { act, calculate, field, layout, rule, when } from '#shared/forms/form.fixture';
 import type { AppFormField, FormLayout } from '#shared/records/app';
 
@@ -58,6 +59,27 @@ describe('qx-form-runtime', () => {
       },
     };
   }
+
+  it('shows the design again once something is entered after a run', async () => {
+    const items = [{ id: 'a', title: 'Plain', body: 'Dear {{name}}' }];
+    const catalog = normalizeCatalogConfig({ source: { type: 'inline', items } });
+    const form = open(
+      [field('name'), field('design', { type: 'catalog', catalog })],
+      layout({ mode: 'workbench' }),
+    );
+    await form.opened;
+    const side = () => form.page.querySelector('.side > :last-child')?.localName;
+    expect(side()).toBe('qx-catalog-preview');
+    await form.give({ result: 'Dear Ada' });
+    expect(side()).toBe('qx-form-result');
+    await form.type('name', 'Bo');
+    expect(side()).toBe('qx-catalog-preview');
+    await form.press('Latest result');
+    expect(side()).toBe('qx-form-result');
+    await form.press('Preview');
+    await form.give({ submitting: true });
+    expect(side()).toBe('qx-form-result');
+  });
 
   it('runs with what was typed, and calculates meanwhile', async () => {
     const form = open(

@@ -7,6 +7,7 @@ import {
   effect,
   inject,
   input,
+  linkedSignal,
   output,
   signal,
   untracked,
@@ -23,6 +24,7 @@ import { failureText } from '../../services/failure-text';
 import { IconComponent } from '../icon/icon';
 import { formatShortcutLabel } from '../keyboard/platform';
 import { FieldErrorComponent } from '../small/field-error';
+import { TabDirective, TabsDirective } from '../tabs/tabs';
 import { CatalogPreviewComponent } from './catalog/catalog-preview';
 import { FieldControls } from './field-control';
 import { FIELD_LOOKS } from './field-look';
@@ -56,6 +58,8 @@ export interface FormPrefill {
     FormReviewComponent,
     FormStepsComponent,
     IconComponent,
+    TabDirective,
+    TabsDirective,
   ],
   providers: [FormSession, FieldControls, { provide: FIELD_LOOKS, useValue: fieldLooks }],
   host: {
@@ -118,10 +122,21 @@ export class FormRuntimeComponent {
     valueOfKey(this.session.runValues(), this.session.workbenchField()?.key ?? ''),
   );
   private readonly isSplit = computed(() => this.layout()?.mode === 'split' && !this.isWorkbench());
+  /** A design and what a run made of it share one place. */
+  protected readonly hasBoth = computed(
+    () =>
+      this.isWorkbench() &&
+      this.workbenchPreview().mode !== 'none' &&
+      (this.submitting() || this.result() !== ''),
+  );
+  /** What is news comes first: a run with its result, then what is entered after it. */
+  protected readonly showsResult = linkedSignal<unknown[], boolean>({
+    source: () => [this.session.entries(), this.submitting(), this.result()],
+    computation: ([entries], before) => !before || before.source[0] === entries,
+  });
   protected readonly hasResultColumn = computed(() => {
-    const hasNews = this.submitting() || this.result() !== '';
-    const hasPreview = this.workbenchPreview().mode !== 'none';
-    return this.isSplit() || (this.isWorkbench() && (hasNews || !hasPreview));
+    if (this.hasBoth()) return this.showsResult();
+    return this.isSplit() || (this.isWorkbench() && this.workbenchPreview().mode === 'none');
   });
 
   private appliedPrefillToken: FormPrefill['token'] | undefined;

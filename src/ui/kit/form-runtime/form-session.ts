@@ -69,6 +69,8 @@ export class FormSession {
   readonly layout = computed(() => this.setup().layout);
   readonly runValues = this.values.asReadonly();
   readonly validationErrors = this.errors.asReadonly();
+  /** Another number each time something is entered beside the workbench's catalog. */
+  readonly entries = signal(0);
   /** What is wrong with the form as a whole. */
   readonly error = signal('');
   /** The mistake that the user is led to. */
@@ -181,6 +183,9 @@ export class FormSession {
   /** Several values at once, by the keys of their fields. */
   applyValuesPatch(patch: Readonly<FormValues>): void {
     this.beforeReset.set(undefined);
+    // That also keeps its own text up to date.
+    const isOfCatalog = Object.keys(patch).every((key) => key === this.workbenchField()?.key);
+    if (!isOfCatalog) this.entries.update((count) => count + 1);
     this.values.update((values) => ({ ...values, ...patch }));
     this.valueChanged(patch);
   }
