@@ -1,3 +1,4 @@
+import { csvCells, inCsv } from '#shared/templates/csv-cells';
 import { type ValuePlace, fillValues, inJson, jsonTemplate } from '#shared/templates/value-places';
 import { parseJson } from '#shared/workflow/json-value';
 
@@ -11,7 +12,7 @@ class Unfilled {
 
 /**
  * The template with the values of a persona in place of its bindings. Helpers and blocks stay: only a
- * run can tell what they make. In JSON, a value is written as a run writes it there.
+ * run can tell what they make. In JSON and in tables, a value is written as a run writes it there.
  */
 export function fillSampleBindings(
   content: string,
@@ -19,9 +20,10 @@ export function fillSampleBindings(
   format: TemplateFormat = 'markdown',
 ): string {
   const isJson = format === 'json';
-  const place = isJson ? inJson() : AS_WRITTEN;
+  const isTable = format === 'csv' || format === 'xlsx';
+  const place = isJson ? inJson() : isTable ? inCsv() : AS_WRITTEN;
   const values = sampleValues(persona);
-  return fillValues(
+  const filled = fillValues(
     isJson ? jsonTemplate(content) : content,
     {
       text: (written) => place.text(written),
@@ -30,6 +32,7 @@ export function fillSampleBindings(
     },
     (expression) => values.get(expression) ?? new Unfilled(expression),
   );
+  return isTable ? csvCells(filled) : filled;
 }
 
 const AS_WRITTEN: ValuePlace = { text: (written) => written, value: String };
