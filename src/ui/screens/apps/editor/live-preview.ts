@@ -15,7 +15,8 @@ import { FormBuilder } from './form-builder';
         <h2>Live Form Preview</h2>
         <p class="qx-hint">WYSIWYG preview updating in real time</p>
       </div>
-      <span class="qx-hint">{{ builder.formFieldCount() }} fields</span>
+      @let count = builder.formFieldCount();
+      <span class="qx-hint">{{ count }} {{ count === 1 ? 'field' : 'fields' }}</span>
       @for (width of widths; track width.id) {
         <button
           small
@@ -85,10 +86,6 @@ import { FormBuilder } from './form-builder';
       min-height: 0;
       padding: var(--qx-space-4);
       overflow: auto;
-    }
-
-    qx-form-runtime {
-      display: block;
     }
 
     .narrow {
