@@ -14,7 +14,7 @@ import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import { TabDirective, TabsDirective } from '../../../../kit/tabs/tabs';
 import type { Change } from '../../../../services/editing/record-editing';
 import { DefaultValueComponent } from '../fields/default-value';
-import { changeFieldType, completeField, freeKey } from '../fields/field-edits';
+import { NEW_LIST, changeFieldType, completeField, freeKey } from '../fields/field-edits';
 import { numberIn } from '../fields/field-part';
 import { FIELD_TYPE_OPTIONS, MEMBER_TYPE_OPTIONS, WIDTH_OPTIONS } from '../fields/field-types';
 import { OptionRowsComponent } from '../fields/option-rows';
@@ -54,7 +54,7 @@ export class ChildFieldDialogComponent {
 
   protected readonly isTopLevel = !this.data.parentField;
   protected readonly field = signal<AppFormField>(
-    this.data.field ? { width: 'full', ...this.data.field } : this.newField(),
+    this.data.field ? { width: 'full', ...NEW_LIST, ...this.data.field } : this.newField(),
   );
   protected readonly activeTab = signal<Tab>('general');
   protected readonly errorMessage = signal('');

@@ -57,6 +57,8 @@ export function finishedField(given: AppFormField, isTopLevel: boolean): AppForm
     delete field.minItems;
     delete field.maxItems;
     delete field.initialItems;
+    delete field.allowReorder;
+    delete field.allowDuplicate;
   }
   if (isTopLevel) completeField(field);
   for (const [name, value] of Object.entries(field)) {

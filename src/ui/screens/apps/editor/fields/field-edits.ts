@@ -1,6 +1,6 @@
 import { normalizeFieldKey } from '#shared/forms/drafts/field-key';
 import type { AppFieldType } from '#shared/forms/field-types';
-import { fieldTypeFacts, isChoice, isContainer } from '#shared/forms/field-types';
+import { fieldTypeFacts, isChoice, isContainer, isRepeating } from '#shared/forms/field-types';
 import type { NestedFormField } from '#shared/forms/field';
 import type { AppFormField } from '#shared/records/app';
 
@@ -52,6 +52,9 @@ export function changeFieldType(field: AppFormField, type: AppFieldType): void {
   completeField(field);
 }
 
+/** What people may do with the rows of a new list. */
+export const NEW_LIST = { allowReorder: true, allowDuplicate: true };
+
 /** A choice needs something to choose, unless it takes that from elsewhere; a list needs columns. */
 export function completeField(field: AppFormField): void {
   const { type, options = [], optionSource, itemFields = [] } = field;
@@ -61,6 +64,7 @@ export function completeField(field: AppFormField): void {
     field.optionLabels = [...SAMPLE_OPTIONS.labels];
   }
   if (isContainer(type) && itemFields.length === 0) field.itemFields = [firstMember()];
+  if (isRepeating(type)) Object.assign(field, { ...NEW_LIST, ...field });
 }
 
 const firstMember = (): NestedFormField => ({

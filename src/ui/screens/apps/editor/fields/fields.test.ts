@@ -51,7 +51,10 @@ describe('finishedField', () => {
       }),
     );
     changeFieldType(choice, 'editable-grid');
-    expect(finishedField(choice, true)).toMatchObject({ itemFields: [{ key: 'value' }] });
+    expect(finishedField(choice, true)).toMatchObject({
+      itemFields: [{ key: 'value' }],
+      allowDuplicate: true,
+    });
     expect(finishedField(choice, true)).not.toHaveProperty('options');
   });
 

@@ -27,24 +27,28 @@ type Limit = 'minItems' | 'maxItems' | 'initialItems';
         />
       </label>
     }
-    <label class="qx-choice">
-      <input
-        #reorder
-        type="checkbox"
-        [checked]="field().allowReorder !== false"
-        (change)="set({ allowReorder: reorder.checked })"
-      />
-      Allow row reordering
-    </label>
-    <label class="qx-choice">
-      <input
-        #duplicate
-        type="checkbox"
-        [checked]="field().allowDuplicate !== false"
-        (change)="set({ allowDuplicate: duplicate.checked })"
-      />
-      Allow row duplication
-    </label>
+    @if (field().type === 'array') {
+      <label class="qx-choice">
+        <input
+          #reorder
+          type="checkbox"
+          [checked]="field().allowReorder === true"
+          (change)="set({ allowReorder: reorder.checked })"
+        />
+        Allow row reordering
+      </label>
+    }
+    @if (field().type !== 'group') {
+      <label class="qx-choice">
+        <input
+          #duplicate
+          type="checkbox"
+          [checked]="field().allowDuplicate === true"
+          (change)="set({ allowDuplicate: duplicate.checked })"
+        />
+        Allow row duplication
+      </label>
+    }
   `,
   styles: `
     :host {
