@@ -105,6 +105,23 @@ test('a sign-in that cannot be read now is kept, and the user hears of it', asyn
   await unlocked.accountSession.signOut();
 });
 
+test('who was signed out by the cloud service hears of it, and signs in again', async () => {
+  const { accountIdentity, accountSession } = await start();
+  await accountSession.signIn();
+  accountSession.enter();
+  const { credential } = accountIdentity.current()!;
+  accountIdentity.refuse({ ...credential!, code: 'an earlier one' });
+  expect(accountSession.status().problem).toBeNull();
+  accountIdentity.refuse(credential!);
+  expect(accountSession.status()).toMatchObject({
+    signedIn: true,
+    problem: expect.stringContaining('Sign in again'),
+  });
+  await accountSession.signIn();
+  expect(accountSession.enter().problem).toBeNull();
+  await accountSession.signOut();
+});
+
 test('an answer to another sign-in changes nothing, and the right one still counts', async () => {
   const { accountSession } = await start();
   browse = async (page) => {

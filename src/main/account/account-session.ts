@@ -11,6 +11,8 @@ import { machineId, storedAccount } from './stored-account';
 
 const log = createLogger('account');
 
+const REFUSED =
+  'Orvane no longer accepts this sign-in. Your work on this computer is safe. Sign in again to sync it, publish and reach support.';
 const SIGN_IN_LIFE_MS = 10 * 60_000;
 
 /** Other areas do this while the account that is left can still speak for itself. */
@@ -29,6 +31,10 @@ class AccountSession {
   #ready: Account | undefined;
   #problem: string | null = null;
   #farewell: Farewell = async () => {};
+
+  constructor() {
+    accountIdentity.whenRefused(() => eventBus.publish(IPC_EVENTS.sessionChanged, this.status()));
+  }
 
   beforeSignOut(farewell: Farewell): void {
     this.#farewell = farewell;
@@ -53,7 +59,7 @@ class AccountSession {
       email: account?.email ?? null,
       displayName: account?.displayName ?? null,
       avatarUrl: account?.picture ?? null,
-      problem: account ? null : this.#problem,
+      problem: account ? (accountIdentity.isRefused() ? REFUSED : null) : this.#problem,
     };
   }
 

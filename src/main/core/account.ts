@@ -31,7 +31,9 @@ export const credentialHeaders = ({ code, machineId }: CloudCredential) => ({
 });
 
 let signedIn: Account | undefined;
+let refusedCode: string | undefined;
 let onChange: () => void = () => {};
+let onRefusal: () => void = () => {};
 
 /** Who is signed in, readable at any moment. Sign-in sets it; until then nobody is. */
 export const accountIdentity = {
@@ -47,5 +49,20 @@ export const accountIdentity = {
   /** Has one listener, which acts for the whole application. */
   whenChanged(listener: () => void): void {
     onChange = listener;
+  },
+  /**
+   * Whoever calls the cloud service says so when it no longer knows the credential. The account's data
+   * stays open: the user signs in again.
+   */
+  refuse({ code }: CloudCredential): void {
+    if (code === refusedCode || code !== signedIn?.credential?.code) return;
+    refusedCode = code;
+    onRefusal();
+  },
+  isRefused: (): boolean =>
+    refusedCode !== undefined && signedIn?.credential?.code === refusedCode,
+  /** The same as `whenChanged`. */
+  whenRefused(listener: () => void): void {
+    onRefusal = listener;
   },
 };

@@ -133,6 +133,7 @@ export class OrganizationContextService {
     });
     if (!response.ok) {
       await response.body?.cancel();
+      if (response.status === 401) accountIdentity.refuse(credential);
       if (NOT_GOVERNED.includes(response.status)) return null;
       throw new Error(`organization sync failed: ${response.status}`);
     }

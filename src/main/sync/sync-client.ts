@@ -180,6 +180,10 @@ async function post(path: string, fields: object, signal?: AbortSignal): Promise
   }
   const answer = readAnswer(text);
   if (response.ok && answer?.success) return answer.data;
+  if (response.status === 401) {
+    accountIdentity.refuse(credential);
+    throw new CloudFailure('Your sign-in is no longer valid. Sign in to Orvane again.');
+  }
   const message = answer?.message || `Sync request failed (${response.status}).`;
   throw new CloudFailure(`${message} [${response.status}]`, {
     isOvertaken: response.status === 409,

@@ -17,7 +17,10 @@ export interface AccountStatus {
   readonly displayName: string | null;
   /** The picture as a data URL. */
   readonly avatarUrl: string | null;
-  /** Why a sign-in that was stored could not be opened at this start. */
+  /**
+   * Why a sign-in that was stored could not be opened at this start. While somebody is signed in: why
+   * they have to sign in again.
+   */
   readonly problem: string | null;
 }
 

@@ -36,6 +36,8 @@ export class AccountSessionService {
   readonly resolving = computed(() => !this.read());
   readonly email = computed(() => this.status.value().email);
   readonly displayName = computed(() => this.status.value().displayName);
+  /** Why the user has to sign in again. */
+  readonly expired = computed(() => (this.isAuthenticated() ? this.status.value().problem : null));
   /** A data URL. */
   readonly avatarUrl = computed(() => this.status.value().avatarUrl);
   /** They stand where a picture is missing. */
@@ -117,8 +119,8 @@ export class AccountSessionService {
   /** Tells the user when the guest's work is open only because their sign-in could not be read. */
   async offerRestart(): Promise<void> {
     await this.loading;
-    const { problem } = this.status.value();
-    if (!problem) return;
+    const { problem, signedIn } = this.status.value();
+    if (!problem || signedIn) return;
     const restarts = await this.confirm.confirm({
       title: 'Your account could not be opened',
       message: `${problem}\n\nOrvane shows the guest's work instead. Yours is still on this computer: start Orvane again once the problem is solved, or sign in again on the Account page.`,
