@@ -17,6 +17,7 @@ import { profileService } from '../core/profiles';
 import { getRawDb, withTransaction } from '../database/client';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { vectorIndexService } from '../knowledge/vector-index-service';
+import { syncMemory } from '../sync/sync-memory';
 import { managedWorkspaces, removeWorkspaces } from './managed-workspaces';
 import { resumeSchedules, stopWork } from './stop-work';
 
@@ -51,6 +52,9 @@ export const dataClearingService = {
 
     const taskIds = cleared.includes('tasks') ? listTaskIds() : [];
     const workspaces = removes('task-workspaces') ? managedWorkspaces() : [];
+    const collections = SYNC_COLLECTION_IDS.filter((id) => cleared.includes(id));
+    // Other computers keep theirs, unless the user says otherwise.
+    collections.forEach(syncMemory.emptied);
     const { removedRows, failures } = clearRows(cleared);
     for (const id of taskIds) eventBus.publish(IPC_EVENTS.taskDeleted, { id });
 
@@ -72,7 +76,6 @@ export const dataClearingService = {
     });
     const { cleared: _, ...outcome } = report;
     recordAudit({ action: 'Orvane Data Cleared', newValue: { categories: cleared, ...outcome } });
-    const collections = SYNC_COLLECTION_IDS.filter((id) => cleared.includes(id));
     tellListsChanged(Object.fromEntries(collections.map((id) => [id, removedRows[id]])));
     return report;
   },

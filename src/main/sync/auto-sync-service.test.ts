@@ -168,6 +168,10 @@ test('a computer that was cleared takes nothing from the others unasked', async 
   await sync();
   workflowRepo.remove('W1');
   expect(await sync()).toMatchObject({ conflicts: ['workflows'] });
+  // What is made afterwards is no answer to the question.
+  save('W2', 'Letters');
+  expect(await sync()).toMatchObject({ conflicts: ['workflows'] });
+  workflowRepo.remove('W2');
   await autoSyncService.resolveConflict('workflows', 'local');
   at('a');
   expect(await sync()).toMatchObject({ conflicts: ['workflows'] });

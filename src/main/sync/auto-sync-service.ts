@@ -316,6 +316,7 @@ class AutoSyncService {
         log.warn('Auto Sync found a collection changed on two machines.', { collection: id });
       }
       this.#conflicts.add(id);
+      if (here.isEmpty) syncMemory.emptied(id);
       return;
     }
     this.#conflicts.delete(id);

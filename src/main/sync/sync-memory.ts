@@ -41,6 +41,15 @@ export const syncMemory = {
     return settled;
   },
   agree: (id: SyncCollectionId, agreed: Agreement): void => write(id, { agreed }),
+  /**
+   * What is emptied here differs from the copies elsewhere until the user has chosen a side, whatever
+   * is made in its place meanwhile.
+   */
+  emptied(id: SyncCollectionId): void {
+    if (read()[id]?.agreed) {
+      write(id, { agreed: { revision: -1, contentHash: '', ownHash: '' } });
+    }
+  },
   beginSending: (id: SyncCollectionId, hash: string): void =>
     write(id, { ...read()[id], sending: hash }),
 };
