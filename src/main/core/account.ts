@@ -59,8 +59,7 @@ export const accountIdentity = {
     refusedCode = code;
     onRefusal();
   },
-  isRefused: (): boolean =>
-    refusedCode !== undefined && signedIn?.credential?.code === refusedCode,
+  isRefused: (): boolean => refusedCode !== undefined && signedIn?.credential?.code === refusedCode,
   /** The same as `whenChanged`. */
   whenRefused(listener: () => void): void {
     onRefusal = listener;
