@@ -31,7 +31,10 @@ const USUAL_CHARACTERS = 200_000;
         [accept]="item.accept || 'text/*'"
         (change)="loadCodeFile(file)"
       />
-      <span class="qx-hint">{{ codeStats() }}</span>
+      <span class="qx-hint stats">{{ codeStats() }}</span>
+      @if (text()) {
+        <span class="qx-hint way-out">Esc, then Tab moves on</span>
+      }
     </div>
     <textarea
       #area
@@ -69,6 +72,12 @@ const USUAL_CHARACTERS = 200_000;
 
     textarea {
       tab-size: 4;
+    }
+
+    /* Where Tab indents, people see how to leave. */
+    :host(:not(:has(textarea:focus))) .way-out,
+    :host(:has(textarea:focus)) .stats {
+      display: none;
     }
   `,
 })
@@ -111,6 +120,8 @@ export class CodeFieldComponent extends FieldDirective {
       return this.leavesWithTab.set(true);
     }
     if (event.key !== 'Tab' || this.leavesWithTab() || this.isLocked()) return;
+    // Whoever only passes by leaves nothing behind.
+    if (!area.value) return;
     event.preventDefault();
     const indent = indentOf(this.session.runValues());
     area.setRangeText(indent, area.selectionStart, area.selectionEnd, 'end');
