@@ -96,6 +96,18 @@ describe('qx-vibe-chat', () => {
     };
   }
 
+  it('sends at the first Enter when an agent was added a moment ago', async () => {
+    let agents: ProviderConfig[] = [];
+    bridge.answer('provider:list', () => agents);
+    const { sent, type, press, settle } = await open();
+    await type('Build it');
+    agents = [agent];
+    await press('Enter');
+    await press('Enter');
+    await settle();
+    expect(sent.map(({ text }) => text)).toEqual(['Build it']);
+  });
+
   it('calls a skill by the beginning of its name', async () => {
     bridge.answer('skills:list', () => [
       skill('tidy', 'Before a review'),

@@ -140,7 +140,7 @@ export class PromptFormComponent {
     if (this.menu().useKey(event) || event.isComposing) return;
     if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault();
-      this.send();
+      void this.send();
       return;
     }
     const recalled = this.navigator.navigate(event, this.draft(), this.history());
@@ -151,11 +151,12 @@ export class PromptFormComponent {
     this.write(`/${name} `);
   }
 
-  protected send(): void {
+  protected async send(): Promise<void> {
     if (this.isEmpty() || this.obstacle()) return;
     if (this.needsAgent()) {
-      void this.availability.ensureConfigured();
-      return;
+      const isReady = await this.availability.ensureConfigured();
+      // Another Enter may have sent it meanwhile.
+      if (!isReady || this.owner.destroyed || this.isEmpty() || this.obstacle()) return;
     }
     const prompt = {
       text: this.draft().trim(),
