@@ -112,6 +112,7 @@ export const contracts = () => ({
       id: z.string(),
       title: z.string().optional(),
       isPinned: z.boolean().optional(),
+      projectPath: z.string().nullish(),
     }),
   ).answers<AssistantSession | null>(),
   sessionDelete: takes(idSchema).answers<Done>(),

@@ -11,7 +11,10 @@ import { assistantMessages, assistantSessions } from '../schema/assistant';
 import { table, text } from '../table';
 
 export type AssistantSessionPatch = Partial<
-  Pick<AssistantSession, 'title' | 'isPinned' | 'knowledgeDocumentId' | 'contextKind' | 'contextId'>
+  Pick<
+    AssistantSession,
+    'title' | 'isPinned' | 'projectPath' | 'knowledgeDocumentId' | 'contextKind' | 'contextId'
+  >
 >;
 
 /** Messages kept of each conversation. */

@@ -28,6 +28,10 @@ test('conversations keep their context, their names and what was made of their m
   expect(
     await command('assistant:session:update', { id, contextKind: null, contextId: null }),
   ).toMatchObject({ isPinned: true, contextKind: null, contextId: null });
+  expect(await command('assistant:session:update', { id, projectPath: '/shop' })).toMatchObject({
+    isPinned: true,
+    projectPath: '/shop',
+  });
   expect(await command('assistant:session:update', { id: 'gone', title: 'x' })).toBeNull();
 
   // This run has ended before its question comes.

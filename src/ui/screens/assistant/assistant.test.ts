@@ -239,6 +239,16 @@ describe('qx-assistant', () => {
     ]);
   });
 
+  it('remembers the folder that an earlier chat looks into', async () => {
+    chats = [chat('one', { projectPath: '/shop' })];
+    const { click } = await open();
+    await click('Remove the folder shop');
+    expect(bridge.payloadsOf('assistant:session:update')).toContainEqual({
+      id: 'one',
+      projectPath: null,
+    });
+  });
+
   it('asks nobody about a document that is gone', async () => {
     const { ask } = await open('/assistant?knowledge=a');
     bridge.answer('knowledge:list', () => []);

@@ -127,6 +127,13 @@ export class OpenChat {
     if (id) this.list.change({ id, ...storedContext(selection) }).catch(() => undefined);
   }
 
+  /** The chat remembers the folder, too. */
+  setFolder(projectPath: string | null): void {
+    this.context.projectPath.set(projectPath);
+    const id = this.id();
+    if (id) this.list.change({ id, projectPath }).catch(() => undefined);
+  }
+
   private show(id: string | null): LoadedValue<Messages> {
     const messages = new LoadedValue<Messages>([]);
     this.openId.set(id);
