@@ -92,8 +92,14 @@ test('a stopped answer leaves its question', async () => {
   const answer = ask('Long story', { sessionId, operationId: 'o2' });
   answer.catch(() => {});
   await vi.waitFor(() => expect(heard).toEqual(['Half']));
+  // A window that was loaded again waits for it, too.
+  const question = { sessionId, content: 'Long story' };
+  expect(assistantService.turns()).toMatchObject([{ operationId: 'o2', question }]);
+  const rejoined = expect(assistantService.rejoin('o2')).rejects.toThrow('Stopped.');
   expect([cancelAssistantRequest('o2'), cancelAssistantRequest('o3')]).toEqual([true, false]);
   await expect(answer).rejects.toMatchObject({ message: 'Stopped.', code: 'ASSISTANT_CANCELLED' });
+  await rejoined;
+  expect([assistantService.turns(), await assistantService.rejoin('o2')]).toEqual([[], null]);
   expect(stored(sessionId)).toEqual(['Long story']);
 });
 

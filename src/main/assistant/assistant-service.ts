@@ -1,5 +1,5 @@
 import { IPC_EVENTS } from '#shared/channels';
-import type { AssistantReply } from '#shared/records/assistant';
+import type { AssistantMessage, AssistantReply, AssistantTurn } from '#shared/records/assistant';
 
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
@@ -23,6 +23,9 @@ interface Turn {
   readonly stop: AbortController;
   /** The tools that may have changed data for it. */
   readonly written: string[];
+  /** As it was stored. */
+  question?: AssistantMessage;
+  reply?: Promise<AssistantReply>;
 }
 
 const turns = new Set<Turn>();
@@ -40,21 +43,20 @@ export const assistantService = {
     const { id: sessionId } = openConversation(question.sessionId);
     const turn: Turn = { sessionId, operationId, stop: new AbortController(), written: [] };
     turns.add(turn);
-    const tellAlive = () => eventBus.publish(IPC_EVENTS.assistantStreamProgress, undefined);
-    const signs = setInterval(tellAlive, SIGN_OF_LIFE_MS).unref();
-    const { promise: stopped, reject } = Promise.withResolvers<never>();
-    turn.stop.signal.addEventListener('abort', () => reject(new AssistantCancelledError()));
-    try {
-      // Files that are still being read keep nobody waiting.
-      return await Promise.race([answer(turn, { ...question, message }), stopped]);
-    } catch (error) {
-      noteWritten(turn);
-      if (turn.stop.signal.aborted) throw new AssistantCancelledError();
-      throw error instanceof RateLimitError ? allLimited(error) : error;
-    } finally {
-      clearInterval(signs);
-      turns.delete(turn);
-    }
+    turn.reply = conduct(turn, { ...question, message });
+    return await turn.reply;
+  },
+
+  /** What a window has to know that was not there when these answers were asked for. */
+  turns: (): AssistantTurn[] =>
+    [...turns].flatMap(({ operationId, question }) =>
+      operationId && question ? [{ operationId, question }] : [],
+    ),
+
+  /** Ends as the answer does, or at once when there is none on its way. */
+  async rejoin(operationId: string): Promise<AssistantReply | null> {
+    const turn = [...turns].find((each) => each.operationId === operationId);
+    return (await turn?.reply) ?? null;
   },
 
   /** Nobody waits for the answers of a conversation that is deleted or emptied. */
@@ -75,6 +77,25 @@ export function cancelAssistantRequest(operationId: string): boolean {
   return running.length > 0;
 }
 
+/** Has the question answered, and tells the windows meanwhile that it is being worked on. */
+async function conduct(turn: Turn, question: AssistantQuestion): Promise<AssistantReply> {
+  const tellAlive = () => eventBus.publish(IPC_EVENTS.assistantStreamProgress, undefined);
+  const signs = setInterval(tellAlive, SIGN_OF_LIFE_MS).unref();
+  const { promise: stopped, reject } = Promise.withResolvers<never>();
+  turn.stop.signal.addEventListener('abort', () => reject(new AssistantCancelledError()));
+  try {
+    // Files that are still being read keep nobody waiting.
+    return await Promise.race([answer(turn, question), stopped]);
+  } catch (error) {
+    noteWritten(turn);
+    if (turn.stop.signal.aborted) throw new AssistantCancelledError();
+    throw error instanceof RateLimitError ? allLimited(error) : error;
+  } finally {
+    clearInterval(signs);
+    turns.delete(turn);
+  }
+}
+
 async function answer(turn: Turn, question: AssistantQuestion): Promise<AssistantReply> {
   const { sessionId } = turn;
   const { attachments = [] } = question;
@@ -84,7 +105,7 @@ async function answer(turn: Turn, question: AssistantQuestion): Promise<Assistan
   const earlier = earlierMessages(session, knowledge?.key ?? null, question.history);
   const message = question.message || 'Please review the attached file(s).';
   // It stays, whatever becomes of the answer.
-  storeMessage(sessionId, 'user', message);
+  turn.question = storeMessage(sessionId, 'user', message);
   assistantRepo.updateSession(sessionId, { knowledgeDocumentId: knowledge?.key ?? null });
 
   const reply =

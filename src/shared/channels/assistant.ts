@@ -16,6 +16,7 @@ import type {
   AssistantReply,
   AssistantSession,
   AssistantSessionPage,
+  AssistantTurn,
 } from '#shared/records/assistant';
 import type { Attachment } from '#shared/records/attachment';
 
@@ -37,6 +38,8 @@ export const commands = commandGroup('assistant', {
     keptAliveBy: events.assistantStreamProgress,
     callsPerMinute: 60,
   },
+  turns: {},
+  rejoin: { timeLimit: 4 * MINUTE, keptAliveBy: events.assistantStreamProgress },
   history: {},
   clearHistory: {},
   sessionsList: { channel: 'assistant:sessions:list' },
@@ -90,6 +93,10 @@ export const contracts = () => ({
       approvalMode: approvalModeSchema().nullish(),
     }),
   ).answers<AssistantReply>(),
+  /** The answers that are on their way. */
+  turns: answers<readonly AssistantTurn[]>(),
+  /** Waits for an answer as if this window had asked. Null stands for one that has ended. */
+  rejoin: takes(() => z.object({ operationId: operationId() })).answers<AssistantReply | null>(),
   /** The messages of the conversation last changed. */
   history: answers<readonly AssistantMessage[]>(),
   /** Empties a conversation; without an id, deletes all of them. */

@@ -47,6 +47,12 @@ export interface AssistantReply {
   readonly skillsUsed?: readonly string[];
 }
 
+/** An answer on its way, for windows that did not ask for it. */
+export interface AssistantTurn {
+  readonly operationId: string;
+  readonly question: AssistantMessage;
+}
+
 export interface AssistantGrounding {
   /** The title of the document, or "All 3 documents". */
   readonly documentTitle: string;

@@ -14,6 +14,8 @@ const done = { ok: true } as const;
 export const assistantRoutes = routesFor(channels, {
   chat: (question) => assistantService.chat(question),
   cancel: ({ operationId }) => ({ cancelled: cancelAssistantRequest(operationId) }),
+  turns: () => assistantService.turns(),
+  rejoin: ({ operationId }) => assistantService.rejoin(operationId),
   history: () => assistantRepo.list(),
   clearHistory({ sessionId }) {
     assistantService.stopConversation(sessionId ?? undefined);

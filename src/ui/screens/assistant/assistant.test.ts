@@ -208,6 +208,25 @@ describe('qx-assistant', () => {
     expect(requests.unclaimed()).toMatchObject([{ id: 'R' }]);
   });
 
+  it('goes on with an answer that was asked for before the window was loaded', async () => {
+    chats = [chat('one'), chat('two')];
+    store({ sessionId: 'one', content: 'Why?' });
+    store({ sessionId: 'two', content: 'Lost' });
+    const answer = Promise.withResolvers<object>();
+    bridge.answer('assistant:turns', () => [{ operationId: 'O', question: messages[0] }]);
+    bridge.answer('assistant:rejoin', () => answer.promise);
+    const { ask, click, conversation } = await open();
+    expect(conversation()).toContain('Thinking…');
+    await ask('Too early');
+    expect(bridge.payloadsOf('assistant:chat')).toEqual([]);
+    store({ sessionId: 'one', role: 'assistant', content: 'Because.' });
+    answer.resolve({ text: 'Because.', sessionId: 'one', skillsUsed: ['tidy'] });
+    await vi.waitFor(() => expect(conversation()).toContain('tidy'));
+    expect(conversation()).not.toContain('No answer followed');
+    await click('Chat two');
+    expect(conversation()).toContain('No answer followed');
+  });
+
   it('leaves the question of an answer that was stopped', async () => {
     const { ask, click, conversation } = await open();
     bridge.answer('assistant:cancel', () => ({ cancelled: true }));

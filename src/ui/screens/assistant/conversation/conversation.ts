@@ -19,6 +19,7 @@ import { OpenChat } from '../chats/open-chat';
 import { AppDock, submissionOf } from '../runs/app-dock';
 import { ChatRunComponent } from '../runs/chat-run';
 import { ChatRuns } from '../runs/chat-runs';
+import { ChatTurns } from '../turns/chat-turns';
 import type { Exchange } from '../turns/exchanges';
 import { AnswerTextComponent } from './answer-text';
 import { LiveAnswerComponent } from './live-answer';
@@ -48,6 +49,7 @@ const MOST_READ_AGAIN = 12;
 export class ConversationComponent {
   protected readonly chat = inject(OpenChat);
   protected readonly dock = inject(AppDock);
+  protected readonly turns = inject(ChatTurns);
   private readonly runs = inject(ChatRuns);
   private readonly end = viewChild.required(FollowEndDirective);
 

@@ -45,8 +45,13 @@ export class LiveAnswerComponent {
 
   readonly operationId = input.required<string>();
   readonly stopping = input(false);
+  /** The beginning of the answer is not known here. */
+  readonly rejoined = input<boolean | undefined>(false);
 
-  protected readonly text = computed(() => this.activity.forScope(this.operationId()).modelText);
+  protected readonly text = computed(() => {
+    const { modelText } = this.activity.forScope(this.operationId());
+    return modelText && this.rejoined() ? `… ${modelText}` : modelText;
+  });
   protected readonly asked = computed(() => this.requests.forScopes([this.operationId()]));
 
   constructor() {

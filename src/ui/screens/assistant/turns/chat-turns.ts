@@ -31,6 +31,8 @@ export interface ChatTurn {
   readonly partial?: string;
   /** Why there is no answer. */
   readonly problem?: string;
+  /** The window came later than the question, and has not heard how the answer begins. */
+  readonly isRejoined?: boolean;
 }
 
 /** A question as this window shows it: the stored one has no files. */
@@ -60,14 +62,18 @@ export class ChatTurns {
     asked: signal<ById<AskedQuestion & { readonly operationId: string }>>(new Map()),
     /** By the id of the stored answer. */
     notes: signal<ById<AnswerNotes>>(new Map()),
+    isComplete: signal(false),
   };
 
   readonly asked = this.state.asked.asReadonly();
   readonly notes = this.state.notes.asReadonly();
+  /** A question without a turn gets no answer any more. */
+  readonly isComplete = this.state.isComplete.asReadonly();
 
   constructor() {
     this.activity.start();
     this.ipc.on(IPC_EVENTS.assistantMessageStored, (message) => this.follow(message));
+    void this.rejoin();
   }
 
   of(chatId: string | null): ChatTurn | undefined {
@@ -84,15 +90,42 @@ export class ChatTurns {
     if (this.isRunning(chatId)) return;
     const operationId = crypto.randomUUID();
     this.put(chatId, { operationId, asked, state: 'running' });
+    const input = { ...question, sessionId: chatId, operationId };
+    await this.settle(chatId, operationId, this.ipc.invoke(IPC.assistant.chat, input));
+  }
+
+  /** Takes over what was asked before this window was loaded, or in another. */
+  private async rejoin(): Promise<void> {
+    this.state.isComplete.set(false);
     try {
-      const input = { ...question, sessionId: chatId, operationId };
-      const { grounding, staleHistoryDropped, skillsUsed } = await this.ipc.invoke(
-        IPC.assistant.chat,
-        input,
-      );
+      for (const { operationId, question } of await this.ipc.invoke(IPC.assistant.turns)) {
+        const { id: questionId, sessionId, content, createdAt: askedAt } = question;
+        if (!sessionId || this.isRunning(sessionId)) continue;
+        const asked = { text: content, attachments: [] };
+        const known = { operationId, asked, questionId, askedAt };
+        this.put(sessionId, { ...known, state: 'running', isRejoined: true });
+        const reply = this.ipc.invoke(IPC.assistant.rejoin, { operationId });
+        void this.settle(sessionId, operationId, reply);
+      }
+      this.state.isComplete.set(true);
+    } catch {
+      // Answers are shown once they are stored.
+    }
+  }
+
+  private async settle(
+    chatId: string,
+    operationId: string,
+    reply: Promise<AssistantReply | null>,
+  ): Promise<void> {
+    try {
+      const answer = await reply;
       const id = this.of(chatId)?.answerId;
-      const notes = { grounding, staleHistoryDropped, skillsUsed };
-      if (id) this.state.notes.update((all) => new Map(all).set(id, notes));
+      if (id && answer) {
+        const { grounding, staleHistoryDropped, skillsUsed } = answer;
+        const notes = { grounding, staleHistoryDropped, skillsUsed };
+        this.state.notes.update((all) => new Map(all).set(id, notes));
+      }
       this.put(chatId, undefined);
     } catch (error) {
       const wasStopped = error instanceof IpcError && error.code === ASSISTANT_CANCELLED;
@@ -129,7 +162,9 @@ export class ChatTurns {
   /** The message of a turn that is stored now. Those of runs have turns of their own. */
   private follow({ id, sessionId, role, taskId, createdAt }: AssistantMessage): void {
     const turn = this.of(sessionId);
-    if (!sessionId || !turn || taskId) return;
+    if (!sessionId || taskId) return;
+    if (role === 'user' && !this.isRunning(sessionId)) void this.rejoin();
+    if (!turn) return;
     if (role === 'user') {
       if (turn.questionId || !this.isRunning(sessionId)) return;
       const { asked, operationId } = turn;
