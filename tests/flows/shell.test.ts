@@ -84,7 +84,9 @@ it('goes everywhere by keyboard, within a tenth of a second, and shuts nobody ou
     await page.evaluate(watchNextScreen);
     await page.keyboard.press('Enter');
     paints.push(Number(await page.evaluate('painted')));
-    await expect.poll(() => page.evaluate('document.activeElement.id')).toBe('main-content');
+    // The focus goes into the page: to its start, or where one writes at once.
+    const focus = `document.activeElement.closest('#main-content') !== null`;
+    await expect.poll(() => page.evaluate(focus)).toBe(true);
     expect(await link.getAttribute('aria-current')).toBe('page');
     expect(await barriers(page, 'main'), page.url()).toEqual([]);
   }
