@@ -1,12 +1,9 @@
 import type { EventChannel, EventContracts } from '#shared/channels';
-import type { EventContract, NotYet } from '#shared/commands/declare';
+import type { EventContract } from '#shared/commands/declare';
 
-/** What an event carries; any plain value where that is still to be declared. */
-export type EventPayload<Channel extends EventChannel> = EventContracts[Channel] extends NotYet
-  ? unknown
-  : EventContracts[Channel] extends EventContract<infer Payload>
-    ? Payload
-    : never;
+/** What an event carries. */
+export type EventPayload<Channel extends EventChannel> =
+  EventContracts[Channel] extends EventContract<infer Payload> ? Payload : never;
 
 /** What every listener of an event receives, in the main process and in the windows. */
 export interface EventEnvelope<Channel extends EventChannel = EventChannel> {

@@ -41,7 +41,7 @@ it('goes on with a tour where it was left, with the spotlight on its element', a
   await expect.poll(() => hub.evaluate((button) => button.matches(':focus'))).toBe(true);
 });
 
-it('finds the elements of all tours on every screen that is built', async () => {
+it('finds the elements of all tours on their screens', async () => {
   const { page } = await openMainWindow(temporaryFolder());
   for (const tour of tours) {
     let route = tour.startRoute ?? '/home';
@@ -49,7 +49,7 @@ it('finds the elements of all tours on every screen that is built', async () => 
       route = step.route ?? route;
       if (!step.targetSelector) continue;
       await page.evaluate(`location.hash = '#${route}'`);
-      await page.locator(`${step.targetSelector}, qx-coming-screen`).first().waitFor();
+      await page.locator(step.targetSelector).first().waitFor();
     }
   }
 });

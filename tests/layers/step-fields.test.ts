@@ -56,8 +56,6 @@ function ruledInputs(type: StepType): Set<string> {
 test('a step reads every input that the editor asks for', () => {
   const unread = STEP_TYPES.flatMap((type) => {
     const code = handlerCode(type);
-    // Until the handler is there, nobody can say.
-    if (code.includes('standInStep(')) return [];
     const ruled = ruledInputs(type);
     const isRead = (key: string) =>
       ruled.has(key) ||

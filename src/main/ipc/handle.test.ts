@@ -3,7 +3,6 @@ import { z } from 'zod';
 
 import type { CommandChannel } from '#shared/channels';
 import * as canvas from '#shared/channels/canvas';
-import { commandGroup, notYet } from '#shared/commands/declare';
 import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
 
 import { installDesktop } from '../../desktop/desktop';
@@ -50,18 +49,6 @@ it('answers a command that has a contract', async () => {
   expect(await fake.play.command('canvas:createPreview', { html: 1 }, ours)).toEqual({
     ok: false,
     error: { code: 'BAD_INPUT', message: expect.stringMatching(/^html: /) },
-  });
-});
-
-it('says of a command without one that it is still to come', async () => {
-  const commands = commandGroup('lang', { hover: {} });
-  routesFor({ commands, contracts: () => ({ hover: notYet('Language intelligence') }) }, {})();
-  expect(await fake.play.command('lang:hover', {}, ours)).toEqual({
-    ok: false,
-    error: {
-      code: 'NOT_YET',
-      message: 'Language intelligence is not part of this version of Orvane yet.',
-    },
   });
 });
 

@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { ALL_INVOKE_CHANNELS } from '#shared/all-channels';
 import type { CommandChannel } from '#shared/channels';
 import type { Answer, CheckedInput } from '#shared/commands/commands';
-import type { CommandContract, NotYet } from '#shared/commands/declare';
+import type { CommandContract } from '#shared/commands/declare';
 import { factsOf, slowWarningThresholdFor } from '#shared/commands/facts';
 import type { CommandResult } from '#shared/commands/result';
 import { writeSchemasWith } from '#shared/commands/schema-language';
@@ -36,13 +36,10 @@ type Handler<Input, Answer> = (input: Input, sender: CommandSender) => Answer | 
 
 /** A handler for every command that has a contract. */
 type Handlers<Contracts> = {
-  readonly [Key in keyof Contracts as Contracts[Key] extends NotYet ? never : Key]: Handler<
-    CheckedInput<Contracts[Key]>,
-    Answer<Contracts[Key]>
-  >;
+  readonly [Key in keyof Contracts]: Handler<CheckedInput<Contracts[Key]>, Answer<Contracts[Key]>>;
 };
 
-type AnyContract = CommandContract<z.ZodType | undefined, unknown> | NotYet;
+type AnyContract = CommandContract<z.ZodType | undefined, unknown>;
 
 interface ChannelFile<Contracts> {
   readonly commands: Readonly<Record<string, { readonly channel: CommandChannel }>>;
@@ -64,15 +61,8 @@ export function routesFor(
   return () => {
     const declared = contracts();
     for (const [key, { channel }] of Object.entries(commands)) {
-      const contract = declared[key];
       const run = handlers[key];
-      if (contract && 'notYet' in contract) {
-        desktop().commands.handle(channel, async (_payload, sender) =>
-          isTrustedIpcSender(sender) ? refusal('NOT_YET', contract.notYet) : FORBIDDEN,
-        );
-      } else if (run) {
-        desktop().commands.handle(channel, guard(channel, contract?.input, run));
-      }
+      if (run) desktop().commands.handle(channel, guard(channel, declared[key]?.input, run));
     }
   };
 }

@@ -1,4 +1,4 @@
-import { MINUTE, carries, commandGroup, eventGroup, notYet, takes } from '#shared/commands/declare';
+import { MINUTE, carries, commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { idSchema } from '#shared/commands/inputs/record-id';
 import { z } from '#shared/commands/schema-language';
 import type { Task } from '#shared/records/task';
@@ -11,7 +11,7 @@ import type {
 
 export const events = eventGroup({
   /** A workspace folder is to be shown in the task view. */
-  openWorkspace: notYet(),
+  openWorkspace: carries<unknown>(),
   /** The workspace watcher saw files change in a task workspace. */
   workspaceChanged: carries<{ readonly taskId: string }>(),
 });

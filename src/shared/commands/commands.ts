@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 
 import type { ChannelFile, CommandChannel } from '#shared/channels';
-import type { CommandContract, NotYet } from '#shared/commands/declare';
+import type { CommandContract } from '#shared/commands/declare';
 
 type Contracts<File> = File extends { contracts(): infer All } ? All : never;
 
@@ -21,9 +21,8 @@ type Commands = { [Command in Entry<ChannelFile> as Command['channel']]: Command
 
 /** What a window sends with a command. */
 export type InputOf<Channel extends CommandChannel> = Input<Commands[Channel]>;
-type Input<Contract> = Contract extends NotYet
-  ? unknown
-  : Contract extends CommandContract<infer Schema extends z.ZodType, unknown>
+type Input<Contract> =
+  Contract extends CommandContract<infer Schema extends z.ZodType, unknown>
     ? z.input<Schema>
     : void;
 
@@ -36,8 +35,4 @@ export type CheckedInput<Contract> =
 /** What a command answers. */
 export type AnswerOf<Channel extends CommandChannel> = Answer<Commands[Channel]>;
 export type Answer<Contract> =
-  Contract extends NotYet<infer Value>
-    ? Value
-    : Contract extends CommandContract<z.ZodType | undefined, infer Value>
-      ? Value
-      : never;
+  Contract extends CommandContract<z.ZodType | undefined, infer Value> ? Value : never;

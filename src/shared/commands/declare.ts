@@ -90,9 +90,7 @@ type Kebab<Text extends string> = Text extends `${infer First}${infer Rest}`
   : Text;
 
 /** Names the events that belong to a group. */
-export function eventGroup<
-  Events extends Readonly<Record<string, EventContract<unknown> | NotYet>>,
->(
+export function eventGroup<Events extends Readonly<Record<string, EventContract<unknown>>>>(
   events: Events,
 ): { readonly [Key in keyof Events]: Events[Key] & { readonly channel: EventName<Key> } } {
   const named = Object.entries(events).map(([key, event]) => [
@@ -100,18 +98,4 @@ export function eventGroup<
     { ...event, channel: `event:${key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}` },
   ]);
   return Object.fromEntries(named);
-}
-
-/** Marks what is still to be built, and what it will answer where screens count on that already. */
-export interface NotYet<Answer = unknown> {
-  readonly notYet: string;
-  readonly answer?: Answer;
-}
-
-/**
- * Holds the place of a command's contract, or of an event's, until somebody builds it. Who calls
- * the command is told that `what` is not part of this version yet.
- */
-export function notYet<Answer = unknown>(what = 'This'): NotYet<Answer> {
-  return { notYet: `${what} is not part of this version of Orvane yet.` };
 }

@@ -14,10 +14,6 @@ export class ShellDialogs {
   /** The one that the user asked for last, which may still be loading. */
   private lastHelp: ShellDialogName | undefined;
 
-  has(name: ShellDialogName): boolean {
-    return shellDialogs[name].load !== undefined;
-  }
-
   /** Whether a dialog waits for the user's answer, in the frame or on a screen. */
   isAsking(): boolean {
     const help = this.openHelp();
@@ -27,7 +23,7 @@ export class ShellDialogs {
   /** Calls `closed` when the dialog has closed, or when another one was asked for before it opened. */
   async show(name: ShellDialogName, closed?: () => void): Promise<void> {
     const { label, load, asks } = shellDialogs[name];
-    if (!load || this.open.has(name)) return;
+    if (this.open.has(name)) return;
     if (!asks) this.lastHelp = name;
     const component = await load();
     // Another call may have opened it while its code was loading.

@@ -7,13 +7,7 @@ export type Piece = () => Promise<Type<unknown>>;
 export interface ShellDialog {
   /** What screen readers call the dialog. */
   readonly label: string;
-  readonly load: Piece | undefined;
+  readonly load: Piece;
   /** It waits for an answer. All others only help, and make room for the next one. */
   readonly asks?: true;
 }
-
-/**
- * Holds the place of a piece that is still to be built: nothing shows there, and no button leads to
- * it. A search for its name lists them all.
- */
-export const comingPiece: Piece | undefined = undefined;

@@ -14,19 +14,17 @@ import { updateBanner, updateReady, updateRequired } from './updates/slot';
  * The frame's pieces. Each names its own code in a `slot.ts` of its folder, so whoever builds one
  * leaves these lists alone.
  */
-const built = (pieces: readonly (Piece | undefined)[]) =>
-  pieces.filter((piece) => piece !== undefined);
 
 /** Over the screens of every window, in document order. */
-export const windowPieces = built([toasts, updateBanner, tourOverlay, reportBugButton]);
+export const windowPieces: readonly Piece[] = [toasts, updateBanner, tourOverlay, reportBugButton];
 
 /** Above the content of the main window. */
-export const contentBars = built([executionRail, offlineBanner]);
+export const contentBars: readonly Piece[] = [executionRail, offlineBanner];
 
 /** Below the content of every window, with room of its own: it never lies over a button. */
-export const contentTrays = built([agentRequestDock]);
+export const contentTrays: readonly Piece[] = [agentRequestDock];
 
-/** A button that opens one of them shows once the dialog is built. */
+/** The dialogs that the frame opens on demand. */
 export const shellDialogs = {
   commandCenter,
   shortcuts,

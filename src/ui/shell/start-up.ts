@@ -10,7 +10,6 @@ import { AppInfoStore } from '../services/app-info-store';
 import { InboxLifecycleService } from '../services/inbox-lifecycle';
 import { ProviderStore } from '../services/provider-store';
 import { ThemeService } from '../services/theme/theme';
-import { ShellDialogs } from './dialogs';
 import { ConnectivityService } from './network/connectivity';
 import { shellDialogs } from './slots';
 import { MetricsStore } from './status/metrics-store';
@@ -50,21 +49,19 @@ export function loadWindow({ isMainWindow }: { isMainWindow: boolean }): void {
     if (!isMainWindow) return;
     void account.offerRestart();
     // Whoever types right after its key must not be faster than its code.
-    void shellDialogs.commandCenter.load?.();
+    void shellDialogs.commandCenter.load();
     welcome();
   });
 }
 
 /** Welcomes a new user with a tour, a moment after the returned function is called. */
 function prepareWelcome(): () => void {
-  const dialogs = inject(ShellDialogs);
   const dialog = inject(Dialog);
   const tours = inject(TourStore);
   return () => {
     const { dontShowWelcomeOnLaunch, welcomeDismissed } = tours.preferences();
     const { status } = tours.progress()['getting-started-overview'] ?? {};
     if (dontShowWelcomeOnLaunch || welcomeDismissed || status === 'completed') return;
-    if (!dialogs.has('tourWelcome')) return;
     setTimeout(() => {
       // Whoever is quicker finishes first: at once when no dialog is open.
       dialog.afterAllClosed.pipe(first()).subscribe(() => {

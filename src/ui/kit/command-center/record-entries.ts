@@ -5,7 +5,7 @@ import type { Project } from '#shared/records/project';
 import type { Task } from '#shared/records/task';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
-import { type IpcClient, IpcError } from '../../services/ipc-client';
+import type { IpcClient } from '../../services/ipc-client';
 import { statusText } from '../badge/status-text';
 import type { IconName } from '../icon/icons';
 import type { CommandCenterEntry } from '../navigation/command-entry';
@@ -118,10 +118,6 @@ export async function loadRecordEntries(
   const lists = await Promise.allSettled(sources.map((source) => source.load(ipc)));
   return {
     entries: lists.flatMap((list) => (list.status === 'fulfilled' ? list.value : [])),
-    isPartial: lists.some((list) => list.status === 'rejected' && !isNotYet(list.reason)),
+    isPartial: lists.some((list) => list.status === 'rejected'),
   };
 }
-
-/** What this version does not have holds no records that could be missing. */
-const isNotYet = (reason: unknown): boolean =>
-  reason instanceof IpcError && reason.code === 'NOT_YET';

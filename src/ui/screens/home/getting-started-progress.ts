@@ -9,7 +9,6 @@ import type { Milestone } from '../../kit/tour/milestones';
 import { TourStore } from '../../kit/tour/tour';
 import { TourStepDriver } from '../../kit/tour/tour-step-driver';
 import { TaskStore } from '../../services/task-store';
-import { ShellDialogs } from '../../shell/dialogs';
 
 const DISMISSED = 'dashboard-getting-started:dismissed';
 const COLLAPSED = 'dashboard-getting-started:collapsed';
@@ -29,7 +28,6 @@ export class GettingStartedProgressComponent {
   private readonly tasks = inject(TaskStore).tasks;
   private readonly driver = inject(TourStepDriver);
   private readonly router = inject(Router);
-  protected readonly hasTourHub = inject(ShellDialogs).has('tourHub');
 
   /** A folder that was only opened is a task too, but no work. */
   private readonly hasFinishedWork = computed(() =>

@@ -29,15 +29,13 @@ import { ConnectivityService } from './connectivity';
           <qx-icon name="refresh" [size]="13" [class.qx-spin]="connectivity.checking()" />
           <b>{{ connectivity.checking() ? 'Checking…' : 'Retry connection' }}</b>
         </button>
-        @if (dialogs.has('health')) {
-          <button
-            type="button"
-            class="qx-button qx-button-small qx-button-ghost more"
-            (click)="dialogs.show('health')"
-          >
-            System health
-          </button>
-        }
+        <button
+          type="button"
+          class="qx-button qx-button-small qx-button-ghost more"
+          (click)="dialogs.show('health')"
+        >
+          System health
+        </button>
         <a class="qx-button qx-button-small qx-button-ghost more" routerLink="/logs">View logs</a>
         <button
           qxIconButton="x"

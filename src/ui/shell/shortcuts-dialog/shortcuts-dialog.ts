@@ -8,7 +8,6 @@ import { SearchFieldComponent } from '../../kit/small/search-field';
 import { TabDirective, TabsDirective } from '../../kit/tabs/tabs';
 import { TourStore } from '../../kit/tour/tour';
 import { TrustCenterPanelComponent } from '../../kit/trust/trust-center-panel';
-import { ShellDialogs } from '../dialogs';
 import { SHORTCUT_CATEGORIES, filterShortcuts } from './shortcut-definitions';
 
 interface HelpTab {
@@ -52,7 +51,6 @@ export class ShortcutsDialogComponent {
   private readonly tours = inject(TourStore);
   private readonly filter = viewChild(SearchFieldComponent);
 
-  protected readonly hasTours = inject(ShellDialogs).has('tourHub');
   protected readonly tabs = [keysTab, trustTab];
   protected readonly tab = signal(keysTab);
   protected readonly query = signal('');

@@ -66,19 +66,19 @@ export class SidebarFootComponent {
   protected readonly version = computed(() =>
     describeVersion(this.updates.state(), this.appInfo.info().version),
   );
-  /** What a click on the version does; nothing while there is nothing more to see. */
-  protected readonly versionAction = computed((): (() => unknown) | undefined => {
+  /** What a click on the version does. */
+  protected readonly versionAction = computed((): (() => unknown) => {
     const { status } = this.updates.state();
     if (status === 'available') return () => this.updates.download();
     if (status === 'ready') return () => this.dialogs.show('updateReady');
-    return this.dialogs.has('health') ? () => this.dialogs.show('health') : undefined;
+    return () => this.dialogs.show('health');
   });
 
   protected readonly tools = computed(() => [
     this.agents(),
     this.notifications(),
     this.supportTickets(),
-    ...(this.dialogs.has('shortcuts') ? [this.shortcuts] : []),
+    this.shortcuts,
     this.modeSwitch(),
     ...this.pages,
   ]);
