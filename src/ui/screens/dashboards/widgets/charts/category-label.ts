@@ -24,7 +24,7 @@ const monthText = (month: string | undefined, rest: string | number) => {
 
 /** A group's name as it fits below a chart. */
 export function shortCategoryLabel(value: unknown): string {
-  const text = valueText(value);
+  const text = valueText(value).replace(/\s+/g, ' ');
   for (const [pattern, label] of PERIODS) {
     const parts = pattern.exec(text);
     const short = parts && label(parts.slice(1));

@@ -217,3 +217,11 @@ it('takes a click beside a line for its nearest point', () => {
   const bars = { ...options(), series: [{ type: 'bar' as const, data: [1, 2] }] };
   expect(nearestLinePoint(chart, bars, [11, 75])).toBeUndefined();
 });
+
+it('colours the cells of a heatmap from faint to strong, with an accent too', () => {
+  const data = series([{ month: 'May', team: 'A', value: 5 }], { dimensions: ['month', 'team'] });
+  const input = { widget: widget({ type: 'heatmap' }), data, isNarrow: false };
+  const options = heatmapOptions({ ...input, look: { ...look, palette: ['#3b82f6'] } });
+  const colors = { inRange: { color: ['#3b82f610', '#3b82f6'] } };
+  expect(options).toMatchObject({ visualMap: colors });
+});

@@ -17,7 +17,8 @@ import {
 const MOST_LABELS = 60;
 
 /** The same hue: between grey and a colour, all cells would look dirty. */
-const faint = (color: string) => color.replace(/^rgb\((.*)\)$/, 'rgba($1, 0.06)');
+const faint = (color: string) =>
+  color.startsWith('#') ? `${color}10` : color.replace(/^rgb\((.*)\)$/, 'rgba($1, 0.06)');
 
 type Cell = [x: number, y: number, value: number];
 
