@@ -41,7 +41,8 @@ export const funnelOptions: ChartKind = ({ widget, data, look }) => {
           color: '#fff',
           fontSize: 11 * look.scale,
           fontWeight: 600,
-          formatter: ({ name, value }) => `${name}  ${text(value)}`,
+          // A name of several lines would cover the stages beside it.
+          formatter: ({ name, value }) => `${name.replace(/\s+/g, ' ')}  ${text(value)}`,
         },
         emphasis: { label: { fontSize: 12 * look.scale } },
       },
