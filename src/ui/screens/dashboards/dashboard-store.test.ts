@@ -56,6 +56,16 @@ describe('DashboardStore', () => {
     });
   });
 
+  it('ends what the widgets wait for when the user leaves', async () => {
+    const store = await open({ widgets: ['a', 'b', 'c', 'd', 'e'].map((id) => widget(id)) });
+    store.leave();
+    await settle();
+    expect(bridge.payloadsOf('dashboards:cancelQuery')).toEqual(
+      ['a:1', 'b:2', 'c:3', 'd:4'].map((requestId) => ({ requestId })),
+    );
+    expect(asked()).toHaveLength(4);
+  });
+
   it('never shows the data of one dashboard in a copy of it', async () => {
     const store = await open({ widgets: [widget('a')] });
     answers.get('a')?.({ type: 'scalar', value: 'mine' });

@@ -82,10 +82,15 @@ export class DashboardStore {
     for (const id of known.keys()) this.queries.cancel(id);
   }
 
-  /** Shows none. What was edited and not stored is gone. */
-  close(): void {
+  /** Nobody looks at it any more: what its widgets still wait for ends in the databases too. */
+  leave(): void {
     this.request.begin();
     this.queries.cancelAll();
+  }
+
+  /** Shows none. What was edited and not stored is gone. */
+  close(): void {
+    this.leave();
     this.state.activeDashboard.set(undefined);
   }
 

@@ -64,6 +64,7 @@ export class OpenDashboard implements OnDestroy {
 
   ngOnDestroy(): void {
     if (this.dirty()) this.store.close();
+    else this.store.leave();
     this.editing.close();
   }
 

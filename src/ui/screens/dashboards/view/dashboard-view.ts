@@ -3,6 +3,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import {
   DOCUMENT,
   Component,
+  DestroyRef,
   computed,
   effect,
   inject,
@@ -140,6 +141,7 @@ export default class DashboardViewComponent {
       const id = this.id();
       untracked(() => void this.open(id));
     });
+    inject(DestroyRef).onDestroy(() => this.store.leave());
     effect(() => {
       const name = this.dashboard()?.name;
       if (name) title.setTitle(name);
