@@ -39,6 +39,9 @@ export const funnelOptions: ChartKind = ({ widget, data, look }) => {
         label: {
           position: 'inside',
           color: '#fff',
+          // Keeps white letters readable where they are wider than their stage.
+          textBorderColor: 'inherit',
+          textBorderWidth: 3,
           fontSize: 11 * look.scale,
           fontWeight: 600,
           // A name of several lines would cover the stages beside it.
