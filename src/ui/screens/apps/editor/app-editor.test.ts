@@ -200,6 +200,22 @@ describe('qx-app-editor', () => {
     expect(forms).toHaveLength(1);
   });
 
+  it('leaves no form behind when a new app was refused', async () => {
+    bridge.answer('apps:forms:delete', (input) => {
+      forms = forms.filter(({ id }) => id !== Object(input).id);
+      return [...forms];
+    });
+    bridge.answer('apps:update', () => {
+      throw new Error('Choose an enabled workflow.');
+    });
+    apps.push({ ...app, id: 'A2', name: 'Copy' });
+    await open('/apps/A2/edit');
+    await type('App name', 'Again');
+    await click('Update App');
+    expect(bridge.payloadsOf('apps:forms:update')).toHaveLength(1);
+    expect(forms).toEqual([form]);
+  });
+
   it('leaves the form alone that another app uses too', async () => {
     apps.push({ ...app, id: 'A2', name: 'Copy' });
     await open('/apps/A2/edit');

@@ -148,30 +148,36 @@ export class AppSaving {
     const name = draft.name.trim();
     const { workflowId, enabled, previewMode, previewFormat } = draft;
     const { fields, layout } = storableForm(draft);
+    const ownForm = this.ownForm(id);
     const form = await this.store.upsertForm({
-      ...this.ownForm(id),
+      ...ownForm,
       name: `${name} Form`,
       description: `Form for ${name}`,
       fields,
       layout,
       enabled: true,
     });
-    // When the app is refused now, the next try changes this form and makes no other.
-    if (visit === this.open.visit) this.open.formId = form.id;
-    const app = await this.store.upsert({
-      ...(id && { id }),
-      name,
-      description: draft.description.trim(),
-      workflowId,
-      formId: form.id,
-      formFields: fields,
-      enabled,
-      category: draft.category || null,
-      previewMode,
-      previewFormat,
-      templateId: null,
-    });
-    return { app, form };
+    try {
+      const app = await this.store.upsert({
+        ...(id && { id }),
+        name,
+        description: draft.description.trim(),
+        workflowId,
+        formId: form.id,
+        formFields: fields,
+        enabled,
+        category: draft.category || null,
+        previewMode,
+        previewFormat,
+        templateId: null,
+      });
+      if (visit === this.open.visit) this.open.formId = form.id;
+      return { app, form };
+    } catch (error) {
+      // A form that was made for an app that never came to be would stay for good.
+      if (!ownForm.id) await this.store.removeForm(form.id).catch(() => undefined);
+      throw error;
+    }
   }
 
   /** None while another app uses the same form, as a copy does: that one stays as it is. */
