@@ -52,7 +52,7 @@ const OFFERED_STEPS: readonly OfferedStep[] = [
       format: 'html',
       outputKey: 'reportHtml',
       outputPath: 'result.html',
-      template: '<h1>{{ input.params.title }}</h1><div>{{ results.summary }}</div>',
+      template: '<h1>{{ escapeHtml input.params.title }}</h1><div>{{ results.summary }}</div>',
     },
   },
   {
@@ -178,7 +178,7 @@ const INVOICE = {
     ],
   },
   template:
-    '<table>{{#each input.params.lineItems}}<tr><td>{{ this.description }}</td><td>{{ this.quantity }}</td><td>{{ this.unitPrice }}</td></tr>{{else}}<tr><td colspan="3">No items</td></tr>{{/each}}</table>',
+    '<table>{{#each input.params.lineItems}}<tr><td>{{ escapeHtml this.description }}</td><td>{{ escapeHtml this.quantity }}</td><td>{{ escapeHtml this.unitPrice }}</td></tr>{{else}}<tr><td colspan="3">No items</td></tr>{{/each}}</table>',
 };
 
 export const APP_CLARIFY_PROMPT = (request: string): string =>
@@ -256,6 +256,7 @@ export function APP_GEN_PROMPT(request: string, details = ''): string {
         'The form fields cover all data that the steps need. There are no phantom variables.',
         'Steps run in their listed order, and refer only to form fields or to outputKeys of earlier steps.',
         'AI_TRANSFORM followed by TEMPLATE_RENDER gives rich visual output. Use it for any HTML or PDF result.',
+        'In HTML, form values stand as `{{ escapeHtml input.params.fieldKey }}`, so that what users type stays text. Results that are HTML already stand as they are.',
         'HTML or PDF output sets previewMode "result" and previewFormat "html".',
         'Markdown output sets previewMode "result" and previewFormat "markdown".',
         'A NOTIFICATION step always comes last.',

@@ -2,6 +2,9 @@ import { RENDER_TEMPLATE_FORMATS } from '#shared/steps/document/template-render-
 
 import { clarifyPrompt, json, numbered, prompt, refinePrompt, section } from './prompt-parts';
 
+const HTML_RULE =
+  'In the "html" format, form values stand as `{{ escapeHtml input.params.key }}`, so that what users type stays text.';
+
 const TEMPLATE = {
   name: 'Template name',
   description: 'What the document is for',
@@ -44,6 +47,7 @@ export const TEMPLATE_GEN_PROMPT = (request: string, details = ''): string =>
       numbered([
         'Output only valid JSON.',
         'The content contains real double-curly variables for the likely inputs. An invoice, for example, has {{ input.params.amount }} and {{ input.params.invoiceDate }}.',
+        HTML_RULE,
         'Choose the format that fits best: "markdown" for pull-request templates or documentation, "html" for formatted e-mails or letters, "text" for log files or simple outputs.',
         'The result is modern, clean and of very high quality.',
       ]),
@@ -60,6 +64,7 @@ export const TEMPLATE_REFINE_PROMPT = (current: unknown, request: string): strin
         'Return the full updated template, not a patch.',
         'Keep the template id and the format, unless the user asks to change the format.',
         'Keep useful bindings, and add new ones in the `{{ input.params.someKey }}` style.',
+        HTML_RULE,
         'The content is polished and ready for production in its format.',
       ],
     },

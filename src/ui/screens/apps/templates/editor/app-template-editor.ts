@@ -24,7 +24,7 @@ import { PresentationSectionComponent } from './presentation-section';
 import { TemplatePreviewComponent } from './preview/live-preview';
 import { makesValidJson } from './preview/sample-values';
 import { TemplateAi } from './template-ai';
-import { variableToken } from './writing/blocks';
+import { expressionInHtml, variableToken } from './writing/blocks';
 import { TemplateCopilotComponent } from './writing/copilot-panel';
 import { InsertPanelComponent } from './writing/insert-panel';
 import { slashCommands } from './writing/slash-commands';
@@ -188,7 +188,9 @@ export default class AppTemplateEditorComponent {
   }
 
   private insertExpression(expression: string): void {
-    this.insert(expression, (editor) => editor.insertText(expression));
+    const isHtml = this.open.draft()?.template.format === 'html';
+    const text = isHtml ? expressionInHtml(expression) : expression;
+    this.insert(text, (editor) => editor.insertText(text));
   }
 
   private insert(text: string, atCursor: (editor: CodeEditorComponent) => void): void {

@@ -41,9 +41,9 @@ Generated document for {{ input.params.customerName }}.`;
 
 const EXAMPLES: Readonly<Partial<Record<TemplateFormat, string>>> = {
   html: `<article class="report">
-  <h1>{{ input.params.document.title }}</h1>
-  <p><strong>CR:</strong> {{ input.params.cr.number }}</p>
-  <p>Total: {{ input.params.amount }}</p>
+  <h1>{{ escapeHtml input.params.document.title }}</h1>
+  <p><strong>CR:</strong> {{ escapeHtml input.params.cr.number }}</p>
+  <p>Total: {{ escapeHtml input.params.amount }}</p>
 </article>`,
   json: `{
   "title": "{{ input.params.document.title }}",

@@ -15,6 +15,10 @@ it('fills in what is known of a persona, and leaves helpers and blocks to the ru
   expect(
     fillSampleBindings('{{ input.params.customerName }}|{{ input.params.note }}|{{x.y  }}', odd),
   ).toBe('Mei Okafor||{{ x.y }}');
+  const bold = { ...mei, name: 'Ada <b>' };
+  expect(fillSampleBindings('{{ escapeHtml input.params.customerName }}', bold, 'html')).toBe(
+    'Ada &lt;b&gt;',
+  );
   expect(fillSampleBindings('{{#if a}}{{  toJSON b }}{{/if}}', layla)).toBe(
     '{{ #if a }}{{ toJSON b }}{{ /if }}',
   );

@@ -2,6 +2,7 @@ import { csvCells, inCsv } from '#shared/templates/csv-cells';
 import { type ValuePlace, fillValues, inJson, jsonTemplate } from '#shared/templates/value-places';
 import { parseJson } from '#shared/workflow/json-value';
 
+import { escapeHtml } from '../../../../../kit/markdown/held-markup';
 import type { TemplateFormat } from '../formats';
 import { type SamplePersona, personaOf } from './samples';
 
@@ -30,7 +31,13 @@ export function fillSampleBindings(
       value: (value) =>
         value instanceof Unfilled ? place.text(`{{ ${value.expression} }}`) : place.value(value),
     },
-    (expression) => values.get(expression) ?? new Unfilled(expression),
+    (expression) => {
+      const [, escaped = ''] = /^escapeHtml\s+(\S+)$/.exec(expression) ?? [];
+      const value = values.get(escaped);
+      return value === undefined
+        ? (values.get(expression) ?? new Unfilled(expression))
+        : escapeHtml(value);
+    },
   );
   return isTable ? csvCells(filled) : filled;
 }

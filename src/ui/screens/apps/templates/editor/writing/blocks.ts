@@ -22,6 +22,10 @@ export const variablePills: readonly VariablePill[] = [
 
 export const variableToken = (path: string): string => `{{ ${path} }}`;
 
+/** In HTML, what somebody types into a form stays text. Other expressions stand as they are. */
+export const expressionInHtml = (expression: string): string =>
+  expression.replace(/^\{\{ (input\.params\.\S+|prompt) \}\}$/, '{{ escapeHtml $1 }}');
+
 export interface DocumentBlock {
   readonly label: string;
   readonly icon: IconName;
