@@ -10,6 +10,14 @@ import { ownCommits } from '../../webhook/deliveries/own-commits';
 import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import { isSetTo, openWorkflowRepository } from './workflow-git';
 
+type Reach = (
+  command: (git: SimpleGit) => Promise<unknown>,
+  blockTimeoutMs?: number,
+) => Promise<unknown>;
+
+/** How long a remote may take to say whether it has a branch. */
+const ASK_TIMEOUT_MS = 15_000;
+
 /** Creates a branch, or selects one that exists, and pushes it if it should. */
 export const handler: StepHandler = {
   type: 'GIT_BRANCH',
@@ -28,8 +36,15 @@ export const handler: StepHandler = {
         reachKnownRemote(remote, call, command),
       );
     }
-    const exists = await succeeds(git.raw('show-ref', '--verify', '--quiet', `refs/heads/${name}`));
+    const isHere = await succeeds(git.raw('show-ref', '--verify', '--quiet', `refs/heads/${name}`));
+    // The remote would refuse another branch of that name, and with it all work that was done there.
+    const exists =
+      isHere ||
+      (await fetchBranch(git, name, remote, (command, blockTimeoutMs = call.blockTimeoutMs) =>
+        reachKnownRemote(remote, { ...call, blockTimeoutMs }, command),
+      ));
     if (exists) log.warn(`Branch "${name}" already exists; reusing it.`);
+    if (exists && !isHere) await git.raw('branch', '--track', name, `${remote}/${name}`);
     if (checkedOut) await git.raw('checkout', ...(exists ? [name, '--'] : ['-b', name]));
     else if (!exists) await git.raw('branch', name);
     if (pushed) {
@@ -55,7 +70,7 @@ async function checkOutBase(
   git: SimpleGit,
   base: string,
   remote: string,
-  reach: (command: (git: SimpleGit) => Promise<unknown>) => Promise<unknown>,
+  reach: Reach,
 ): Promise<void> {
   const exists = (name: string) =>
     succeeds(git.raw('rev-parse', '--verify', '--quiet', `${name}^{commit}`));
@@ -64,12 +79,31 @@ async function checkOutBase(
     return;
   }
   const theirs = `refs/remotes/${remote}/${base}`;
-  if (!(await exists(theirs))) {
-    await git.raw('remote', 'set-branches', '--add', remote, base);
-    const depth = (await isShallow(git)) ? ['--depth', '1'] : [];
-    await reach((there) => there.raw('fetch', ...depth, '--progress', remote, base));
-  }
+  if (!(await exists(theirs))) await fetchFrom(git, base, remote, reach);
   await git.raw('checkout', '-b', base, '--track', `${remote}/${base}`);
+}
+
+async function fetchFrom(git: SimpleGit, name: string, remote: string, reach: Reach) {
+  await git.raw('remote', 'set-branches', '--add', remote, name);
+  const depth = (await isShallow(git)) ? ['--depth', '1'] : [];
+  await reach((there) => there.raw('fetch', ...depth, '--progress', remote, name));
+}
+
+/** Fetches a branch if the remote has it. A remote that cannot be asked keeps nobody from working. */
+async function fetchBranch(
+  git: SimpleGit,
+  name: string,
+  remote: string,
+  reach: Reach,
+): Promise<boolean> {
+  if (!(await succeeds(git.raw('remote', 'get-url', remote)))) return false;
+  const found = await reach(
+    (there) => there.raw('ls-remote', '--heads', remote, `refs/heads/${name}`),
+    ASK_TIMEOUT_MS,
+  ).catch(() => '');
+  if (!String(found).trim()) return false;
+  await fetchFrom(git, name, remote, reach);
+  return true;
 }
 
 async function push(

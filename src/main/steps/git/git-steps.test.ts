@@ -115,6 +115,17 @@ test('a branch starts from a base that the clone does not hold', async () => {
   await expect(run.step('GIT_BRANCH', { branch: '--force' })).rejects.toThrow('no name that git');
 });
 
+test('a branch that only the remote has is gone on with, so that its push is taken', async () => {
+  await run.clone();
+  run.commitThere('taken', 'theirs.txt');
+  expect(await run.step('GIT_BRANCH', { ...LOGIN, branch: 'taken' })).toMatchObject({
+    gitBranch: { created: false, checkedOut: true },
+  });
+  run.write('project/ours.txt', '');
+  await run.step('GIT_PUSH', LOGIN);
+  expect(log('taken')).toMatch(/^Orvane Agent .*\nT theirs\.txt/);
+});
+
 test('a pull brings what others did, also to another branch', async () => {
   run.commitThere('main', 'before.txt');
   await run.clone();
