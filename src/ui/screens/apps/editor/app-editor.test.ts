@@ -89,7 +89,7 @@ describe('qx-app-editor', () => {
     ) => {
       const given = Object(input);
       const id = given.id ?? `new-${++count}`;
-      const stored = { ...blank, ...given, id, updatedAt: `${TIME} ${++count}` };
+      const stored = { ...blank, ...given, id, updatedAt: `${TIME}+${++count}` };
       list.splice(0, list.length, stored, ...list.filter((each) => each.id !== id));
       return stored;
     };
@@ -198,6 +198,18 @@ describe('qx-app-editor', () => {
       'Choose an enabled workflow.',
     );
     expect(forms).toHaveLength(1);
+  });
+
+  it('takes its own form for no newer change after the app was refused', async () => {
+    bridge.answer('apps:update', () => {
+      throw new Error('Choose an enabled workflow.');
+    });
+    await open('/apps/A1/edit');
+    await type('App name', 'Again');
+    await click('Update App');
+    await click('Update App');
+    expect(page.textContent).not.toContain('was changed elsewhere');
+    expect(bridge.payloadsOf('apps:update')).toHaveLength(2);
   });
 
   it('leaves no form behind when a new app was refused', async () => {

@@ -63,6 +63,13 @@ export class AppOpening {
     return app && { app, form: this.store.forms().find((form) => form.id === app.formId) };
   }
 
+  /** Also when its app was refused: the change is this page's own, not one that was made elsewhere. */
+  noteFormStored({ updatedAt }: AppFormDefinition): void {
+    if (!this.stored) return;
+    const [ofApp] = this.stored.updatedAt.split(' ');
+    this.stored = { ...this.stored, updatedAt: `${ofApp} ${updatedAt}` };
+  }
+
   private async loadAll(id: string | undefined): Promise<StoredApp | undefined> {
     // Without its category, an app can be edited too.
     this.store.loadCategories().catch(() => undefined);

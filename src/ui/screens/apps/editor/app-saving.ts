@@ -176,6 +176,7 @@ export class AppSaving {
     } catch (error) {
       // A form that was made for an app that never came to be would stay for good.
       if (!ownForm.id) await this.store.removeForm(form.id).catch(() => undefined);
+      else if (visit === this.open.visit) this.opening.noteFormStored(form);
       throw error;
     }
   }
