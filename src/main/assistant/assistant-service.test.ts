@@ -95,6 +95,8 @@ test('a stopped answer leaves its question', async () => {
   // A window that was loaded again waits for it, too.
   const question = { sessionId, content: 'Long story' };
   expect(assistantService.turns()).toMatchObject([{ operationId: 'o2', question }]);
+  // Another window may not know that the chat is busy.
+  await expect(ask('And?', { sessionId })).rejects.toThrow('This chat is still answering.');
   const rejoined = expect(assistantService.rejoin('o2')).rejects.toThrow('Stopped.');
   expect([cancelAssistantRequest('o2'), cancelAssistantRequest('o3')]).toEqual([true, false]);
   await expect(answer).rejects.toMatchObject({ message: 'Stopped.', code: 'ASSISTANT_CANCELLED' });

@@ -30,6 +30,9 @@ interface Turn {
 
 const turns = new Set<Turn>();
 
+const isAnswering = (id: string): boolean =>
+  [...turns].some(({ sessionId, stop }) => sessionId === id && !stop.signal.aborted);
+
 /** The chat in which users ask anything. */
 export const assistantService = {
   /**
@@ -41,6 +44,9 @@ export const assistantService = {
     const { attachments = [], operationId } = question;
     if (!message && attachments.length === 0) throw new Error('Type a message or attach a file.');
     const { id: sessionId } = openConversation(question.sessionId);
+    if (isAnswering(sessionId)) {
+      throw new Error('This chat is still answering. Wait for the answer, or stop it first.');
+    }
     const turn: Turn = { sessionId, operationId, stop: new AbortController(), written: [] };
     turns.add(turn);
     turn.reply = conduct(turn, { ...question, message });
