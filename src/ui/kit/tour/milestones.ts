@@ -22,6 +22,7 @@ export interface MilestoneFacts {
   /** The index status of each knowledge document. */
   readonly documents: readonly (string | undefined)[];
   readonly workflows: number;
+  /** Those that the user has built. */
   readonly apps: number;
   isTourCompleted(tourId: string): boolean;
 }

@@ -60,15 +60,18 @@ describe('TourStore', () => {
 
   it('hides the milestones when they are dismissed or all done, until a reset', () => {
     const documents = signal([{ index: { status: 'indexed' } }]);
+    const apps = signal([{ id: 'seed-app-format-express' }]);
     TestBed.overrideProvider(ProviderStore, { useValue: { isAgentConfigured: signal(true) } });
     TestBed.overrideProvider(DOMAIN_STORES, {
       useValue: {
         knowledge: { documents },
         workflows: { workflows: signal([{}]) },
-        apps: { apps: signal([{}]) },
+        apps: { apps },
       },
     });
     const store = TestBed.inject(TourStore);
+    expect(store.milestoneProgressPercent()).toBe(60);
+    apps.update((builtIn) => [...builtIn, { id: 'app-of-the-user' }]);
     expect(store.milestoneProgressPercent()).toBe(80);
     expect(store.showsMilestonePanel()).toBe(true);
     store.dismissCoachMark('dashboard-getting-started:dismissed');

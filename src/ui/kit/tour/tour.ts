@@ -40,6 +40,9 @@ type ProgressMap = Readonly<Record<string, TourProgress>>;
 const PROGRESS_KEY = 'orvane:tour:progress.v1';
 const PREFERENCES_KEY = 'orvane:tour:preferences.v1';
 
+/** How the ids of apps begin that came with Orvane. The user has built none of them. */
+const BUILT_IN_APPS = 'seed-';
+
 const defaultPreferences: TourPreferences = {
   welcomeDismissed: false,
   dontShowWelcomeOnLaunch: false,
@@ -93,7 +96,7 @@ export class TourStore {
       agentConfigured: this.providers.isAgentConfigured(),
       documents: this.stores.knowledge.documents().map(({ index }) => index?.status),
       workflows: this.stores.workflows.workflows().length,
-      apps: this.stores.apps.apps().length,
+      apps: this.stores.apps.apps().filter(({ id }) => !id.startsWith(BUILT_IN_APPS)).length,
       isTourCompleted: (tourId) => this.progress()[tourId]?.status === 'completed',
     }),
   );
