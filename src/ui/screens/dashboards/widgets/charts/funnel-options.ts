@@ -27,7 +27,11 @@ export const funnelOptions: ChartKind = ({ widget, data, look }) => {
     series: [
       {
         type: 'funnel',
-        data: [...stages],
+        // Letters that are wider than their stage have its colour around them.
+        data: stages.map((stage, index) => ({
+          ...stage,
+          label: { textBorderColor: look.palette[index % look.palette.length] },
+        })),
         sort: 'descending',
         left: '6%',
         right: '6%',
@@ -39,8 +43,6 @@ export const funnelOptions: ChartKind = ({ widget, data, look }) => {
         label: {
           position: 'inside',
           color: '#fff',
-          // Keeps white letters readable where they are wider than their stage.
-          textBorderColor: 'inherit',
           textBorderWidth: 3,
           fontSize: 11 * look.scale,
           fontWeight: 600,
