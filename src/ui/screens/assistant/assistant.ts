@@ -1,6 +1,7 @@
 import {
   Component,
-  type ElementRef,
+  DestroyRef,
+  ElementRef,
   afterNextRender,
   inject,
   signal,
@@ -53,6 +54,10 @@ export default class AssistantComponent {
   private readonly history = viewChild.required<ElementRef<HTMLElement>>('history');
   protected readonly showsHistory = signal(false);
 
+  /** Whether the history lies over the chat, as there is no room for both. */
+  private covers = false;
+  private readonly resizes = new ResizeObserver(() => this.fitHistory());
+
   private readonly begun = this.begin();
 
   constructor() {
@@ -60,7 +65,12 @@ export default class AssistantComponent {
       .queryParamMap.pipe(takeUntilDestroyed())
       .subscribe((link) => void this.follow(link));
     useScreenKeys({ 'mod+l': () => void this.startNew() });
-    afterNextRender(() => this.composer().focus());
+    const { nativeElement: page } = inject<ElementRef<HTMLElement>>(ElementRef);
+    afterNextRender(() => {
+      this.composer().focus();
+      this.resizes.observe(page);
+    });
+    inject(DestroyRef).onDestroy(() => this.resizes.disconnect());
   }
 
   private async begin(): Promise<void> {
@@ -79,10 +89,19 @@ export default class AssistantComponent {
   }
 
   protected write(): void {
-    const { position } = getComputedStyle(this.history().nativeElement);
-    // It would lie over the chat.
-    if (position === 'absolute') this.showsHistory.set(false);
+    if (this.coversChat()) this.showsHistory.set(false);
     this.composer().focus();
+  }
+
+  /** Closes the history when the window has become too narrow for it. */
+  private fitHistory(): void {
+    const covers = this.coversChat();
+    if (covers && !this.covers) this.showsHistory.set(false);
+    this.covers = covers;
+  }
+
+  private coversChat(): boolean {
+    return getComputedStyle(this.history().nativeElement).position === 'absolute';
   }
 
   protected async startNew(): Promise<void> {
