@@ -28,6 +28,8 @@ export const events = eventGroup({
    * of a run that was started there.
    */
   assistantMessageStored: carries<AssistantMessage>(),
+  /** A conversation is gone, with its messages. */
+  assistantSessionDeleted: carries<{ readonly id: string }>(),
 });
 
 /** The assistant chat and its sessions. */

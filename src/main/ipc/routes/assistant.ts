@@ -1,3 +1,4 @@
+import { IPC_EVENTS } from '#shared/channels';
 import * as channels from '#shared/channels/assistant';
 import type { AssistantContextKind } from '#shared/records/assistant';
 
@@ -5,6 +6,7 @@ import { assistantService, cancelAssistantRequest } from '../../assistant/assist
 import { changeMessage, openConversation, storeMessage } from '../../assistant/conversation-log';
 import { answerRun } from '../../assistant/run-results';
 import { capturePrimaryScreen } from '../../assistant/screen-capture';
+import { eventBus } from '../../core/event-bus';
 import { assistantRepo } from '../../database/repos/assistant-repo';
 import { taskRepo } from '../../database/repos/task-repo';
 import { routesFor } from '../handle';
@@ -29,6 +31,7 @@ export const assistantRoutes = routesFor(channels, {
   sessionDelete({ id }) {
     assistantService.stopConversation(id);
     assistantRepo.deleteSession(id);
+    eventBus.publish(IPC_EVENTS.assistantSessionDeleted, { id });
     return done;
   },
   sessionMessages: ({ sessionId }) => assistantRepo.listMessages(sessionId),

@@ -188,6 +188,19 @@ describe('qx-assistant', () => {
     expect(conversation()).toContain('Answer one');
   });
 
+  it('leaves a chat that was deleted in another window while it answered', async () => {
+    chats = [chat('one'), chat('two')];
+    const { ask, settle, conversation, page } = await open();
+    await ask('First');
+    chats = chats.slice(1);
+    bridge.tell('event:assistant-session-deleted', { id: 'one' });
+    await settle();
+    expect(conversation()).not.toContain('First');
+    expect(page.textContent).not.toContain('Chat one');
+    await ask('Second');
+    expect(bridge.payloadsOf('assistant:chat').at(-1)).toMatchObject({ sessionId: 'C2' });
+  });
+
   it('asks for approvals only while the chat that needs them is shown', async () => {
     chats = [chat('one'), chat('two')];
     const { ask, click } = await open();

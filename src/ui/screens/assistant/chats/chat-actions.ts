@@ -44,6 +44,7 @@ export class ChatActions {
       danger: true,
     });
     if (!agreed) return false;
+    const wasOpen = this.open.id() === id;
     try {
       await this.list.remove(id);
     } catch {
@@ -51,7 +52,8 @@ export class ChatActions {
       return false;
     }
     this.turns.forget(id);
-    if (this.open.id() === id) {
+    // Unless the user has opened another meanwhile.
+    if (wasOpen && [id, null].includes(this.open.id())) {
       const [next] = this.list.chats();
       this.open.leave();
       if (next) void this.open.open(next.id);

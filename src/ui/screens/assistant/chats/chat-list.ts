@@ -31,6 +31,10 @@ export class ChatList {
   constructor() {
     // A chat that goes on moves to its new place, and its first question names it.
     this.ipc.on(IPC_EVENTS.assistantMessageStored, () => void this.refresh());
+    this.ipc.on(IPC_EVENTS.assistantSessionDeleted, ({ id }) => {
+      this.drop(id);
+      void this.refresh();
+    });
   }
 
   find(id: string | null): AssistantSession | undefined {
@@ -71,6 +75,11 @@ export class ChatList {
 
   async remove(id: string): Promise<void> {
     await this.ipc.invoke(IPC.assistant.sessionDelete, { id });
+    this.drop(id);
+  }
+
+  private drop(id: string): void {
+    if (!this.find(id)) return;
     this.list.update((chats) => chats.filter((chat) => chat.id !== id));
     this.offset = Math.max(0, this.offset - 1);
     this.count.update((count) => count - 1);

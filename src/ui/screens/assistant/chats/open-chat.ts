@@ -49,6 +49,11 @@ export class OpenChat {
         this.stored().change((messages) => withMessage(messages, message));
       }
     });
+    this.ipc.on(IPC_EVENTS.assistantSessionDeleted, ({ id }) => {
+      this.turns.forget(id);
+      // What is being typed must not go to another chat.
+      if (this.id() === id) this.leave();
+    });
   }
 
   /** Opens the first chat of the list, once: from then on the user decides. */
