@@ -1,6 +1,7 @@
 import { z } from 'zod';
 
 import { MARKETPLACE_ITEM_TYPES } from '#shared/records/marketplace';
+import { isRecord } from '#shared/workflow/json-value';
 
 // What the marketplace sends. It may leave out much, and send null for some of it.
 
@@ -51,8 +52,15 @@ export type CatalogueItem = z.infer<typeof item>;
 
 export const categoriesAnswer = z.array(category);
 
+/** A later marketplace may have types that this version can't install: it shows the rest. */
+const isKnown = (value: unknown): boolean =>
+  !isRecord(value) || typeof value.type !== 'string' || type.safeParse(value.type).success;
+
 export const pageAnswer = z.object({
-  content: z.array(item),
+  content: z
+    .array(z.unknown())
+    .transform((items) => items.filter(isKnown))
+    .pipe(z.array(item)),
   totalElements: count,
   totalPages: count,
   number: count,

@@ -17,7 +17,7 @@ import {
 } from '../records/installation-receipts';
 import { type CatalogueItem, categoriesAnswer, pageAnswer } from './answers';
 import { findResource } from './item-kinds';
-import { marketplaceAddress, requestJson } from './requests';
+import { marketplaceAddress, readAnswer, requestJson } from './requests';
 
 const CACHE_PREFIX = 'marketplace.public.catalog.v1.';
 const GOOD_FOR_MS = 24 * 60 * 60_000;
@@ -91,7 +91,7 @@ async function read<Schema extends z.ZodType>(
   const key = CACHE_PREFIX + sha256(url.href);
   const refresh = async (): Promise<z.infer<Schema>> => {
     const value = await requestJson(url);
-    const answer = schema.parse(value);
+    const answer = readAnswer(schema, value);
     // Who finds nothing looks again, and must not be told the same for an hour.
     if (isEmpty(answer)) settingsRepo.remove(key);
     else settingsRepo.set(key, JSON.stringify({ savedAt: Date.now(), value }));

@@ -18,7 +18,7 @@ import { compareVersions } from '../updates/version-order';
 import { type Download, downloadAnswer } from './answers';
 import { capabilitiesIn } from './capabilities';
 import { findResource, openPackage, resourceDigest, workflowOf } from './item-kinds';
-import { accountHeaders, isSignedIn, itemAddress, post, requestJson } from './requests';
+import { accountHeaders, isSignedIn, itemAddress, post, readAnswer, requestJson } from './requests';
 
 const log = createLogger('marketplace');
 
@@ -30,7 +30,8 @@ export async function installItem(
   itemId: string,
   desktopVersion: string,
 ): Promise<MarketplaceInstallResult> {
-  const download = downloadAnswer.parse(
+  const download = readAnswer(
+    downloadAnswer,
     await requestJson(itemAddress(itemId, 'download'), { headers: accountHeaders() }),
   );
   const { type, version } = download;

@@ -178,9 +178,18 @@ interface Resource {
   readonly resourceId: string;
 }
 
-/** Fails with what is wrong with a package. */
-export const openPackage = (type: MarketplaceItemType, value: unknown, place: Place): Installable =>
-  KINDS[type].open(value, place);
+/** Fails with what is wrong with a package, in words that help who installs it. */
+export function openPackage(type: MarketplaceItemType, value: unknown, place: Place): Installable {
+  try {
+    return KINDS[type].open(value, place);
+  } catch (error) {
+    if (!(error instanceof z.ZodError)) throw error;
+    throw new Error(
+      "This package can't be read: it is damaged, or made for another version of Orvane. Nothing was installed.",
+      { cause: error },
+    );
+  }
+}
 
 /** What an item became here, as long as it is still there. */
 export const findResource = ({ type, resourceId }: Resource) =>

@@ -206,6 +206,8 @@ test('a deleted workflow and an update of one that is in use', async () => {
 test.each([
   ['integrity', { productContentJson: '[]', contentSha256: 'ab'.repeat(32) }],
   ['a different item', { itemId: 'other' }],
+  ['does not understand', { contentSha256: 'none' }],
+  ["can't be read", { productContentJson: '{}', contentSha256: sha256('{}') }],
   ['requires Orvane Desktop 1.10 or newer. You have 1.9.9.', { minimumDesktopVersion: '1.10' }],
 ])('refuses a package for "%s"', async (reason, change) => {
   const item = { name: 'Letter', type: 'TEMPLATE', productContentJson: letter() };
@@ -295,6 +297,14 @@ test('shows the last answer for an hour, renews it for a day, and keeps it while
   cloud.intercept = () => 'break';
   expect(await names()).toEqual(['One', 'Two']);
   await expect(names('else')).rejects.toThrow('Marketplace could not be reached at http://127');
+});
+
+test('leaves out items of types that a later version knows', async () => {
+  for (const type of ['TEMPLATE', 'AGENT']) {
+    cloud.marketplace.add({ name: type, type, productContentJson: letter() });
+  }
+  const { content } = await marketplaceService.items();
+  expect(content.map(({ name }) => name)).toEqual(['TEMPLATE']);
 });
 
 test.each([

@@ -15,7 +15,7 @@ import { createLogger } from '../core/logger';
 import { findInstallation } from '../records/installation-receipts';
 import { readReceipts, writeReceipts } from '../records/marketplace-receipts';
 import { releaseAnswer, submissionAnswer } from './answers';
-import { isSignedIn, itemAddress, marketplaceAddress, post } from './requests';
+import { isSignedIn, itemAddress, marketplaceAddress, post, readAnswer } from './requests';
 
 const log = createLogger('marketplace');
 
@@ -47,7 +47,7 @@ export async function submitItem({
     price: 0,
     allowFork,
   });
-  const { id: itemId } = submissionAnswer.parse(answer);
+  const { id: itemId } = readAnswer(submissionAnswer, answer);
   const version = packageVersion(productContentJson);
   remember({ resourceId, type, itemId, lastPublishedVersion: version }, productContentJson);
   return { itemId };
@@ -80,7 +80,7 @@ export async function republishItem({
     allowFork,
     forceUpdate,
   });
-  const release = releaseAnswer.parse(answer);
+  const release = readAnswer(releaseAnswer, answer);
   remember({ resourceId, type, itemId, lastPublishedVersion: release.version }, productContentJson);
   return { itemId, version: release.version, status: release.status };
 }

@@ -1,3 +1,5 @@
+import { z } from 'zod';
+
 import { describeNetworkFailure } from '#node/network/network-failure';
 import { outboundFetch } from '#node/network/outbound-fetch';
 import { MarketplaceUnavailableError, NonRetryableError } from '#shared/errors';
@@ -49,6 +51,20 @@ export async function requestJson(url: URL, init: RequestInit = {}): Promise<unk
   const value = text === '' ? {} : parseJson(text);
   if (value === undefined) throw new Error('Marketplace returned an invalid JSON response.');
   return value;
+}
+
+/** What the marketplace answered, if this version understands it. */
+export function readAnswer<Schema extends z.ZodType>(
+  schema: Schema,
+  value: unknown,
+): z.infer<Schema> {
+  const { data, error } = schema.safeParse(value);
+  if (!error) return data;
+  log.warn('An answer of the marketplace cannot be read', { error: z.prettifyError(error) });
+  throw new Error(
+    'The Marketplace sent an answer that this version of Orvane does not understand. Look for an update of Orvane, or try again later.',
+    { cause: error },
+  );
 }
 
 async function requestText(url: URL, init: RequestInit): Promise<string> {
