@@ -1,5 +1,6 @@
-// What the trial model answers when it is asked to write or change a workflow. A request with the
-// word "malformed" gets the mistakes that real models make; one with "ask me" gets questions first.
+// What the trial model answers when it is asked to write a skill, or to write or change a workflow. A
+// request with the word "malformed" gets the mistakes that real models make; one with "ask me" gets
+// questions first.
 
 const json = (value: unknown) => JSON.stringify(value, null, 2);
 
@@ -45,6 +46,13 @@ const QUESTIONS = [
   { label: 'How long may it be?', kind: 'select', options: ['A line', 'A page'], required: false },
 ];
 
+const SKILL = {
+  name: 'trial-skill',
+  description: 'Shows what a drafted skill looks like. Use it to try skills.',
+  instructions:
+    '## When to use\nIn a trial.\n\n## Instructions\n1. Say hello.\n\n## Examples\nHello.',
+};
+
 interface WrittenWorkflow {
   readonly steps: readonly { readonly inputs: object }[];
 }
@@ -74,6 +82,7 @@ export const DRAFTING_RULES: readonly (readonly [
 ])[] = [
   [/^You design automation workflows[^]*malformed/i, () => `Sure!\n${json(MALFORMED)}\nEnjoy.`],
   [/^You design automation workflows/, () => json(WORKFLOW)],
+  [/^Write a skill for this need:/, () => json(SKILL)],
   [/"questions": \[[^]*ask me/i, () => json({ questions: QUESTIONS })],
   [
     /^# Current workflow JSON\n([^]+?\n\})\n[^]*# Requested update\n([^]*)/,

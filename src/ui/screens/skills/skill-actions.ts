@@ -32,7 +32,7 @@ export class SkillActions {
     const location = this.view.location();
     const data: NewSkillData = {
       project: this.view.project() ?? null,
-      aiAvailable: this.availability.isConfigured(),
+      aiAvailable: () => this.availability.isConfigured(),
       create: (skill) => this.store.create({ ...skill, ...location }),
     };
     const created = await openDialog<SkillDetail>(this.dialog, SkillCreateDialogComponent, {

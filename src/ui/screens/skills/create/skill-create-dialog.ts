@@ -25,7 +25,8 @@ export interface NewSkill {
 export interface NewSkillData {
   /** The project that can have the skill for itself. */
   readonly project: { readonly name: string } | null;
-  readonly aiAvailable: boolean;
+  /** It may become so while the dialog is open: agents load, and are tested, behind it. */
+  readonly aiAvailable: () => boolean;
   readonly create: (skill: NewSkill) => Promise<SkillDetail>;
 }
 
