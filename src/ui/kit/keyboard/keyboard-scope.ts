@@ -1,4 +1,4 @@
-import { Service } from '@angular/core';
+import { Service, signal, untracked } from '@angular/core';
 
 /**
  * Settles who owns a key chord. A screen claims the chords that it handles itself while it is open,
@@ -9,26 +9,38 @@ import { Service } from '@angular/core';
  */
 @Service()
 export class KeyboardScopeService {
-  private readonly claims = new Map<string, number>();
+  private readonly claims = signal<ReadonlyMap<string, number>>(new Map());
 
   /** Claims the chords, in any case and order of modifiers, until the returned function is called. */
   claim(chords: readonly string[]): () => void {
     const claimed = new Set(chords.map(normalizeChord));
-    for (const chord of claimed) this.claims.set(chord, (this.claims.get(chord) ?? 0) + 1);
+    this.count(claimed, 1);
     let released = false;
     return () => {
       if (released) return;
       released = true;
-      for (const chord of claimed) {
-        const left = (this.claims.get(chord) ?? 1) - 1;
-        if (left > 0) this.claims.set(chord, left);
-        else this.claims.delete(chord);
-      }
+      this.count(claimed, -1);
     };
   }
 
+  private count(chords: ReadonlySet<string>, change: 1 | -1): void {
+    // Screens claim their keys while they are being drawn.
+    untracked(() =>
+      this.claims.update((claims) => {
+        const next = new Map(claims);
+        for (const chord of chords) next.set(chord, (next.get(chord) ?? 0) + change);
+        return next;
+      }),
+    );
+  }
+
   isClaimed(event: KeyboardEvent): boolean {
-    return this.claims.has(chordFromEvent(event));
+    return this.hasOwner(chordFromEvent(event));
+  }
+
+  /** Whether a screen has claimed the chord, for those who show whose key it is. */
+  hasOwner(chord: string): boolean {
+    return (this.claims().get(chord) ?? 0) > 0;
   }
 }
 

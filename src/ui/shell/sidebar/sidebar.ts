@@ -12,6 +12,7 @@ import { Router, RouterLink } from '@angular/router';
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { iconNamed } from '../../kit/icon/icons';
+import { KeyboardScopeService } from '../../kit/keyboard/keyboard-scope';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import type { CommandCenterEntry } from '../../kit/navigation/command-entry';
 import { PRIMARY_NAV_ITEMS, isNavItemActive } from '../../kit/navigation/navigation-catalog';
@@ -41,6 +42,7 @@ export class SidebarComponent {
   protected readonly state = inject(SidebarState);
   protected readonly dialogs = inject(ShellDialogs);
   private readonly preferences = inject(NavigationPreferencesService);
+  private readonly keys = inject(KeyboardScopeService);
   private readonly route = inject(CurrentRoute);
   private readonly router = inject(Router);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
@@ -57,7 +59,10 @@ export class SidebarComponent {
   private readonly pinned = computed(() => pinnedPages(this.preferences.favorites()));
   protected readonly items = computed(() => menuWithout(this.pinned(), PRIMARY_NAV_ITEMS));
   protected readonly showsMarketplace = computed(() => !this.pinned().has('/marketplace'));
-  protected readonly searchKeys = formatShortcutLabel('mod+K');
+  /** Empty while the keys belong to the screen's own search. */
+  protected readonly searchKeys = computed(() =>
+    this.keys.hasOwner('mod+k') ? '' : formatShortcutLabel('mod+K'),
+  );
   /** What screen readers hear when a favorite goes. */
   protected readonly announcement = signal('');
   private silence: ReturnType<typeof setTimeout> | undefined;
