@@ -11,6 +11,7 @@ export interface WorkflowSummary {
   readonly stepCount: number;
   /** Whether it cannot run without an AI agent. */
   readonly requiresAi: boolean;
+  readonly createdAt: string;
   readonly updatedAt: string;
 }
 

@@ -1,7 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 
 import type { SyncCollectionId } from '#shared/channels/sync';
-import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
+import { isBuiltInId } from '#shared/records/built-in';
 import { SYNC_COLLECTIONS, type SyncedTable } from '#shared/sync/collections';
 import type { OwnSnapshot, SyncedRow, SyncSnapshot } from '#shared/sync/sync-work';
 
@@ -58,16 +58,11 @@ export const pick = (row: SyncedRow, columns: readonly string[]): SyncedRow => (
 
 /** Whether a record comes with Orvane, or is a part of one that does. */
 export const isBuiltIn = (row: SyncedRow, { partOf }: SyncedTable): boolean =>
-  isBuiltInId(row.id) || (partOf !== undefined && isBuiltInId(row[partOf]));
-
-const BUILT_IN_ID = /^(?:tpl-)?seed-|^wf-(?:add-task|delete-task|update-task-status)$/;
-
-const isBuiltInId = (id: unknown): boolean =>
-  typeof id === 'string' && (id === DEFAULT_WORKFLOW_ID || BUILT_IN_ID.test(id));
+  isBuiltInId(String(row.id)) || (partOf !== undefined && isBuiltInId(String(row[partOf])));
 
 /** Every computer makes these by itself. They travel once somebody has changed them. */
 const isUntouched = (row: SyncedRow): boolean =>
-  isBuiltInId(row.id) && row['created_at'] === row['updated_at'];
+  isBuiltInId(String(row.id)) && row['created_at'] === row['updated_at'];
 
 /** None when the file has no such table. */
 const columnsOf = (database: DatabaseSync, table: string): string[] =>

@@ -44,6 +44,7 @@ test('lists tell what a definition holds', () => {
       name: 'Renamed',
       version: '1.1.0',
       enabled: false,
+      createdAt: '2026-01-01T00:00:00.001Z',
       updatedAt: '2026-01-01T00:00:00.003Z',
       stepCount: 0,
       category: 'General',

@@ -174,8 +174,8 @@ function dropSuperseded(workflowId: string): void {
 }
 
 function toSummary(row: DefinitionRow): WorkflowSummary {
-  const { id, name, version, enabled, updatedAt, jsonContent } = row;
-  return { id, name, version, enabled, updatedAt, ...outline(jsonContent) };
+  const { id, name, version, enabled, createdAt, updatedAt, jsonContent } = row;
+  return { id, name, version, enabled, createdAt, updatedAt, ...outline(jsonContent) };
 }
 
 function toVersion({ jsonContent, ...row }: VersionRow): WorkflowVersion {

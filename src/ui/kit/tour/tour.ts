@@ -1,5 +1,7 @@
 import { Service, type WritableSignal, computed, inject, signal } from '@angular/core';
 
+import { isBuiltInId } from '#shared/records/built-in';
+
 import { DOMAIN_STORES } from '../../services/domain-stores';
 import { ProviderStore } from '../../services/provider-store';
 import { readStored, writeStored } from '../../services/stored-value';
@@ -39,9 +41,6 @@ type ProgressMap = Readonly<Record<string, TourProgress>>;
 
 const PROGRESS_KEY = 'orvane:tour:progress.v1';
 const PREFERENCES_KEY = 'orvane:tour:preferences.v1';
-
-/** How the ids of apps begin that came with Orvane. The user has built none of them. */
-const BUILT_IN_APPS = 'seed-';
 
 const defaultPreferences: TourPreferences = {
   welcomeDismissed: false,
@@ -96,7 +95,7 @@ export class TourStore {
       agentConfigured: this.providers.isAgentConfigured(),
       documents: this.stores.knowledge.documents().map(({ index }) => index?.status),
       workflows: this.stores.workflows.workflows().length,
-      apps: this.stores.apps.apps().filter(({ id }) => !id.startsWith(BUILT_IN_APPS)).length,
+      apps: this.stores.apps.apps().filter(({ id }) => !isBuiltInId(id)).length,
       isTourCompleted: (tourId) => this.progress()[tourId]?.status === 'completed',
     }),
   );

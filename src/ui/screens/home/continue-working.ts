@@ -1,5 +1,6 @@
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { AppDefinition } from '#shared/records/app';
+import { isUntouched } from '#shared/records/built-in';
 import type { KnowledgeDocument } from '#shared/records/knowledge';
 import type { Project } from '#shared/records/project';
 import type { WorkflowSummary } from '#shared/records/workflow';
@@ -36,7 +37,7 @@ const PROJECT_STATUSES: Readonly<Record<Project['status'], string>> = {
   failed: 'Needs attention',
 };
 
-/** What was changed last, of all kinds. Nobody began to work on the built-in workflow. */
+/** What was changed last, of all kinds. Nobody began to work on what merely came with Orvane. */
 export function continueWorkingOn(sources: Sources): ContinueWorkingItem[] {
   const items: ContinueWorkingItem[] = [
     ...sources.projects.map(({ id, name, status, updatedAt }) => ({
@@ -49,7 +50,7 @@ export function continueWorkingOn(sources: Sources): ContinueWorkingItem[] {
       updatedAt,
     })),
     ...sources.workflows
-      .filter(({ id }) => id !== DEFAULT_WORKFLOW_ID)
+      .filter((workflow) => workflow.id !== DEFAULT_WORKFLOW_ID && !isUntouched(workflow))
       .map(({ id, name, version, enabled, updatedAt }) => ({
         id: `workflow:${id}`,
         kind: 'workflow' as const,
@@ -59,15 +60,17 @@ export function continueWorkingOn(sources: Sources): ContinueWorkingItem[] {
         route: `/workflows/${id}/edit`,
         updatedAt,
       })),
-    ...sources.apps.map(({ id, name, description, updatedAt }) => ({
-      id: `app:${id}`,
-      kind: 'app' as const,
-      badge: 'App',
-      title: name,
-      detail: description || 'Custom application',
-      route: `/apps/${id}/edit`,
-      updatedAt,
-    })),
+    ...sources.apps
+      .filter((app) => !isUntouched(app))
+      .map(({ id, name, description, updatedAt }) => ({
+        id: `app:${id}`,
+        kind: 'app' as const,
+        badge: 'App',
+        title: name,
+        detail: description || 'Custom application',
+        route: `/apps/${id}/edit`,
+        updatedAt,
+      })),
     ...sources.documents.map(({ id, title, chunkCount, updatedAt }) => ({
       id: `doc:${id}`,
       kind: 'doc' as const,

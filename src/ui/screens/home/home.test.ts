@@ -65,6 +65,7 @@ describe('HomeComponent', () => {
     );
     bridge.answer('workflow:list', () => [
       { id: 'default-workflow', name: 'Built in', updatedAt: at(9) },
+      { id: 'seed-wf-1', name: 'Came along', createdAt: at(8), updatedAt: at(8) },
       ...Array.from({ length: 8 }, (_, index) => ({
         id: `W${index}`,
         name: `Flow ${index}.`,

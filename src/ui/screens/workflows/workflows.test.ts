@@ -21,6 +21,7 @@ const summary = (id: string, extra: Partial<WorkflowSummary> = {}): WorkflowSumm
   enabled: true,
   stepCount: 2,
   requiresAi: false,
+  createdAt: '2027-01-01T00:00:00.000Z',
   updatedAt: '2027-01-01T00:00:00.000Z',
   ...extra,
 });

@@ -57,6 +57,7 @@ export const summaryOf = (workflow: WorkflowDefinition): WorkflowSummary => ({
   enabled: workflow.enabled,
   stepCount: workflow.steps.length,
   requiresAi: workflowJsonRequiresAi(JSON.stringify(workflow)),
+  createdAt: workflow.createdAt,
   updatedAt: workflow.updatedAt,
 });
 

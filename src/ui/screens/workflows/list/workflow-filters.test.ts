@@ -17,6 +17,7 @@ const workflow = (
   enabled,
   stepCount: 1,
   requiresAi: false,
+  createdAt: '2027-01-01T00:00:00.000Z',
   updatedAt: `2027-01-0${day}T00:00:00.000Z`,
 });
 const workflows = [
