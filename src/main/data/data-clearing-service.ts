@@ -17,7 +17,7 @@ import { profileService } from '../core/profiles';
 import { getRawDb, withTransaction } from '../database/client';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { vectorIndexService } from '../knowledge/vector-index-service';
-import { syncMemory } from '../sync/sync-memory';
+import { autoSyncService } from '../sync/auto-sync-service';
 import { managedWorkspaces, removeWorkspaces } from './managed-workspaces';
 import { resumeSchedules, stopWork } from './stop-work';
 
@@ -53,8 +53,7 @@ export const dataClearingService = {
     const taskIds = cleared.includes('tasks') ? listTaskIds() : [];
     const workspaces = removes('task-workspaces') ? managedWorkspaces() : [];
     const collections = SYNC_COLLECTION_IDS.filter((id) => cleared.includes(id));
-    // Other computers keep theirs, unless the user says otherwise.
-    collections.forEach(syncMemory.emptied);
+    autoSyncService.beforeClearing(collections);
     const { removedRows, failures } = clearRows(cleared);
     for (const id of taskIds) eventBus.publish(IPC_EVENTS.taskDeleted, { id });
 

@@ -286,6 +286,25 @@ test('what is written while a copy travels is no less a change', async () => {
   expect(await sync()).toMatchObject({ conflicts: ['workflows'] });
 });
 
+test('a copy that was on its way when its records were cleared is asked about', async () => {
+  at('a');
+  for (const round of ['first', 'next']) {
+    save('W1', round);
+    const sent = new Promise<void>((resolve) =>
+      loseAnswer(() => {
+        autoSyncService.beforeClearing(['workflows']);
+        workflowRepo.remove('W1');
+        save('W2', `After the ${round}`);
+        resolve();
+      }),
+    );
+    autoSyncService.setEnabled(true);
+    await sent;
+    expect(await sync()).toMatchObject({ conflicts: ['workflows'] });
+    await autoSyncService.resolveConflict('workflows', 'local');
+  }
+});
+
 test('a removed copy does not come back from another computer', async () => {
   at('a');
   save('W1', 'One');

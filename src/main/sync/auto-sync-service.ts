@@ -152,6 +152,16 @@ class AutoSyncService {
     return this.#tell();
   }
 
+  /** Call it before these are cleared here. Other computers keep theirs, unless the user says otherwise. */
+  beforeClearing(collections: readonly SyncCollectionId[]): void {
+    if (collections.length === 0) return;
+    // What a pass still sends would be noted as the state that both sides have.
+    this.stop();
+    collections.forEach(syncMemory.emptied);
+    if (this.#mayRun()) this.#open(SETTLE_MS);
+    this.#tell();
+  }
+
   /** Removes the copies from the cloud service. Everything stays on this computer. */
   async forgetRemote(): Promise<SyncStatus> {
     // A pass that went on would bring them back.

@@ -46,7 +46,8 @@ export const syncMemory = {
    * is made in its place meanwhile.
    */
   emptied(id: SyncCollectionId): void {
-    if (read()[id]?.agreed) {
+    const { agreed, sending } = read()[id] ?? {};
+    if (agreed || sending !== undefined) {
       write(id, { agreed: { revision: -1, contentHash: '', ownHash: '' } });
     }
   },
