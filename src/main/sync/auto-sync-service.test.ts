@@ -354,7 +354,15 @@ test('only a table that is missing is empty, and a large collection goes in part
   cloud.intercept = undefined;
   await sync();
   expect(names()).toEqual(['Two']);
-  cloud.intercept = ({ name }) =>
-    name.endsWith('/manifest') ? json({ success: false, message: 'Busy.' }, 503) : undefined;
+  const manifest = (reply: object, status?: number) => {
+    cloud.intercept = ({ name }) => (name.endsWith('/manifest') ? json(reply, status) : undefined);
+  };
+  manifest({ success: false, message: 'Busy.' }, 503);
   expect(await sync()).toMatchObject({ state: 'failed', lastError: 'Busy. [503]' });
+  // Copies that can't be read have not been removed.
+  manifest({ success: true, data: [{ collection: 'workflows', revision: 'r2' }] });
+  expect(await sync()).toMatchObject({
+    enabled: true,
+    lastError: expect.stringContaining('does not understand'),
+  });
 });

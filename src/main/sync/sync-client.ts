@@ -66,19 +66,21 @@ const answerSchema = z.object({
   message: z.string().optional(),
   data: z.unknown().optional(),
 });
+const keySchema = z.object({ encryptionKey: z.string().nullish() });
 const revisionSchema = z.object({ revision: z.int() });
 const partSchema = z.object({ payloadBase64: z.base64().nullish() });
 const fetchedSchema = partSchema.extend({
   encoding: z.string().nullish(),
   contentHash: z.string(),
 });
+const forgottenSchema = z.object({ clearedCollections: z.int().nullish() });
 
 /** Speaks with the cloud service for the account whose data is open, and for no other. */
 export const syncClient = {
   /** Seals what travels. The service makes another one whenever its copies are removed. */
   async loadKey(signal: AbortSignal): Promise<string> {
     const answer = await post('status', {}, signal);
-    const { encryptionKey } = z.object({ encryptionKey: z.string().nullish() }).parse(answer);
+    const { encryptionKey } = read(keySchema, answer);
     if (encryptionKey) return encryptionKey;
     throw new CloudFailure('The cloud service has no key to seal your data with. Try again later.');
   },
@@ -86,9 +88,9 @@ export const syncClient = {
   async manifest(signal: AbortSignal): Promise<Map<SyncCollectionId, ManifestEntry>> {
     const answer = await post('manifest', {}, signal);
     const entries = Array.isArray(answer) ? answer : [];
-    // A newer Orvane may keep more in step.
-    const known = entries.flatMap((entry) => entrySchema.safeParse(entry).data ?? []);
-    return new Map(known.map((entry) => [entry.collection, entry]));
+    // A newer Orvane may keep more in step. What is known and can't be read has not gone, though.
+    const known = entries.filter((entry) => SYNC_COLLECTION_IDS.includes(entry?.collection));
+    return new Map(read(z.array(entrySchema), known).map((entry) => [entry.collection, entry]));
   },
 
   /** Answers the revision that is current then. */
@@ -99,7 +101,7 @@ export const syncClient = {
     if (sealed.length <= CHUNK_BYTES) {
       const payloadBase64 = Buffer.from(sealed).toString('base64');
       const answer = await post('publish', { ...about, payloadBase64 }, signal);
-      return revisionSchema.parse(answer).revision;
+      return read(revisionSchema, answer).revision;
     }
     const chunkCount = Math.ceil(sealed.length / CHUNK_BYTES);
     for (let index = 0; index < chunkCount; index++) {
@@ -111,7 +113,7 @@ export const syncClient = {
     log.info('Auto Sync uploaded a large collection in parts.', { collection, chunkCount });
     const size = { payloadBytes: sealed.length, chunkCount };
     const answer = await post('publish/commit', { ...about, ...size }, signal);
-    return revisionSchema.parse(answer).revision;
+    return read(revisionSchema, answer).revision;
   },
 
   /** Whether it arrived whole, its hash tells. */
@@ -120,14 +122,14 @@ export const syncClient = {
     signal: AbortSignal,
   ): Promise<SealedSnapshot> {
     if (!chunkCount || chunkCount <= 1) {
-      const answer = fetchedSchema.parse(await post('fetch', { collection }, signal));
+      const answer = read(fetchedSchema, await post('fetch', { collection }, signal));
       const { encoding, contentHash: hash } = answer;
       return { bytes: bytesOf(answer), encoding: encoding ?? '', hash };
     }
     const parts: Buffer[] = [];
     for (let index = 0; index < chunkCount; index++) {
       const answer = await post('fetch/chunk', { collection, index }, signal);
-      parts.push(bytesOf(partSchema.parse(answer)));
+      parts.push(bytesOf(read(partSchema, answer)));
     }
     log.info('Auto Sync downloaded a large collection in parts.', { collection, chunkCount });
     return { bytes: Buffer.concat(parts), encoding: SYNC_ENCODING, hash: contentHash };
@@ -135,12 +137,19 @@ export const syncClient = {
 
   /** Removes all copies of the account, and answers how many there were. */
   async forget(): Promise<number> {
-    const answer = await post('forget', {});
-    return (
-      z.object({ clearedCollections: z.int().nullish() }).parse(answer).clearedCollections ?? 0
-    );
+    return read(forgottenSchema, await post('forget', {})).clearedCollections ?? 0;
   },
 };
+
+/** The data of an answer, if this version understands it. */
+function read<Schema extends z.ZodType>(schema: Schema, answer: unknown): z.infer<Schema> {
+  const { data, error } = schema.safeParse(answer);
+  if (!error) return data;
+  throw new Error(
+    'The cloud service sent an answer that this version of Orvane does not understand. Look for an update of Orvane, or try again later.',
+    { cause: error },
+  );
+}
 
 const bytesOf = ({ payloadBase64 }: z.infer<typeof partSchema>): Buffer =>
   Buffer.from(payloadBase64 ?? '', 'base64');
