@@ -139,6 +139,7 @@ class AutoSyncService {
     const signal = this.#session?.signal;
     if (!signal) throw new Error('Turn on Auto Sync first, then choose which side to keep.');
     await this.#inTurn('sync', async () => {
+      await arrivingFiles.finish();
       const there = (await syncClient.manifest(signal)).get(collection);
       if (keep === 'local')
         await this.#upload(collection, await this.#read(collection), there, signal);
@@ -397,6 +398,7 @@ class AutoSyncService {
     this.#pending.add(id);
     if (!unchanged) throw new Error('This is being changed right now. Try again in a moment.');
   }
+
   async #read(collection: SyncCollectionId): Promise<OwnSnapshot> {
     const { filePath } = getRawDb();
     const snapshot = await this.#call('read', { filePath, collection });
