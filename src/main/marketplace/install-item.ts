@@ -17,7 +17,13 @@ import {
 import { compareVersions } from '../updates/version-order';
 import { type Download, downloadAnswer } from './answers';
 import { capabilitiesIn } from './capabilities';
-import { findResource, openPackage, resourceDigest, workflowOf } from './item-kinds';
+import {
+  findResource,
+  type Installable,
+  openPackage,
+  resourceDigest,
+  workflowOf,
+} from './item-kinds';
 import { accountHeaders, isSignedIn, itemAddress, post, readAnswer, requestJson } from './requests';
 
 const log = createLogger('marketplace');
@@ -49,7 +55,7 @@ export async function installItem(
     return { ...release, id, alreadyInstalled: true };
   }
 
-  await confirm(value, replacedName(download, installable.id, previous));
+  await confirm(value, replacedNames(download, installable, previous));
   const installationKey = previous?.installationKey ?? randomUUID();
   const report = reporter(download, installationKey, previous ? 'UPDATE' : 'INSTALL');
   await report('STARTED');
@@ -108,40 +114,43 @@ function assertCompatible({ minimumDesktopVersion }: Download, current: string):
 const isInstalled = (previous: InstallationReceipt, { contentSha256 }: Download): boolean =>
   previous.contentSha256 === contentSha256 && findResource(previous) !== undefined;
 
-/** The name of a resource that the package takes the place of, if somebody changed it. */
-function replacedName(
+/** The names of what the package takes the place of, where somebody may have changed it. */
+function replacedNames(
   { type }: Download,
-  resourceId: string | undefined,
+  { id: resourceId, parts = [] }: Installable,
   previous: InstallationReceipt | undefined,
-): string | undefined {
-  if (resourceId === undefined) return undefined;
+): readonly string[] {
+  if (resourceId === undefined) return [];
   const resource = { type, resourceId };
   const replaced = findResource(resource);
+  // What was installed with it is still here, and nothing tells whether it was changed.
+  if (!replaced) return parts;
   const isAsInstalled =
     previous?.resourceId === resourceId && previous.resourceSha256 === resourceDigest(resource);
-  return isAsInstalled ? undefined : replaced?.name;
+  return isAsInstalled ? [] : [replaced.name];
 }
 
 /** Asks before a package that can do much, or that replaces what the user has made. */
-async function confirm(value: unknown, replaced: string | undefined): Promise<void> {
+async function confirm(value: unknown, replaced: readonly string[]): Promise<void> {
   const capabilities = capabilitiesIn(value);
-  if (capabilities.length === 0 && replaced === undefined) return;
+  if (capabilities.length === 0 && replaced.length === 0) return;
   const risks = capabilities.length > 0 && [
     'If you run it, it can:',
     ...capabilities.map((capability) => `• ${capability}`),
     '',
     'Install only if you trust the publisher and understand the workflow.',
   ];
-  const loss = replaced !== undefined && [
-    `"${replaced}" is already here and is replaced, with all changes that were made to it. Duplicate it first to keep them.`,
-  ];
+  const losses = replaced.map(
+    (name) =>
+      `"${name}" is already here and is replaced, with all changes that were made to it. Duplicate it first to keep them.`,
+  );
   const { button } = await desktop().dialogs.message({
     kind: 'warning',
     title: risks ? 'Review Marketplace capabilities' : 'Replace your changes?',
     message: risks
       ? 'This Marketplace item contains powerful workflow capabilities.'
       : 'This Marketplace item replaces something that was changed here.',
-    detail: [...(loss || []), ...(loss && risks ? [''] : []), ...(risks || [])].join('\n'),
+    detail: [...losses, ...(losses[0] && risks ? [''] : []), ...(risks || [])].join('\n'),
     buttons: ['Install', 'Cancel'],
     defaultButton: 1,
     cancelButton: 1,

@@ -6,18 +6,24 @@ import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
 import { appTemplateSchema } from '#shared/forms/template';
 import type { MarketplaceItemType } from '#shared/records/marketplace';
 
-import { installAppBundle, readAppBundle } from '../apps/bundles/app-bundle';
+import { type AppBundle, installAppBundle, readAppBundle } from '../apps/bundles/app-bundle';
 import { appService } from '../apps/app-service';
 import { templateService } from '../apps/templates/template-service';
 import { sha256 } from '../core/crypto';
 import { dashboardService } from '../dashboards/dashboard-service';
+import { appFormRepo } from '../database/repos/app-form-repo';
 import { appTemplateRepo } from '../database/repos/app-template-repo';
 import { connectorProvenanceService } from '../integrations/connector-provenance-service';
 import { apiIntegrationRepo } from '../database/repos/api-integration-repo';
 import { compileConnectorManifest } from '../integrations/manifests/compile-connector-manifest';
 import { connectorSdkService } from '../integrations/manifests/connector-sdk-service';
 import { getWorkflow } from '../records/read-workflow';
-import { installedId, installWorkflows } from '../workflows/promotion/install-workflows';
+import type { BundledWorkflows } from '../workflows/promotion/bundled-workflows';
+import {
+  type Installation,
+  installedId,
+  installWorkflows,
+} from '../workflows/promotion/install-workflows';
 import { readWorkflowBundle } from '../workflows/promotion/workflow-bundle';
 import { appPackage, workflowPackage } from './packages';
 
@@ -30,9 +36,11 @@ interface Place {
 }
 
 /** A checked package that can be installed. */
-interface Installable {
+export interface Installable {
   /** The resource that it becomes. Whatever has this id already is replaced. */
   readonly id: string | undefined;
+  /** The names of what else is replaced and has no history. It may be here without the resource. */
+  readonly parts?: readonly string[];
   /** Answers the id of the resource. */
   install(): string;
 }
@@ -77,6 +85,7 @@ const KINDS: Readonly<Record<MarketplaceItemType, ItemKind>> = {
       const id = earlierId ?? installedId('app', bundle.app.name, installation);
       return {
         id,
+        parts: partsHere(bundle, installation),
         install: () => installAppBundle(bundle, { ...installation, existingId: id }).id,
       };
     },
@@ -91,6 +100,7 @@ const KINDS: Readonly<Record<MarketplaceItemType, ItemKind>> = {
       const id = earlierId ?? installedId('workflow', bundle.workflow.id, installation);
       return {
         id,
+        parts: partsHere(bundle, installation),
         install() {
           // A workflow that was deleted is made anew.
           const isThere = getWorkflow(id) !== null;
@@ -161,6 +171,20 @@ const KINDS: Readonly<Record<MarketplaceItemType, ItemKind>> = {
     contents: appTemplateRepo.get,
   },
 };
+
+/** The templates and the form that an earlier installation of a bundle has made. */
+function partsHere(
+  { templates, form }: BundledWorkflows & Partial<Pick<AppBundle, 'form'>>,
+  installation: Installation,
+): string[] {
+  const parts = [
+    ...templates.map(({ id, name }) =>
+      appTemplateRepo.get(installedId('template', id || name, installation)),
+    ),
+    form && appFormRepo.get(installedId('form', form.name, installation)),
+  ];
+  return parts.flatMap((part) => part?.name ?? []);
+}
 
 function installConnector(text: string): string {
   const { certificationStatus, digest, publisherKeyFingerprint } = connectorSdkService.review(text);

@@ -203,6 +203,22 @@ test('a deleted workflow and an update of one that is in use', async () => {
   expect(workflowService.history(id)).toHaveLength(2);
 });
 
+test('asks before it replaces what is left of an item that was deleted', async () => {
+  const { id: templateId } = templateService.save(JSON.parse(letter()));
+  const { id: ownId } = workflowService.create(sampleWorkflow([waits({ templateId })]));
+  const productContentJson = marketplaceService.workflowPayload(ownId);
+  const { id: itemId } = cloud.marketplace.add({ name: 'W', type: 'WORKFLOW', productContentJson });
+  const { id } = await install(itemId);
+  const installed = () => templateService.list().find((template) => template.id !== templateId)!;
+  templateService.save({ ...JSON.parse(letter('My own')), id: installed().id });
+  workflowService.remove(id);
+  agree(1);
+  await expect(install(itemId)).rejects.toThrow('cancelled');
+  expect(installed()).toMatchObject({ template: { content: 'My own' } });
+  agree(0);
+  expect(await install(itemId)).toMatchObject({ id, updated: true });
+});
+
 test.each([
   ['integrity', { productContentJson: '[]', contentSha256: 'ab'.repeat(32) }],
   ['a different item', { itemId: 'other' }],
