@@ -13,6 +13,8 @@ export interface RelayedDelivery {
 
 export interface SenderCheck {
   readonly eventId: string | null;
+  /** What is remembered of the delivery from now on, so that it passes no second time. */
+  readonly fingerprint?: string | undefined;
   readonly refusal?: {
     readonly reason: string;
     readonly statusCode: 401 | 409;
@@ -35,25 +37,24 @@ export function checkSender(
   const arrived = Date.parse(relayed?.receivedAt ?? '');
   const { verification, toleranceSeconds } = verify(trigger, request, arrived || Date.now());
   const { eventId } = verification;
-  const { fingerprint, reason, isLate } = verdictOf(verification);
+  const { fingerprint: content, reason, isLate } = verdictOf(verification);
   // A relay that does not say when it took a delivery leaves open whether it was in time.
   const isWorthKeeping = isLate && relayed !== undefined && !arrived;
   if (reason !== undefined && !isWorthKeeping) {
     return { eventId, refusal: { reason, statusCode: 401 } };
   }
+  const fingerprint = content ? `${trigger.id}:${content}` : undefined;
   const isNew =
     !fingerprint ||
-    webhookDeliveryStore.rememberFingerprint(`${trigger.id}:${fingerprint}`, {
-      minTtlMs: toleranceSeconds * 1000,
-    });
+    webhookDeliveryStore.rememberFingerprint(fingerprint, { minTtlMs: toleranceSeconds * 1000 });
   if (!isNew) {
     const again = 'Duplicate webhook delivery rejected.';
     return { eventId, refusal: { reason: again, statusCode: 409 } };
   }
-  if (!isWorthKeeping) return { eventId };
+  if (!isWorthKeeping) return { eventId, fingerprint };
   const late =
     'This delivery waited at the relay while Orvane was not running. Retry it if it should still start a task.';
-  return { eventId, refusal: { reason: late, statusCode: 401, isWorthKeeping } };
+  return { eventId, fingerprint, refusal: { reason: late, statusCode: 401, isWorthKeeping } };
 }
 
 function verify({ id, provider }: WebhookTrigger, request: WebhookRequest, nowMs: number) {

@@ -108,6 +108,25 @@ it('keeps what could not start a task, until a retry does', async () => {
   expect(webhookDeliveryStore.deadLetter(id)).toBeUndefined();
 });
 
+it('hears a delivery again of which nothing could be kept, but starts no second task', async () => {
+  const { secret } = trigger('github', SECRET);
+  const record = vi.spyOn(webhookDeliveryStore, 'record');
+  const full = () => {
+    throw new Error('The disk is full.');
+  };
+  const issue = (title: string) => ofGithub('issues', { issue: { title } });
+  record.mockImplementationOnce(full);
+  expect(await handleIncoming(secret, issue('One'))).toMatchObject({ created: true });
+  expect(await handleIncoming(secret, issue('One'))).toMatchObject({ statusCode: 409 });
+
+  const workflow = workflowService.get('sample')!;
+  workflowService.update('sample', { ...workflow, enabled: false });
+  record.mockImplementationOnce(full);
+  await expect(handleIncoming(secret, issue('Two'))).rejects.toThrow('The disk is full.');
+  workflowService.update('sample', { ...workflow, enabled: true });
+  expect(await handleIncoming(secret, issue('Two'))).toMatchObject({ created: true });
+});
+
 it('lets in the first chat, and any other only when the user says so', async () => {
   const { secret, id } = trigger('telegram', 'bot');
   await webhookService.test(id);

@@ -7,10 +7,12 @@ import type {
 import { WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
 import { recordOf } from '#shared/workflow/json-value';
 
+import { createLogger } from '../../core/logger';
+import { withTransaction } from '../../database/client';
 import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
 import { admittedChats } from '../telegram/admitted-chats';
 import { extractTelegramMessage } from '../telegram/telegram-message';
-import { checkSender, type RelayedDelivery } from './check-sender';
+import { checkSender, type RelayedDelivery, type SenderCheck } from './check-sender';
 import { startTask } from './start-task';
 import { MAX_DELIVERIES, webhookDeliveryStore } from './webhook-delivery-store';
 
@@ -21,6 +23,8 @@ interface IncomingOptions {
   readonly retried?: WebhookDelivery;
   readonly relayed?: RelayedDelivery;
 }
+
+const log = createLogger('webhook');
 
 /** The kept deliveries that are at work: a retry beside that would start a second task. */
 const atWork = new Set<string>();
@@ -46,7 +50,22 @@ export async function handleIncoming(
     return result;
   }
 
-  const { eventId, refusal } = checkSender(trigger, request, relayed);
+  const check = checkSender(trigger, request, relayed);
+  try {
+    return await takeIn(trigger, request, check);
+  } catch (error) {
+    // Nothing came of it, so that whoever sends it again is heard.
+    if (check.fingerprint) webhookDeliveryStore.forgetFingerprint(check.fingerprint);
+    throw error;
+  }
+}
+
+/** Fails only when the delivery left nothing behind: no task, and nothing to try again. */
+async function takeIn(
+  trigger: WebhookTrigger,
+  request: WebhookRequest,
+  { eventId, refusal }: SenderCheck,
+): Promise<IncomingWebhookResult> {
   if (refusal) {
     const { reason, statusCode, isWorthKeeping } = refusal;
     record(trigger, request, {
@@ -74,7 +93,12 @@ export async function handleIncoming(
     ? record(trigger, request, { eventId, reason: INTERRUPTED, status: 'dead-letter' })
     : undefined;
   const result = await startTaskOf(begun, trigger, request);
-  record(trigger, request, { ...outcomeOf(result), eventId }, begun);
+  try {
+    record(trigger, request, { ...outcomeOf(result), eventId }, begun);
+  } catch (error) {
+    if (!result.created && !begun) throw error;
+    log.error('What became of a delivery could not be noted', { triggerId: trigger.id, error });
+  }
   return answerTo(trigger, result);
 }
 
@@ -123,22 +147,23 @@ function outcomeOf({ ok, created, reason, taskId, taskName }: IncomingWebhookRes
 }
 
 /** Writes a line of the log, or what became of an earlier one, and keeps what can be tried again. */
-function record(
+const record = (
   { id: triggerId, name: triggerName, provider }: WebhookTrigger,
   request: WebhookRequest,
   outcome: Outcome,
   earlier?: WebhookDelivery,
-): WebhookDelivery {
-  const delivery =
-    (earlier && webhookDeliveryStore.update(earlier.id, outcome)) ??
-    webhookDeliveryStore.record({ triggerId, triggerName, provider, ...outcome });
-  if (outcome.status !== 'dead-letter') {
-    if (earlier) webhookDeliveryStore.removeDeadLetter(earlier.id);
-  } else if (!outcome.test) {
-    webhookDeliveryStore.saveDeadLetter(delivery.id, triggerId, request);
-  }
-  return delivery;
-}
+): WebhookDelivery =>
+  withTransaction(() => {
+    const delivery =
+      (earlier && webhookDeliveryStore.update(earlier.id, outcome)) ??
+      webhookDeliveryStore.record({ triggerId, triggerName, provider, ...outcome });
+    if (outcome.status !== 'dead-letter') {
+      if (earlier) webhookDeliveryStore.removeDeadLetter(earlier.id);
+    } else if (!outcome.test) {
+      webhookDeliveryStore.saveDeadLetter(delivery.id, triggerId, request);
+    }
+    return delivery;
+  });
 
 const chatMessageIn = ({ provider }: WebhookTrigger, { body }: WebhookRequest) =>
   provider === 'telegram' ? extractTelegramMessage(recordOf(body)) : undefined;

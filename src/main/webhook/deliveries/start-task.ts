@@ -27,10 +27,10 @@ export async function startTask(
   request: WebhookRequest,
 ): Promise<IncomingWebhookResult> {
   const { id, provider, workflowId } = trigger;
-  if (provider === 'github' && ownCommits.areIn(request, workflowId)) {
-    return ignored('The workflow of this trigger pushed these commits itself.');
-  }
   try {
+    if (provider === 'github' && ownCommits.areIn(request, workflowId)) {
+      return ignored('The workflow of this trigger pushed these commits itself.');
+    }
     const submission = await submissionOf(trigger, request);
     if (!submission) {
       return ignored(

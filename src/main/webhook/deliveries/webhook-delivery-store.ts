@@ -113,15 +113,21 @@ export const webhookDeliveryStore = {
     fingerprint: string,
     { nowMs = Date.now(), minTtlMs = 0 }: { nowMs?: number; minTtlMs?: number } = {},
   ): boolean {
-    const entries = safeParse<ReplayEntry[]>(settingsRepo.get(REPLAY_KEY), []);
-    const valid = entries.filter(({ expiresAt }) => expiresAt > nowMs);
+    const valid = readFingerprints().filter(({ expiresAt }) => expiresAt > nowMs);
     if (valid.some((entry) => entry.fingerprint === fingerprint)) return false;
     const expiresAt = nowMs + Math.max(REPLAY_TTL_MS, minTtlMs);
     const kept = [{ fingerprint, expiresAt }, ...valid].slice(0, MAX_REPLAY_FINGERPRINTS);
     settingsRepo.set(REPLAY_KEY, JSON.stringify(kept));
     return true;
   },
+
+  forgetFingerprint(fingerprint: string): void {
+    const others = readFingerprints().filter((entry) => entry.fingerprint !== fingerprint);
+    settingsRepo.set(REPLAY_KEY, JSON.stringify(others));
+  },
 };
+
+const readFingerprints = () => safeParse<ReplayEntry[]>(settingsRepo.get(REPLAY_KEY), []);
 
 const readDeliveries = () => safeParse<WebhookDelivery[]>(settingsRepo.get(DELIVERIES_KEY), []);
 

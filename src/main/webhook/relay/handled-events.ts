@@ -6,24 +6,25 @@ const KEY = 'webhook.relay.handledEvents';
 const MOST_IDS = 1000;
 
 /**
- * Remembers which events were handed over, the newest thousand of them. The relay sends an event
- * again until it is acknowledged, also after this application was killed in between.
+ * Remembers which events were handled, the newest thousand of them. The relay sends an event again
+ * until it is acknowledged, also after this application was killed in between.
  */
 export class HandledEvents {
   #ids: Set<string> | undefined;
 
-  /** False when the event was handed over before. */
-  begin(id: string): boolean {
-    const ids = (this.#ids ??= readIds());
-    if (ids.has(id)) return false;
-    ids.add(id);
-    if (ids.size > MOST_IDS) ids.delete(ids.values().next().value ?? '');
-    return true;
+  has(id: string): boolean {
+    return this.#known().has(id);
   }
 
-  /** Notes on disk what was handled. What a crash interrupts before comes again. */
-  keep(): void {
-    settingsRepo.set(KEY, JSON.stringify([...(this.#ids ?? [])]));
+  /** What a crash interrupts before comes again. */
+  add(id: string): void {
+    const ids = this.#known().add(id);
+    if (ids.size > MOST_IDS) ids.delete(ids.values().next().value ?? '');
+    settingsRepo.set(KEY, JSON.stringify([...ids]));
+  }
+
+  #known(): Set<string> {
+    return (this.#ids ??= readIds());
   }
 }
 

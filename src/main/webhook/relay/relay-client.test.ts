@@ -99,7 +99,11 @@ test('handles the other events when one fails, and does what follows a poll', as
   expect(received).toHaveLength(1);
   expect(afterPoll).toHaveBeenCalledOnce();
   expect(cloud.relay.events).toMatchObject([{ localTriggerId: 'bad' }]);
+
+  // It is not lost: the relay keeps it until it can be handled.
+  client.setIncomingHandler(async (...delivery) => void received.push(delivery));
   await client.poll();
+  expect(received.map(([trigger]) => trigger)).toEqual(['T1', 'bad']);
   expect(cloud.relay.events).toEqual([]);
 });
 

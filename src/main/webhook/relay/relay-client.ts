@@ -46,6 +46,9 @@ type IncomingHandler = (localTriggerId: string, request: RelayedRequest) => Prom
 
 type Connection = 'relay' | 'support';
 
+/** How long an event is tried again whose handling fails. */
+const GIVE_UP_AFTER_MS = 3_600_000;
+
 const log = createLogger('webhook-relay');
 
 /**
@@ -55,6 +58,8 @@ const log = createLogger('webhook-relay');
 export class RelayClient {
   readonly #cloudAddress: string;
   readonly #handled = new HandledEvents();
+  /** By the ids of events that the relay still holds because handling them fails. */
+  readonly #failingSince = new Map<string, number>();
   readonly #inTurn = createTurns();
   readonly #polling = new RelayPolling({
     run: (answered) => this.#fetchEvents(answered),
@@ -325,17 +330,31 @@ export class RelayClient {
   }
 
   async #take(event: RelayEvent, token: string): Promise<void> {
+    const { id } = event;
+    if (!this.#handled.has(id)) {
+      await this.#handOver(event);
+      this.#handled.add(id);
+    }
+    await this.#request({ method: 'POST', path: `/api/v1/relay/events/${id}/ack`, token });
+  }
+
+  /** After a failure the relay keeps the event, and the next poll brings it again. */
+  async #handOver(event: RelayEvent): Promise<void> {
     const { id, localTriggerId, headers, payload, rawBody, receivedAt } = event;
-    if (this.#handled.begin(id)) {
+    try {
       await this.#onIncoming?.(localTriggerId, {
         headers: headers ?? {},
         body: payload ?? null,
         raw: rawBody ?? '',
         ...(receivedAt && { receivedAt }),
       });
-      this.#handled.keep();
+    } catch (error) {
+      const since = this.#failingSince.get(id) ?? Date.now();
+      this.#failingSince.set(id, since);
+      if (Date.now() - since < GIVE_UP_AFTER_MS) throw error;
+      log.error('A delivery from the relay is given up', { id, localTriggerId, error });
     }
-    await this.#request({ method: 'POST', path: `/api/v1/relay/events/${id}/ack`, token });
+    this.#failingSince.delete(id);
   }
 }
 
