@@ -4,6 +4,7 @@ import type {
   WebhookRequest,
   WebhookTrigger,
 } from '#shared/records/webhook';
+import { extractTelegramMessage } from '#shared/triggers/services/telegram-message';
 import { WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
 import { recordOf } from '#shared/workflow/json-value';
 
@@ -11,7 +12,6 @@ import { createLogger } from '../../core/logger';
 import { withTransaction } from '../../database/client';
 import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
 import { admittedChats } from '../telegram/admitted-chats';
-import { extractTelegramMessage } from '../telegram/telegram-message';
 import { checkSender, type RelayedDelivery, type SenderCheck } from './check-sender';
 import { startTask } from './start-task';
 import { MAX_DELIVERIES, webhookDeliveryStore } from './webhook-delivery-store';

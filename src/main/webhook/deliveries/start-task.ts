@@ -5,6 +5,7 @@ import type {
   WebhookTrigger,
 } from '#shared/records/webhook';
 import { triggerSource } from '#shared/task-source';
+import { extractTelegramMessage } from '#shared/triggers/services/telegram-message';
 import { parseWebhook, renderWebhookPrompt } from '#shared/triggers/webhook-services';
 import { recordOf } from '#shared/workflow/json-value';
 
@@ -13,7 +14,6 @@ import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
 import type { TaskSubmission } from '../../task-commands/submit-task';
 import { taskService } from '../../task-commands/task-service';
 import type { ChatReplyContext } from '../chat-reply-context';
-import { extractTelegramMessage } from '../telegram/telegram-message';
 import { telegramMessageToTaskInput } from '../telegram/telegram-task';
 import { taskName } from '../task-name';
 import { triggerToken } from '../trigger-credentials';

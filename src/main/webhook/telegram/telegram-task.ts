@@ -1,5 +1,11 @@
 import { type Attachment, ATTACHMENT_LIMITS } from '#shared/records/attachment';
 import type { WebhookTrigger } from '#shared/records/webhook';
+import {
+  attachmentKind,
+  describeMedia,
+  type TelegramFileRef,
+  type TelegramMessage,
+} from '#shared/triggers/services/telegram-message';
 import { renderWebhookPrompt } from '#shared/triggers/webhook-services';
 
 import { createLogger } from '../../core/logger';
@@ -8,12 +14,6 @@ import { attachmentFilePath } from '../../tasks/attachments/materialize-attachme
 import type { ChatReplyContext } from '../chat-reply-context';
 import { taskName } from '../task-name';
 import { telegramFile } from './telegram-api';
-import {
-  attachmentKind,
-  describeMedia,
-  type TelegramFileRef,
-  type TelegramMessage,
-} from './telegram-message';
 
 const log = createLogger('telegram');
 

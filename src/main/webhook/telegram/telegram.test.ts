@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, it, vi } from 'vitest';
 
 import { outboundFetch } from '#node/network/outbound-fetch';
+import { extractTelegramMessage } from '#shared/triggers/services/telegram-message';
 import { sampleStep } from '#shared/workflow/samples';
 
 import { encryptSecret } from '../../core/crypto';
@@ -11,7 +12,6 @@ import { useTemporaryDatabase } from '../../database/database.fixture';
 import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { handler } from '../../steps/message/channel-reply';
-import { extractTelegramMessage } from './telegram-message';
 import { telegramMessageToTaskInput } from './telegram-task';
 
 const folder = useTemporaryDatabase();

@@ -1,8 +1,8 @@
 import type { WebhookMessage, WebhookRequest } from '#shared/records/webhook';
 import { recordOf } from '#shared/workflow/json-value';
 
-import { firstText } from './fields';
 import { SAMPLE_TEXT, type WebhookServiceFacts } from './service-facts';
+import { extractTelegramMessage } from './telegram-message';
 
 export const telegram: WebhookServiceFacts = {
   label: 'Telegram',
@@ -45,22 +45,10 @@ export const telegram: WebhookServiceFacts = {
   },
 };
 
-/** What the simulator shows of an update. Tasks are made of the whole update, with its files. */
+/** Without its files: tasks are made of the whole message. */
 function read({ body }: WebhookRequest): WebhookMessage | undefined {
-  const update = recordOf(body);
-  const press = recordOf(update['callback_query']);
-  const isPress = Boolean(press['data'] || press['from']);
-  const message = recordOf(
-    isPress
-      ? press['message']
-      : update['message'] || update['edited_message'] || update['channel_post'],
-  );
-  const text = isPress ? firstText(press['data']) : firstText(message['text'], message['caption']);
-  if (!text) return undefined;
-  const from = recordOf(isPress ? press['from'] : message['from']);
-  return {
-    text,
-    sender: firstText(from['username'], from['first_name']) || 'telegram',
-    chatId: firstText(recordOf(message['chat'])['id']) || undefined,
-  };
+  const message = extractTelegramMessage(recordOf(body));
+  if (!message?.text) return undefined;
+  const { text, sender, chatId } = message;
+  return { text, sender, chatId: String(chatId) };
 }
