@@ -20,13 +20,11 @@ import { assertWorkflowRunnable } from '../task-commands/trigger-workflow';
 import { handleIncoming } from './deliveries/handle-incoming';
 import { MAX_DELIVERIES, webhookDeliveryStore } from './deliveries/webhook-delivery-store';
 import { publishSettings } from './publishing/publish-settings';
-import { registerAgain } from './publishing/registrations';
+import { endRegistration, registerAgain } from './publishing/registrations';
 import { withUrl } from './publishing/trigger-urls';
 import { webhookRelayClient } from './relay/relay-client';
 import { type SecurityInput, signatureSettings } from './signatures/signature-settings';
 import { admittedChats } from './telegram/admitted-chats';
-import { tgApi } from './telegram/telegram-api';
-import { triggerToken } from './trigger-credentials';
 
 /** A trigger as somebody enters it. */
 interface TriggerInput {
@@ -84,13 +82,7 @@ export const webhookService = {
 
   /** The tasks that it started stay. */
   remove(id: string): void {
-    const token = webhookTriggerRepo.get(id)?.provider === 'telegram' && triggerToken(id);
-    if (token) {
-      const keepUpdates = { drop_pending_updates: false };
-      tgApi(token, 'deleteWebhook', keepUpdates, { timeoutMs: 15_000 }).catch(
-        warn('Telegram was not told that a trigger is gone'),
-      );
-    }
+    endRegistration(id);
     webhookTriggerRepo.remove(id);
     signatureSettings.remove(id);
     webhookDeliveryStore.clearDeliveries(id);

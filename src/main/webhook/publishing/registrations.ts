@@ -154,16 +154,20 @@ export async function resyncRegistrations(): Promise<void> {
   }
 }
 
+/** Has Telegram stop calling a trigger, as long as its credentials are known. Nobody waits for it. */
+export function endRegistration(id: string): void {
+  const token = webhookTriggerRepo.get(id)?.provider === 'telegram' && triggerToken(id);
+  if (!token) return;
+  const keepUpdates = { drop_pending_updates: false };
+  tgApi(token, 'deleteWebhook', keepUpdates, { timeoutMs: 15_000 }).catch((error: unknown) =>
+    log.warn('Telegram was not told that a trigger has ended', { id, error }),
+  );
+}
+
 /** Forgets what was entered to connect a trigger. Null when there is no such trigger. */
 export const disconnectTrigger = (id: string): Promise<PublishedTrigger | null> =>
   inTurn(id, async () => {
-    const token = webhookTriggerRepo.get(id)?.provider === 'telegram' && triggerToken(id);
-    if (token) {
-      const keepUpdates = { drop_pending_updates: false };
-      tgApi(token, 'deleteWebhook', keepUpdates, { timeoutMs: 15_000 }).catch((error: unknown) =>
-        log.warn('Telegram was not told that a trigger is disconnected', { id, error }),
-      );
-    }
+    endRegistration(id);
     webhookTriggerRepo.setCredentials(id, null);
     admittedChats.forget(id);
     const trigger = webhookTriggerRepo.get(id);
