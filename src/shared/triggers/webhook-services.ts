@@ -64,7 +64,6 @@ export function renderWebhookPrompt(
 /** The guide for a trigger that was made from what a connector says about its service. */
 export const connectorGuide = (name = 'the connector'): ConnectionGuide => ({
   label: name,
-  icon: 'bolt',
   fields: [
     {
       key: 'signingSecret',

@@ -15,7 +15,6 @@ export const discord: WebhookServiceFacts = {
   sample: { body: { content: SAMPLE_TEXT, author: { username: 'tester' } } },
   guide: {
     label: 'Discord',
-    icon: 'message',
     fields: [
       {
         key: 'signingSecret',

@@ -12,7 +12,6 @@ export const generic: WebhookServiceFacts = {
   sample: { body: { prompt: SAMPLE_TEXT, sender: 'tester' } },
   guide: {
     label: 'Generic',
-    icon: 'bolt',
     fields: [
       {
         key: 'signingSecret',

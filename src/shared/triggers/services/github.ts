@@ -15,7 +15,6 @@ export const github: WebhookServiceFacts = {
   },
   guide: {
     label: 'GitHub',
-    icon: 'git',
     registerLabel: 'Create repository webhook',
     fields: [
       { key: 'repo', label: 'Repository (owner/repo)', placeholder: 'octocat/Hello-World' },

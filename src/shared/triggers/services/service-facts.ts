@@ -20,8 +20,6 @@ export interface WebhookServiceFacts {
 /** How somebody connects a service with a trigger. */
 export interface ConnectionGuide {
   readonly label: string;
-  /** The name of an icon of the kit. */
-  readonly icon: string;
   /** Names the button, where Orvane registers the address with the service by itself. */
   readonly registerLabel?: string;
   readonly fields: readonly GuideField[];

@@ -14,7 +14,6 @@ export const slack: WebhookServiceFacts = {
   },
   guide: {
     label: 'Slack',
-    icon: 'message',
     fields: [
       {
         key: 'signingSecret',

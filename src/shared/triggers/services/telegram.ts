@@ -22,7 +22,6 @@ export const telegram: WebhookServiceFacts = {
   },
   guide: {
     label: 'Telegram',
-    icon: 'send',
     registerLabel: 'Connect bot',
     fields: [
       { key: 'token', label: 'Bot token', placeholder: '123456:ABC-def…', type: 'password' },

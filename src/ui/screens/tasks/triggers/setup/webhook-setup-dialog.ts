@@ -189,11 +189,7 @@ export class WebhookSetupDialogComponent {
       const mode: SignatureMode = 'connector-hmac-sha256';
       return { mode, headerName, signaturePrefix, encoding, timestampHeader };
     }
-    const modes: Partial<Record<typeof trigger.provider, SignatureMode>> = {
-      slack: 'slack-v0',
-      discord: 'discord-ed25519',
-    };
-    return { mode: modes[trigger.provider] ?? ('generic-sha256' as const) };
+    return { mode: WEBHOOK_SERVICES[trigger.provider].modes.find((mode) => mode !== 'url-token') };
   }
 
   private async atService(work: () => Promise<ServiceAnswer>): Promise<void> {
