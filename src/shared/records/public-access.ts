@@ -1,3 +1,5 @@
+import type { WebhookInfo } from './webhook';
+
 /** How the managed relay stands to this computer. */
 export interface RelayInfo {
   readonly enabled: boolean;
@@ -14,4 +16,13 @@ export interface RelayInfo {
   readonly lastPollAt: string | null;
   /** Why the last poll failed; empty after one that worked. */
   readonly lastError: string | null;
+}
+
+/** Whether services reach this computer by the way that is in use. */
+export function isDeliveryActive(
+  { mode, tunnel }: Pick<WebhookInfo, 'mode' | 'tunnel'>,
+  relay: RelayInfo | null,
+): boolean {
+  if (mode === 'tunnel') return tunnel.status === 'on';
+  return mode === 'relay' && Boolean(relay?.connected && relay.publicBaseUrl && !relay.lastError);
 }

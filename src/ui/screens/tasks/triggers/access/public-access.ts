@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
-import type { RelayInfo } from '#shared/records/public-access';
+import { type RelayInfo, isDeliveryActive } from '#shared/records/public-access';
 import type { TunnelStatus, WebhookInfo } from '#shared/records/webhook';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
@@ -42,12 +42,8 @@ export class PublicAccess {
   readonly relayUnhealthy = computed(() => Boolean(this.relay()?.lastError));
   /** Triggers can be reached, so that new ones are worth making. */
   readonly isPublic = computed(() => {
-    const mode = this.info()?.mode;
-    const relay = this.relay();
-    if (mode === 'relay') {
-      return Boolean(relay?.connected && relay.publicBaseUrl && !relay.lastError);
-    }
-    return mode === 'tunnel' && this.info()?.tunnel.status === 'on';
+    const info = this.info();
+    return info !== null && isDeliveryActive(info, this.relay());
   });
   readonly relayName = computed(
     () => `${this.account.organization()?.organizationName || 'Orvane'} Managed Relay`,
