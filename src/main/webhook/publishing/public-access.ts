@@ -59,7 +59,10 @@ export const publicAccess = {
 
   /** Brings back what was public when the application ended. */
   async onBoot(): Promise<void> {
-    publicTunnel.setOnUrlChanged(followReclaimedUrl);
+    publicTunnel.setOnUrlChanged(() => {
+      adoptActualTunnelUrl();
+      void resyncRegistrations();
+    });
     if (publishSettings.tunnelEnabled() && publishSettings.lastTunnelUrl()) {
       log.info('Restoring webhook tunnel from last session…');
       if ((await openTunnel()).status === 'on') adoptActualTunnelUrl();
@@ -93,11 +96,4 @@ function adoptActualTunnelUrl(): void {
   if (!assigned || assigned === wanted) return;
   log.info('Adopted the subdomain that the tunnel service assigned', { wanted, assigned });
   publishSettings.setSubdomain(assigned);
-}
-
-function followReclaimedUrl(url: string): void {
-  log.info('Tunnel URL restored by background reclaim', { url });
-  publishSettings.setLastTunnelUrl(url);
-  publishSettings.setSubdomain(subdomainOf(url) || publishSettings.stableSubdomain());
-  void resyncRegistrations();
 }

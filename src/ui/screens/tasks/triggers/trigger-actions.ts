@@ -156,7 +156,8 @@ export class TriggerActions implements RecordActions<TriggerRow> {
       if (fired > 0) {
         this.toasts.success('Mailbox Checked', `Started ${fired} task(s) from new email(s).`);
       } else if (lastError) this.toasts.error('Mailbox Check Failed', lastError);
-      else this.toasts.info('Mailbox Checked', 'No new matching emails.');
+      else if (row.enabled) this.toasts.info('Mailbox Checked', 'No new matching emails.');
+      else this.toasts.info('Mailbox Not Checked', 'Switch the trigger on first.');
     });
   }
 
