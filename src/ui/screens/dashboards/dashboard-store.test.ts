@@ -105,6 +105,16 @@ describe('DashboardStore', () => {
     });
   });
 
+  it('asks once for a widget of which several filters change', async () => {
+    const requestUrl = 'https://example.test?in={{region}}&of={{team}}';
+    const store = await open({ widgets: [widget('both', { dataSource: { requestUrl } })] });
+    store.setGlobalFilters({ region: 'US', team: 'B' });
+    expect(asked()).toEqual(['both:1', 'both:2']);
+    expect(bridge.payloadsOf('dashboards:queryData')[1]).toMatchObject({
+      globalFilterValues: { region: 'US', team: 'B' },
+    });
+  });
+
   it('lets a slow source come to its end while the others refresh by themselves', async () => {
     const store = await open({ widgets: [widget('slow'), widget('fast')] });
     answers.get('fast')?.({ type: 'scalar', value: 1 });

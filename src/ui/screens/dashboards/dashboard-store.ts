@@ -94,11 +94,16 @@ export class DashboardStore {
     this.state.activeDashboard.set(undefined);
   }
 
-  /** Widgets that do not depend on the filter keep their data. */
   setGlobalFilter(key: string, value: unknown): void {
-    this.state.globalFilterValues.update((values) => ({ ...values, [key]: value }));
+    this.setGlobalFilters({ [key]: value });
+  }
+
+  /** Widgets that depend on none of these filters keep their data. All others ask once. */
+  setGlobalFilters(changes: GlobalFilterValues): void {
+    this.state.globalFilterValues.update((values) => ({ ...values, ...changes }));
+    const keys = Object.keys(changes);
     for (const widget of this.activeDashboard()?.widgets ?? []) {
-      if (widgetUsesFilter(widget, key)) this.queries.run(widget);
+      if (keys.some((key) => widgetUsesFilter(widget, key))) this.queries.run(widget);
     }
   }
 

@@ -173,17 +173,16 @@ export default class DashboardViewComponent {
   protected handleFilterChange(values: GlobalFilterValues): void {
     // Whoever has searched wants to see what was found.
     if (this.dashboard()?.filterMode === 'manual') this.isFilterPanelOpen.set(false);
-    for (const [key, value] of Object.entries(values)) this.store.setGlobalFilter(key, value);
+    this.store.setGlobalFilters(values);
   }
 
   /** Filters without a default let everything pass again. */
   protected handleFilterReset(): void {
     const values = this.store.globalFilterValues();
-    for (const { key, defaultValue = '' } of this.filters()) {
-      if (JSON.stringify(values[key] ?? '') !== JSON.stringify(defaultValue)) {
-        this.store.setGlobalFilter(key, defaultValue);
-      }
-    }
+    const defaults = this.filters()
+      .map(({ key, defaultValue = '' }) => [key, defaultValue] as const)
+      .filter(([key, value]) => JSON.stringify(values[key] ?? '') !== JSON.stringify(value));
+    this.store.setGlobalFilters(Object.fromEntries(defaults));
   }
 
   protected handleWidgetAction(event: WidgetActionEvent, { id }: DashboardWidget): void {
