@@ -10,7 +10,6 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import { IPC } from '#shared/channels';
 import type { DashboardWidget, WidgetAction } from '#shared/dashboards/definition';
 import type { DataRecord } from '#shared/dashboards/record-value';
 import { isStaticWidget } from '#shared/dashboards/widget-types';
@@ -18,11 +17,10 @@ import { isStaticWidget } from '#shared/dashboards/widget-types';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
-import { failureText } from '../../../services/failure-text';
-import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import type { WidgetState } from '../widget-queries';
 import { pointAction } from '../widgets/actions-of';
+import { DataDownload } from '../widgets/data-download';
 import { WidgetClicks } from '../widgets/widget-clicks';
 import { widgetComponent } from '../widgets/widget-components';
 import { widgetDataToCsv } from './widget-csv';
@@ -46,7 +44,7 @@ const TYPES_WITHOUT_HEADER = new Set(['kpi', 'progress', 'action_bar']);
   styleUrl: './widget-host.css',
 })
 export class WidgetHostComponent implements WidgetClicks {
-  private readonly ipc = inject(IpcClient);
+  private readonly downloads = inject(DataDownload);
   private readonly toasts = inject(ToastService);
 
   readonly widget = input.required<DashboardWidget>();
@@ -93,13 +91,6 @@ export class WidgetHostComponent implements WidgetClicks {
       );
       return;
     }
-    const name = this.widget().title.slice(0, 200) || 'widget';
-    try {
-      const file = { name, extension: 'csv', content: csv } as const;
-      const saved = await this.ipc.invoke(IPC.dashboards.saveFile, file);
-      if (saved) this.toasts.success('Data downloaded', saved.path);
-    } catch (error) {
-      this.toasts.error('Could not save the data', failureText(error, 'Choose another folder.'));
-    }
+    await this.downloads.save(this.widget().title || 'widget', csv);
   }
 }

@@ -13,8 +13,8 @@ import { csvOf } from '#shared/text/csv';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { SearchFieldComponent } from '../../../../kit/small/search-field';
-import { FileExports } from '../../../../services/file-exports';
 import { actionsOf } from '../actions-of';
+import { DataDownload } from '../data-download';
 import { WidgetView } from '../widget-view';
 import { cellAvatar, cellBadge, cellText, columnWidth } from './table-cells';
 import { type TableSort, findRows, nextSort, percentOf, ratioColumns } from './table-rows';
@@ -30,7 +30,7 @@ const NUMBER_TYPES = new Set(['number', 'currency', 'percent']);
   styleUrl: './table-widget.css',
 })
 export class TableWidgetComponent extends WidgetView {
-  private readonly files = inject(FileExports);
+  private readonly downloads = inject(DataDownload);
 
   protected readonly cellAvatar = cellAvatar;
   protected readonly cellBadge = cellBadge;
@@ -119,9 +119,9 @@ export class TableWidgetComponent extends WidgetView {
     const lines = this.rows().map((row) =>
       columns.map(({ key }) => valueText(recordFieldValue(row, key))),
     );
-    const name = this.widget().title.replace(/[\\/:*?"<>|\s]+/g, '_');
+    const name = this.widget().title.replace(/\s+/g, '_');
     const labels = columns.map(({ label = '' }) => label);
-    await this.files.save(`${name}_export.csv`, csvOf([labels, ...lines]));
+    await this.downloads.save(`${name}_export`, csvOf([labels, ...lines]));
   }
 }
 

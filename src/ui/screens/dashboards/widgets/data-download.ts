@@ -1,0 +1,26 @@
+import { Service, inject } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+
+import { failureText } from '../../../services/failure-text';
+import { IpcClient } from '../../../services/ipc-client';
+import { ToastService } from '../../../services/toast';
+
+const LONGEST_NAME = 200;
+
+/** Gives the user the data of a widget as a file for spreadsheets, and says where it lies. */
+@Service()
+export class DataDownload {
+  private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
+
+  async save(name: string, csv: string): Promise<void> {
+    const file = { name: name.slice(0, LONGEST_NAME), extension: 'csv', content: csv } as const;
+    try {
+      const saved = await this.ipc.invoke(IPC.dashboards.saveFile, file);
+      if (saved) this.toasts.success('Data downloaded', saved.path);
+    } catch (error) {
+      this.toasts.error('Could not save the data', failureText(error, 'Choose another folder.'));
+    }
+  }
+}
