@@ -1,5 +1,6 @@
 import type { GlobalFilter, WidgetDataSource } from '#shared/dashboards/definition';
 import { isBlank, valueText } from '#shared/dashboards/record-value';
+import { connectionIdFromConnector } from '#shared/steps/database/database-connector';
 
 /** A filter as the dialog edits it: all as text. */
 export interface FilterDraft {
@@ -27,14 +28,12 @@ export const CONTROL_TYPES = [
   { value: 'number', label: 'Number' },
 ] as const;
 
-/** Connections are stored with or without it. */
-const CONNECTOR_PREFIX = 'orvane.database.';
-
 export const hasOptions = ({ controlType }: Pick<FilterDraft, 'controlType'>): boolean =>
   controlType === 'select' || controlType === 'multi_select';
 
 export const draftOfFilter = (filter: GlobalFilter): FilterDraft => {
   const { dataSource, optionValueField = '', optionLabelField = '' } = filter;
+  const { connectionId = '', sqlQuery = '' } = dataSource ?? {};
   return {
     id: filter.id,
     key: filter.key,
@@ -44,8 +43,8 @@ export const draftOfFilter = (filter: GlobalFilter): FilterDraft => {
     defaultValue: isBlank(filter.defaultValue) ? '' : valueText(filter.defaultValue),
     optionsFrom: dataSource ? 'query' : 'list',
     optionsText: filter.options.map(optionLine).join('\n'),
-    connectionId: (dataSource?.connectionId ?? '').replace(CONNECTOR_PREFIX, ''),
-    optionsSql: dataSource?.sqlQuery ?? '',
+    connectionId: connectionIdFromConnector(connectionId) ?? connectionId,
+    optionsSql: sqlQuery,
     valueField: optionValueField,
     labelField: optionLabelField === optionValueField ? '' : optionLabelField,
   };
