@@ -231,6 +231,7 @@ export const STOP_STEPS: readonly (readonly [label: string, stop: () => void | P
   ['workspace watcher', () => workspaceWatcher.stopAll()],
   ['skills watcher', () => stopSkillsWatcher()],
   ['typescript language services', () => tsIntelService.shutdown()],
+  ['dashboard alerts', () => dashboardAlertMonitor.stop()],
   ['database sessions', closeAllSessions],
   ['dashboard queries', stopComputing],
   ['managed oauth', () => managedOAuthService.shutdown()],

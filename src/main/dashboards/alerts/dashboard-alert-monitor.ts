@@ -31,18 +31,21 @@ const log = createLogger('dashboard-alerts');
 export class DashboardAlertMonitor {
   /** By the ids of dashboard and widget. */
   readonly #states = new Map<string, AlertTransition['state']>();
-  #timer: NodeJS.Timeout | undefined;
+  #timers: readonly NodeJS.Timeout[] = [];
   #isChecking = false;
 
   start(): void {
-    if (this.#timer) return;
-    setTimeout(() => void this.check(), FIRST_CHECK_DELAY_MS).unref();
-    this.#timer = setInterval(() => void this.check(), CHECK_INTERVAL_MS).unref();
+    if (this.#timers.length > 0) return;
+    const check = () => void this.check();
+    this.#timers = [
+      setTimeout(check, FIRST_CHECK_DELAY_MS).unref(),
+      setInterval(check, CHECK_INTERVAL_MS).unref(),
+    ];
   }
 
   stop(): void {
-    clearInterval(this.#timer);
-    this.#timer = undefined;
+    for (const timer of this.#timers) clearTimeout(timer);
+    this.#timers = [];
   }
 
   /** Looks at all watched widgets, and answers what has changed. */
