@@ -1,4 +1,4 @@
-import type { DatabaseEngine } from '#shared/records/data-source';
+import type { DatabaseEngine, DatabaseTable } from '#shared/records/data-source';
 
 const QUOTES: Readonly<Record<DatabaseEngine, readonly [open: string, close: string]>> = {
   postgres: ['"', '"'],
@@ -19,3 +19,7 @@ export function quoteDatabaseIdentifier(engine: DatabaseEngine, value: string): 
   const [open, close] = QUOTES[engine];
   return parts.map((part) => `${open}${part}${close}`).join('.');
 }
+
+/** Tables of other schemas than the usual one are found only with it. */
+export const qualifiedName = ({ schema, table }: DatabaseTable): string =>
+  schema ? `${schema}.${table}` : table;

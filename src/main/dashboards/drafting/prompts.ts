@@ -1,11 +1,12 @@
 import type { DashboardDefinition } from '#shared/dashboards/definition';
+import { qualifiedName } from '#shared/data-sources/identifiers';
 import type { DatabaseTable } from '#shared/records/data-source';
 
 import { bullets, json } from '../../apps/drafting/prompts/prompt-parts';
 import { internalTableFields } from '../sources/own-records';
 import { OFFERED_WIDGET_TYPES } from './answer-schema';
 import type { PreparedData } from './prepared-data';
-import { qualifiedName, sqlSourceOf } from './sql-source';
+import { sqlSourceOf } from './sql-source';
 
 /** Orvane's own records that a new dashboard may read. */
 const OWN_RECORDS = ['tasks', 'projects', 'metrics', 'apps'];

@@ -1,10 +1,11 @@
 import type { DashboardWidget, DimensionField, MetricField } from '#shared/dashboards/definition';
 import { createDefaultWidget } from '#shared/dashboards/new-dashboard';
 import type { WidgetType } from '#shared/dashboards/widget-types';
+import { qualifiedName } from '#shared/data-sources/identifiers';
 import type { DatabaseColumn, DatabaseTable } from '#shared/records/data-source';
 
 import type { PreparedData } from './prepared-data';
-import { qualifiedName, quoted, readValues, sqlSourceOf } from './sql-source';
+import { quoted, readValues, sqlSourceOf } from './sql-source';
 
 export const RECORDS_WIDGET = 'base-records';
 

@@ -1,7 +1,7 @@
 import type { DashboardWidget, WidgetDataSource } from '#shared/dashboards/definition';
 import { isStaticWidget } from '#shared/dashboards/widget-types';
 import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
-import type { DatabaseConnection, DatabaseTable } from '#shared/records/data-source';
+import type { DatabaseConnection } from '#shared/records/data-source';
 import { databaseConnectorId } from '#shared/steps/database/database-connector';
 
 import { databaseSourceService } from '../../data-sources/database-source-service';
@@ -21,10 +21,6 @@ export function sqlSourceOf({ id, name }: DatabaseConnection) {
 }
 
 export const hasData = ({ type }: DashboardWidget): boolean => !isStaticWidget(type);
-
-/** Tables of other schemas than the usual one are found only with it. */
-export const qualifiedName = ({ schema, table }: DatabaseTable): string =>
-  schema ? `${schema}.${table}` : table;
 
 /** Nothing for a name that no statement may hold. */
 export function quoted({ connection }: PreparedData, name: string): string | undefined {

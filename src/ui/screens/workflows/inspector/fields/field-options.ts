@@ -1,3 +1,4 @@
+import { qualifiedName } from '#shared/data-sources/identifiers';
 import type { ConnectorTool } from '#shared/records/connector';
 import type { DatabaseTable } from '#shared/records/data-source';
 import type { StepFieldDescriptor } from '#shared/steps/step-editor';
@@ -43,8 +44,8 @@ const databaseOptions: LiveOptions = {
     }),
   table: (step, resources) =>
     resources.databaseOf(stringInput(step, 'connectionId')).tables.map((table) => ({
-      value: nameOf(table),
-      label: nameOf(table),
+      value: qualifiedName(table),
+      label: qualifiedName(table),
       hint: counted(table.columns.length, 'column'),
       hintTone: 'muted',
     })),
@@ -72,8 +73,6 @@ const connectorOptions: LiveOptions = {
     })),
 };
 
-const nameOf = ({ schema, table }: DatabaseTable) => (schema ? `${schema}.${table}` : table);
-
 /** A step may name its connector by its name. */
 function toolsOf(step: WorkflowStep, resources: StepResources): readonly ConnectorTool[] {
   const wanted = connectorIdOf(step);
@@ -96,5 +95,5 @@ export function selectedDatabaseTable(
 ): DatabaseTable | undefined {
   if (!isDatabaseType(step.type)) return undefined;
   const { tables } = resources.databaseOf(stringInput(step, 'connectionId'));
-  return tables.find((table) => nameOf(table) === stringInput(step, 'table'));
+  return tables.find((table) => qualifiedName(table) === stringInput(step, 'table'));
 }

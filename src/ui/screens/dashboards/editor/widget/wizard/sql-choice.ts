@@ -3,7 +3,7 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { WidgetDataSource } from '#shared/dashboards/definition';
-import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
+import { qualifiedName, quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
 import type { DatabaseConnection, DatabaseTable } from '#shared/records/data-source';
 import { databaseConnectorId } from '#shared/steps/database/database-connector';
 
@@ -91,7 +91,7 @@ export class SqlChoice {
       this.tablesError.set('Select a database connection before choosing a table.');
       return;
     }
-    const name = tableName(table);
+    const name = qualifiedName(table);
     let quoted: string;
     try {
       quoted = quoteDatabaseIdentifier(connection.engine, name);
@@ -122,6 +122,3 @@ export class SqlChoice {
     };
   }
 }
-
-export const tableName = ({ schema, table }: DatabaseTable): string =>
-  schema ? `${schema}.${table}` : table;

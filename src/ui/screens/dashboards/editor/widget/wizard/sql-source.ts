@@ -1,10 +1,11 @@
 import { Component, computed, inject } from '@angular/core';
 
+import { qualifiedName } from '#shared/data-sources/identifiers';
+
 import { IconComponent } from '../../../../../kit/icon/icon';
 import { SelectComponent } from '../../../../../kit/select/select';
 import { FieldErrorComponent } from '../../../../../kit/small/field-error';
 import { LoaderComponent } from '../../../../../kit/small/loader';
-import { tableName } from './sql-choice';
 import { WidgetWizard } from './widget-wizard';
 
 /** Chooses a database, and writes the query that reads from it. */
@@ -122,7 +123,7 @@ import { WidgetWizard } from './widget-wizard';
 export class SqlSourceComponent {
   protected readonly wizard = inject(WidgetWizard);
   protected readonly sql = this.wizard.sql;
-  protected readonly tableName = tableName;
+  protected readonly tableName = qualifiedName;
 
   protected readonly connections = computed(() =>
     this.sql.databaseConnections().map(({ id, name }) => ({ value: id, label: name })),
