@@ -1,7 +1,7 @@
 import { withSecretValues } from '#shared/connectors/secret-values';
 import type { Arrival, SyncedRow } from '#shared/sync/sync-work';
 
-import type { Values } from '../database/connection';
+import type { Statement, Values } from '../database/connection';
 import { getRawDb, now, withTransaction } from '../database/client';
 import { managedOAuthService } from '../integrations/managed-oauth-service';
 import { movesElsewhere } from '../integrations/records/effective-credential';
@@ -68,13 +68,15 @@ function write({ tables }: Arrival, folders: ReadonlyMap<string, string>): Writt
     count += db.prepare(`DELETE FROM ${name} WHERE ${AMONG}`).run(list(removed)).changes;
     if (name === 'api_integrations') removed.forEach(managedOAuthService.removeIntegration);
   }
+  const prepare = preparedOnce();
   for (const { name, rows } of tables) {
     for (const row of rows) {
-      const own = db.prepare(`SELECT * FROM ${name} WHERE id = ?`).get(row.id) as
+      const own = prepare(`SELECT * FROM ${name} WHERE id = ?`).get(row.id) as
         SyncedRow | undefined;
       const folder = name === 'projects' ? folders.get(row.id) : undefined;
       const complete = COMPLETIONS[name]?.(row, own) ?? row;
-      store(name, folder === undefined ? complete : { ...complete, workspace_root: folder }, own);
+      const whole = folder === undefined ? complete : { ...complete, workspace_root: folder };
+      store(prepare, name, whole, own);
       count++;
     }
   }
@@ -85,17 +87,28 @@ function write({ tables }: Arrival, folders: ReadonlyMap<string, string>): Writt
 const AMONG = 'id IN (SELECT value FROM json_each(?))';
 const list = (ids: readonly string[]): string => JSON.stringify(ids);
 
+type Prepare = (sql: string) => Statement;
+
+/** Thousands of rows may come, and nothing else runs until they are stored. */
+function preparedOnce(): Prepare {
+  const statements = new Map<string, Statement>();
+  return (sql) => {
+    const statement = statements.get(sql) ?? getRawDb().prepare(sql);
+    statements.set(sql, statement);
+    return statement;
+  };
+}
+
 /** The names of columns are those of the table here, whatever came. */
-function store(table: string, row: SyncedRow, own: SyncedRow | undefined): void {
+function store(prepare: Prepare, table: string, row: SyncedRow, own: SyncedRow | undefined): void {
   const columns = Object.keys(row);
   const values: Values = Object.values(row);
-  const db = getRawDb();
   if (own) {
     const changes = columns.map((column) => `${column} = ?`).join(', ');
-    db.prepare(`UPDATE ${table} SET ${changes} WHERE id = ?`).run(...values, row.id);
+    prepare(`UPDATE ${table} SET ${changes} WHERE id = ?`).run(...values, row.id);
   } else {
     const places = columns.map(() => '?').join(', ');
-    db.prepare(`INSERT INTO ${table} (${columns.join(', ')}) VALUES (${places})`).run(...values);
+    prepare(`INSERT INTO ${table} (${columns.join(', ')}) VALUES (${places})`).run(...values);
   }
 }
 
