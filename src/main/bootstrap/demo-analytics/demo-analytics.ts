@@ -15,10 +15,7 @@ import { settingsRepo } from '../../database/repos/settings-repo';
 import { apiIntegrationService } from '../../integrations/api-integration-service';
 import { countAsUntouched } from '../built-in-app';
 import { ensureDemoDatabase } from './data/demo-database';
-import { demoConnectors } from './demo-connectors';
 import { DEMO_DB_CONNECTION_ID } from './demo-dashboard-kit/sources';
-import { demoDashboards } from './demo-dashboards';
-import { installDevTaskApps } from './engineering/task-apps';
 
 const DEMO_ANALYTICS_KEY = 'seed.demoAnalyticsVersion';
 const DEMO_ANALYTICS_VERSION = 'v1';
@@ -48,6 +45,12 @@ async function install(): Promise<SampleInstallation> {
     }
   };
 
+  // No start needs them.
+  const [{ demoConnectors }, { demoDashboards }, { installDevTaskApps }] = await Promise.all([
+    import('./demo-connectors'),
+    import('./demo-dashboards'),
+    import('./engineering/task-apps'),
+  ]);
   const database = await registerDemoDatabase();
   if (!database) failures.push('The sample database could not be created.');
   const connectors = demoConnectors().filter((connector) =>
