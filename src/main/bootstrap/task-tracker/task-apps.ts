@@ -1,7 +1,8 @@
-import type { AppFormField, FormLayout } from '#shared/records/app';
+import type { AppFormField } from '#shared/records/app';
 
 import { formField } from '../apps/form-field';
-import { type BuiltInApp, storeBuiltInApp } from '../built-in-app';
+import { taskApp } from '../apps/task-app';
+import { storeBuiltInApp } from '../built-in-app';
 import { TASK_TRACKER_APPS } from '../built-in-ids';
 import { MEMBERS, PROJECTS, STATUSES } from './task-sheet';
 import { addTaskWorkflow, deleteTaskWorkflow, updateTaskStatusWorkflow } from './task-workflows';
@@ -13,63 +14,47 @@ export function installTaskTrackerApps(): void {
   }
 }
 
-const shared = {
-  category: 'Projects & Tasks',
-  previewMode: 'result',
-  previewFormat: 'markdown',
-} as const;
+const updateTaskStatusApp = () =>
+  taskApp({
+    id: TASK_TRACKER_APPS.update.id,
+    formId: TASK_TRACKER_APPS.update.formId,
+    name: 'Update Task Status',
+    description:
+      'Sets a task\'s status and progress in the Team Status Tracker sheet. Opened from the Task Tracker dashboard\'s "Update status" row action, which fills in every field automatically.',
+    formDescription:
+      'Member and task are shown for confirmation only — always updates the exact row this was opened from.',
+    fields: updateTaskStatusFormFields(),
+    submitLabel: 'Save',
+    workflow: updateTaskStatusWorkflow(),
+  });
 
-const layout = (submitLabel: string): FormLayout => ({
-  mode: 'default',
-  orientation: 'horizontal',
-  accentColor: null,
-  submitLabel,
-  sections: [],
-  rules: [],
-  spacing: 'comfortable',
-});
+const addTaskApp = () =>
+  taskApp({
+    id: TASK_TRACKER_APPS.add.id,
+    formId: TASK_TRACKER_APPS.add.formId,
+    name: 'Add Task',
+    description:
+      'Adds one new task to the Team Status Tracker sheet. Opened from the Task Tracker dashboard\'s "+ Add Task" button.',
+    formDescription:
+      'Appends one new row to the Tasks tab. Needs its own GOOGLE_SHEET_ID secret set under this workflow (Workflows → Add Task → Secrets) — it is not shared with Update Task Status.',
+    fields: addTaskFormFields(),
+    submitLabel: 'Add task',
+    workflow: addTaskWorkflow(),
+  });
 
-const updateTaskStatusApp = (): BuiltInApp => ({
-  ...shared,
-  id: TASK_TRACKER_APPS.update.id,
-  formId: TASK_TRACKER_APPS.update.formId,
-  name: 'Update Task Status',
-  description:
-    'Sets a task\'s status and progress in the Team Status Tracker sheet. Opened from the Task Tracker dashboard\'s "Update status" row action, which fills in every field automatically.',
-  formDescription:
-    'Member and task are shown for confirmation only — always updates the exact row this was opened from.',
-  fields: updateTaskStatusFormFields(),
-  layout: layout('Save'),
-  workflow: updateTaskStatusWorkflow(),
-});
-
-const addTaskApp = (): BuiltInApp => ({
-  ...shared,
-  id: TASK_TRACKER_APPS.add.id,
-  formId: TASK_TRACKER_APPS.add.formId,
-  name: 'Add Task',
-  description:
-    'Adds one new task to the Team Status Tracker sheet. Opened from the Task Tracker dashboard\'s "+ Add Task" button.',
-  formDescription:
-    'Appends one new row to the Tasks tab. Needs its own GOOGLE_SHEET_ID secret set under this workflow (Workflows → Add Task → Secrets) — it is not shared with Update Task Status.',
-  fields: addTaskFormFields(),
-  layout: layout('Add task'),
-  workflow: addTaskWorkflow(),
-});
-
-const deleteTaskApp = (): BuiltInApp => ({
-  ...shared,
-  id: TASK_TRACKER_APPS.delete.id,
-  formId: TASK_TRACKER_APPS.delete.formId,
-  name: 'Delete Task',
-  description:
-    'Permanently removes one task from the Team Status Tracker sheet. Opened from the Task Tracker dashboard\'s "Delete" row action.',
-  formDescription:
-    'Member and task are shown for confirmation only — always removes the exact row this was opened from. Needs its own GOOGLE_SHEET_ID secret set under this workflow.',
-  fields: deleteTaskFormFields(),
-  layout: layout('Delete task'),
-  workflow: deleteTaskWorkflow(),
-});
+const deleteTaskApp = () =>
+  taskApp({
+    id: TASK_TRACKER_APPS.delete.id,
+    formId: TASK_TRACKER_APPS.delete.formId,
+    name: 'Delete Task',
+    description:
+      'Permanently removes one task from the Team Status Tracker sheet. Opened from the Task Tracker dashboard\'s "Delete" row action.',
+    formDescription:
+      'Member and task are shown for confirmation only — always removes the exact row this was opened from. Needs its own GOOGLE_SHEET_ID secret set under this workflow.',
+    fields: deleteTaskFormFields(),
+    submitLabel: 'Delete task',
+    workflow: deleteTaskWorkflow(),
+  });
 
 type Facts = Partial<AppFormField>;
 

@@ -2,7 +2,9 @@ import { DEMO_TEAM } from '#shared/demo-data/demo-team';
 import type { AppFormField } from '#shared/records/app';
 
 import { step, wf } from '../../../workflows/workflow-builder';
-import { type BuiltInApp, storeBuiltInApp } from '../../built-in-app';
+import { formField } from '../../apps/form-field';
+import { taskApp } from '../../apps/task-app';
+import { storeBuiltInApp } from '../../built-in-app';
 import { DEMO_DB_CONNECTION_ID } from '../demo-dashboard-kit/sources';
 
 // Two apps with which people change the tasks that the engineering dashboards show. What they write
@@ -43,38 +45,6 @@ const updateDevTaskApp = () =>
     workflow: updateDevTaskWorkflow(),
   });
 
-type TaskAppFacts = Pick<
-  BuiltInApp,
-  'id' | 'formId' | 'name' | 'description' | 'fields' | 'workflow'
->;
-
-const taskApp = ({
-  submitLabel,
-  ...facts
-}: TaskAppFacts & { readonly submitLabel: string }): BuiltInApp => ({
-  ...facts,
-  category: 'Projects & Tasks',
-  previewMode: 'result',
-  previewFormat: 'markdown',
-  layout: {
-    mode: 'default',
-    orientation: 'horizontal',
-    accentColor: null,
-    submitLabel,
-    sections: [],
-    rules: [],
-    spacing: 'comfortable',
-  },
-});
-
-const field = (
-  id: string,
-  key: string,
-  label: string,
-  type: AppFormField['type'],
-  extra: Partial<AppFormField> = {},
-): AppFormField => ({ id, key, label, type, required: false, width: 'full', ...extra });
-
 const choice = (
   id: string,
   key: string,
@@ -82,7 +52,7 @@ const choice = (
   options: string[],
   defaultValue?: string,
 ): AppFormField =>
-  field(id, key, label, 'select', {
+  formField(id, key, label, 'select', {
     required: true,
     width: 'half',
     options,
@@ -97,10 +67,10 @@ const owner = () =>
     DEMO_TEAM.map(({ name }) => name),
   );
 
-const dueDate = () => field('f-due', 'due_date', 'Due', 'date', { width: 'half' });
+const dueDate = () => formField('f-due', 'due_date', 'Due', 'date', { width: 'half' });
 
 export const addDevTaskFields = (): AppFormField[] => [
-  field('f-title', 'title', 'Task', 'text', {
+  formField('f-title', 'title', 'Task', 'text', {
     required: true,
     maxLength: 200,
     placeholder: 'Add rate limiting to the partner API',
@@ -109,7 +79,7 @@ export const addDevTaskFields = (): AppFormField[] => [
   choice('f-type', 'type', 'Type', TYPES, 'Feature'),
   choice('f-priority', 'priority', 'Priority', PRIORITIES, 'Medium'),
   choice('f-component', 'component', 'Component', COMPONENTS, 'API'),
-  field('f-points', 'story_points', 'Story points', 'number', {
+  formField('f-points', 'story_points', 'Story points', 'number', {
     required: true,
     width: 'half',
     min: 1,
@@ -122,12 +92,16 @@ export const addDevTaskFields = (): AppFormField[] => [
 
 /** The dashboard fills the form from a row of its table, whose columns have the names of these keys. */
 export const updateDevTaskFields = (): AppFormField[] => [
-  field('f-key', 'task_key', 'Task key', 'text', { required: true, width: 'half', readOnly: true }),
+  formField('f-key', 'task_key', 'Task key', 'text', {
+    required: true,
+    width: 'half',
+    readOnly: true,
+  }),
   owner(),
-  field('f-title', 'title', 'Task', 'text', { required: true, maxLength: 200 }),
+  formField('f-title', 'title', 'Task', 'text', { required: true, maxLength: 200 }),
   choice('f-status', 'status', 'Status', STATUSES),
   choice('f-priority', 'priority', 'Priority', PRIORITIES),
-  field('f-progress', 'progress', 'Progress %', 'number', {
+  formField('f-progress', 'progress', 'Progress %', 'number', {
     required: true,
     width: 'half',
     min: 0,
