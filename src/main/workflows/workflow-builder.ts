@@ -7,6 +7,14 @@ import type { WorkflowStep, workflowFieldsSchema } from '#shared/workflow/defini
 /** A definition as it is written down: reading it fills in what is absent. */
 export type WrittenWorkflow = z.input<typeof workflowFieldsSchema>;
 
+/** For runs whose result people wait for: they see a success themselves. */
+export const ONLY_FAILURES = {
+  onStart: false,
+  onSuccess: false,
+  onFailure: true,
+  channels: ['desktop'],
+} satisfies WrittenWorkflow['notifications'];
+
 /** A built-in workflow. An override replaces a whole field, `notifications` too. */
 export function wf(
   id: string,

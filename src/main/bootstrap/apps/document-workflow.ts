@@ -1,4 +1,4 @@
-import { wf } from '../../workflows/workflow-builder';
+import { ONLY_FAILURES, wf } from '../../workflows/workflow-builder';
 import { appStep } from '../app-step';
 
 /**
@@ -25,6 +25,6 @@ export const documentWorkflow = (
     {
       maxRetries: 0,
       timeoutMinutes: 5,
-      notifications: { onStart: false, onSuccess: false, onFailure: true, channels: ['desktop'] },
+      notifications: ONLY_FAILURES,
     },
   );

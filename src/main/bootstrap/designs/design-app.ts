@@ -1,7 +1,7 @@
 import { defaultCatalogConfig, type CatalogConfig } from '#shared/forms/catalog/catalog-config';
 import type { AppFormField } from '#shared/records/app';
 
-import { wf } from '../../workflows/workflow-builder';
+import { ONLY_FAILURES, wf } from '../../workflows/workflow-builder';
 import { appStep } from '../app-step';
 
 // People choose a design, and the form fills it in. A run only writes down what they saw.
@@ -48,7 +48,7 @@ export const designWorkflow = ({
     {
       maxRetries: 0,
       timeoutMinutes: 5,
-      notifications: { onStart: false, onSuccess: false, onFailure: true, channels: ['desktop'] },
+      notifications: ONLY_FAILURES,
     },
   );
 

@@ -1,6 +1,6 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
 
-import { step, wf, type WrittenWorkflow } from '../../workflows/workflow-builder';
+import { ONLY_FAILURES, step, wf, type WrittenWorkflow } from '../../workflows/workflow-builder';
 import { TASK_TRACKER_APPS } from '../built-in-ids';
 import { SHEET_COLUMNS, SHEET_TAB, SHEETS_CONNECTOR } from './task-sheet';
 
@@ -28,7 +28,7 @@ const workflow = (
   wf(id, name, description, steps, {
     maxRetries: 1,
     timeoutMinutes: 5,
-    notifications: { onStart: false, onSuccess: false, onFailure: true, channels: ['desktop'] },
+    notifications: ONLY_FAILURES,
   });
 
 const map = (

@@ -1,6 +1,6 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
 
-import { step, wf, type WrittenWorkflow } from '../../../workflows/workflow-builder';
+import { ONLY_FAILURES, step, wf, type WrittenWorkflow } from '../../../workflows/workflow-builder';
 import type { BuiltInApp } from '../../built-in-app';
 import { PETSTORE_WORKBENCH } from '../../built-in-ids';
 import { PETSTORE_ACTIONS, type PetstoreAction } from './petstore-actions';
@@ -86,7 +86,7 @@ export const petstoreWorkbenchWorkflow = (): WrittenWorkflow =>
       category: 'Testing',
       maxRetries: 0,
       timeoutMinutes: 30,
-      notifications: { onStart: false, onSuccess: false, onFailure: true, channels: ['desktop'] },
+      notifications: ONLY_FAILURES,
       contract: {
         inputs: [
           {

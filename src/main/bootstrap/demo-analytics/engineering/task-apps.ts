@@ -1,7 +1,7 @@
 import { DEMO_TEAM } from '#shared/demo-data/demo-team';
 import type { AppFormField } from '#shared/records/app';
 
-import { step, wf } from '../../../workflows/workflow-builder';
+import { ONLY_FAILURES, step, wf } from '../../../workflows/workflow-builder';
 import { formField } from '../../apps/form-field';
 import { taskApp } from '../../apps/task-app';
 import { storeBuiltInApp } from '../../built-in-app';
@@ -252,7 +252,7 @@ function taskWorkflow({ steps: [change, check, summary], ...task }: TaskChange) 
     {
       maxRetries: 0,
       timeoutMinutes: 5,
-      notifications: { onStart: false, onSuccess: false, onFailure: true, channels: ['desktop'] },
+      notifications: ONLY_FAILURES,
     },
   );
 }
