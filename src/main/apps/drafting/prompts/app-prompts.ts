@@ -211,7 +211,6 @@ export const APP_CLARIFY_PROMPT = (request: string): string =>
   );
 
 export function APP_GEN_PROMPT(request: string, details = ''): string {
-  const exportsDocuments = OFFERED_STEPS.some(({ type }) => type === 'DOCUMENT_EXPORT');
   return prompt(
     'You generate complete, production-ready "App" bundles for the Orvane platform. Each is made of three parts: a form that users fill in, a workflow that processes it, and the metadata of the app.',
     section(
@@ -260,9 +259,7 @@ export function APP_GEN_PROMPT(request: string, details = ''): string {
         'HTML or PDF output sets previewMode "result" and previewFormat "html".',
         'Markdown output sets previewMode "result" and previewFormat "markdown".',
         'A NOTIFICATION step always comes last.',
-        ...(exportsDocuments
-          ? ['When a document is needed, add DOCUMENT_EXPORT before NOTIFICATION.']
-          : []),
+        'When a document is needed, add DOCUMENT_EXPORT before NOTIFICATION.',
         'The form has 3 to 8 fields.',
         'Use the "stepper" layout only when the form has 6 or more fields that clearly group into pages.',
         'Step names are descriptive and professional.',
