@@ -1,10 +1,6 @@
 import type { DashboardDefinition } from '#shared/dashboards/definition';
 import { newDashboardId } from '#shared/dashboards/new-dashboard';
-import {
-  normalizeDashboard,
-  normalizeDataSource,
-  normalizeQuery,
-} from '#shared/dashboards/normalize-dashboard';
+import { normalizeDataSource, normalizeQuery } from '#shared/dashboards/normalize-dashboard';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { validateDashboard } from '#shared/dashboards/validate-dashboard';
 
@@ -34,7 +30,7 @@ export const dashboardService = {
   /** A dashboard for a window, which then asks for the data of its widgets. */
   open(id: string): ReturnType<typeof dashboardRepo.get> {
     const dashboard = dashboardRepo.get(id);
-    if (dashboard) dashboardQueryEngine.expectWidgets(normalizeDashboard(dashboard).widgets);
+    if (dashboard) dashboardQueryEngine.expectWidgets(dashboard.widgets);
     return dashboard;
   },
 
