@@ -80,7 +80,7 @@ test('never makes another program public', async () => {
   expect(await service.request(REQUEST)).toBe('');
 });
 
-test('opens anew when somebody else answers at its address twice', async () => {
+test('opens anew when somebody else answers at its address twice, and tells another address', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'setTimeout', 'clearInterval', 'clearTimeout'] });
   let isOurs = true;
   const answer = vi.fn(() =>
@@ -101,9 +101,14 @@ test('opens anew when somebody else answers at its address twice', async () => {
   expect(tunnel.status().status).toBe('on');
   await ping();
   expect(tunnel.status()).toMatchObject({ status: 'starting', url: null });
+  const other = 'https://other.tunnel.example';
+  service.onHandshake = () => ({ url: other });
+  const changed = vi.fn();
+  tunnel.setOnUrlChanged(changed);
   await vi.advanceTimersByTimeAsync(4000);
   await vi.waitFor(() => expect(tunnel.status().status).toBe('on'));
   expect(service.handshakes).toEqual(['/mine', '/mine']);
+  await vi.waitFor(() => expect(changed.mock.calls).toEqual([[other]]));
 });
 
 test('gets its usual address back once that is free, and says so', async () => {

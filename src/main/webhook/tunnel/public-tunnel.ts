@@ -79,7 +79,7 @@ export class PublicTunnel {
     return this.status();
   }
 
-  /** Is told when the tunnel has got its usual address back. There is one such function. */
+  /** Is told when the tunnel has got another address by itself. There is one such function. */
   setOnUrlChanged(listener: (url: string) => void): void {
     this.#onUrlChanged = listener;
   }
@@ -96,6 +96,7 @@ class TunnelSession {
   #status: TunnelStatus['status'] = 'off';
   #error: string | null = null;
   #live: OpenTunnel | undefined;
+  #lastUrl: string | undefined;
   #opening: Promise<void> | undefined;
   #reconnect: NodeJS.Timeout | undefined;
   #attempts = 0;
@@ -197,6 +198,7 @@ class TunnelSession {
 
   #takeOver(tunnel: OpenTunnel): void {
     this.#live = tunnel;
+    this.#lastUrl = tunnel.url;
     this.#status = 'on';
     this.#error = null;
   }
@@ -219,7 +221,14 @@ class TunnelSession {
     this.#status = 'starting';
     const delay = Math.min(FIRST_RECONNECT_MS * 2 ** this.#attempts, LONGEST_RECONNECT_MS);
     log.info(`Scheduling webhook tunnel reconnect in ${delay}ms (attempt ${this.#attempts})`);
-    this.#reconnect = setTimeout(() => void this.#open(), delay).unref();
+    this.#reconnect = setTimeout(() => void this.#openAgain(), delay).unref();
+  }
+
+  /** Nobody waits for it, so another address than before has to be told. */
+  async #openAgain(): Promise<void> {
+    const before = this.#lastUrl;
+    await this.#open();
+    if (this.#live && this.#live.url !== before) this.#onUrlChanged(this.#live.url);
   }
 
   #forgetReconnect(): void {
