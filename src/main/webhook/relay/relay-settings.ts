@@ -25,9 +25,11 @@ export const relaySettings = {
   /** Undefined when it was never written, empty once it was cleared. */
   get: (key: PlainKey): string | undefined => settingsRepo.get(KEYS[key]),
 
+  /** Each poll says mostly the same again, and only what is new is worth a write. */
   set(values: Partial<Record<PlainKey, string>>): void {
-    for (const [key, value] of Object.entries(values)) {
-      settingsRepo.set(KEYS[key as PlainKey], value);
+    for (const [name, value] of Object.entries(values)) {
+      const key = KEYS[name as PlainKey];
+      if (settingsRepo.get(key) !== value) settingsRepo.set(key, value);
     }
   },
 
