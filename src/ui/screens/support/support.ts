@@ -136,11 +136,10 @@ export default class SupportComponent {
       takeWantedTicket();
       if (!isSignedIn) return;
     }
-    const isSent = await openDialog<boolean>(this.dialog, NewTicketDialogComponent, {
+    await openDialog(this.dialog, NewTicketDialogComponent, {
       data: category && { category },
       ariaLabel: 'Raise a support ticket',
     });
-    if (isSent) void this.store.load();
   }
 
   protected async openTicket(ticket: SupportTicket): Promise<void> {

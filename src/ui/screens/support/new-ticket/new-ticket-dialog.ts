@@ -35,7 +35,7 @@ const WISH_TEXTS = {
   description: 'What you are trying to achieve, and why the current behaviour gets in the way.',
 };
 
-/** Writes a new support ticket. It closes with whether one was sent. */
+/** Writes a new support ticket. */
 @Component({
   selector: 'qx-new-support-ticket-dialog',
   imports: [FileIconComponent, FileIntakeDirective, IconButtonComponent, IconComponent],
@@ -45,7 +45,7 @@ const WISH_TEXTS = {
   styleUrl: './new-ticket-dialog.css',
 })
 export class NewTicketDialogComponent {
-  private readonly dialog = inject<DialogRef<boolean>>(DialogRef);
+  private readonly dialog = inject(DialogRef);
   private readonly store = inject(SupportStore);
   private readonly toasts = inject(ToastService);
   private readonly data = inject<NewTicketData | null>(DIALOG_DATA, { optional: true });
@@ -75,7 +75,7 @@ export class NewTicketDialogComponent {
 
   /** Not while the ticket is on its way: it would be sent, and the user think it was not. */
   protected cancel(): void {
-    if (!this.submitting()) this.dialog.close(false);
+    if (!this.submitting()) this.dialog.close();
   }
 
   protected async submit(): Promise<void> {
@@ -94,7 +94,7 @@ export class NewTicketDialogComponent {
         `Ticket ${ticketReference(ticket.id)} raised`,
         'We reply here — you will see the status change.',
       );
-      this.dialog.close(true);
+      this.dialog.close();
     } catch (error) {
       this.error.set(failureText(error, 'The ticket could not be sent. Try again.'));
     } finally {
