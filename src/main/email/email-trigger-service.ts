@@ -1,7 +1,8 @@
-import type {
-  EmailReferenceFile,
-  EmailTrigger,
-  EmailTriggerTest,
+import {
+  type EmailReferenceFile,
+  type EmailTrigger,
+  type EmailTriggerTest,
+  LEAST_POLL_SECONDS,
 } from '#shared/records/email-trigger';
 
 import { recordAudit } from '../audit/audit';
@@ -35,8 +36,6 @@ interface TriggerInput extends ServerInput {
   readonly enabled?: boolean | undefined;
 }
 
-const MIN_POLL_SECONDS = 30;
-
 /** Mailboxes whose new messages start workflows. */
 export const emailTriggerService = {
   /** Newest first. */
@@ -65,7 +64,7 @@ export const emailTriggerService = {
       referenceFilesJson: JSON.stringify(
         normalizeReferenceFiles(input.referenceFiles, input.attachmentPath),
       ),
-      pollSeconds: Math.max(MIN_POLL_SECONDS, pollSeconds),
+      pollSeconds: Math.max(LEAST_POLL_SECONDS, pollSeconds),
     });
     recordAudit({ action: 'Email Trigger Created', newValue: { id: trigger.id, provider } });
     return trigger;
@@ -108,7 +107,7 @@ export const emailTriggerService = {
       workflowId,
       provider,
       enabled,
-      pollSeconds: pollSeconds && Math.max(MIN_POLL_SECONDS, pollSeconds),
+      pollSeconds: pollSeconds && Math.max(LEAST_POLL_SECONDS, pollSeconds),
     };
     // The messages of another folder are old ones, and numbered anew.
     const staysInFolder = isSameFolder(stored, { ...stored, ...stripUndefined(changes) });

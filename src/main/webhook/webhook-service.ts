@@ -1,15 +1,16 @@
 import { randomBytes } from 'node:crypto';
 
-import type {
-  IncomingWebhookResult,
-  PublishedTrigger,
-  SimulatedDelivery,
-  WebhookDelivery,
-  WebhookProvider,
-  WebhookRequest,
-  WebhookSecurityStatus,
-  WebhookTrigger,
-  WebhookTriggerHealth,
+import {
+  type IncomingWebhookResult,
+  MOST_DELIVERY_ATTEMPTS,
+  type PublishedTrigger,
+  type SimulatedDelivery,
+  type WebhookDelivery,
+  type WebhookProvider,
+  type WebhookRequest,
+  type WebhookSecurityStatus,
+  type WebhookTrigger,
+  type WebhookTriggerHealth,
 } from '#shared/records/webhook';
 import { parseWebhook, samplePayload, WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
 
@@ -35,8 +36,6 @@ interface TriggerInput {
   readonly promptTemplate?: string | null | undefined;
   readonly payloadPaths?: WebhookTrigger['payloadPaths'] | undefined;
 }
-
-const MAX_ATTEMPTS = 5;
 
 const log = createLogger('webhook');
 const warn = (message: string) => (error: unknown) => log.warn(message, { error });
@@ -155,7 +154,8 @@ export const webhookService = {
     const delivery = log.find((entry) => entry.id === id);
     const letter = webhookDeliveryStore.deadLetter(id);
     if (!delivery || !letter) return failure('Dead-letter delivery not found.');
-    if (delivery.attempts >= MAX_ATTEMPTS) return failure('Maximum retry attempts reached.');
+    if (delivery.attempts >= MOST_DELIVERY_ATTEMPTS)
+      return failure('Maximum retry attempts reached.');
     const trigger = webhookTriggerRepo.get(letter.triggerId);
     if (!trigger) return failure('The webhook trigger no longer exists.');
     return handleIncoming(trigger.secret, letter.request, { retried: delivery });

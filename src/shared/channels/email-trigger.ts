@@ -5,6 +5,7 @@ import {
   EMAIL_TRIGGER_PROVIDERS,
   type EmailTrigger,
   type EmailTriggerTest,
+  MOST_REFERENCE_FILES,
 } from '#shared/records/email-trigger';
 
 export const events = eventGroup({});
@@ -41,7 +42,7 @@ const triggerSchema = () =>
       .array(
         z.object({ variableName: z.string().min(1).max(80), path: z.string().min(1).max(2000) }),
       )
-      .max(20)
+      .max(MOST_REFERENCE_FILES)
       .optional(),
     pollSeconds: z.int().positive().optional(),
     enabled: z.boolean().optional(),

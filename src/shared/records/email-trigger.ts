@@ -1,3 +1,8 @@
+/** As many as a trigger may have. */
+export const MOST_REFERENCE_FILES = 20;
+/** No mailbox is read more often. */
+export const LEAST_POLL_SECONDS = 30;
+
 /** A file of this computer that every run of a trigger gets. */
 export interface EmailReferenceFile {
   /** The parameter of the run that says where the file lies. */

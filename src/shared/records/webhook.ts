@@ -71,6 +71,9 @@ export interface SimulatedDelivery extends IncomingWebhookResult {
 /** Of a `dead-letter` the request is kept, so that the user can try it again. */
 export type DeliveryStatus = 'accepted' | 'ignored' | 'rejected' | 'dead-letter';
 
+/** After so many attempts a delivery can't be tried again. */
+export const MOST_DELIVERY_ATTEMPTS = 5;
+
 /** A line of the delivery log. */
 export interface WebhookDelivery {
   readonly id: string;

@@ -1,16 +1,17 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import type { DeliveryStatus, WebhookDelivery } from '#shared/records/webhook';
+import {
+  type DeliveryStatus,
+  MOST_DELIVERY_ATTEMPTS,
+  type WebhookDelivery,
+} from '#shared/records/webhook';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { MomentPipe } from '../../../../kit/time/moment';
 import { WEBHOOK_SOURCES } from '../list/trigger-row';
 import { TriggerActions } from '../trigger-actions';
 import { TriggerStore } from '../trigger-store';
-
-/** After so many attempts a delivery can't be tried again. */
-const MOST_ATTEMPTS = 5;
 
 const STATUSES: Readonly<
   Record<DeliveryStatus, { readonly label: string; readonly tone: string }>
@@ -36,7 +37,7 @@ export class DeliveryActivityComponent {
   protected readonly isOpen = signal(false);
   protected readonly statuses = STATUSES;
   protected readonly sources = WEBHOOK_SOURCES;
-  protected readonly mostAttempts = MOST_ATTEMPTS;
+  protected readonly mostAttempts = MOST_DELIVERY_ATTEMPTS;
 
   protected readonly deadLetters = computed(() => this.count('dead-letter'));
   protected readonly summary = computed(
@@ -45,7 +46,7 @@ export class DeliveryActivityComponent {
   );
 
   protected canRetry({ status, attempts }: WebhookDelivery): boolean {
-    return status === 'dead-letter' && attempts < MOST_ATTEMPTS;
+    return status === 'dead-letter' && attempts < MOST_DELIVERY_ATTEMPTS;
   }
 
   private count(wanted: DeliveryStatus): number {

@@ -1,5 +1,7 @@
 import { Component, input, output } from '@angular/core';
 
+import { LEAST_POLL_SECONDS } from '#shared/records/email-trigger';
+
 import { DatePickerComponent } from '../../../../kit/date/date-picker';
 import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import type { Missing, TriggerForm } from './trigger-form';
@@ -47,7 +49,7 @@ import type { Missing, TriggerForm } from './trigger-form';
             id="mail-interval"
             type="number"
             class="qx-input"
-            min="30"
+            [min]="leastSeconds"
             [value]="form.pollSeconds"
             (input)="changed.emit({ pollSeconds: interval.valueAsNumber })"
           />
@@ -82,6 +84,7 @@ import type { Missing, TriggerForm } from './trigger-form';
   styleUrl: './trigger-editor.css',
 })
 export class MailFiltersComponent {
+  protected readonly leastSeconds = LEAST_POLL_SECONDS;
   readonly form = input.required<TriggerForm>();
   readonly missing = input.required<Missing>();
   readonly changed = output<Partial<TriggerForm>>();

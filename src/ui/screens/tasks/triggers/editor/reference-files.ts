@@ -1,13 +1,10 @@
 import { Component, input, output } from '@angular/core';
 
-import type { EmailReferenceFile } from '#shared/records/email-trigger';
+import { type EmailReferenceFile, MOST_REFERENCE_FILES } from '#shared/records/email-trigger';
 import { referenceVariable } from '#shared/triggers/reference-variable';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
-
-/** As many as a trigger may have. */
-const MOST_FILES = 20;
 
 /** Files of this computer that every run gets, each under a variable's name. */
 @Component({
@@ -90,7 +87,7 @@ export class ReferenceFilesComponent {
   readonly files = input.required<readonly EmailReferenceFile[]>();
   readonly filesChange = output<readonly EmailReferenceFile[]>();
 
-  protected readonly most = MOST_FILES;
+  protected readonly most = MOST_REFERENCE_FILES;
 
   protected add(): void {
     const { length } = this.files();

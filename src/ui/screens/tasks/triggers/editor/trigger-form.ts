@@ -1,9 +1,10 @@
 import type { InputOf } from '#shared/commands/commands';
 import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
-import type {
-  EmailReferenceFile,
-  EmailTrigger,
-  EmailTriggerProvider,
+import {
+  type EmailReferenceFile,
+  type EmailTrigger,
+  type EmailTriggerProvider,
+  LEAST_POLL_SECONDS,
 } from '#shared/records/email-trigger';
 import type { PublishedTrigger, WebhookProvider } from '#shared/records/webhook';
 import { referenceVariable } from '#shared/triggers/reference-variable';
@@ -48,7 +49,7 @@ export type TriggerResult =
     }
   | { readonly kind: 'email'; readonly input: InputOf<'emailTrigger:create'> };
 
-const POLL = { least: 30, usual: 120 };
+const USUAL_POLL_SECONDS = 120;
 const IMAP_PORT = 993;
 
 const today = () => localIsoDate(new Date());
@@ -79,7 +80,7 @@ export function formOf(
     filterFrom: email?.filterFrom ?? '',
     dateFrom: email ? (email.dateFrom ?? '') : today(),
     dateTo: email?.dateTo ?? '',
-    pollSeconds: email?.pollSeconds ?? POLL.usual,
+    pollSeconds: email?.pollSeconds ?? USUAL_POLL_SECONDS,
     referenceFiles: email?.referenceFiles ?? [],
   };
 }
@@ -144,7 +145,7 @@ function mailboxInput(form: TriggerForm, provider: EmailTriggerProvider) {
     dateTo: form.dateTo || null,
     referenceFiles,
     attachmentPath: referenceFiles.map(({ path }) => path).join('\n') || null,
-    pollSeconds: Math.max(POLL.least, Math.round(form.pollSeconds) || POLL.usual),
+    pollSeconds: Math.max(LEAST_POLL_SECONDS, Math.round(form.pollSeconds) || USUAL_POLL_SECONDS),
   };
 }
 
