@@ -1,10 +1,10 @@
-import { base64UrlEncode } from '#shared/templates/text-tools/encodings';
+import { base64Decode, base64UrlEncode } from '#shared/templates/text-tools/encodings';
 import { isDiagramObject } from '#shared/templates/values';
-import { plainText } from '#shared/workflow/json-value';
+import { parseJson, plainText, recordOf } from '#shared/workflow/json-value';
 
 /** Diagrams as Markdown images. A public service draws those that come as Mermaid source. */
 
-const MERMAID_IMAGE_SERVICE = 'https://mermaid.ink';
+const MERMAID_IMAGES = 'https://mermaid.ink/img/';
 
 /** Takes a diagram of a form or Mermaid source. A diagram that the user left out is empty. */
 export function diagramToMarkdown(value: unknown): string {
@@ -29,10 +29,21 @@ export function markdownToImage(markdown: string, fallbackLink = ''): string {
 }
 
 export const mermaidImageUrl = (source: string): string =>
-  `${MERMAID_IMAGE_SERVICE}/img/${mermaidImageCode(source)}`;
+  MERMAID_IMAGES + mermaidImageCode(source);
 
 /** The source as addresses of the image service hold it. */
 export const mermaidImageCode = (source: string): string =>
   base64UrlEncode(JSON.stringify({ code: source, mermaid: { theme: 'default' } }));
+
+/** The source of a diagram that the image service would draw. Empty for any other address. */
+export function mermaidImageSource(address: string): string {
+  if (!address.startsWith(MERMAID_IMAGES)) return '';
+  try {
+    const code = base64Decode(address.slice(MERMAID_IMAGES.length));
+    return plainText(recordOf(parseJson(code))['code']);
+  } catch {
+    return '';
+  }
+}
 
 const image = (address: string) => `![Diagram](${address})`;

@@ -11,6 +11,8 @@ export interface MarkdownOptions {
   readonly document?: boolean;
   /** Shows pictures from the web as links: loading one tells its server what its address holds. */
   readonly linksPictures?: boolean;
+  /** Pictures that are here already, by the addresses that stand for them, as addresses of data. */
+  readonly pictures?: ReadonlyMap<string, string>;
 }
 
 /** The marks may stand anywhere in a line, but not around code within one line. */
@@ -19,7 +21,6 @@ const FENCED_BLOCK = /```([^`\n]*)(?:\n|$)([^]*?)```/g;
 const OPEN_BLOCK = /^[ \t]*```([^`\n]*)(?:\n|$)([^]*)/m;
 /** As the renderer writes it. Text from the source has no tags. */
 const WEB_PICTURE = /<img src="(https?:[^"]*)" alt="([^"]*)"[^>]*>/gi;
-const PICTURE_LINK = '<a href="$1" target="_blank" rel="noopener">Picture: $2</a>';
 const QUOTED = /^\s*>\s?/;
 
 /**
@@ -28,7 +29,7 @@ const QUOTED = /^\s*>\s?/;
  */
 export function renderMarkdown(
   source: string | null | undefined,
-  { interactive = false, document = false, linksPictures = false }: MarkdownOptions = {},
+  { interactive = false, document = false, linksPictures = false, pictures }: MarkdownOptions = {},
 ): string {
   if (!source) return '';
   const blocks = new HeldMarkup();
@@ -76,5 +77,11 @@ export function renderMarkdown(
     }
   }
   const page = html.join('\n');
-  return linksPictures ? page.replaceAll(WEB_PICTURE, PICTURE_LINK) : page;
+  if (!linksPictures) return page;
+  return page.replaceAll(WEB_PICTURE, (_, address: string, alt: string) => {
+    const picture = pictures?.get(address);
+    return picture
+      ? `<img src="${picture}" alt="${alt}">`
+      : `<a href="${address}" target="_blank" rel="noopener">Picture: ${alt}</a>`;
+  });
 }

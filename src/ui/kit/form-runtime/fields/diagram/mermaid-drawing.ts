@@ -109,7 +109,7 @@ export function createMermaidDrawing(source: () => string): {
     while (wanted !== undefined) {
       const next = wanted;
       wanted = undefined;
-      const drawn = next.trim() ? await drawnOrNot(next) : NOTHING;
+      const drawn = next.trim() ? await drawMermaid(next) : NOTHING;
       if (wanted === undefined) drawing.set(drawn);
     }
     isDrawing = false;
@@ -123,7 +123,8 @@ export function createMermaidDrawing(source: () => string): {
   return { drawing: drawing.asReadonly(), refresh: () => void draw(source()) };
 }
 
-async function drawnOrNot(source: string): Promise<MermaidDrawing> {
+/** Draws a source once, in the colours of now. Never fails. */
+export async function drawMermaid(source: string): Promise<MermaidDrawing> {
   try {
     renderer ??= loadRenderer();
     return await renderMermaidSource(await renderer, source);

@@ -1,4 +1,12 @@
-import { Component, DestroyRef, ElementRef, computed, inject, signal } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  computed,
+  inject,
+  linkedSignal,
+  signal,
+} from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 
 import { IconComponent } from '../../../../kit/icon/icon';
@@ -7,6 +15,7 @@ import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
 import { createIsolatedPreview } from '../../../../kit/result/isolated-preview';
 import { ToastService } from '../../../../services/toast';
 import { CanvasDocument } from './canvas-document';
+import { createDiagramPictures } from './diagram-pictures';
 
 /** What a canvas draws: a page in a frame that can do nothing, or a text. */
 @Component({
@@ -81,17 +90,25 @@ export class CanvasPreviewComponent {
 
   /** Only a few pages can be published at a time: those that somebody can see. */
   protected readonly isInSight = signal(false);
+  private readonly wasInSight = linkedSignal<boolean, boolean>({
+    source: this.isInSight,
+    computation: (isInSight, before) => isInSight || before?.value === true,
+  });
   protected readonly preview = createIsolatedPreview(
     () => (this.isInSight() && !this.canvas.isMarkdown() ? this.canvas.code() : ''),
     { isClosed: () => !this.canvas.loadsOutside() },
   );
   protected readonly width = computed(() => WIDTHS[this.canvas.device()]);
+  private readonly diagrams = createDiagramPictures(() =>
+    this.wasInSight() && this.canvas.isMarkdown() ? this.canvas.code() : '',
+  );
   /** The renderer escapes all that the text holds. */
   protected readonly renderedMarkdown = computed(() => {
     const html = renderMarkdown(this.canvas.code(), {
       interactive: true,
       document: true,
       linksPictures: true,
+      pictures: this.diagrams(),
     });
     return this.sanitizer.bypassSecurityTrustHtml(html);
   });

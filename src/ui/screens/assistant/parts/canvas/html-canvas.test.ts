@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
+import { mermaidImageUrl } from '#shared/templates/diagram-markdown';
+
 import { findControl } from '../../../../services/window.fixture';
 import { installFakeBridge } from '../../../../services/window-bridge.fixture';
 import { CanvasDocument } from './canvas-document';
@@ -98,4 +100,15 @@ describe('qx-html-canvas', () => {
     expect(text.textContent).toContain('<b>');
     expect(published()).toEqual([]);
   });
+
+  it('draws the diagrams of a document itself', async () => {
+    const address = mermaidImageUrl('flowchart LR\n  a[Offer] --> b[Order]');
+    const { fixture } = await show(`# Plan\n![Flow](${address})`, 'markdown');
+    const picture = () => fixture.nativeElement.querySelector('[role=region] img');
+    expect(picture()).toBeNull();
+    tellSight(true);
+    await vi.waitUntil(picture, { timeout: 20_000 });
+    expect(picture().alt).toBe('Flow');
+    expect(decodeURIComponent(picture().src)).toMatch(/^data:image\/svg\+xml.*Offer/);
+  }, 30_000);
 });
