@@ -2,6 +2,7 @@ import { effectiveToolPermission } from '#shared/connectors/tool-permission';
 import type { AppTemplateDefinition, AppDefinition } from '#shared/records/app';
 import type { ConnectorSummary, ConnectorTool } from '#shared/records/connector';
 import type { MentionKind } from '#shared/records/mention';
+import { codeBlock } from '#shared/text/code-block';
 import { isRecord, parseJson } from '#shared/workflow/json-value';
 
 import { appRepo } from '../database/repos/app-repo';
@@ -86,9 +87,7 @@ const templateDetail = ({ id, description, template }: AppTemplateDefinition): s
     `- Id: ${code(id)}`,
     `- Format: ${template.format}`,
     '- Content:',
-    '```',
-    template.content,
-    '```',
+    codeBlock(template.content),
   );
 
 const connectorDetail = (
