@@ -20,11 +20,14 @@ import { MAX_SKILL_FILE_BYTES, parseSkillFile } from './read-skill';
 import { MAX_IMPORT_BYTES, MAX_IMPORT_FILES, tooManyFiles, unpackSkills } from './skill-archive';
 import { SkillError } from './skill-error';
 
-/** Copies the skills of a folder or an archive into another folder, and never over one that is there. */
+/**
+ * Copies the skills of a folder or an archive into another folder, and never over one that is there.
+ * `taken` are the names of those.
+ */
 export async function importSkills(
   source: string,
   root: string,
-  isTaken: (name: string) => boolean,
+  taken: ReadonlySet<string>,
 ): Promise<SkillImport> {
   await mkdir(root, { recursive: true });
   const staging = await mkdtemp(join(tmpdir(), 'orvane-skill-import-'));
@@ -47,7 +50,7 @@ export async function importSkills(
         skipped.push({ name: folderName, reason: 'its name is not valid' });
       } else if (
         existsSync(join(root, name)) ||
-        isTaken(name) ||
+        taken.has(name) ||
         !(await copySkill(folder, join(root, name)))
       ) {
         skipped.push({ name, reason: 'a skill with this name already exists' });

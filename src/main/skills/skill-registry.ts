@@ -179,7 +179,7 @@ export const skillRegistry = {
   ): Promise<SkillImport> {
     const root = folderOfScope(scope, workspaceRoot);
     try {
-      const result = await importSkills(source, root, (name) => isTaken(root, scope, name));
+      const result = await importSkills(source, root, namesIn(root, scope));
       const { imported, skipped } = result;
       recordAudit({
         action: 'Skills Imported',
@@ -203,7 +203,7 @@ export const skillRegistry = {
   /** Writes a skill into a project's folder, in the place of the one that has its name. */
   async writeToProject(workspaceRoot: string, skill: NewSkill): Promise<void> {
     const { name, description, body } = skill;
-    if (isTaken(projectSkillsDir(workspaceRoot), 'project', name)) {
+    if (namesIn(projectSkillsDir(workspaceRoot), 'project').has(name)) {
       const text = skillTemplate(name, description, body);
       await skillRegistry.save(`project:${name}`, text, workspaceRoot);
     } else {
@@ -218,12 +218,12 @@ export function announceChange(): void {
 
 const nameTaken = (name: string) => new SkillError(`A skill named "${name}" already exists here.`);
 
-const isTaken = (root: string, source: FoundSkill['source'], name: string): boolean =>
-  readSkills(root, source).some((skill) => skill.name === name);
+const namesIn = (root: string, source: FoundSkill['source']): ReadonlySet<string> =>
+  new Set(readSkills(root, source).map(({ name }) => name));
 
 /** Commands find a skill by its name, so two in one place would be mistaken for each other. */
 function refuseTakenName(root: string, source: FoundSkill['source'], name: string): void {
-  if (isTaken(root, source, name)) throw nameTaken(name);
+  if (namesIn(root, source).has(name)) throw nameTaken(name);
 }
 
 function refuseTooLarge(text: string): void {
