@@ -1,4 +1,4 @@
-import type { SkillDetail } from '#shared/skills/skill-summary';
+import { type SkillDetail, isUsable } from '#shared/skills/skill-summary';
 import { parseJson } from '#shared/workflow/json-value';
 
 import { settingsRepo } from '../database/repos/settings-repo';
@@ -21,10 +21,6 @@ export function scanSkills(workspaceRoot: string | null): SkillDetail[] {
     .map((skill) => ({ ...skill, shadowed: (winners.get(skill.name) ?? skill.id) !== skill.id }))
     .sort((one, other) => one.name.localeCompare(other.name));
 }
-
-/** Whether agents and people can use it. */
-export const isUsable = ({ enabled, shadowed, issues }: SkillDetail): boolean =>
-  enabled && !shadowed && issues.every(({ severity }) => severity !== 'error');
 
 /** The ids of the skills that are switched off. */
 export function disabledSkills(): Set<string> {

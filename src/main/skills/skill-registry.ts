@@ -6,11 +6,12 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { replaceFile } from '#node/files/replace-file';
 import { IPC_EVENTS } from '#shared/channels';
 import { isValidSkillName, SKILL_FILE, skillTemplate } from '#shared/skills/skill-file';
-import type {
-  SkillDetail,
-  SkillImport,
-  SkillScope,
-  SkillSummary,
+import {
+  type SkillDetail,
+  type SkillImport,
+  type SkillScope,
+  type SkillSummary,
+  isUsable,
 } from '#shared/skills/skill-summary';
 
 import { recordAudit } from '../audit/audit';
@@ -18,7 +19,7 @@ import { eventBus } from '../core/event-bus';
 import { resolveWithin } from '../security/path-guard';
 import { importSkills } from './import-skills';
 import { type FoundSkill, MAX_SKILL_FILE_BYTES, parseSkillFile, readSkills } from './read-skill';
-import { disabledSkills, isUsable, scanSkills, storeEnabled } from './scan-skills';
+import { disabledSkills, scanSkills, storeEnabled } from './scan-skills';
 import { packSkill } from './skill-archive';
 import { SkillError } from './skill-error';
 import { folderOfScope, projectSkillsDir, storeIncludeClaude } from './skill-folders';

@@ -42,6 +42,14 @@ export interface SkillDetail extends SkillSummary {
   readonly body: string;
 }
 
+/** What keeps a skill from being used. */
+export const errorsOf = ({ issues }: SkillSummary): readonly SkillIssue[] =>
+  issues.filter(({ severity }) => severity === 'error');
+
+/** Whether agents and people can use it. */
+export const isUsable = (skill: SkillSummary): boolean =>
+  skill.enabled && !skill.shadowed && errorsOf(skill).length === 0;
+
 export interface SkillImport {
   /** The names of the new skills. */
   readonly imported: readonly string[];

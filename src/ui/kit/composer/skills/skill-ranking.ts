@@ -1,4 +1,4 @@
-import type { SkillSummary } from '#shared/skills/skill-summary';
+import { type SkillSummary, isUsable } from '#shared/skills/skill-summary';
 
 const MOST = 8;
 
@@ -15,13 +15,7 @@ export function rankSkills(skills: readonly SkillSummary[], query: string): Skil
     return description.toLowerCase().includes(query) ? 2 : 3;
   };
   return skills
-    .filter(
-      ({ enabled, shadowed, userInvocable, issues }) =>
-        enabled &&
-        !shadowed &&
-        userInvocable &&
-        !issues.some(({ severity }) => severity === 'error'),
-    )
+    .filter((skill) => skill.userInvocable && isUsable(skill))
     .map((skill) => ({ skill, rank: rankOf(skill) }))
     .filter(({ rank }) => rank < 3)
     .toSorted(

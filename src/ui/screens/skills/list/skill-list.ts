@@ -1,6 +1,6 @@
 import { Component, computed, inject, linkedSignal, viewChild } from '@angular/core';
 
-import type { SkillSummary } from '#shared/skills/skill-summary';
+import { type SkillSummary, errorsOf } from '#shared/skills/skill-summary';
 
 import { ListRowsDirective } from '../../../kit/list/list-rows';
 import { VirtualListComponent } from '../../../kit/list/virtual-list';
@@ -9,7 +9,6 @@ import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { SKILL_SOURCE_LABELS } from '../../../services/skill-store';
 import { OpenSkill } from '../open/open-skill';
 import { SkillActions } from '../skill-actions';
-import { errorsOf } from '../skill-texts';
 import { SkillListView } from './skill-list-view';
 
 const ROW_HEIGHT = 3.75;

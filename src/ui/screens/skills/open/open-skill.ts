@@ -1,7 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { SKILL_FILE } from '#shared/skills/skill-file';
-import type { SkillDetail, SkillSummary } from '#shared/skills/skill-summary';
+import { type SkillDetail, type SkillSummary, errorsOf } from '#shared/skills/skill-summary';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { mayReplace } from '../../../services/editing/store-edits';
@@ -9,7 +9,7 @@ import { failureText } from '../../../services/failure-text';
 import { LatestRequest } from '../../../services/latest-request';
 import { type SkillLocation, SkillStore } from '../../../services/skill-store';
 import { ToastService } from '../../../services/toast';
-import { errorsOf, isEditable } from '../skill-texts';
+import { isEditable } from '../skill-texts';
 
 /** The skill that the user reads or edits, and the one of its files that is in the editor. */
 @Injectable()
