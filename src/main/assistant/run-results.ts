@@ -1,5 +1,6 @@
 import { IPC_EVENTS } from '#shared/channels';
 import { messageOf } from '#shared/errors';
+import { runProblem } from '#shared/records/assistant';
 import type { Task } from '#shared/records/task';
 import { codeBlock } from '#shared/text/code-block';
 
@@ -41,12 +42,11 @@ export function answerRun(task: Task | null): void {
   }
 }
 
-function resultOf({ status, reply, errorMessage, input }: Task): string {
-  if (status === 'COMPLETED') {
-    const text = reply?.trim();
-    return text ? (isPlainText(input) ? codeBlock(text) : text) : NO_TEXT;
-  }
-  return errorMessage || `Run ${status.toLowerCase()}.`;
+function resultOf(task: Task): string {
+  if (task.status !== 'COMPLETED') return runProblem(task);
+  const text = task.reply?.trim();
+  if (!text) return NO_TEXT;
+  return isPlainText(task.input) ? codeBlock(text) : text;
 }
 
 /** Read as Markdown, a document that an app has laid out would lose its lines. */

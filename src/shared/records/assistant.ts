@@ -1,4 +1,5 @@
 import type { RetrievalMode } from '#shared/records/knowledge';
+import type { Task } from '#shared/records/task';
 
 /** A conversation with the assistant. */
 export interface AssistantSession {
@@ -62,6 +63,12 @@ export interface AssistantGrounding {
   /** How many of them fit the question. */
   readonly matched: number;
 }
+
+/** What a conversation is told of a run that ended without a result. */
+export const runProblem = ({
+  status,
+  errorMessage,
+}: Pick<Task, 'status' | 'errorMessage'>): string => errorMessage || `Run ${status.toLowerCase()}.`;
 
 /** The code of the failure of a message whose answer the user stopped. */
 export const ASSISTANT_CANCELLED = 'ASSISTANT_CANCELLED';

@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import { IPC } from '#shared/channels';
-import type { AssistantMessage } from '#shared/records/assistant';
+import { type AssistantMessage, runProblem } from '#shared/records/assistant';
 
 import { CopyTextComponent } from '../../../kit/chat/copy-text';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -108,9 +108,7 @@ export class StoredAnswerComponent {
   /** The message of a run says why there is no result. */
   protected readonly isFailure = computed(() => {
     const run = this.runs.find(this.message().taskId);
-    if (!run || run.status === 'COMPLETED') return false;
-    const reason = run.errorMessage || `Run ${run.status.toLowerCase()}.`;
-    return reason === this.message().content;
+    return !!run && run.status !== 'COMPLETED' && runProblem(run) === this.message().content;
   });
   protected readonly canvas = computed(() => findCanvas(this.message().content));
   protected readonly notes = computed(() => this.turns.notes().get(this.message().id));
