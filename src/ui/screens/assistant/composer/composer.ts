@@ -184,7 +184,11 @@ export class ComposerComponent {
 
   protected async send(): Promise<void> {
     if (!this.canSend()) return;
-    if (this.needsAgent() && !(await this.availability.ensureConfigured())) return;
+    if (this.needsAgent()) {
+      const isReady = await this.availability.ensureConfigured();
+      // Another Enter may have sent it meanwhile.
+      if (!isReady || !this.canSend()) return;
+    }
     const text = this.draft.text().trim();
     const isSent = await this.sender.send({
       text,
