@@ -26,24 +26,24 @@ export const arrivingFiles = {
     if (files.length > 0) settingsRepo.set(KEY, JSON.stringify(files));
   },
 
-  /** Writes what is remembered, also from an earlier run. Whoever calls it has the projects' turns. */
+  /**
+   * Writes what is remembered, also from an earlier run. A file that can't be written keeps no other,
+   * and is tried again. Whoever calls it has the projects' turns.
+   */
   async write(): Promise<void> {
+    const left: ArrivingFile[] = [];
+    let problem: unknown;
     for (const file of remembered()) {
-      const path = pathOf(file);
-      if (path === null) continue;
-      const current = await readText(path);
-      if (current === file.text || (current !== null && keepsFile(file))) continue;
-      if (current !== file.before) {
-        log.warn('A specification changed while another text came for it.', { path });
-        syncMemory.forgetCollection('projects');
-      } else if (file.text === null) {
-        await rm(path);
-      } else {
-        await mkdir(dirname(path), { recursive: true });
-        await replaceFile(path, file.text);
+      try {
+        await writeFile(file);
+      } catch (error) {
+        left.push(file);
+        problem ??= error;
       }
     }
-    settingsRepo.remove(KEY);
+    if (left.length === 0) return settingsRepo.remove(KEY);
+    arrivingFiles.remember(left);
+    throw problem;
   },
 
   /** The same for whoever has no turn. */
@@ -63,6 +63,22 @@ export const arrivingFiles = {
     return undefined;
   },
 };
+
+async function writeFile(file: ArrivingFile): Promise<void> {
+  const path = pathOf(file);
+  if (path === null) return;
+  const current = await readText(path);
+  if (current === file.text || (current !== null && keepsFile(file))) return;
+  if (current !== file.before) {
+    log.warn('A specification changed while another text came for it.', { path });
+    syncMemory.forgetCollection('projects');
+  } else if (file.text === null) {
+    await rm(path);
+  } else {
+    await mkdir(dirname(path), { recursive: true });
+    await replaceFile(path, file.text);
+  }
+}
 
 const remembered = (): ArrivingFile[] => JSON.parse(settingsRepo.get(KEY) ?? '[]');
 

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -220,9 +220,17 @@ test('records keep what belongs to their computer while others change them', asy
   // Orvane had ended before it wrote a file that belongs to records which came.
   const late = join(projectRepo.get(id)!.workspaceRoot, 'specs/04-late.md');
   const file = { projectId: id, fileName: 'specs/04-late.md', before: null, text: '# Late' };
-  settingsRepo.set('sync.arrivingFiles.v1', JSON.stringify([file]));
-  await sync();
+  const blocked = join(late, '../05-blocked.md');
+  mkdirSync(blocked);
+  const files = [{ ...file, fileName: 'specs/05-blocked.md' }, file];
+  settingsRepo.set('sync.arrivingFiles.v1', JSON.stringify(files));
+  expect(await sync()).toMatchObject({ state: 'failed' });
   expect(readFileSync(late, 'utf8')).toBe('# Late');
+  // What can't be written holds up no other collection.
+  expect(apiIntegrationRepo.get('API1')?.baseUrl).toBe('https://elsewhere.example.org');
+  rmdirSync(blocked);
+  await sync();
+  expect(readFileSync(blocked, 'utf8')).toBe('# Late');
   // The key was for the address of before.
   expect(apiIntegrationRepo.get('API1')?.authValue).toBeNull();
   expect(existsSync(path)).toBe(false);

@@ -139,7 +139,6 @@ class AutoSyncService {
     const signal = this.#session?.signal;
     if (!signal) throw new Error('Turn on Auto Sync first, then choose which side to keep.');
     await this.#inTurn('sync', async () => {
-      await arrivingFiles.finish();
       const there = (await syncClient.manifest(signal)).get(collection);
       if (keep === 'local')
         await this.#upload(collection, await this.#read(collection), there, signal);
@@ -280,7 +279,6 @@ class AutoSyncService {
   }
 
   async #compareAll(signal: AbortSignal): Promise<void> {
-    await arrivingFiles.finish();
     const manifest = await syncClient.manifest(signal);
     if (signal.aborted) return;
     if (manifest.size === 0 && syncMemory.hasAgreements()) return this.#endAfterRemoval();
@@ -400,6 +398,7 @@ class AutoSyncService {
   }
 
   async #read(collection: SyncCollectionId): Promise<OwnSnapshot> {
+    if (collection === 'projects') await arrivingFiles.finish();
     const { filePath } = getRawDb();
     const snapshot = await this.#call('read', { filePath, collection });
     for (const reason of snapshot.left) {
