@@ -107,6 +107,24 @@ describe('qx-dashboard-view', () => {
     expect(toasts()).toEqual(['Filtered by Region: R&D', 'Region filter cleared']);
   });
 
+  it('saves all data of a widget, and the rows that its table shows', async () => {
+    bridge.answer('dashboards:saveFile', () => ({ path: '/home/me/sales.csv' }));
+    const { page, settle, toasts } = await open();
+    for (const title of ['Download data (CSV)', 'Export CSV']) {
+      page().querySelector<HTMLElement>(`[title="${title}"]`)?.click();
+      await settle();
+    }
+    expect(bridge.payloadsOf('dashboards:saveFile')).toEqual([
+      { name: 'Sales', extension: 'csv', content: 'region,amount\r\nR&D,12\r\nOther,3\r\n' },
+      {
+        name: 'Sales_export',
+        extension: 'csv',
+        content: 'Region,Amount\r\nR&D,12\r\nOther,3\r\n',
+      },
+    ]);
+    expect(toasts()).toEqual(['Data downloaded', 'Data downloaded']);
+  });
+
   it('leads to another dashboard with values of the record, and back', async () => {
     const { clickRow, page, address } = await open({
       targetType: 'drill_through',
