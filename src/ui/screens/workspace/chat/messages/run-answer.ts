@@ -73,7 +73,7 @@ export class RunAnswerComponent {
   private readonly sanitizer = inject(DomSanitizer);
   // The renderer escapes all that comes from the agent.
   protected readonly html = computed(() => {
-    const html = renderMarkdown(this.text(), { interactive: true });
+    const html = renderMarkdown(this.text(), { interactive: true, linksPictures: true });
     return this.sanitizer.bypassSecurityTrustHtml(withFileLinks(html, this.files()));
   });
 
