@@ -6,8 +6,7 @@ import {
   type RenderTemplateItem,
   renderTemplateOutputKeys,
 } from '#shared/steps/document/template-render-config';
-import { csvCells, inCsv } from '#shared/templates/csv-cells';
-import { inJson, jsonTemplate } from '#shared/templates/value-places';
+import { renderAs } from '#shared/templates/render-as';
 import { recordOf } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -54,7 +53,7 @@ export const handler: StepHandler = {
       const key = cleanResultKey(keys[index] ?? '');
       if (!key) throw new NonRetryableError(`Template ${number} requires a valid result key.`);
 
-      const text = renderAs(format, source, inputs);
+      const text = renderAs(format, source, (part, place) => inputs.render(part, place));
       bag.results[key] = text;
       const path = inputs.render(item.outputPath).trim();
       if (!path) {
@@ -77,19 +76,6 @@ export const handler: StepHandler = {
     outputKey: settings.stored('outputKey', 'renderedTemplate'),
   }),
 };
-
-/** In JSON and in tables, a value stays one value. Spreadsheets are written as CSV. */
-function renderAs(format: string, source: string, inputs: StepInputs): string {
-  switch (format) {
-    case 'json':
-      return inputs.render(jsonTemplate(source), inJson());
-    case 'csv':
-    case 'xlsx':
-      return csvCells(inputs.render(source, inCsv()));
-    default:
-      return inputs.render(source);
-  }
-}
 
 /** The saved template that a tab names, else its own text. */
 function templateOf({ templateId, template }: RenderTemplateItem, number: number) {

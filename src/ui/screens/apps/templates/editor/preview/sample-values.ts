@@ -1,5 +1,5 @@
-import { csvCells, inCsv } from '#shared/templates/csv-cells';
-import { type ValuePlace, fillValues, inJson, jsonTemplate } from '#shared/templates/value-places';
+import { renderAs } from '#shared/templates/render-as';
+import { type ValuePlace, fillValues } from '#shared/templates/value-places';
 import { parseJson } from '#shared/workflow/json-value';
 
 import { escapeHtml } from '../../../../../kit/markdown/held-markup';
@@ -20,26 +20,25 @@ export function fillSampleBindings(
   persona: SamplePersona,
   format: TemplateFormat = 'markdown',
 ): string {
-  const isJson = format === 'json';
-  const isTable = format === 'csv' || format === 'xlsx';
-  const place = isJson ? inJson() : isTable ? inCsv() : AS_WRITTEN;
   const values = sampleValues(persona);
-  const filled = fillValues(
-    isJson ? jsonTemplate(content) : content,
-    {
-      text: (written) => place.text(written),
-      value: (value) =>
-        value instanceof Unfilled ? place.text(`{{ ${value.expression} }}`) : place.value(value),
-    },
-    (expression) => {
-      const [, escaped = ''] = /^escapeHtml\s+(\S+)$/.exec(expression) ?? [];
-      const value = values.get(escaped);
-      return value === undefined
-        ? (values.get(expression) ?? new Unfilled(expression))
-        : escapeHtml(value);
-    },
+  const valueOf = (expression: string) => {
+    const [, escaped = ''] = /^escapeHtml\s+(\S+)$/.exec(expression) ?? [];
+    const value = values.get(escaped);
+    return value === undefined
+      ? (values.get(expression) ?? new Unfilled(expression))
+      : escapeHtml(value);
+  };
+  return renderAs(format, content, (template, place = AS_WRITTEN) =>
+    fillValues(
+      template,
+      {
+        text: (written) => place.text(written),
+        value: (value) =>
+          value instanceof Unfilled ? place.text(`{{ ${value.expression} }}`) : place.value(value),
+      },
+      valueOf,
+    ),
   );
-  return isTable ? csvCells(filled) : filled;
 }
 
 const AS_WRITTEN: ValuePlace = { text: (written) => written, value: String };
