@@ -10,10 +10,8 @@ import { toasts } from './toasts/slot';
 import { tourHub, tourOverlay, tourWelcome } from './tours/slot';
 import { updateBanner, updateReady, updateRequired } from './updates/slot';
 
-/**
- * The frame's pieces. Each names its own code in a `slot.ts` of its folder, so whoever builds one
- * leaves these lists alone.
- */
+// The frame's pieces. Each names its own code in a `slot.ts` of its folder, so whoever builds one
+// leaves these lists alone.
 
 /** Over the screens of every window, in document order. */
 export const windowPieces: readonly Piece[] = [toasts, updateBanner, tourOverlay, reportBugButton];
