@@ -1,3 +1,5 @@
+import { counted } from '#shared/text/counted';
+
 const WINDOW_MS = 60_000;
 
 export class RateLimitedError extends Error {
@@ -7,8 +9,7 @@ export class RateLimitedError extends Error {
   constructor(waitMs: number) {
     const seconds = Math.max(1, Math.ceil(waitMs / 1000));
     const [count, unit] = seconds < 60 ? [seconds, 'second'] : [Math.ceil(seconds / 60), 'minute'];
-    const wait = `${count} ${unit}${count === 1 ? '' : 's'}`;
-    super(`Too many attempts in a row. Wait ${wait} and try again.`);
+    super(`Too many attempts in a row. Wait ${counted(count, unit)} and try again.`);
     this.retryAfterSeconds = seconds;
   }
 }

@@ -7,6 +7,7 @@ import {
   type ResolvedMention,
   isSameItem,
 } from '#shared/records/mention';
+import { counted } from '#shared/text/counted';
 
 import { createLogger } from '../core/logger';
 import { appRepo } from '../database/repos/app-repo';
@@ -68,8 +69,6 @@ const LIST_ITEMS: Readonly<Record<MentionKind, () => Omit<MentionItem, 'kind'>[]
       available: status === 'ready',
     })),
 };
-
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 function describe({ kind, id, label }: MentionRef): ResolvedMention {
   try {

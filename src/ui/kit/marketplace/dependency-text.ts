@@ -1,4 +1,5 @@
 import type { MarketplaceItem } from '#shared/records/marketplace';
+import { counted } from '#shared/text/counted';
 
 const WORDS = {
   card: { some: 'Package includes', none: 'Standalone item' },
@@ -12,7 +13,7 @@ export function dependencyText(
 ): string {
   const parts = (['app', 'workflow', 'form', 'template'] as const).flatMap((noun) => {
     const count = dependencies[`${noun}s`];
-    return count > 0 ? `${count} ${noun}${count === 1 ? '' : 's'}` : [];
+    return count > 0 ? counted(count, noun) : [];
   });
   const { some, none } = WORDS[place];
   return parts.length > 0 ? `${some} ${parts.join(', ')}` : none;

@@ -1,4 +1,5 @@
 import { RETRIEVABLE_KNOWLEDGE_STATUSES } from '#shared/records/knowledge';
+import { counted } from '#shared/text/counted';
 
 import type { IconName } from '../icon/icons';
 
@@ -90,13 +91,12 @@ export function milestonesOf(facts: MilestoneFacts): readonly Milestone[] {
 }
 
 function knowledgeStanding(documents: MilestoneFacts['documents']): string {
-  const counted = (count: number) => `${count} document${count === 1 ? '' : 's'}`;
   const indexed = countOf(documents, RETRIEVABLE_KNOWLEDGE_STATUSES);
-  if (indexed > 0) return `${counted(indexed)} indexed.`;
+  if (indexed > 0) return `${counted(indexed, 'document')} indexed.`;
   const indexing = countOf(documents, INDEXING);
-  if (indexing > 0) return `${counted(indexing)} still indexing.`;
+  if (indexing > 0) return `${counted(indexing, 'document')} still indexing.`;
   if (documents.length === 0) return 'No documents in your Knowledge Base yet.';
-  return `${counted(documents.length)} added, none indexed yet — build the index to finish this.`;
+  return `${counted(documents.length, 'document')} added, none indexed yet — build the index to finish this.`;
 }
 
 function countOf(documents: MilestoneFacts['documents'], statuses: readonly string[]): number {

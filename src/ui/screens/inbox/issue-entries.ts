@@ -2,6 +2,7 @@ import type { Params } from '@angular/router';
 
 import type { ProviderStats } from '#shared/records/provider';
 import type { Task } from '#shared/records/task';
+import { counted } from '#shared/text/counted';
 
 import { providerLabel } from '../../kit/agent/provider-label';
 import { statusText } from '../../kit/badge/status-text';
@@ -20,9 +21,6 @@ export interface IssueEntry {
   readonly link: readonly string[];
   readonly queryParams?: Params;
 }
-
-const counted = (count: number, what: string): string =>
-  `${count} ${what}${count === 1 ? '' : 's'}`;
 
 export function failureEntry({ id, name, status, errorMessage, updatedAt }: Task): IssueEntry {
   const isBlocked = status === 'BLOCKED';

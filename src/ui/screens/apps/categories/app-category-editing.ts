@@ -1,12 +1,11 @@
 import { Injectable, computed, inject } from '@angular/core';
 
 import type { AppCategory } from '#shared/records/app';
+import { counted } from '#shared/text/counted';
 
 import { CategoryEditing } from '../../../kit/categories/category-editing';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { AppStore } from '../../../services/app-store';
-
-const counted = (count: number): string => `${count} app${count === 1 ? '' : 's'}`;
 
 /** The categories of apps, oldest first. */
 @Injectable()
@@ -25,7 +24,7 @@ export class AppCategoryEditing extends CategoryEditing<AppCategory> {
   });
 
   countText({ id }: AppCategory): string {
-    return counted(this.counts().get(id) ?? 0);
+    return counted(this.counts().get(id) ?? 0, 'app');
   }
 
   protected read(): Promise<void> {
@@ -57,7 +56,7 @@ export class AppCategoryEditing extends CategoryEditing<AppCategory> {
       title: 'Delete category?',
       message:
         count > 0
-          ? `"${name}" is used by ${counted(count)}. Deleting it will clear their category.`
+          ? `"${name}" is used by ${counted(count, 'app')}. Deleting it will clear their category.`
           : `"${name}" will be permanently deleted.`,
       confirmText: 'Delete',
       danger: true,

@@ -1,4 +1,5 @@
 import type { AssistantGrounding } from '#shared/records/assistant';
+import { counted } from '#shared/text/counted';
 
 /** Where an answer comes from, in one sentence. Nothing where it comes from the model alone. */
 export function groundingSummary(grounding: AssistantGrounding): string {
@@ -22,6 +23,3 @@ export function staleHistoryNotice(dropped: number): string {
     dropped === 1 ? ['message', 'was', 'it was'] : ['messages', 'were', 'they were'];
   return `${dropped} earlier ${messages} in this chat ${were} answered before the search index changed, so ${they} left out of this answer's context.`;
 }
-
-const counted = (count: number, noun: string): string =>
-  `${count} ${noun}${count === 1 ? '' : 's'}`;

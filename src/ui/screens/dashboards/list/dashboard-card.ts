@@ -1,6 +1,8 @@
 import { Component, computed, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { counted } from '#shared/text/counted';
+
 import { MomentPipe } from '../../../kit/time/moment';
 import type { ListedDashboard } from './listed-dashboard';
 
@@ -45,5 +47,3 @@ export class DashboardCardComponent {
     return `Opens: ${names.join(', ')}. Edit them from this dashboard's Edit Layout.`;
   });
 }
-
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;

@@ -2,12 +2,11 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { ConnectorCategory } from '#shared/records/app';
+import { counted } from '#shared/text/counted';
 
 import { CategoryEditing } from '../../../kit/categories/category-editing';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IpcClient } from '../../../services/ipc-client';
-
-const counted = (count: number): string => `${count} connector${count === 1 ? '' : 's'}`;
 
 /** The categories of connectors, one of which takes what is imported. */
 @Injectable()
@@ -31,7 +30,7 @@ export class ConnectorCategoryEditing extends CategoryEditing<ConnectorCategory>
   }
 
   countText(category: ConnectorCategory): string {
-    return counted(this.countOf(category));
+    return counted(this.countOf(category), 'connector');
   }
 
   protected async read(): Promise<void> {
@@ -86,7 +85,7 @@ export class ConnectorCategoryEditing extends CategoryEditing<ConnectorCategory>
       title: `Delete "${name}"?`,
       message:
         count > 0
-          ? `${counted(count)} filed here will move to ${place}. Nothing is deleted.`
+          ? `${counted(count, 'connector')} filed here will move to ${place}. Nothing is deleted.`
           : 'This category is empty.',
       confirmText: 'Delete category',
       danger: true,

@@ -1,6 +1,8 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, ElementRef, computed, inject, signal } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import type { IconName } from '../../../kit/icon/icons';
@@ -102,7 +104,7 @@ export class VarPickerDialogComponent {
   protected isLoading = ({ label, items }: VariableGroup): boolean =>
     label === 'Secrets' && items.length === 0 && this.secrets.loading();
   protected tabName = ({ label, items }: VariableGroup): string =>
-    `${label}, ${items.length} variable${items.length === 1 ? '' : 's'}`;
+    `${label}, ${counted(items.length, 'variable')}`;
 
   protected choose(index: number): void {
     this.chosenTab.set(index);

@@ -3,6 +3,7 @@ import type {
   DatabaseDesignResult,
   PortableColumn,
 } from '#shared/records/database-design';
+import { counted } from '#shared/text/counted';
 
 /** A table that a plan creates, or gives new columns. */
 export interface DesignedTable {
@@ -27,8 +28,7 @@ export function designedTables({ design, changes }: DatabaseDesignPlan): Designe
 }
 
 export function doneHeadline({ tablesCreated, columnsAdded }: DatabaseDesignResult): string {
-  const count = (number: number, noun: string) => `${number} ${noun}${number === 1 ? '' : 's'}`;
   return tablesCreated.length > 0
-    ? `Created ${count(tablesCreated.length, 'table')}`
-    : `Added ${count(columnsAdded.length, 'column')}`;
+    ? `Created ${counted(tablesCreated.length, 'table')}`
+    : `Added ${counted(columnsAdded.length, 'column')}`;
 }

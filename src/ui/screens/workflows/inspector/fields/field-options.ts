@@ -2,6 +2,7 @@ import { qualifiedName } from '#shared/data-sources/identifiers';
 import type { ConnectorTool } from '#shared/records/connector';
 import type { DatabaseTable } from '#shared/records/data-source';
 import type { StepFieldDescriptor } from '#shared/steps/step-editor';
+import { counted } from '#shared/text/counted';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { stringInput } from '#shared/workflow/step-inputs';
 
@@ -10,8 +11,6 @@ import { connectorIdOf, isDatabaseType } from '../step-kinds';
 import type { StepResources } from '../step-resources';
 
 type Options = readonly SelectOption<string>[];
-
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 /** What can be chosen in a field: what the catalogue lists, or what there is at the moment. */
 export function fieldOptions(

@@ -1,11 +1,11 @@
 import { Injectable, inject, signal } from '@angular/core';
 
 import type { GitSnapshotOutcome } from '#shared/records/git';
+import { counted } from '#shared/text/counted';
 
 import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
 import { WorkspaceQuestions } from '../questions';
-import { counted } from './search-rows';
 import { SearchSession } from './search-session';
 
 /** Files that a message names; of more it tells the number. */

@@ -1,4 +1,5 @@
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
+import { counted } from '#shared/text/counted';
 
 export interface FileHits {
   readonly path: string;
@@ -34,10 +35,6 @@ export function resultSummary(files: readonly FileHits[]): string {
   if (files.length === 0) return '';
   const lines = files.reduce((sum, { matches }) => sum + matches.length, 0);
   return `${counted(lines, 'result')} in ${counted(files.length, 'file')}`;
-}
-
-export function counted(count: number, thing: string): string {
-  return `${count} ${thing}${count === 1 ? '' : 's'}`;
 }
 
 /** Characters of a line before its first match, and of a whole line, that have room in the panel. */
