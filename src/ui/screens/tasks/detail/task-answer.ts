@@ -5,6 +5,7 @@ import { TASK_ANSWER_PATH } from '#shared/records/task';
 import { answerAsMarkdown } from '#shared/text/code-block';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { createDiagramPictures } from '../../../kit/markdown/diagram-pictures';
 import { handleCodeBlockClick } from '../../../kit/markdown/handle-code-block-click';
 import { renderMarkdown } from '../../../kit/markdown/render-markdown';
 import { copyToClipboard } from '../../../kit/small/clipboard';
@@ -56,10 +57,15 @@ export class TaskAnswerComponent {
   private readonly toasts = inject(ToastService);
   private revert: ReturnType<typeof setTimeout> | undefined;
   protected readonly copied = signal(false);
+  private readonly diagrams = createDiagramPictures(() => this.reply());
   // The renderer escapes all that comes from the reply.
   protected readonly html = computed(() =>
     this.sanitizer.bypassSecurityTrustHtml(
-      renderMarkdown(answerAsMarkdown(this.reply()), { interactive: true }),
+      renderMarkdown(answerAsMarkdown(this.reply()), {
+        interactive: true,
+        linksPictures: true,
+        pictures: this.diagrams(),
+      }),
     ),
   );
 

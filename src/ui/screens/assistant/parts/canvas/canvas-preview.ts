@@ -10,12 +10,12 @@ import {
 import { DomSanitizer } from '@angular/platform-browser';
 
 import { IconComponent } from '../../../../kit/icon/icon';
+import { createDiagramPictures } from '../../../../kit/markdown/diagram-pictures';
 import { handleCodeBlockClick } from '../../../../kit/markdown/handle-code-block-click';
 import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
 import { createIsolatedPreview } from '../../../../kit/result/isolated-preview';
 import { ToastService } from '../../../../services/toast';
 import { CanvasDocument } from './canvas-document';
-import { createDiagramPictures } from './diagram-pictures';
 
 /** What a canvas draws: a page in a frame that can do nothing, or a text. */
 @Component({

@@ -2,9 +2,9 @@ import { type Signal, computed, effect, inject, signal } from '@angular/core';
 
 import { mermaidImageSource } from '#shared/templates/diagram-markdown';
 
-import { drawMermaid } from '../../../../kit/form-runtime/fields/diagram/mermaid-drawing';
-import { LatestRequest } from '../../../../services/latest-request';
-import { ThemeService } from '../../../../services/theme/theme';
+import { drawMermaid } from '../form-runtime/fields/diagram/mermaid-drawing';
+import { LatestRequest } from '../../services/latest-request';
+import { ThemeService } from '../../services/theme/theme';
 
 const ADDRESS = /https:[^\s()<>"]+/g;
 /** A text can hold thousands. The others stay links. */
