@@ -18,6 +18,7 @@ import { emailTriggerRepo } from '../database/repos/email-trigger-repo';
 import { taskAttachmentRepo } from '../database/repos/task-attachment-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskQueue } from '../engine/task-queue';
+import { WorkThread } from '../workers/work-thread';
 import { workflowService } from '../workflows/workflow-service';
 import { emailTriggerService } from './email-trigger-service';
 
@@ -161,6 +162,23 @@ describe.skipIf(!hasMailServers)('with a mail server', () => {
     emailTriggerService.update(id, { port: servers.imapPort });
     expect(await emailTriggerService.pollOnce(id)).toBe(2);
     expect(started()).toEqual(['One', 'Three', 'Two']);
+  });
+
+  it('reads a message again when nothing could read it, and not when it is at fault', async () => {
+    const { id } = watch({ username: 'carl' });
+    await emailTriggerService.pollOnce(id);
+    await put('carl', email('One'));
+    const read = vi.spyOn(WorkThread.prototype, 'call');
+    read.mockRejectedValue(new Error('No memory is left.'));
+    expect(await emailTriggerService.pollOnce(id)).toBe(0);
+    expect(emailTriggerRepo.get(id)?.lastError).toBe('No memory is left.');
+    read.mockRestore();
+    expect(await emailTriggerService.pollOnce(id)).toBe(1);
+
+    await put('carl', email('Odd'), email('Two'));
+    vi.spyOn(WorkThread.prototype, 'call').mockRejectedValueOnce(new Error('It is no e-mail.'));
+    expect(await emailTriggerService.pollOnce(id)).toBe(1);
+    expect(started()).toEqual(['One', 'Two']);
   });
 
   it('takes the messages of a folder that was made anew for old ones', async () => {

@@ -138,6 +138,8 @@ async function handle(
   try {
     email = await reader.call('read', { source });
   } catch (error) {
+    // Where not even an empty message can be read, the fault is ours, and the next poll reads it again.
+    await reader.call('read', { source: new Uint8Array() });
     return fail(error);
   }
   if (email.isAutoReply) log.info('Email trigger ignored an automatic answer', { id, uid });
