@@ -10,6 +10,7 @@ import { parseWebhook, renderWebhookPrompt } from '#shared/triggers/webhook-serv
 import { recordOf } from '#shared/workflow/json-value';
 
 import { createLogger } from '../../core/logger';
+import { withTransaction } from '../../database/client';
 import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
 import type { TaskSubmission } from '../../task-commands/submit-task';
 import { taskService } from '../../task-commands/task-service';
@@ -37,8 +38,11 @@ export async function startTask(
         `No actionable content in the ${provider === 'telegram' ? 'update' : 'payload'}.`,
       );
     }
-    const task = taskService.create(submission, triggerSource('webhook', provider));
-    webhookTriggerRepo.touch(id);
+    // Both or none: a retry would start a second run.
+    const task = withTransaction(() => {
+      webhookTriggerRepo.touch(id);
+      return taskService.create(submission, triggerSource('webhook', provider));
+    });
     log.info('Webhook triggered a task', { triggerId: id, provider, taskId: task.id });
     return { ok: true, created: true, taskId: task.id, taskName: task.name };
   } catch (error) {
