@@ -36,6 +36,7 @@ describe('AccessibilityService', () => {
   });
 
   it('goes back to the stored preferences when new ones cannot be saved', async () => {
+    bridge.accept('settings:update');
     const wanted = { ...DEFAULT_ACCESSIBILITY_PREFERENCES, largeTargets: true };
     const saved = service.save(wanted);
     expect(service.preferences()).toEqual(wanted);

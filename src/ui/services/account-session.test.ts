@@ -35,6 +35,7 @@ describe('AccountSessionService', () => {
     bridge.answer('session:switchQuestion', (payload) => ({ title: Object(payload).to }));
     bridge.answer('session:enter', () => ADA);
     bridge.answer('session:signOut', () => GUEST);
+    bridge.accept('session:cancelSignIn');
     [asked, agrees] = [[], true];
     const confirm = async ({ title }: { title: string }) => asked.push(title) > 0 && agrees;
     TestBed.configureTestingModule({

@@ -12,6 +12,7 @@ describe('AppStore', () => {
   beforeEach(() => {
     bridge = installFakeBridge();
     store = TestBed.inject(AppStore);
+    bridge.accept('apps:update', 'apps:categories:delete');
     const lists = ['list', 'forms:list', 'templates:list', 'templates:usage', 'categories:list'];
     for (const list of lists) bridge.answer(`apps:${list}` as CommandChannel, () => [{ id: list }]);
   });

@@ -25,6 +25,8 @@ describe('TaskStore', () => {
   beforeEach(() => {
     bridge = installFakeBridge();
     store = TestBed.inject(TaskStore);
+    bridge.accept('task:update', 'task:continue', 'task:openFileExternal', 'task:vibeMemoryDelete');
+    bridge.answer('project:observabilityScopeRuns', () => []);
     bridge.answer('task:list', () => []);
     bridge.answer('workflow:pendingApprovals', () => []);
     bridge.answer('task:steps', (payload) => [step(idOf(payload), 'S1')]);

@@ -17,11 +17,16 @@ export function installFakeBridge() {
   ]);
   const listeners = new Map<EventChannel, Set<(event: object) => void>>();
   const sent: [channel: CommandChannel, payload: unknown][] = [];
+  // Nobody answers a question with nothing: what a test has no answer to is refused.
+  const refuse = (channel: CommandChannel) => ({
+    ok: false,
+    error: { code: 'HANDLER_ERROR', message: `The test has no answer to ${channel}.` },
+  });
 
   const bridge = {
     async invoke(channel: CommandChannel, payload: unknown) {
       sent.push([channel, payload]);
-      return answers.get(channel)?.(payload) ?? { ok: true };
+      return answers.get(channel)?.(payload) ?? refuse(channel);
     },
     on(channel: EventChannel, listener: (event: object) => void) {
       const all = listeners.get(channel) ?? new Set();
@@ -40,6 +45,10 @@ export function installFakeBridge() {
       sent.filter(([name]) => name === channel).map(([, payload]) => payload),
     /** Answers a command from now on with what `answer` returns, as it stands. */
     reply: (channel: CommandChannel, answer: Answer['answer']) => void answers.set(channel, answer),
+    /** Does commands that answer nothing. */
+    accept(...channels: CommandChannel[]): void {
+      for (const channel of channels) answers.set(channel, () => ({ ok: true }));
+    },
     /** Answers a command with data, or refuses it when `answer` throws. */
     answer(channel: CommandChannel, answer: Answer['answer']): void {
       answers.set(channel, async (payload) => {

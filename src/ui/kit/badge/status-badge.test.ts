@@ -42,6 +42,7 @@ describe('qx-status-badge', () => {
 
   afterEach(() => {
     vi.unstubAllGlobals();
+    Reflect.deleteProperty(document, 'execCommand');
     vi.useRealTimers();
   });
 

@@ -11,12 +11,14 @@ let bridge: ReturnType<typeof installFakeBridge>;
 beforeEach(() => {
   bridge = installFakeBridge();
   bridge.answer('marketplace:categories', () => [{ id: 'C1', name: 'Office', description: '' }]);
+  bridge.accept('marketplace:submit');
   TestBed.configureTestingModule({ providers: windowProviders });
 });
 afterEach(() => bridge.remove());
 
 it('asks for the first page of everything, and drops the catalogue of earlier versions', async () => {
   localStorage.setItem('orvane:marketplace:catalog:v1', '[]');
+  bridge.answer('marketplace:items', () => ({ items: [] }));
   await TestBed.inject(MarketplaceService).getItems(undefined, '', '');
   expect(localStorage.getItem('orvane:marketplace:catalog:v1')).toBeNull();
   expect(bridge.payloadsOf('marketplace:items')).toEqual([

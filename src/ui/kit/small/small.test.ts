@@ -5,7 +5,10 @@ import { CopyButtonComponent } from './copy-button';
 import { FieldErrorComponent } from './field-error';
 
 describe('copyToClipboard', () => {
-  afterEach(() => vi.unstubAllGlobals());
+  afterEach(() => {
+    vi.unstubAllGlobals();
+    Reflect.deleteProperty(document, 'execCommand');
+  });
 
   it('falls back to the next way when one refuses or throws', async () => {
     const copied: string[] = [];

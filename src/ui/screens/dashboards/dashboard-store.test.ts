@@ -12,6 +12,7 @@ describe('DashboardStore', () => {
   beforeEach(() => {
     bridge = installFakeBridge();
     answers = new Map();
+    bridge.accept('dashboards:upsert');
     bridge.answer(
       'dashboards:queryData',
       (payload) =>

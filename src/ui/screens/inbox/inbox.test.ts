@@ -29,6 +29,7 @@ describe('InboxComponent', () => {
     localStorage.clear();
     bridge = installFakeBridge();
     TestBed.configureTestingModule({ providers: windowProviders });
+    bridge.accept('workflow:approveStep', 'workflow:rejectStep');
     bridge.answer('task:list', () => []);
     bridge.answer('humanWork:list', () => [work('one'), work('two')]);
     bridge.answer('humanWork:taskEvidence', () => []);

@@ -32,6 +32,7 @@ beforeEach(() => {
     totalItems: 25,
     totalPages: 3,
   }));
+  bridge.accept('support:submitRating', 'support:submitProductReview');
   TestBed.configureTestingModule({ providers: [windowProviders, provideRouter([])] });
 });
 afterEach(() => bridge.remove());

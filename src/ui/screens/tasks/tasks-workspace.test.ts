@@ -75,6 +75,8 @@ describe('qx-tasks-workspace', () => {
     bridge.answer('provider:list', () => [agent]);
     bridge.answer('webhook:list', () => []);
     bridge.answer('emailTrigger:list', () => []);
+    bridge.answer('webhook:info', () => null);
+    bridge.answer('webhook:relayInfo', () => null);
   });
   afterEach(() => {
     bridge.remove();

@@ -24,6 +24,7 @@ describe('the system health dialog', () => {
     bridge.answer('metrics:health', () => health);
     bridge.answer('metrics:system', () => ({ ...system, tokenUsage: { total: 1_234_567.4 } }));
     bridge.answer('metrics:hardware', () => null);
+    bridge.answer('metrics:dashboard', () => null);
     TestBed.configureTestingModule({ providers: windowProviders });
   });
   afterEach(() => bridge.remove());

@@ -154,6 +154,7 @@ describe('qx-dashboard-view', () => {
   });
 
   it('starts a workflow with values of the record', async () => {
+    bridge.accept('task:create');
     const { clickRow, toasts } = await open({
       targetType: 'run_workflow',
       targetWorkflowId: 'wf',

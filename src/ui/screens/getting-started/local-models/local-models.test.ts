@@ -194,6 +194,7 @@ describe('qx-ollama-setup-panel', () => {
     };
     bridge.tell('event:ollama-qualification-changed', failed);
     expect(toasts()).toEqual([]);
+    bridge.accept('ollama:qualifyModel');
     await click('Check now');
     expect(bridge.payloadsOf('ollama:qualifyModel')).toEqual([{ tag: 'phi4', category: 'coder' }]);
     bridge.tell('event:ollama-qualification-changed', failed);

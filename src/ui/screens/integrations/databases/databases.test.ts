@@ -54,6 +54,7 @@ describe('the editor of database connections', () => {
   beforeEach(() => {
     bridge = installFakeBridge();
     bridge.answer('provider:list', () => []);
+    bridge.answer('dataSources:get', () => SHOP);
     bridge.answer('dataSources:upsert', (config) => ({ ...SHOP, ...Object(config) }));
     TestBed.configureTestingModule({ providers: [...windowProviders, provideRouter([])] });
   });

@@ -18,6 +18,7 @@ beforeEach(() => {
   bridge = installFakeBridge();
   stored = [backup('backup-1')];
   bridge.answer('backup:list', () => stored);
+  bridge.accept('backup:restore');
   TestBed.configureTestingModule({ providers: [windowProviders, Backups, PageStatus] });
 });
 afterEach(() => bridge.remove());

@@ -15,6 +15,7 @@ describe('TerminalSessions', () => {
 
   beforeEach(() => {
     bridge = installFakeBridge();
+    bridge.accept(IPC.terminal.write);
     started = 0;
     pty = true;
     bridge.answer(IPC.terminal.create, async () => {

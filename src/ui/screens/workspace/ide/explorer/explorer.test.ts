@@ -26,6 +26,7 @@ describe('qx-ide-file-panel', () => {
     bridge = installFakeBridge();
     restoreLayout = layOutLists();
     folders = { src: [dir('src/lib'), file('src/a.ts')], 'src/lib': [file('src/lib/b.ts')] };
+    bridge.accept(IPC.task.writeFile);
     bridge.answer(IPC.task.treeChildren, (payload) => ({
       nodes: folders[Object(payload).path] ?? [],
       truncated: false,
