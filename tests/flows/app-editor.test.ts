@@ -24,7 +24,7 @@ it('builds an app by hand, which outlives a crash before it was saved', async ()
   await page.getByLabel('App name').fill('Letter');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Add Field' }).first().click();
-  await page.getByLabel('Field Label').waitFor();
+  await page.getByLabel('Field Label').and(page.locator(':focus')).waitFor();
   await page.keyboard.type('Customer');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Collapse Customer' }).waitFor();
@@ -92,6 +92,7 @@ it('keeps all of a form to which AI adds a field', async () => {
   await page.getByRole('tab', { name: 'Form Builder' }).click();
   await page.getByRole('button', { name: 'Edit with AI' }).click();
   await page.getByText('Add a review page before submission').waitFor();
+  await page.locator('textarea:focus').waitFor();
   await page.keyboard.type('Phone number');
   await page.keyboard.press('ControlOrMeta+Enter');
   const added = page.getByRole('button', { name: 'Expand Phone number' });
@@ -102,7 +103,9 @@ it('keeps all of a form to which AI adds a field', async () => {
   await page.getByRole('button', { name: 'Update App' }).click();
   await page.getByText('has been updated').waitFor();
 
-  const [stored] = Object(await invoke(page, 'apps:forms:list', {}));
+  const stored = Object(await invoke(page, 'apps:forms:list', {})).find(
+    ({ id: formId }: { id: string }) => formId === form.id,
+  );
   expect(stored.fields).toMatchObject([...form.fields, { label: 'Phone number' }]);
   expect(stored.layout.rules).toEqual(rules);
 });

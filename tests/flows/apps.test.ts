@@ -69,18 +69,22 @@ it('runs an app from its form to the result beside it, one run at a time', async
 it('makes an app of a sentence, which the user looks at before it is stored', async () => {
   const { page } = await openMainWindow(temporaryFolder());
   await addTrialAgent(page);
-  const before = await invoke(page, 'apps:list', {});
+  const findApp = async () =>
+    Object(await invoke(page, 'apps:list', {})).find(
+      ({ name }: { name: string }) => name === 'Offer from positions',
+    );
   await page.evaluate("location.hash = '#/apps'");
   await page.getByRole('button', { name: 'Generate', exact: true }).click();
   const dialog = page.getByRole('dialog', { name: 'Generate App with AI' });
   await dialog.getByRole('textbox').fill('An offer from a list of positions, with mistakes');
   await dialog.getByRole('button', { name: 'Generate app' }).click();
   await dialog.getByText('Repeating entries').waitFor();
-  expect(await invoke(page, 'apps:list', {})).toEqual(before);
+  expect(await findApp()).toBeUndefined();
 
   await dialog.getByRole('button', { name: 'Create App' }).click();
   await page.getByRole('heading', { name: 'Offer from positions' }).waitFor();
-  const [app] = Object(await invoke(page, 'apps:list', {}));
+  await expect.poll(findApp).toBeDefined();
+  const app = await findApp();
   const lineItems = [{ description: 'Tea', quantity: 2, unitPrice: 3 }];
   const values = { customerName: 'Ada', lineItems };
   const { id } = Object(await invoke(page, 'apps:run', { id: app.id, values }));

@@ -40,6 +40,7 @@ it('knows a file that is dropped again, and finds it without its model', async (
 
   await server.stop();
   await page.getByRole('button', { name: 'Find passages' }).click();
+  await page.locator('input:focus').waitFor();
   await page.keyboard.type('flamingo or zebra?');
   await page.keyboard.press('Enter');
   await page.getByText('Trips are paid by the flamingo account.').waitFor();

@@ -13,11 +13,12 @@ import { clone } from './clone';
 const credentials = { username: 'octo', token: 'correct-horse' };
 
 let server: GitServer;
+let onRequest = () => {};
 let root: string;
 let workspaceDir: string;
 
 beforeAll(async () => {
-  server = await startGitServer(credentials);
+  server = await startGitServer(credentials, () => onRequest());
   root = mkdtempSync(join(tmpdir(), 'orvane-clone-'));
 });
 beforeEach(() => {
@@ -90,10 +91,11 @@ test('the workspace itself is cloned into while it is empty, and pulled afterwar
 
 test('a cancelled clone leaves nothing', async () => {
   const caller = new AbortController();
-  const cloning = run({}, caller.signal);
-  await expect.poll(() => files(workspaceDir)).toHaveLength(1);
-  caller.abort();
-  await expect(cloning).rejects.toThrow();
+  onRequest = () => {
+    expect(files(workspaceDir)).toHaveLength(1);
+    caller.abort();
+  };
+  await expect(run({}, caller.signal)).rejects.toThrow();
   expect(existsSync(join(workspaceDir, 'repo'))).toBe(false);
   expect(files(workspaceDir)).toEqual([]);
 });

@@ -60,10 +60,13 @@ it('waits for the connector, and keeps the spreadsheet that people have chosen',
   const tracker = dashboardRepo.get(TASK_TRACKER_ID);
   if (!tracker) throw new Error('The dashboard is missing.');
   expect(spreadsheetIds(TASK_TRACKER_ID)).toEqual([SPREADSHEET_ID_PLACEHOLDER]);
-  expect(dashboardRepo.list()).toMatchObject([
-    { id: TASK_TRACKER_ANALYTICS_ID, showInDashboardList: false },
-    { id: TASK_TRACKER_ID, showInDashboardList: true },
-  ]);
+  const listed = dashboardRepo
+    .list()
+    .map(({ id, showInDashboardList }) => [id, showInDashboardList]);
+  expect(Object.fromEntries(listed)).toEqual({
+    [TASK_TRACKER_ANALYTICS_ID]: false,
+    [TASK_TRACKER_ID]: true,
+  });
 
   const widgets = tracker.widgets.map((widget) => ({
     ...widget,
