@@ -206,6 +206,23 @@ describe('qx-triggers', () => {
     await vi.waitFor(() => expect(toasts()).toEqual([['Mailbox Check Failed', 'error']]));
   });
 
+  it('shows by itself at which address a lost tunnel has opened again', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const openAt = (baseUrl: string) => {
+      const tunnel = { status: 'on', url: baseUrl };
+      bridge.answer('webhook:info', () => ({ mode: 'tunnel', baseUrl, tunnel }));
+      triggers = [trigger('T1', { url: `${baseUrl}/hooks/T1` })];
+    };
+    openAt('https://first.tunnel.example');
+    const { text } = await open();
+    await vi.waitFor(() => expect(text()).toContain('first.tunnel.example/hooks/T1'));
+    openAt('https://other.tunnel.example');
+    vi.advanceTimersByTime(5000);
+    await vi.waitFor(() => expect(text()).toContain('other.tunnel.example/hooks/T1'));
+    expect(text()).not.toContain('first.tunnel.example');
+  });
+
   it('warns when the relay answers that deliveries are paused', async () => {
     bridge.answer('webhook:relaySync', () => ({ ...relay, lastError: 'No answer.' }));
     const { click, toasts } = await open();

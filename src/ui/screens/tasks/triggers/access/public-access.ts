@@ -13,7 +13,7 @@ import { ToastService } from '../../../../services/toast';
 import { TriggerListView } from '../list/trigger-list-view';
 import { TriggerStore } from '../trigger-store';
 
-const RELAY_REFRESH = 5000;
+const REFRESH_EVERY = 5000;
 /** How long a tunnel that is still starting is looked after, and how often. */
 const TUNNEL_WATCH = { longest: 40_000, every: 3000 };
 
@@ -66,11 +66,11 @@ export class PublicAccess {
     });
   }
 
-  /** Reads how things stand, and follows the relay from then on. */
+  /** Reads how things stand, and follows it from then on. */
   async start(): Promise<void> {
     await this.readAll();
     if (this.isGone) return;
-    this.refreshTimer = setInterval(() => void this.readRelay(), RELAY_REFRESH);
+    this.refreshTimer = setInterval(() => void this.follow(), REFRESH_EVERY);
   }
 
   async connectRelay(): Promise<void> {
@@ -154,6 +154,13 @@ export class PublicAccess {
     } finally {
       this.tunnelWork.set(null);
     }
+  }
+
+  /** A tunnel that was lost can open at another address, and the triggers move along. */
+  private async follow(): Promise<void> {
+    const before = this.endpoint();
+    await this.readAll();
+    if (this.endpoint() !== before) await this.store.load().catch(() => undefined);
   }
 
   private async watchTunnel(): Promise<void> {
