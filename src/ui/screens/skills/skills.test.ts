@@ -98,7 +98,7 @@ describe('qx-skills', () => {
     expect(bridge.payloadsOf('skills:save')).toEqual([
       { id: 'global:review', content: 'name: audit' },
     ]);
-    expect(detail()).toContain('/audit');
+    expect(detail()).toContain('type /audit to run it now');
     expect(open.dirty()).toBe(false);
     expect(shownToasts()).toEqual(['Skill saved: ']);
 
@@ -113,6 +113,7 @@ describe('qx-skills', () => {
       { id: 'global:audit', file: 'guide.md', content: 'More' },
     ]);
     expect(shownToasts().at(-1)).toBe('Saved, but the skill cannot be used yet: No description.');
+    expect(detail()).not.toContain('run it now');
   });
 
   it('asks before unsaved text goes, whatever would replace it', async () => {

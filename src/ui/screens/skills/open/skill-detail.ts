@@ -1,6 +1,7 @@
 import { Component, computed, effect, inject, untracked, viewChild } from '@angular/core';
 
 import { SKILL_FILE } from '#shared/skills/skill-file';
+import { isUsable } from '#shared/skills/skill-summary';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { MarkdownEditorComponent } from '../../../kit/markdown-editor/markdown-editor';
@@ -34,6 +35,7 @@ export class SkillDetailComponent {
   private readonly editor = viewChild(MarkdownEditorComponent);
 
   protected readonly isEditable = isEditable;
+  protected readonly isUsable = isUsable;
   protected readonly about = computed(() => {
     const skill = this.open.skill();
     if (!skill) return '';
