@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startCloudServer, type CloudServer } from '../../../../tests/peers/cloud/cloud-server';
 import { accountIdentity } from '../../core/account';
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { settingsRepo } from '../../database/repos/settings-repo';
 import { webhookTriggerRepo } from '../../database/repos/webhook-trigger-repo';
 import { relayBase } from './relay-address';
 import { RelayClient, type RelayedRequest } from './relay-client';
@@ -104,6 +105,19 @@ test('handles the other events when one fails, and does what follows a poll', as
   client.setIncomingHandler(async (...delivery) => void received.push(delivery));
   await client.poll();
   expect(received.map(([trigger]) => trigger)).toEqual(['T1', 'bad']);
+  expect(cloud.relay.events).toEqual([]);
+});
+
+test('goes on asking after a time in which nothing could be stored', async () => {
+  await client.connect();
+  cloud.relay.hold('T1');
+  const write = vi.spyOn(settingsRepo, 'set').mockImplementation(() => {
+    throw new Error('The disk is full.');
+  });
+  await client.poll();
+  write.mockRestore();
+  await client.poll();
+  expect(received).toHaveLength(1);
   expect(cloud.relay.events).toEqual([]);
 });
 

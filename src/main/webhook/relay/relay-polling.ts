@@ -79,7 +79,6 @@ export class RelayPolling {
 
   #afterFailure(sentence: string): number {
     this.#justMended = false;
-    this.#work.failed(sentence);
     this.#failures++;
     const delay = relayPollDelayMs(this.#failures, Math.random());
     if (sentence !== this.#lastLogged) {
@@ -88,6 +87,12 @@ export class RelayPolling {
       log.debug('Relay poll retry deferred', { failures: this.#failures, delay });
     }
     this.#lastLogged = sentence;
+    try {
+      this.#work.failed(sentence);
+    } catch (error) {
+      // A full disk refuses this as well, and must not end the polling.
+      log.debug('The failure of a relay poll could not be noted', { error });
+    }
     return delay;
   }
 
