@@ -1,5 +1,6 @@
-import { isRecord, parseJson } from '#shared/workflow/json-value';
 import { renderedText } from '#shared/templates/rendered-text';
+import { parseCsv } from '#shared/templates/text-tools/csv';
+import { isRecord, parseJson } from '#shared/workflow/json-value';
 
 const SAMPLE_TABLE = 'Name,Value\nCustomer,Layla Haddad\nAmount,12,450 SAR';
 
@@ -11,10 +12,18 @@ export function tablePreview(filled: string): string[][] {
 }
 
 const csvRows = (text: string): string[][] =>
-  text
-    .split(/\r?\n/)
-    .filter((line) => line !== '')
-    .map((line) => line.split(',').map((cell) => cell.trim()));
+  csvCells(text)
+    .filter((row) => row.length > 1 || row[0] !== '')
+    .map((row) => row.map((cell) => cell.trim()));
+
+function csvCells(text: string): string[][] {
+  try {
+    return parseCsv(text);
+  } catch {
+    // Somebody is still writing what stands in quotes.
+    return text.split(/\r?\n/).map((line) => line.split(','));
+  }
+}
 
 function jsonRows(records: readonly unknown[]): string[][] {
   const columns = [...new Set(records.flatMap((record) => Object.keys(Object(record))))];

@@ -47,6 +47,15 @@ it('reads tables from CSV and JSON', () => {
     ['', '[2]'],
   ]);
   expect(tablePreview('[not,json')).toEqual([['[not', 'json']]);
+  const files = fillSampleBindings('Files,{{ input.params.files }}', layla, 'csv');
+  expect(tablePreview(`${files}\n5",b`)).toEqual([
+    ['Files', 'contract.pdf, invoice.xlsx'],
+    ['5"', 'b'],
+  ]);
+  expect(tablePreview('a,"b\nc,d')).toEqual([
+    ['a', '"b'],
+    ['c', 'd'],
+  ]);
   expect([0, 25, 26, 701, 702].map(columnLetter)).toEqual(['A', 'Z', 'AA', 'ZZ', 'AAA']);
 });
 
