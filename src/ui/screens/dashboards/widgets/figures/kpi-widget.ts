@@ -20,7 +20,7 @@ import { sparklinePoints } from './sparkline';
       }
       <span>{{ widget().title }}</span>
     </span>
-    <span class="value">
+    <span class="value" [style.--length]="value().length">
       {{ value() }}
       @if (rule()?.badgeLabel; as label) {
         <span class="qx-badge qx-tone-{{ rule()?.statusVariant }}">{{ label }}</span>
