@@ -90,7 +90,9 @@ test('handles the other events when one fails, and does what follows a poll', as
   const afterPoll = vi.fn(async () => {});
   client.onAfterPoll(afterPoll);
   client.setIncomingHandler(async (trigger) => {
-    if (trigger === 'bad') throw new Error('No task for this one.');
+    // The relay is not to blame for what has a cause on this computer.
+    const cause = Object.assign(new Error(), { code: 'ENOSPC' });
+    if (trigger === 'bad') throw new Error('No task for this one.', { cause });
     received.push([trigger, { headers: {}, body: null, raw: '' }]);
   });
   cloud.relay.hold('bad');

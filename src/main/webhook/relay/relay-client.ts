@@ -1,5 +1,6 @@
 import { hostname } from 'node:os';
 
+import { messageOf } from '#shared/errors';
 import type { RelayInfo } from '#shared/records/public-access';
 import type { WebhookTrigger } from '#shared/records/webhook';
 
@@ -13,12 +14,7 @@ import { CLOUD_ADDRESS } from '../../network/cloud-address';
 import { HandledEvents } from './handled-events';
 import { relayBase, relayBaseOr } from './relay-address';
 import { RelayPolling } from './relay-polling';
-import {
-  isStaleBinding,
-  relayErrorMessage,
-  requestRelay,
-  type RelayRequest,
-} from './relay-requests';
+import { isStaleBinding, requestRelay, type RelayRequest } from './relay-requests';
 import { relaySettings } from './relay-settings';
 import { checkRelayUrl } from './relay-url-check';
 
@@ -65,7 +61,7 @@ export class RelayClient {
     run: (answered) => this.#fetchEvents(answered),
     mend: (error) => this.#mendBinding(error, { verifyPoll: false }),
     failed: (lastError) => relaySettings.set({ lastError }),
-    describe: relayErrorMessage,
+    describe: messageOf,
   });
   #onIncoming: IncomingHandler | undefined;
   #afterPoll: (() => Promise<unknown>) | undefined;

@@ -65,7 +65,7 @@ function dataOf({ ok, status }: Response, text: string): unknown {
 }
 
 /** Says why nobody answered, or passes on what the error says. */
-export function relayErrorMessage(error: unknown, timeLimit = REQUEST_TIMEOUT_MS): string {
+function relayErrorMessage(error: unknown, timeLimit = REQUEST_TIMEOUT_MS): string {
   if (!(error instanceof Error)) return FAILED;
   if (error.name === 'TimeoutError' || error.name === 'AbortError') {
     return `Managed relay did not respond within ${timeLimit / 1000} seconds.`;
