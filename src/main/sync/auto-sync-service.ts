@@ -6,6 +6,7 @@ import type { OwnSnapshot, SyncCalls } from '#shared/sync/sync-work';
 
 import { recordAudit } from '../audit/audit';
 import { accountIdentity } from '../core/account';
+import { describeDiskProblem } from '../core/disk-problem';
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { profileService } from '../core/profiles';
@@ -271,7 +272,7 @@ class AutoSyncService {
       this.#attempt++;
       return this.#schedule(OVERTAKEN_MS * Math.random());
     }
-    this.#lastError = messageOf(error) || 'Sync failed.';
+    this.#lastError = describeDiskProblem(error) ?? (messageOf(error) || 'Sync failed.');
     this.#isOffline = error instanceof CloudFailure && error.isOffline;
     const delay = retryDelay(++this.#attempt);
     log.warn('Auto Sync will retry.', { error, attempt: this.#attempt, delay });
