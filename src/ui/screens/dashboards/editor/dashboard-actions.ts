@@ -1,5 +1,5 @@
 import { Dialog } from '@angular/cdk/dialog';
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, afterNextRender, inject } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import { dashboardBundle } from '#shared/dashboards/dashboard-bundle';
@@ -23,11 +23,21 @@ export class DashboardActions {
   private readonly availability = inject(AiAvailabilityService);
   private readonly dialog = inject(Dialog);
   private readonly toasts = inject(ToastService);
+  private readonly injector = inject(Injector);
 
   async addWidget(targetSectionId = this.open.sections()[0]?.id): Promise<void> {
     const { visit } = this.open.editing;
     const widget = await openWidgetWizard(this.dialog, { targetSectionId });
-    if (widget && visit === this.open.editing.visit) this.open.putWidget(widget);
+    if (!widget || visit !== this.open.editing.visit) return;
+    this.open.putWidget(widget);
+    // It stands at the end, where a long dashboard hides it.
+    afterNextRender(
+      () => {
+        const tile = document.querySelector('qx-widget-tile[aria-current]');
+        tile?.scrollIntoView({ block: 'center' });
+      },
+      { injector: this.injector },
+    );
   }
 
   async openSettings(widget: DashboardWidget): Promise<void> {
