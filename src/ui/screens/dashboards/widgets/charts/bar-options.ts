@@ -11,6 +11,13 @@ export function barCorners(value: number, isHorizontal: boolean): number[] {
   return value < 0 ? [0, 0, 4, 4] : [4, 4, 0, 0];
 }
 
+/** Few amounts have room there. Of too many, the chart would leave out the shortest: 0. */
+const sideBySide = (axis: ReturnType<typeof valueAxis>) => ({
+  ...axis,
+  splitNumber: 3,
+  axisLabel: { ...axis.axisLabel, showMinLabel: true },
+});
+
 /** Bars for each metric, beside or on each other, upright or lying. */
 export const barOptions: ChartKind = ({ widget, data, look }) => {
   const figures = chartFigures(data);
@@ -32,7 +39,7 @@ export const barOptions: ChartKind = ({ widget, data, look }) => {
   const amounts = valueAxis(look, valueFormatting);
   return {
     ...axisChart(look, valueFormatting, names, chartShowLegend !== false && names.length > 1),
-    xAxis: isHorizontal ? amounts : groups,
+    xAxis: isHorizontal ? sideBySide(amounts) : groups,
     yAxis: isHorizontal ? { ...groups, inverse: true } : amounts,
     series: series.map(({ name, values }, index) => ({
       type: 'bar',
