@@ -127,7 +127,7 @@ describe('qx-task-workspace', () => {
     expect(injector.get(VibeSessionService).messages()).toEqual([]);
   });
 
-  it('goes back to a snapshot, and from there to what was undone', async () => {
+  it('goes back to a snapshot, and from there to what was undone, also after a while', async () => {
     const { fixture, settle } = await open();
     const chat = fixture.debugElement.injector.get(VibeSessionService);
     const detail = 'Git commit abc1 — revert to this point to undo all agent changes.';
@@ -135,12 +135,18 @@ describe('qx-task-workspace', () => {
       { id: '1', at: '', kind: 'tool', title: 'Workspace snapshot created.', detail },
     ];
     chat.onRefine({ taskId: 'T1', status: 'done', message: '', logs: [], events });
+    const content = `[tool] Workspace snapshot created. -- ${detail}`;
+    const record = { id: 'VM1', taskId: 'T1', role: 'assistant', content, createdAt: '' };
+    bridge.answer(IPC.task.vibeHistory, () => [record]);
     bridge.answer(IPC.git.restore, () => ({ success: true, before: 'def2' }));
     const column = fixture.debugElement.query(({ name }) => name === 'qx-vibe-chat');
     for (const commit of ['abc1', 'def2']) {
       column.triggerEventHandler('rollbackRequested', commit);
       await settle();
-      expect(chat.messages().at(-1)?.undone).toBe(commit === 'abc1' ? 'def2' : undefined);
+      const undone = commit === 'abc1' ? 'def2' : undefined;
+      expect(chat.messages().at(-1)?.undone).toBe(undone);
+      await chat.loadHistory();
+      expect(chat.messages().at(-1)?.undone).toBe(undone);
     }
     expect(bridge.payloadsOf(IPC.git.restore)).toEqual([
       { id: 'T1', commit: 'abc1' },

@@ -6,6 +6,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
+import { BRING_BACK, keepUndone, readUndone } from '../../../services/undone-changes';
 
 /** A step writes it into its log before its agent begins. */
 const SNAPSHOT = /Workspace snapshot created at ([0-9a-f]+)/;
@@ -21,7 +22,7 @@ const SNAPSHOT = /Workspace snapshot created at ([0-9a-f]+)/;
         class="qx-button qx-button-small"
         title="Set all files back to how they were before you undid the changes"
         [attr.aria-disabled]="busy()"
-        (click)="restore(commit)"
+        (click)="bringBack(commit)"
       >
         <qx-icon name="retry" [size]="14" />Bring changes back
       </button>
@@ -55,7 +56,7 @@ export class RunUndoComponent {
   /** What was there when the run was undone. Another run has another way back. */
   protected readonly undone = linkedSignal<string | undefined, string | undefined>({
     source: this.snapshot,
-    computation: () => undefined,
+    computation: (snapshot) => readUndone(this.taskId()).get(snapshot ?? ''),
   });
 
   protected async undo(commit: string): Promise<void> {
@@ -69,14 +70,18 @@ export class RunUndoComponent {
     if (isSure) await this.restore(commit);
   }
 
-  protected async restore(commit: string): Promise<void> {
+  protected async bringBack(commit: string): Promise<void> {
+    if (await this.confirmations.confirm(BRING_BACK)) await this.restore(commit);
+  }
+
+  private async restore(commit: string): Promise<void> {
     if (this.busy()) return;
     this.busy.set(true);
     const id = this.taskId();
     try {
       const { success, error, before, left = [] } = await this.store.gitRestore(id, commit);
       if (!success) throw new Error(error);
-      this.undone.set(commit === this.snapshot() ? before : undefined);
+      this.undone.set(keepUndone(id, commit, before).get(this.snapshot() ?? ''));
       if (left.length > 0) this.toasts.warning('Some Files Stayed as They Were', left.join('\n'));
       else this.toasts.success('Files Restored');
     } catch (error) {

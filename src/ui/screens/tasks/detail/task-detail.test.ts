@@ -149,26 +149,33 @@ describe('TaskDetailComponent', () => {
   it('takes back what the agents of a run did, and brings it back again', async () => {
     tasks['A'] = task('A', { status: 'COMPLETED' });
     const step = (id: string, order: number, logs: string) => ({ id, taskId: 'A', order, logs });
-    bridge.answer('task:steps', () => [
+    const steps = [
       step('later', 2, 'Workspace snapshot created at bbb222.'),
       step('first', 1, 'Began\nWorkspace snapshot created at aaa111.\nWrote a file'),
-    ]);
+    ];
+    bridge.answer('task:steps', (payload) => (Object(payload).id === 'A' ? steps : []));
     bridge.answer('git:restore', () => ({ success: true, before: 'ccc333', left: [] }));
-    const { fixture, button } = await open('A');
+    const { fixture, goTo, button } = await open('A');
+    const confirm = (name: string) =>
+      vi.waitFor(() => {
+        TestBed.tick();
+        const buttons = [...document.querySelectorAll<HTMLElement>('cdk-dialog-container button')];
+        const found = buttons.find(({ textContent }) => textContent.includes(name));
+        if (!found) throw new Error('Nobody asks.');
+        found.click();
+      });
     button('Undo changes')?.click();
-    const confirm = await vi.waitFor(() => {
-      TestBed.tick();
-      const buttons = [...document.querySelectorAll<HTMLElement>('cdk-dialog-container button')];
-      const found = buttons.find(({ textContent }) => textContent.includes('Undo everything'));
-      if (!found) throw new Error('Nobody asks.');
-      return found;
-    });
-    confirm.click();
+    await confirm('Undo everything');
     await vi.waitFor(async () => {
       await fixture.whenStable();
       expect(button('Bring changes back')).toBeDefined();
     });
+    await goTo('B');
+    expect(button('Bring changes back')).toBeUndefined();
+    await goTo('A');
+    await vi.waitFor(() => expect(button('Bring changes back')).toBeDefined());
     button('Bring changes back')?.click();
+    await confirm('Bring changes back');
     await vi.waitFor(() => expect(button('Undo changes')).toBeDefined());
     const commits = bridge.payloadsOf('git:restore').map((payload) => Object(payload).commit);
     expect(commits).toEqual(['aaa111', 'ccc333']);

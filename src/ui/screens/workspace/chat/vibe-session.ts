@@ -8,6 +8,7 @@ import { AgentRequestService } from '../../../services/agent-requests';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { TaskStore } from '../../../services/task-store';
+import { type UndoneChanges, keepUndone, readUndone } from '../../../services/undone-changes';
 import { snapshotOf } from './messages/run-steps';
 import { Conversation } from './session/conversation';
 import { keepQueue, readQueue } from './session/kept-queue';
@@ -110,6 +111,7 @@ export class VibeSessionService {
     // The answer of a run that has ended meanwhile is stored now.
     if (endedBefore !== this.endedRuns) return this.loadHistory();
     this.chat.showHistory(records);
+    this.showUndone(readUndone(this.taskId()));
     askFor(this.scrollRequest);
     const progress = this.tasks.refineByTask().get(this.taskId());
     const isUnanswered = records.at(-1)?.role === 'user';
@@ -249,10 +251,7 @@ export class VibeSessionService {
   async restore(commit: string): Promise<readonly string[]> {
     const outcome = await this.tasks.gitRestore(this.taskId(), commit);
     if (!outcome.success) throw new Error(outcome.error);
-    for (const { id, events, undone } of this.messages()) {
-      if (undone === commit) this.chat.change(id, { undone: undefined });
-      else if (snapshotOf(events) === commit) this.chat.change(id, { undone: outcome.before });
-    }
+    this.showUndone(keepUndone(this.taskId(), commit, outcome.before));
     askFor(this.editRefreshRequest);
     askFor(this.treeReloadRequest);
     return outcome.left ?? [];
@@ -270,6 +269,13 @@ export class VibeSessionService {
     this.finish(text, state.status === 'done' ? 'done' : 'error', state.events);
     askFor(this.treeReloadRequest);
     askFor(this.scrollRequest);
+  }
+
+  private showUndone(changes: UndoneChanges): void {
+    for (const { id, events, undone } of this.messages()) {
+      const now = changes.get(snapshotOf(events) ?? '');
+      if (now !== undone) this.chat.change(id, { undone: now });
+    }
   }
 
   private isFree(): boolean {

@@ -4,6 +4,7 @@ import type { GitFileStatus } from '#shared/records/git';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { IconComponent } from '../../../../kit/icon/icon';
+import { BRING_BACK } from '../../../../services/undone-changes';
 import type { VibeChatMessage } from '../vibe-chat';
 import { changedFiles, isSameChange } from './file-change';
 import { VibeMessageCardComponent } from './run-card';
@@ -35,7 +36,7 @@ import { snapshotOf } from './run-steps';
           class="qx-button qx-button-small qx-button-ghost"
           title="Set all files back to how they were before you undid the changes"
           [disabled]="!idle()"
-          (click)="rollback.emit(commit)"
+          (click)="askToBringBack(commit)"
         >
           <qx-icon name="retry" [size]="13" />Bring changes back
         </button>
@@ -98,5 +99,9 @@ export class AgentRunComponent {
       icon: 'undo',
     });
     if (isSure) this.rollback.emit(commit);
+  }
+
+  protected async askToBringBack(commit: string): Promise<void> {
+    if (await this.confirmService.confirm(BRING_BACK)) this.rollback.emit(commit);
   }
 }
