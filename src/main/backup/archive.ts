@@ -16,11 +16,9 @@ import { recordAudit } from '../audit/audit';
 import { createLogger } from '../core/logger';
 import { profileService } from '../core/profiles';
 import { sealLogins } from '../database/repos/repository-address';
-import { settingsRepo } from '../database/repos/settings-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
-import { changeSettings } from '../settings/settings';
-import { staysHere } from '../settings/stays-here';
 import { importWorkflows } from './import-workflows';
+import { takeInSettings, travellingSettings } from './travelling-settings';
 
 /** More than Node can hold as one text. */
 const MOST_BYTES = 500 * 1024 * 1024;
@@ -53,7 +51,7 @@ export async function exportSelected(
     exportedAt,
     target,
     ...(target !== 'settings' && { workflows: exportedWorkflows() }),
-    ...(target !== 'workflows' && { settings: exportedSettings() }),
+    ...(target !== 'workflows' && { settings: travellingSettings() }),
   };
   const exportedCount =
     (archive.workflows?.length ?? 0) + Object.keys(archive.settings ?? {}).length;
@@ -81,9 +79,6 @@ const exportedWorkflows = (): BackupArchive['workflows'] =>
       : [];
   });
 
-const exportedSettings = (): Record<string, string> =>
-  Object.fromEntries(Object.entries(settingsRepo.all()).filter(([key]) => !staysHere(key)));
-
 /** Takes in what an archive holds. An entry that fails does not keep the others out. */
 export async function importArchive(
   filePath: string,
@@ -92,7 +87,7 @@ export async function importArchive(
   const archive = await readArchive(filePath);
   const workflows = Array.isArray(archive.workflows) ? archive.workflows : [];
   const { imported, conflicts, errors } = await importWorkflows(workflows, strategy);
-  const settings = isRecord(archive.settings) ? importSettings(archive.settings, strategy) : 0;
+  const settings = isRecord(archive.settings) ? takeInSettings(archive.settings, strategy) : 0;
   const importedCount = imported + settings;
   recordAudit({
     action: 'Backup Imported',
@@ -118,18 +113,4 @@ async function readArchive(filePath: string): Promise<JsonRecord> {
   }
   await nextTurn();
   return archive;
-}
-
-function importSettings(settings: JsonRecord, strategy: ImportStrategy): number {
-  let count = 0;
-  changeSettings(() => {
-    const present = settingsRepo.all();
-    for (const [key, value] of Object.entries(settings)) {
-      if (typeof value !== 'string' || staysHere(key)) continue;
-      if (strategy === 'merge' && present[key]) continue;
-      settingsRepo.set(key, value);
-      count++;
-    }
-  });
-  return count;
 }

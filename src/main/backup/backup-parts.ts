@@ -23,9 +23,8 @@ import { isCorruptionError } from '../database/quarantine';
 import { openLogins, sealLogins } from '../database/repos/repository-address';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
-import { changeSettings } from '../settings/settings';
-import { staysHere } from '../settings/stays-here';
 import { RESTORED_MARK } from './settle-restored-work';
+import { takeInSettings } from './travelling-settings';
 import { tellListsChanged } from './tell-lists-changed';
 
 type PartName = BackupManifest['contents'][number];
@@ -164,12 +163,7 @@ async function restoreWorkflows(path: string): Promise<void> {
 
 async function restoreSettings(path: string): Promise<void> {
   const stored = await readJson(path);
-  if (!isRecord(stored)) return;
-  changeSettings(() => {
-    for (const [key, value] of Object.entries(stored)) {
-      if (typeof value === 'string' && !staysHere(key)) settingsRepo.set(key, value);
-    }
-  });
+  if (isRecord(stored)) takeInSettings(stored, 'replace');
 }
 
 async function readJson(path: string): Promise<unknown> {

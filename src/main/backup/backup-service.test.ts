@@ -13,6 +13,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import { MINUTE } from '#shared/commands/declare';
+import { DEFAULT_CONFIGURATION } from '#shared/governance/cost-quality';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
 import { encryptSecret } from '../core/crypto';
@@ -27,6 +28,7 @@ import { workflowRepo } from '../database/repos/workflow-repo';
 import { sampleTask } from '../engine/task-run.fixture';
 import { applyPendingRestore } from '../startup/pending-restore';
 import { emailTriggerService } from '../email/email-trigger-service';
+import { costQualityService } from '../governance/cost-quality-service';
 import { workflowService } from '../workflows/workflow-service';
 import { webhookDeliveryStore } from '../webhook/deliveries/webhook-delivery-store';
 import { backupService } from './backup-service';
@@ -228,6 +230,34 @@ it('makes up for a missed night, and prunes whatever became of it, but not the n
     expect(kept).toHaveLength(1);
     expect(kept[0]?.id).not.toBe(old.id);
   });
+});
+
+it('brings budgets back at once, and counts what was spent since', async () => {
+  const useModel = (operation: string) => {
+    const call = { providerId: 'PV1', providerName: 'OPENAI', model: 'gpt-5', inputTokens: 1 };
+    const authorization = costQualityService.authorizeAiCall({ ...call, operation });
+    costQualityService.recordAiCall(authorization, 1);
+  };
+  const used = () => costQualityService.status().recentUsage.map(({ operation }) => operation);
+  const mode = () => costQualityService.status().configuration.mode;
+  costQualityService.updateConfiguration({ ...DEFAULT_CONFIGURATION, mode: 'enforce' });
+  useModel('before');
+  const { id } = await backupService.create();
+  const { path } = await backupService.exportSelected('settings');
+  costQualityService.updateConfiguration({ ...DEFAULT_CONFIGURATION, mode: 'off' });
+  useModel('since');
+
+  await backupService.restore(id, 'settings');
+  expect(mode()).toBe('enforce');
+  startAgain();
+  expect([mode(), ...used()]).toEqual(['enforce', 'since', 'before']);
+
+  const { filePath } = getRawDb();
+  closeDatabase();
+  rmSync(filePath);
+  initDatabase({ filePath });
+  await backupService.importArchive(path);
+  expect([mode(), ...used()]).toEqual(['enforce']);
 });
 
 it('carries workflows and settings to another profile, but nothing that belongs to this one', async () => {

@@ -21,7 +21,8 @@ export interface CostQualityState extends History {
   readonly configuration: CostQualityConfiguration;
 }
 
-const STATE_KEY = 'cost-quality.governance.v1';
+/** Holds the user's configuration beside what was spent on this machine. */
+export const COST_STATE_KEY = 'cost-quality.governance.v1';
 
 /**
  * The whole state can be megabytes, too much to write for every AI call. What happened since it was
@@ -67,7 +68,7 @@ function remember(current: Loaded): Loaded {
 }
 
 function read(): Loaded {
-  const stored = settingsRepo.get(STATE_KEY);
+  const stored = settingsRepo.get(COST_STATE_KEY);
   if (stored === undefined) {
     return write({ version: 1, configuration: DEFAULT_CONFIGURATION, ...NOTHING });
   }
@@ -122,7 +123,7 @@ export function saveState(state: CostQualityState): void {
 
 function write(state: CostQualityState): Loaded {
   withTransaction(() => {
-    settingsRepo.set(STATE_KEY, JSON.stringify(state));
+    settingsRepo.set(COST_STATE_KEY, JSON.stringify(state));
     settingsRepo.remove(LATEST_KEY);
   });
   return { state, latest: NOTHING };
@@ -132,7 +133,7 @@ function write(state: CostQualityState): Loaded {
 export function setStateAside(): string[] {
   const time = now();
   return withTransaction(() =>
-    [STATE_KEY, LATEST_KEY].flatMap((key) => {
+    [COST_STATE_KEY, LATEST_KEY].flatMap((key) => {
       const stored = settingsRepo.get(key);
       if (stored === undefined) return [];
       const keptAs = `${key}.damaged.${time}`;

@@ -26,6 +26,8 @@ const BEGINNINGS = [
   'workflow.promotion.',
   'configuration.reviews.',
   'governance.policy.decisions.',
+  'cost-quality.governance.latest.',
+  'cost-quality.governance.v1.damaged.',
   'marketplace.public.',
   'provider.recentErrors.',
   'project.',
