@@ -5,6 +5,7 @@ import type { PendingWorkflowApproval } from '#shared/records/task';
 import { failureText } from '../../services/failure-text';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
+import { ignoreSecondClick } from '../dialog/second-clicks';
 
 /**
  * Holds and ends runs, and answers what they wait for. When that fails, the user is told; nothing
@@ -47,6 +48,7 @@ export class TaskSteering {
     note?: string,
   ): Promise<boolean> {
     if (this.tasks.resolvingApprovals().has(approval.taskId)) return false;
+    ignoreSecondClick();
     try {
       await this.tasks.resolveApproval(approval, approved, note);
       this.toasts.success(approved ? 'Workflow Approved' : 'Workflow Rejected');

@@ -7,12 +7,14 @@ import { inject, provideEnvironmentInitializer } from '@angular/core';
  */
 export const loseSecondClicks = provideEnvironmentInitializer(() => {
   inject(Dialog).afterOpened.subscribe(({ closed }) => {
-    listen();
-    closed.subscribe(listen);
+    ignoreSecondClick();
+    closed.subscribe(ignoreSecondClick);
   });
 });
 
-const listen = () => document.addEventListener('click', ignoreFurther, { capture: true });
+/** For a click that takes its target away: the second one would land on what comes in its place. */
+export const ignoreSecondClick = () =>
+  document.addEventListener('click', ignoreFurther, { capture: true });
 
 /** A new series of clicks ends it. */
 function ignoreFurther(event: MouseEvent): void {

@@ -131,6 +131,24 @@ describe('InboxComponent', () => {
     ]);
   });
 
+  it('decides about one item by a double click, not about the next one too', async () => {
+    const { fixture, element } = await open();
+    document.body.append(element);
+    onTestFinished(() => element.remove());
+    const approve = async (detail: number) => {
+      const buttons = [...element.querySelectorAll('qx-inbox-entry button')];
+      const next = buttons.find(({ textContent }) => textContent.trim() === 'Approve');
+      next?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+      await fixture.whenStable();
+    };
+    const approved = () => bridge.payloadsOf('workflow:approveStep').length;
+    await approve(1);
+    await approve(2);
+    expect(approved()).toBe(1);
+    await approve(1);
+    expect(approved()).toBe(2);
+  });
+
   it('keeps what is typed while the page shows something else', async () => {
     const { fixture, element, manage } = await open();
     await manage();

@@ -12,6 +12,7 @@ import { Router, RouterLink } from '@angular/router';
 import { IPC } from '#shared/channels';
 import type { McpElicitation } from '#shared/records/mcp-server';
 
+import { ignoreSecondClick } from '../../kit/dialog/second-clicks';
 import { IconComponent } from '../../kit/icon/icon';
 import { CardsDirective } from '../../kit/list/cards';
 import { drawInParts } from '../../kit/list/draw-in-parts';
@@ -135,6 +136,7 @@ export default class InboxComponent {
 
   protected async retry(id: string): Promise<void> {
     if (this.retrying().has(id)) return;
+    ignoreSecondClick();
     this.retrying.update((ids) => new Set(ids).add(id));
     try {
       await this.tasks.retry(id);
@@ -146,6 +148,7 @@ export default class InboxComponent {
   }
 
   protected async resolveMcp({ id }: McpElicitation, action: 'decline' | 'cancel'): Promise<void> {
+    ignoreSecondClick();
     try {
       await this.ipc.invoke(IPC.mcp.resolveElicitation, { id, action });
       this.toasts.success(action === 'decline' ? 'Request Declined' : 'Operation Cancelled');
