@@ -225,7 +225,9 @@ describe('qx-integrations', () => {
     expect(bridge.payloadsOf('integrations:oauth-begin')).toEqual([]);
   });
 
-  it('shows where to sign in when no browser opens', async () => {
+  it('shows where to sign in when no browser opens, and in the list that it is done', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
     apis = [api({ authType: 'oauth2' })];
     const config = {
       authorizationUrl: 'https://shop.example.test/authorize',
@@ -248,6 +250,12 @@ describe('qx-integrations', () => {
     const { page, click } = await open({ edit: 'A', tab: 'auth' });
     await click('Save & Connect');
     expect(page.querySelector<HTMLAnchorElement>(`a[href="${authorizationUrl}"]`)).not.toBeNull();
+
+    await click('Back');
+    expect(cards(page)).toEqual([expect.stringMatching(/Shop.*Needs sign-in/s)]);
+    bridge.answer('integrations:oauth-status', () => state('connected'));
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(cards(page)).toEqual([expect.stringMatching(/Shop.*Ready/s)]);
   });
 
   it('installs nothing that another key than the trusted one has signed, unless told to', async () => {

@@ -1,4 +1,4 @@
-import { Injectable, computed, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { ConnectorUsage } from '#shared/connectors/connector-references';
@@ -13,11 +13,16 @@ const NOT_LOADED = 'Integrations could not be loaded. Check the desktop service 
 const KEPT =
   'The latest integrations could not be refreshed. Previously loaded definitions remain available.';
 
+/** How often it is asked whether a user who signs in is done with it. */
+const ASK_EVERY_MS = 1500;
+
 /** The APIs that are connected, with what else is known of them. */
 @Injectable()
 export class ApiConnectors {
   private readonly ipc = inject(IpcClient);
   private readonly request = new LatestRequest();
+  private readonly owner = inject(DestroyRef);
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   readonly integrations = signal<readonly ApiIntegration[]>([]);
   /** By the connector's id. Null where it could not be read. */
@@ -31,6 +36,10 @@ export class ApiConnectors {
   readonly usages = signal<Readonly<Record<string, readonly ConnectorUsage[]>> | undefined>(
     undefined,
   );
+
+  constructor() {
+    this.owner.onDestroy(() => clearTimeout(this.timer));
+  }
 
   /** Answers a sentence about what could not be read, if anything. */
   async load(): Promise<string | void> {
@@ -46,12 +55,38 @@ export class ApiConnectors {
     void this.loadUsages();
     void this.loadInstallations();
     void this.loadCategories();
+    const before = this.signIns();
     const signIns = await this.readSignIns(integrations);
     if (!isLatest()) return;
-    this.signIns.set(signIns);
+    // What was noted while these were read is newer.
+    const noted = [...this.signIns()].filter(([id, status]) => before.get(id) !== status);
+    this.keepSignIns(new Map([...signIns, ...noted]));
     const missing = [...signIns.values()].filter((status) => status === null).length;
     if (missing === 0) return;
     return `${missing} OAuth connection status${missing === 1 ? '' : 'es'} could not be refreshed. Integration definitions remain available.`;
+  }
+
+  async readSignIn(id: string): Promise<OAuthConnectionStatus> {
+    const status = await this.ipc.invoke(IPC.integrations.oauthStatus, { id });
+    this.noteSignIn(status);
+    return status;
+  }
+
+  noteSignIn(status: OAuthConnectionStatus): void {
+    this.keepSignIns(new Map(this.signIns()).set(status.integrationId, status));
+  }
+
+  /** A user who signs in does so in the browser: what comes of it has to be asked for. */
+  private keepSignIns(signIns: ReadonlyMap<string, OAuthConnectionStatus | null>): void {
+    this.signIns.set(signIns);
+    clearTimeout(this.timer);
+    const pending = [...signIns].filter(([, status]) => status?.state === 'connecting');
+    if (pending.length === 0 || this.owner.destroyed) return;
+    this.timer = setTimeout(() => {
+      const read = pending.map(([id]) => this.readSignIn(id));
+      // A question that fails is asked again.
+      void Promise.all(read).catch(() => this.keepSignIns(this.signIns()));
+    }, ASK_EVERY_MS);
   }
 
   private async readSignIns(integrations: readonly ApiIntegration[]) {

@@ -1,19 +1,15 @@
-import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 
 import { IPC } from '#shared/channels';
-import type { OAuthConnectionStatus } from '#shared/records/integration';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
+import { ApiConnectors } from '../../list/api-connectors';
 import { ConnectorEditor } from '../connector-editor';
 import { EMPTY_OAUTH_FORM, oauthFormOf } from '../oauth-form';
 import { oauthProviderOf } from './oauth-providers';
-
-/** How often it is asked whether the user has signed in, and for how long. */
-const ASK_EVERY_MS = 1500;
-const ASK_AT_MOST_MS = 5 * 60_000;
 
 /** The sign-in of the open connector that goes through the browser. */
 @Injectable()
@@ -22,25 +18,25 @@ export class ManagedSignIn {
   private readonly toasts = inject(ToastService);
   private readonly confirmations = inject(ConfirmService);
   private readonly editor = inject(ConnectorEditor);
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly connectors = inject(ApiConnectors);
+  private readonly storedId = computed(() => {
+    const stored = this.editor.stored();
+    return stored?.authType === 'oauth2' ? stored.id : undefined;
+  });
+  private readonly begun = signal('');
 
-  readonly status = signal<OAuthConnectionStatus | undefined>(undefined);
+  readonly status = computed(() => this.connectors.signIns().get(this.storedId() ?? ''));
   readonly busy = signal(false);
   readonly discovering = signal(false);
   /** Where the user signs in, for as long as that is awaited. */
-  readonly address = signal('');
+  readonly address = computed(() => (this.status()?.state === 'connecting' ? this.begun() : ''));
   readonly provider = computed(() => oauthProviderOf(this.editor.draft()?.baseUrl ?? ''));
 
   constructor() {
-    const storedId = computed(() => {
-      const stored = this.editor.stored();
-      return stored?.authType === 'oauth2' ? stored.id : undefined;
-    });
     effect(() => {
-      const id = storedId();
+      const id = this.storedId();
       untracked(() => this.begin(id));
     });
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
   }
 
   /** Fills in what is known of the API's provider, where the user has typed nothing yet. */
@@ -94,9 +90,8 @@ export class ManagedSignIn {
         { id: saved.id },
       );
       if (visit !== this.editor.visit) return;
-      this.address.set(authorizationUrl);
-      await this.readStatus(saved.id);
-      this.follow(saved.id, Date.now() + ASK_AT_MOST_MS);
+      this.begun.set(authorizationUrl);
+      await this.connectors.readSignIn(saved.id);
       if (!browserOpened) {
         this.toasts.warning('No Browser Opened', 'Copy the address beside “Connect”.');
         return;
@@ -125,8 +120,7 @@ export class ManagedSignIn {
     if (!agreed || this.busy()) return;
     this.busy.set(true);
     try {
-      const status = await this.ipc.invoke(IPC.integrations.oauthRevoke, { id });
-      this.take(id, status);
+      this.connectors.noteSignIn(await this.ipc.invoke(IPC.integrations.oauthRevoke, { id }));
       this.toasts.success(
         'OAuth Access Revoked',
         'Encrypted access and refresh tokens were removed.',
@@ -139,45 +133,21 @@ export class ManagedSignIn {
   }
 
   private begin(id: string | undefined): void {
-    clearTimeout(this.timer);
-    this.status.set(undefined);
-    this.address.set('');
+    this.begun.set('');
     if (id) void this.readStored(id);
   }
 
   /** With the form, which shows what is stored unless the user has begun to change it. */
   private async readStored(id: string): Promise<void> {
     try {
-      const config = (await this.readStatus(id))?.config;
+      const { config } = await this.connectors.readSignIn(id);
       const { oauthForm, knownOAuthForm } = this.editor;
-      if (config && oauthForm() === knownOAuthForm()) this.editor.showOAuth(oauthFormOf(config));
-      if (this.status()?.state === 'connecting') this.follow(id, Date.now() + ASK_AT_MOST_MS);
+      const isOpen = this.storedId() === id;
+      if (isOpen && config && oauthForm() === knownOAuthForm()) {
+        this.editor.showOAuth(oauthFormOf(config));
+      }
     } catch (error) {
       this.toasts.error('OAuth Status Unavailable', failureText(error, 'Try again.'));
     }
-  }
-
-  /** Nothing when another connector is open by now. */
-  private async readStatus(id: string): Promise<OAuthConnectionStatus | undefined> {
-    const status = await this.ipc.invoke(IPC.integrations.oauthStatus, { id });
-    return this.take(id, status) ? status : undefined;
-  }
-
-  private take(id: string, status: OAuthConnectionStatus): boolean {
-    if (this.editor.stored()?.id !== id) return false;
-    this.status.set(status);
-    if (status.state !== 'connecting') this.address.set('');
-    return true;
-  }
-
-  private follow(id: string, end: number): void {
-    clearTimeout(this.timer);
-    if (this.status()?.state !== 'connecting' || Date.now() > end) return;
-    this.timer = setTimeout(() => {
-      // A question that fails is asked again.
-      void this.readStatus(id)
-        .catch(() => undefined)
-        .then(() => this.editor.stored()?.id === id && this.follow(id, end));
-    }, ASK_EVERY_MS);
   }
 }
