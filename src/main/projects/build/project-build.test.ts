@@ -9,6 +9,7 @@ import { agentRequestService } from '../../agents/requests/agent-request-service
 import { eventBus } from '../../core/event-bus';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { specDocuments } from '../specs/spec-documents';
 import { syncFromDisk } from '../specs/spec-sync';
 import { setAgentAddress, useTrialAgent } from '../trial-agent.fixture';
 import { projectBuild } from './project-build';
@@ -130,7 +131,11 @@ test('a paused build goes on where it was, and asks about files that changed', S
   await resume();
   expect(project()).toMatchObject({ status: 'paused', statusReason: 'decision' });
   expect(readFileSync(join(root, 'src/0.js'), 'utf8')).toBe('mine;\n');
-  put('src/0.js', '0;\n');
+  const [paused] = projectSpecRepo.listByProject(projectId);
+  await specDocuments.restoreCheckpoint(paused?.id ?? '');
+  // The question is answered.
+  expect(projectSpecRepo.listByProject(projectId)[0]?.errorMessage).toBeNull();
+  expect(project()).toMatchObject({ status: 'paused', statusReason: 'checkpoint' });
   const { mtimeMs } = statSync(join(root, 'src/1.js'));
   // Another spec may change meanwhile.
   putSpec('two', [write('src/two.js', '2;\n')]);

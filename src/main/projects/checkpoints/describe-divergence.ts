@@ -1,5 +1,6 @@
 import type { CheckpointResumeAssessment } from './spec-checkpoint';
 
+const CONFLICT = 'The saved continuation conflicts with';
 const CONTINUE_ANYWAY = 'Continue from the current workspace to accept the files as they stand.';
 
 /** Why a build does not go on from its checkpoint by itself, and what the user can do. */
@@ -18,5 +19,9 @@ export function describeDivergence({
   const first = conflictingPaths.slice(0, 3).join(', ');
   const more = conflictingPaths.length > 3 ? ', …' : '';
   const paths = first && `: ${first}${more}`;
-  return `The saved continuation conflicts with ${conflictingPaths.length} workspace file change(s)${paths}. Review those files, then explicitly restart from the current workspace.`;
+  return `${CONFLICT} ${conflictingPaths.length} workspace file change(s)${paths}. Review those files, then explicitly restart from the current workspace.`;
 }
+
+/** Whether it is the files that keep a build from going on. */
+export const isFolderConflict = (message: string | null): boolean =>
+  message?.startsWith(CONFLICT) ?? false;

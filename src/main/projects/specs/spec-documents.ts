@@ -13,6 +13,7 @@ import { desktop } from '../../../desktop/desktop';
 import { recordAudit } from '../../audit/audit';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { isFolderConflict } from '../checkpoints/describe-divergence';
 import { specCheckpointService } from '../checkpoints/spec-checkpoint-service';
 import { changeProject } from './change-project';
 import { freeFileName } from './free-file-name';
@@ -30,7 +31,7 @@ import { readDocument, specPath } from './project-texts';
 import { inProjectTurn } from './project-turns';
 import { reconcileProjectStatus } from './reconcile-status';
 import { renumberSpecFiles } from './renumber-spec-files';
-import { publishSpec } from './spec-status';
+import { publishSpec, storeProjectStatus, storeSpecStatus } from './spec-status';
 import { syncFromDisk } from './spec-sync';
 import { specTemplate } from './spec-templates';
 
@@ -200,9 +201,22 @@ export const specDocuments = {
           unavailable: unavailable.length,
         },
       });
+      await settleConflict(specId);
       return result;
     }),
 };
+
+/** Files that fit the checkpoint again need no decision of the user any more. */
+async function settleConflict(specId: string): Promise<void> {
+  if (!isFolderConflict(find(specId)[0].errorMessage)) return;
+  const direction = await specDocuments.checkpointDirection(specId);
+  const [{ projectId, status }, project] = find(specId);
+  if (status !== 'paused' || direction?.cause === 'workspace_conflict') return;
+  changeProject(projectId, () => {
+    storeSpecStatus(specId, 'paused', null);
+    if (project.statusReason === 'decision') storeProjectStatus(projectId, 'paused', 'checkpoint');
+  });
+}
 
 function find(specId: string): [ProjectSpec, Project] {
   const spec = projectSpecRepo.get(specId);
