@@ -14,7 +14,7 @@ const CAUSES: Readonly<Record<CheckpointDirection['cause'], string>> = {
   workspace_conflict:
     'Files that the agent was working on have changed since it stopped. Keep them as they are, or bring back what it had written.',
   agent_changed:
-    'The agent was set up differently when it began this spec. Nothing has changed in the files.',
+    'The files of this spec are as the agent left them. Keep them, and it goes on with them.',
   corrupt:
     'What was saved of this spec cannot be read. The files are untouched, and a new build starts from them.',
 };

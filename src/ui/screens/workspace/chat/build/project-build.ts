@@ -76,7 +76,9 @@ export class ProjectBuild {
         if (spec?.projectId === projectId) this.refreshIn(DELAYS.spec);
       }),
       this.ipc.on(IPC_EVENTS.workspaceChanged, (change) => {
-        if (taskId && change?.taskId === taskId) this.refreshIn(DELAYS.workspace);
+        if (!taskId || change?.taskId !== taskId) return;
+        this.directionOf = undefined;
+        this.refreshIn(DELAYS.workspace);
       }),
       this.ipc.on(IPC_EVENTS.taskRefine, (progress) => {
         if (!progress || !this.specIds().includes(progress.taskId)) return;
@@ -136,7 +138,7 @@ export class ProjectBuild {
     if (specId) {
       if (specId === this.directionOf) return;
       this.directionOf = specId;
-      this.direction.set(null);
+      if (this.direction()?.specId !== specId) this.direction.set(null);
       const direction = await this.ipc
         .invoke(IPC.project.specCheckpointDirection, { specId })
         .catch(() => null);
