@@ -15,6 +15,8 @@ export interface RemoteCall extends GitOptions {
   /** For the server of the address alone. */
   readonly credentials?: GitCredentials;
   readonly blockTimeoutMs?: number;
+  /** A sentence for a user whose login is missing or refused: where to enter another one. */
+  readonly loginAdvice?: string;
 }
 
 const REDIRECTED = /returned error: 30[1278]/;
@@ -29,7 +31,7 @@ const REDIRECT_TIMEOUT_MS = 30_000;
  */
 export async function reachAddress<Result>(
   written: string,
-  { folder, blockTimeoutMs, credentials, ...options }: RemoteCall,
+  { folder, blockTimeoutMs, credentials, loginAdvice, ...options }: RemoteCall,
   command: (git: SimpleGit, address: string) => Promise<Result>,
 ): Promise<Result> {
   const { address, login: writtenLogin } = splitLogin(written);
@@ -49,7 +51,7 @@ export async function reachAddress<Result>(
       return attempt(await newAddress(address, given, options.signal));
     });
   } catch (error) {
-    throw explain(sanitizeGitError(error, given), address, given);
+    throw explain(sanitizeGitError(error, given), address, given, loginAdvice);
   }
 }
 
@@ -119,13 +121,18 @@ async function newAddress(
 }
 
 /** A refused login, told to the person who can mend it. Everything else git says well enough. */
-function explain(error: Error, address: string, credentials?: GitCredentials): Error {
+function explain(
+  error: Error,
+  address: string,
+  credentials?: GitCredentials,
+  advice = credentials ? '' : 'Enter both.',
+): Error {
   if (!isWebAddress(address) || !REFUSED.test(error.message)) return error;
   const { host } = new URL(address);
   const repository = withoutLogin(address);
   const reason = credentials
     ? `${host} did not accept the user name and token for ${repository}. Check that both are right, still valid, and may use this repository.`
-    : `${host} asks for a user name and a token for ${repository}. Enter both.`;
+    : `${host} asks for a user name and a token for ${repository}.`;
   const words = error.message.split('\n').filter((line) => line.startsWith('remote: '));
-  return new Error([reason, ...words].join('\n'), { cause: error });
+  return new Error([`${reason} ${advice}`.trim(), ...words].join('\n'), { cause: error });
 }

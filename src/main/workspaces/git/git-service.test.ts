@@ -148,7 +148,9 @@ test('works with a remote repository, and tells what went wrong in the words of 
   const hook = join(server.folder, 'hooks/pre-receive');
   writeFileSync(hook, '#!/bin/sh\necho "Only reviewed work, please."\nexit 1\n', { mode: 0o755 });
 
-  expect(await git.gitClone(task, `${server.repository}x`)).toMatchObject({ success: false });
+  expect((await git.gitClone(task, `${server.repository}x`)).error).toMatch(
+    /asks for a user name and a token for .* write both into its address/,
+  );
   expect(await git.gitClone(task, address)).toEqual({ success: true });
   expect(read('README.md')).toBe('Served by git\n');
   expect(await git.gitBranches(task)).toMatchObject({ current: 'main', hasOrigin: true });

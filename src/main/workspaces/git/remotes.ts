@@ -8,17 +8,21 @@ import { splitLogin } from '#shared/git/remote-address';
 import { getSettings } from '../../settings/settings';
 import { keepLogin, reachKnownRemote } from './kept-login';
 
+/** The one place of a workspace where a login can be entered. It is kept, sealed, for later commands. */
+const loginAdvice =
+  'Choose "Clone Repository…" and write both into its address, as in https://name:token@example.com/project.git.';
+
 export const pushBranch = (folder: string): Promise<void> =>
-  reachKnownRemote('origin', { folder, pushes: true }, async (git) => {
+  reachKnownRemote('origin', { folder, loginAdvice, pushes: true }, async (git) => {
     const branch = await currentBranch(git);
     await git.raw('push', '--progress', 'origin', branch ? `HEAD:${branch}` : 'HEAD');
   });
 
 export const pullBranch = async (folder: string): Promise<void> =>
-  reachKnownRemote(await followedRemote(folder), { folder }, pull);
+  reachKnownRemote(await followedRemote(folder), { folder, loginAdvice }, pull);
 
 export const fetchRemote = async (folder: string): Promise<void> =>
-  reachKnownRemote(await followedRemote(folder), { folder }, async (git) => {
+  reachKnownRemote(await followedRemote(folder), { folder, loginAdvice }, async (git) => {
     await git.raw('fetch', '--progress');
   });
 
@@ -63,7 +67,7 @@ async function pullNewOrigin(git: SimpleGit, folder: string, written: string): P
     try {
       // The branch has the same name here, or the first push would make a second one there.
       if (isNew) await git.raw('symbolic-ref', 'HEAD', `refs/heads/${branch}`);
-      await reachKnownRemote('origin', { folder, credentials }, (remote) =>
+      await reachKnownRemote('origin', { folder, loginAdvice, credentials }, (remote) =>
         pull(remote, 'origin', branch),
       );
       return;
