@@ -140,6 +140,12 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(rows).toEqual([{ bytes: 'AQL/' }]);
   });
 
+  it.skipIf(test.engine === 'sqlite')('loses no digit of large decimals', async () => {
+    const [amount, id] = ['12345678901234567890.25', '9007199254740993'];
+    const sql = `SELECT CAST(${amount} AS DECIMAL(30, 2)) AS amount, CAST(${id} AS DECIMAL(20)) AS id`;
+    expect((await runReadOnlyQuery(connection, sql)).rows).toEqual([{ amount, id }]);
+  });
+
   it('stops on the server when nobody waits any more', async () => {
     const leaving = new AbortController();
     const query = runReadOnlyQuery(connection, test.endless, [], { signal: leaving.signal });

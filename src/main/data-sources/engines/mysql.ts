@@ -9,6 +9,8 @@ import { tlsOptions } from './tls-options';
 
 /** The server's code for a change in a read-only transaction. */
 const READ_ONLY_TRANSACTION = 'ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION';
+/** How the protocol numbers the type of decimals. */
+const NEW_DECIMAL = 246;
 const NO_TLS = 'HANDSHAKE_NO_SSL_SUPPORT';
 /** PostgreSQL's words, which the editor of connections knows what to do about. */
 const NO_TLS_MESSAGE = 'The server does not support SSL connections';
@@ -86,8 +88,7 @@ async function open(connection: ResolvedDatabaseConnection): Promise<Connection>
     user: username,
     password,
     ssl: tlsOptions(sslMode),
-    // Charts add these up. Integers that a number cannot hold stay texts.
-    decimalNumbers: true,
+    // Integers that a number cannot hold stay texts.
     supportBigNumbers: true,
     // A day and a time are what they say, wherever this machine is.
     dateStrings: true,
@@ -125,6 +126,7 @@ function run(
   const { promise, resolve, reject } = Promise.withResolvers<Outcome>();
   const collected = new CollectedRows('MySQL', limit);
   let columns: string[] = [];
+  let decimals: string[] = [];
   let header: ResultSetHeader | undefined;
   const finish = (stopped: boolean) => resolve({ columns, rows: collected.rows, header, stopped });
   session
@@ -132,6 +134,7 @@ function run(
     .on('error', reject)
     .on('fields', (fields?: FieldPacket[]) => {
       columns = fields?.map(({ name }) => name) ?? [];
+      decimals = columns.filter((_, index) => fields?.[index]?.columnType === NEW_DECIMAL);
     })
     .on('result', (row: DatabaseRow | ResultSetHeader) => {
       if (isHeader(row)) {
@@ -139,6 +142,7 @@ function run(
         return;
       }
       if (collected.missing <= 0) return;
+      for (const name of decimals) row[name] = chartable(row[name]);
       try {
         collected.add(row);
       } catch (error) {
@@ -150,6 +154,12 @@ function run(
     .on('end', () => finish(false));
   return promise;
 }
+
+/** Charts add decimals up. Amounts and ids that a number cannot hold stay texts. */
+const chartable = (value: unknown): unknown =>
+  typeof value === 'string' && Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER
+    ? Number(value)
+    : value;
 
 const isHeader = (row: object): row is ResultSetHeader =>
   row.constructor.name === 'ResultSetHeader';
