@@ -18,7 +18,7 @@ import { profileService } from '../core/profiles';
 import { sealLogins } from '../database/repos/repository-address';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { importWorkflows } from './import-workflows';
-import { takeInSettings, travellingSettings } from './travelling-settings';
+import { importSettings, travellingSettings } from './travelling-settings';
 
 /** More than Node can hold as one text. */
 const MOST_BYTES = 500 * 1024 * 1024;
@@ -87,7 +87,7 @@ export async function importArchive(
   const archive = await readArchive(filePath);
   const workflows = Array.isArray(archive.workflows) ? archive.workflows : [];
   const { imported, conflicts, errors } = await importWorkflows(workflows, strategy);
-  const settings = isRecord(archive.settings) ? takeInSettings(archive.settings, strategy) : 0;
+  const settings = isRecord(archive.settings) ? importSettings(archive.settings, strategy) : 0;
   const importedCount = imported + settings;
   recordAudit({
     action: 'Backup Imported',

@@ -24,7 +24,7 @@ import { openLogins, sealLogins } from '../database/repos/repository-address';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { RESTORED_MARK } from './settle-restored-work';
-import { takeInSettings } from './travelling-settings';
+import { replaceSettings } from './travelling-settings';
 import { tellListsChanged } from './tell-lists-changed';
 
 type PartName = BackupManifest['contents'][number];
@@ -163,7 +163,7 @@ async function restoreWorkflows(path: string): Promise<void> {
 
 async function restoreSettings(path: string): Promise<void> {
   const stored = await readJson(path);
-  if (isRecord(stored)) takeInSettings(stored, 'replace');
+  if (isRecord(stored)) replaceSettings(stored);
 }
 
 async function readJson(path: string): Promise<unknown> {

@@ -29,6 +29,7 @@ import { sampleTask } from '../engine/task-run.fixture';
 import { applyPendingRestore } from '../startup/pending-restore';
 import { emailTriggerService } from '../email/email-trigger-service';
 import { costQualityService } from '../governance/cost-quality-service';
+import { getSettings, updateSettings } from '../settings/settings';
 import { workflowService } from '../workflows/workflow-service';
 import { webhookDeliveryStore } from '../webhook/deliveries/webhook-delivery-store';
 import { backupService } from './backup-service';
@@ -148,6 +149,7 @@ it('restores only workflows or settings at once, and says what a backup lacks', 
   create('later');
   settingsRepo.set('app.theme', 'graphite');
   settingsRepo.set('mcpServer.token', 'new');
+  updateSettings({ fontSize: 'large' });
 
   await backupService.restore(id, 'workflows');
   expect(workflowService.get('invoices')?.name).toBe('Invoices');
@@ -158,6 +160,7 @@ it('restores only workflows or settings at once, and says what a backup lacks', 
     'app.theme': 'crimson',
     'mcpServer.token': 'new',
   });
+  expect(getSettings().fontSize).toBe('default');
 
   rmSync(join(path, 'settings.json'));
   writeFileSync(join(path, 'workflows.json'), '[{');

@@ -4,7 +4,7 @@ import { isRecord, type JsonRecord, parseJson } from '#shared/workflow/json-valu
 import { costQualityService } from '../governance/cost-quality-service';
 import { COST_STATE_KEY } from '../governance/cost-quality-state';
 import { settingsRepo } from '../database/repos/settings-repo';
-import { changeSettings } from '../settings/settings';
+import { changeSettings, FIELD_KEYS } from '../settings/settings';
 import { staysHere } from '../settings/stays-here';
 
 /** The settings that people take to another machine or profile. */
@@ -20,21 +20,33 @@ function withoutHistory(costState: string): string {
   return isRecord(state) ? JSON.stringify({ ...state, usage: [], decisions: [] }) : costState;
 }
 
-/** Stores settings of an archive or a backup, and returns how many. */
-export function takeInSettings(settings: JsonRecord, strategy: ImportStrategy): number {
+/** Stores the settings of an archive, and returns how many. */
+export function importSettings(settings: JsonRecord, strategy: ImportStrategy): number {
   const present = settingsRepo.all();
-  const taken = Object.entries(settings).filter(
-    (entry): entry is [string, string] =>
-      typeof entry[1] === 'string' &&
-      !staysHere(entry[0]) &&
-      !(strategy === 'merge' && present[entry[0]]),
+  const isKept = (key: string) => strategy === 'merge' && Boolean(present[key]);
+  const taken = travellersOf(settings).filter(([key]) => !isKept(key));
+  store(taken);
+  return taken.length;
+}
+
+/** Puts the settings of a backup in place of today's. What it lacks had its default then. */
+export function replaceSettings(settings: JsonRecord): void {
+  const defaults = FIELD_KEYS.filter((key) => !(key in settings) && !staysHere(key));
+  store(travellersOf(settings), defaults);
+}
+
+const travellersOf = (settings: JsonRecord): [string, string][] =>
+  Object.entries(settings).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string' && !staysHere(entry[0]),
   );
-  const costState = taken.find(([key]) => key === COST_STATE_KEY)?.[1];
+
+function store(settings: readonly [string, string][], defaults: readonly string[] = []): void {
+  const costState = settings.find(([key]) => key === COST_STATE_KEY)?.[1];
   if (costState !== undefined) takeInBudgets(costState);
   changeSettings(() => {
-    for (const [key, value] of taken) if (key !== COST_STATE_KEY) settingsRepo.set(key, value);
+    defaults.forEach(settingsRepo.remove);
+    for (const [key, value] of settings) if (key !== COST_STATE_KEY) settingsRepo.set(key, value);
   });
-  return taken.length;
 }
 
 /** What was spent here still counts, and the budgets hold from the next call on. */

@@ -21,6 +21,9 @@ const fields: {
 } = SETTING_FIELDS;
 const fieldNames = Object.keys(SETTING_FIELDS) as FieldName[];
 
+/** Where they lie in the settings table. A setting that nobody has changed is not in there. */
+export const FIELD_KEYS: readonly string[] = fieldNames.map((name) => KEYS[name]);
+
 /** The settings of the open profile, read anew each time. Secrets are never among them. */
 export function getSettings(): AppSettings {
   const values = readFields();
@@ -33,7 +36,7 @@ export function getSettings(): AppSettings {
 }
 
 function readFields(): FieldValues {
-  const stored = settingsRepo.pick(fieldNames.map((name) => KEYS[name]));
+  const stored = settingsRepo.pick(FIELD_KEYS);
   const values = fieldNames.map((name) => [name, fields[name].read(stored[KEYS[name]])]);
   return Object.fromEntries(values);
 }
