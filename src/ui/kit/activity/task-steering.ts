@@ -60,6 +60,7 @@ export class TaskSteering {
   }
 
   private async tell(title: string, command: Promise<void>): Promise<void> {
+    ignoreSecondClick();
     try {
       await command;
     } catch (error) {

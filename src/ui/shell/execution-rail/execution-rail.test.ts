@@ -1,7 +1,12 @@
+import { TestBed } from '@angular/core/testing';
+
 import type { Task, TaskStepRecord } from '#shared/records/task';
 import type { TaskStatus } from '#shared/task-status';
 
+import { installFakeBridge } from '../../services/window-bridge.fixture';
+import { windowProviders } from '../window-providers';
 import { activeTasks } from './active-tasks';
+import { ExecutionRail } from './execution-rail';
 import { stepSummary, tailLogsText, tipPlace } from './rail-step';
 
 const task = (id: string, status: TaskStatus, facts: Partial<Task> = {}) =>
@@ -37,4 +42,30 @@ it('tells the end of a log, or what the status means', () => {
 it('keeps an explanation within the window', () => {
   const at = (left: number) => ({ left, bottom: 90 }) as DOMRect;
   expect([0, 500, 1900].map((left) => tipPlace(at(left), 1920).x)).toEqual([12, 500, 1524]);
+});
+
+it('ends one run by a double click, not the one that takes its place too', async () => {
+  const bridge = installFakeBridge();
+  onTestFinished(() => bridge.remove());
+  bridge.accept('task:cancel');
+  bridge.answer('task:list', () => [task('second', 'EXECUTING'), task('first', 'EXECUTING')]);
+  bridge.answer('task:steps', () => []);
+  TestBed.configureTestingModule({ providers: windowProviders });
+  const fixture = TestBed.createComponent(ExecutionRail);
+  const element: HTMLElement = fixture.nativeElement;
+  document.body.append(element);
+  onTestFinished(() => element.remove());
+  const cancel = () => element.querySelector('[qxIconButton=cancel]');
+  await vi.waitFor(() => expect(cancel()).not.toBeNull());
+
+  const click = (detail: number) =>
+    cancel()?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  click(1);
+  const [{ id }] = bridge.payloadsOf('task:cancel') as [{ id: string }];
+  bridge.tell('event:task-updated', task(id, 'CANCELLED', { updatedAt: '2' }));
+  await fixture.whenStable();
+  click(2);
+  expect(bridge.payloadsOf('task:cancel')).toEqual([{ id }]);
+  click(1);
+  expect(bridge.payloadsOf('task:cancel')).toHaveLength(2);
 });
