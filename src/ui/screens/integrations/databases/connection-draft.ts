@@ -44,7 +44,7 @@ export class ConnectionDraft {
   private isOpen = true;
 
   /** The connection as it is saved. */
-  readonly saved = this.opened.connection;
+  private saved = this.opened.connection;
   readonly form = signal(formOf(this.opened));
   readonly sqliteMode = signal<'new' | 'existing'>(this.saved ? 'existing' : 'new');
   /** Where a new file goes. Empty for the usual folder. */
@@ -167,8 +167,15 @@ export class ConnectionDraft {
   async updateWithAi(): Promise<void> {
     const { saved } = this;
     if (!saved || this.saving()) return;
-    const result = await openDatabaseDesigner(this.dialog, { connection: saved, mode: 'update' });
-    if (result) this.window.close(saved);
+    const result = await openDatabaseDesigner(this.dialog, {
+      connection: saved,
+      mode: 'update',
+      onWritable: (connection) => {
+        this.saved = connection;
+        this.set({ readOnly: false });
+      },
+    });
+    if (result) this.window.close(this.saved);
   }
 
   close(): void {

@@ -209,6 +209,17 @@ describe('the editor of database connections', () => {
     ]);
   });
 
+  it('shows what the designer was allowed, also when nothing is added', async () => {
+    bridge.answer('provider:list', () => [agentRecord()]);
+    void open({ connection: SHOP });
+    await settle();
+    await click('Update with AI');
+    await click('Allow read and write');
+    await click('Cancel');
+    await click('Save changes');
+    expect(payload()).toMatchObject({ readOnly: false });
+  });
+
   it.each([
     ['self signed certificate; password authentication failed', 'certificate this machine cannot'],
     ['ER_ACCESS_DENIED_ERROR', 'That username and password were refused'],

@@ -70,8 +70,8 @@ export class DatabaseConnectorList extends ConnectorList {
   private async edit(data?: ConnectionEditorData): Promise<void> {
     try {
       const saved = await openDatabaseConnectionEditor(this.dialog, data);
-      if (!saved) return;
-      this.connectors.forgetTest(saved.id);
+      if (saved) this.connectors.forgetTest(saved.id);
+      // The designer that the editor opens saves by itself.
       await this.refresh();
     } catch (error) {
       this.toasts.error('Editor not opened', failureText(error, 'Try again.'));

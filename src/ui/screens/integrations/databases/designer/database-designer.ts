@@ -141,7 +141,9 @@ export class DatabaseDesignerDialogComponent {
     const { hasPassword: _, createdAt: __, updatedAt: ___, ...fields } = this.connection();
     await this.during('applying', async () => {
       const config = { ...fields, readOnly: false };
-      this.connection.set(await this.ipc.invoke(IPC.dataSources.upsert, config));
+      const connection = await this.ipc.invoke(IPC.dataSources.upsert, config);
+      this.connection.set(connection);
+      this.data.onWritable?.(connection);
     });
   }
 

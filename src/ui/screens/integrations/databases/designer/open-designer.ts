@@ -11,6 +11,8 @@ export interface DatabaseDesignerData {
   readonly mode: 'create' | 'update';
   /** What to design at once. */
   readonly prompt?: string;
+  /** Hears at once when the user allows changes, which stays so whatever is added. */
+  readonly onWritable?: (connection: DatabaseConnection) => void;
 }
 
 /** Resolves with what was added to the database, or with nothing when nothing was. */
