@@ -59,6 +59,7 @@ export async function ingestFile(
   const uri = pathBelow(options.workspaceDir, path);
   const skip = (reason: string) => void ingested.skipped.push({ path: uri, reason });
   const found = await stat(path);
+  if (found.isDirectory()) return skip('This is a folder. Open it, and add the files in it.');
   if (!found.isFile() || !isSupported(path)) return skip('Unsupported file type.');
   assertFileSize(found);
   if (room <= 0) return skip('Ingest character budget reached.');

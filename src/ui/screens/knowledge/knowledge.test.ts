@@ -85,7 +85,10 @@ describe('qx-knowledge', () => {
         documents: library,
         created: 2,
         createdIds: ['d', 'e'],
-        skipped: [{ path: 'e.md', reason: 'The model is asleep.' }],
+        skipped: [
+          { path: 'e.md', reason: 'The model is asleep.' },
+          ...['f.md', 'g.md', 'h.md', 'i.md'].map((path) => ({ path, reason: 'Unreadable.' })),
+        ],
       };
     });
     const { page, drop, click, toasts } = await open();
@@ -100,7 +103,7 @@ describe('qx-knowledge', () => {
     ]);
     expect(toasts()).toEqual([
       'Knowledge added: 1 document(s) ready for retrieval.',
-      'Saved, but not ready for retrieval: The model is asleep.',
+      'Saved, but not ready for retrieval: e.md: The model is asleep. Skipped, too: f.md, g.md, h.md, 1 more.',
     ]);
     expect(page.querySelector('qx-add-panel')).toBeNull();
     expect(page.textContent).toContain('Document d');

@@ -1,6 +1,10 @@
 import { Injectable, inject, signal } from '@angular/core';
 
-import type { EmbeddingModelOption, KnowledgeImportProgress } from '#shared/records/knowledge';
+import type {
+  EmbeddingModelOption,
+  KnowledgeImportProgress,
+  SkippedFile,
+} from '#shared/records/knowledge';
 
 import { failureText } from '../../../services/failure-text';
 import { KnowledgeStore } from '../../../services/knowledge-store';
@@ -11,6 +15,9 @@ import { readTags } from '../tags';
 
 /** So many files can be taken in at once. */
 const MOST_FILES = 80;
+
+/** So many of the other files that were skipped are named. */
+const MOST_NAMES = 3;
 
 const EMPTY = { title: '', tags: '', enhanceWithAi: true, passageLimit: 3 };
 
@@ -131,7 +138,7 @@ export class NewDocuments {
       },
       (progress) => this.progress.set(progress),
     );
-    const reason = skipped[0]?.reason;
+    const reason = this.files().length > 1 ? nameSkipped(skipped) : skipped[0]?.reason;
     if (createdIds.length === 0) {
       throw new Error(reason ?? 'Nothing could be imported from the selected file(s).');
     }
@@ -163,4 +170,13 @@ export class NewDocuments {
     this.files.set([]);
     this.error.set('');
   }
+}
+
+/** Why the first of them was skipped, and which others were. */
+function nameSkipped([first, ...others]: readonly SkippedFile[]): string | undefined {
+  if (!first) return undefined;
+  const names = others.slice(0, MOST_NAMES).map(({ path }) => path);
+  if (others.length > MOST_NAMES) names.push(`${others.length - MOST_NAMES} more`);
+  const also = names.length > 0 ? ` Skipped, too: ${names.join(', ')}.` : '';
+  return `${first.path}: ${first.reason}${also}`;
 }
