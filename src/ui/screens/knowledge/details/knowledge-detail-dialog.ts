@@ -12,7 +12,7 @@ import { KnowledgeStore } from '../../../services/knowledge-store';
 import { ToastService } from '../../../services/toast';
 import { AnswerModeComponent } from '../answer-mode';
 import { readTags } from '../tags';
-import { textPieces, withoutPlaces } from './text-pieces';
+import { textPieces, wholeText } from './text-pieces';
 
 export interface KnowledgeEditResult {
   readonly title: string;
@@ -40,7 +40,7 @@ export class KnowledgeDetailDialogComponent {
   protected readonly form = signal(this.initialForm());
 
   protected readonly source = statusText(this.item.source);
-  protected readonly pieces = textPieces(withoutPlaces(this.item.content));
+  protected readonly pieces = textPieces(wholeText(this.item.content));
   protected readonly canReplaceFile = this.item.source === 'file';
 
   protected startEdit(): void {
