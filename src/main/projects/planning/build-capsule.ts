@@ -7,6 +7,7 @@ import type { Project, ProjectSpec } from '#shared/records/project';
 import { fileChangeRepo } from '../../database/repos/file-change-repo';
 import { projectRepo } from '../../database/repos/project-repo';
 import { folderReader } from '../../workers/folder-reader';
+import { refuseMissing } from '../specs/project-folder';
 import { specDocuments } from '../specs/spec-documents';
 
 const MAX_LEDGER_ENTRIES = 5000;
@@ -20,6 +21,7 @@ export async function buildProjectCapsule(
   const project = projectRepo.get(projectId);
   if (!project) throw new Error('Project not found.');
   const root = project.workspaceRoot;
+  refuseMissing(root);
   const specManifest: BuildCapsule['specManifest'][number][] = [];
   for (const { id, title, status, completionContract } of specs) {
     const { content } = await specDocuments.readContent(id);

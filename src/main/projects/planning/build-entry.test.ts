@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -65,6 +65,9 @@ test('a plan becomes software that works', { timeout: 120_000 }, async () => {
     'src/main.test.js create',
   ]);
   expect(capsule.verificationEvidence.map(({ passed }) => passed)).toEqual([true, true, true]);
+
+  renameSync(project.workspaceRoot, `${project.workspaceRoot}-elsewhere`);
+  await expect(buildProjectCapsule(project.id, '1.2.3')).rejects.toThrow('folder is missing');
 });
 
 test('drafts are completed around what their authors wrote', async () => {

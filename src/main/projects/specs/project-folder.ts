@@ -33,6 +33,14 @@ export async function inspectProjectFolder(
   };
 }
 
+export const missingFolder = (path: string): string => `The project folder is missing: ${path}`;
+
+/** Its files are not deleted: a disk may be unplugged. */
+export function refuseMissing(path: string): void {
+  if (existsSync(path)) return;
+  throw new Error(`${missingFolder(path)}. Restore or reconnect it, then try again.`);
+}
+
 function ownerOf(path: string, forProjectId: string | undefined): string | null {
   const key = canonicalPathKey(path);
   const owner = projectRepo

@@ -30,7 +30,9 @@ import { changeProject } from './change-project';
 import { invalidateAll, REBUILD } from './invalidation';
 import {
   inspectProjectFolder,
+  missingFolder,
   prepareProjectFolder,
+  refuseMissing,
   refuseOwned,
   removeFolder,
 } from './project-folder';
@@ -159,9 +161,7 @@ export const projectRecords = {
     const hasDocuments = (['spec', 'skill'] as const).some(
       (kind) => projectSpecRepo.listByProject(id, kind).length > 0,
     );
-    if (isMissing && hasDocuments) {
-      throw new Error(`${missingFolder(workspaceRoot)}. Restore or reconnect it, then try again.`);
-    }
+    if (hasDocuments) refuseMissing(workspaceRoot);
     if (!existsSync(join(workspaceRoot, SPECS_DIR))) {
       await prepareProjectFolder(workspaceRoot, { adoptExisting: !isMissing, forProjectId: id });
     }
@@ -183,8 +183,6 @@ function existing(id: string): Project {
   if (!project) throw new Error('This project no longer exists.');
   return project;
 }
-
-const missingFolder = (path: string): string => `The project folder is missing: ${path}`;
 
 function refuseWhileBuilding(id: string): void {
   if (isRunning(id))
