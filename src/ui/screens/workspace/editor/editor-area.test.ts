@@ -5,6 +5,7 @@ import { EditorView } from '@codemirror/view';
 import type { WorkspaceFileView } from '#shared/records/workspace';
 
 import { prepareEditors } from '../../../kit/code-editor/code-editor.fixture';
+import { layOutLists } from '../../../kit/list/list-view.fixture';
 import { ToastService } from '../../../services/toast';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { windowProviders } from '../../../shell/window-providers';
@@ -34,10 +35,12 @@ describe('qx-ide-editor-pane', () => {
   let disk: Record<string, string>;
   /** Holds reading back until it is called. */
   let letRead: (() => void) | undefined;
+  let restoreLayout: () => void;
 
   beforeAll(prepareEditors);
   beforeEach(() => {
     localStorage.clear();
+    restoreLayout = layOutLists();
     bridge = installFakeBridge();
     disk = { 'a.ts': 'a', 'b.ts': 'b', 'c.ts': 'c', 'windows.txt': 'one\r\ntwo\r\n' };
     bridge.answer('task:readFile', async (payload) => {
@@ -65,6 +68,7 @@ describe('qx-ide-editor-pane', () => {
   });
   afterEach(() => {
     letRead = undefined;
+    restoreLayout();
     bridge.remove();
   });
 
@@ -237,6 +241,16 @@ describe('qx-ide-editor-pane', () => {
     await again.click('Close without saving');
     expect(again.tabs()).toEqual(['a.ts', 'b.ts']);
     expect(again.workspace.path()).toBe('b.ts');
+  });
+
+  it('comes back to the file that was shown last, however many there were', async () => {
+    const paths = Array.from({ length: 12 }, (_, index) => `${index}.txt`);
+    for (const path of paths) disk[path] = path;
+    const first = await open();
+    for (const path of paths) await first.openFile(path);
+    TestBed.resetTestingModule();
+
+    expect((await open()).workspace.path()).toBe('11.txt');
   });
 
   it('settles merge conflicts one by one', async () => {

@@ -17,8 +17,11 @@ export function readTabs(taskId: string): KeptTabs {
     readStored(tabsKey(taskId)),
   );
   const listed: unknown[] = Array.isArray(paths) ? paths : [];
+  const all = listed.filter((path) => typeof path === 'string');
+  // Those around the active one, which the user was at work on.
+  const end = Math.max(all.findIndex((path) => path === active) + 1, MOST_RESTORED);
   return {
-    paths: listed.filter((path) => typeof path === 'string').slice(0, MOST_RESTORED),
+    paths: all.slice(end - MOST_RESTORED, end),
     active: typeof active === 'string' ? active : null,
   };
 }
