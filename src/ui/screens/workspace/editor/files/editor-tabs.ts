@@ -1,4 +1,13 @@
-import { Component, ElementRef, effect, inject, input, output, signal } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+} from '@angular/core';
 
 import { FileIconComponent } from '../../../../kit/icon/file-icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
@@ -32,11 +41,16 @@ export class EditorTabsComponent {
     effect(() => {
       this.files().activePath();
       this.files().openFiles();
-      setTimeout(() => {
-        const tab = this.host.querySelector('[aria-selected=true]');
-        tab?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-      });
+      setTimeout(() => this.showChosen());
     });
+    const resizes = new ResizeObserver(() => this.showChosen());
+    resizes.observe(this.host);
+    inject(DestroyRef).onDestroy(() => resizes.disconnect());
+  }
+
+  private showChosen(): void {
+    const tab = this.host.querySelector('[aria-selected=true]');
+    tab?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
   protected choose(path: string, event: MouseEvent): void {
