@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -10,11 +10,13 @@ import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { providerRepo } from '../../database/repos/provider-repo';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
+import { specDocuments } from '../specs/spec-documents';
 import { specTemplate } from '../specs/spec-templates';
 import { useTrialAgent } from '../trial-agent.fixture';
 import { buildProjectCapsule } from './build-capsule';
 import { buildEntry, projectRunOptions } from './build-entry';
 import { planGeneration } from './plan-generation';
+import { specRefinement } from './spec-refinement';
 
 // Whole builds: model server, workers, real folders and the project's own tests.
 
@@ -77,6 +79,25 @@ test('drafts are completed around what their authors wrote', async () => {
   expect([drafted, contract.ready]).toEqual([['Cart'], true]);
   expect(readFileSync(path, 'utf8')).toContain('- Holds what customers buy');
   expect(projectSpecRepo.listByProject(id)[0]?.status).toBe('queued');
+});
+
+test('a folder that is missing is not made anew', async () => {
+  writeFileSync(join(root, 'specs/01-cart.md'), '# Cart\n');
+  const [cart] = await specDocuments.list(id);
+  const { id: specId = '' } = cart ?? {};
+  renameSync(root, `${root}-unplugged`);
+  for (const work of [
+    () => buildEntry.build(id, {}),
+    () => buildEntry.prepareForBuild(id, {}),
+    () => specRefinement.refineSpecs({ id, prompt: 'Add a wish list' }),
+    () => specDocuments.create(id, 'Wish list'),
+    () => specDocuments.writeContent(specId, '# Cart\nAnew'),
+  ]) {
+    await expect(work()).rejects.toThrow('folder is missing');
+  }
+  expect(existsSync(root)).toBe(false);
+  renameSync(`${root}-unplugged`, root);
+  expect(await specDocuments.list(id)).toEqual([cart]);
 });
 
 test('without an agent a draft stays, and nothing is built', async () => {

@@ -35,7 +35,7 @@ export async function inspectProjectFolder(
 
 export const missingFolder = (path: string): string => `The project folder is missing: ${path}`;
 
-/** Its files are not deleted: a disk may be unplugged. */
+/** A disk may be unplugged: whoever made the folder anew would lose what was built in the real one. */
 export function refuseMissing(path: string): void {
   if (existsSync(path)) return;
   throw new Error(`${missingFolder(path)}. Restore or reconnect it, then try again.`);

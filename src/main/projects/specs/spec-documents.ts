@@ -27,6 +27,7 @@ import {
 } from './invalidation';
 import { projectDependencyGraphService } from './project-dependency-graph-service';
 import { removeSpecMemoryEntries } from './project-memory';
+import { refuseMissing } from './project-folder';
 import { readDocument, specPath } from './project-texts';
 import { inProjectTurn } from './project-turns';
 import { reconcileProjectStatus } from './reconcile-status';
@@ -230,6 +231,7 @@ function editable(projectId: string): Project {
   const project = projectRepo.get(projectId);
   if (!project) throw new Error(`Project ${projectId} not found`);
   assertProjectNotBuilding(projectId);
+  refuseMissing(project.workspaceRoot);
   return project;
 }
 
@@ -241,6 +243,7 @@ function onSpec<Result>(
   return inProjectTurn(find(specId)[0].projectId, async () => {
     const [spec, project] = find(specId);
     assertProjectNotBuilding(project.id);
+    refuseMissing(project.workspaceRoot);
     return change(spec, project);
   });
 }
