@@ -85,18 +85,18 @@ test('a folder that is missing is not made anew', async () => {
   writeFileSync(join(root, 'specs/01-cart.md'), '# Cart\n');
   const [cart] = await specDocuments.list(id);
   const { id: specId = '' } = cart ?? {};
-  renameSync(root, `${root}-unplugged`);
-  for (const work of [
+  const works = [
     () => buildEntry.build(id, {}),
     () => buildEntry.prepareForBuild(id, {}),
     () => specRefinement.refineSpecs({ id, prompt: 'Add a wish list' }),
-    () => specDocuments.create(id, 'Wish list'),
     () => specDocuments.writeContent(specId, '# Cart\nAnew'),
-  ]) {
-    await expect(work()).rejects.toThrow('folder is missing');
+  ];
+  for (const folder of [root, join(root, 'specs')]) {
+    renameSync(folder, `${folder}-unplugged`);
+    for (const work of works) await expect(work()).rejects.toThrow('is missing: ');
+    expect(existsSync(folder)).toBe(false);
+    renameSync(`${folder}-unplugged`, folder);
   }
-  expect(existsSync(root)).toBe(false);
-  renameSync(`${root}-unplugged`, root);
   expect(await specDocuments.list(id)).toEqual([cart]);
 });
 

@@ -8,7 +8,7 @@ import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { workspaceLockService } from '../../tasks/workspace-lock-service';
 import { projectBuild } from '../build/project-build';
 import { cancellations, isRunning, type ProjectRunOptions } from '../build-registry';
-import { refuseMissing } from '../specs/project-folder';
+import { refuseMissingSpecs } from '../specs/project-folder';
 import { specDocuments } from '../specs/spec-documents';
 import { completeDrafts } from './complete-drafts';
 import type { PlanRequest } from './plan-generation';
@@ -64,7 +64,7 @@ export const buildEntry = {
     inPreparationTurn(id, async () => {
       const project = existing(id);
       if (isRunning(id)) throw new Error(ALREADY_BUILDING);
-      refuseMissing(project.workspaceRoot);
+      refuseMissingSpecs(project);
       const drafted = await completeDrafts(project, agent);
       const repaired = await readinessRepairs.autoRepairIntake(id);
       return { contract: await projectIntakeCompilerService.compile(id), repaired, drafted };

@@ -10,7 +10,7 @@ import { resolveGenerationProviders } from '../../providers/generation-providers
 import { skillRegistry } from '../../skills/skill-registry';
 import { isRunning } from '../build-registry';
 import { changeProject } from '../specs/change-project';
-import { refuseMissing } from '../specs/project-folder';
+import { refuseMissingSpecs } from '../specs/project-folder';
 import { reconcileProjectStatus } from '../specs/reconcile-status';
 import { specDocuments } from '../specs/spec-documents';
 import {
@@ -121,7 +121,7 @@ function editable(id: string): Project {
   if (project.status === 'running' || isRunning(id)) {
     throw new Error('Stop the project build before updating specs with AI.');
   }
-  refuseMissing(project.workspaceRoot);
+  refuseMissingSpecs(project);
   return project;
 }
 

@@ -6,9 +6,11 @@ import { join, resolve } from 'node:path';
 import { hasCode } from '#node/files/replace-file';
 import { projectFolderSlug } from '#shared/projects/file-slug';
 import type { ProjectFolderInspection } from '#shared/projects/project-folder';
+import type { Project } from '#shared/records/project';
 
 import { canonicalPathKey } from '../../core/paths';
 import { projectRepo } from '../../database/repos/project-repo';
+import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { SPECS_DIR, SPECS_README, SPECS_README_CONTENT } from '../texts/spec-files';
 
 /** Looks at a folder that somebody wants to make a project of. `forProjectId` is no other project. */
@@ -39,6 +41,16 @@ export const missingFolder = (path: string): string => `The project folder is mi
 export function refuseMissing(path: string): void {
   if (existsSync(path)) return;
   throw new Error(`${missingFolder(path)}. Restore or reconnect it, then try again.`);
+}
+
+/** The same for the specs, which may lie on another branch. */
+export function refuseMissingSpecs({ id, workspaceRoot }: Project): void {
+  refuseMissing(workspaceRoot);
+  const path = join(workspaceRoot, SPECS_DIR);
+  if (existsSync(path) || projectSpecRepo.listByProject(id).length === 0) return;
+  throw new Error(
+    `The folder of the specs is missing: ${path}. Restore it or switch to a branch that has it. To start afresh, add a new spec.`,
+  );
 }
 
 function ownerOf(path: string, forProjectId: string | undefined): string | null {

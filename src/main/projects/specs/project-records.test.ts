@@ -92,6 +92,10 @@ test('a lost folder is made again only when nothing was in it', async () => {
   await projectRecords.openIde(id);
   writeFileSync(join(root, 'specs/01-a.md'), '# A');
   expect(await projectRecords.states()).toMatchObject({ [id]: { status: 'ready', total: 1 } });
+  // Another branch may have no specs.
+  rmSync(join(root, 'specs'), { recursive: true });
+  await projectRecords.openIde(id);
+  expect(await projectRecords.state(id)).toMatchObject({ total: 1, folderMissing: false });
   rmSync(root, { recursive: true });
   await expect(projectRecords.openIde(id)).rejects.toThrow('Restore or reconnect it');
   expect(await projectRecords.state(id)).toMatchObject({ total: 1, folderMissing: true });

@@ -9,7 +9,7 @@ import {
   type ProjectState,
   deriveProjectState,
 } from '#shared/projects/project-state';
-import type { Project } from '#shared/records/project';
+import type { Project, ProjectSpec } from '#shared/records/project';
 import type { Task } from '#shared/records/task';
 
 import { desktop } from '../../../desktop/desktop';
@@ -154,15 +154,16 @@ export const projectRecords = {
     return states;
   },
 
-  /** The task that the workspace window opens. A new project may have lost its empty folder. */
+  /**
+   * The task that the workspace window opens. A new project may have lost its empty folder. That of
+   * known specs is not made anew: empty, it would say that they were deleted.
+   */
   async openIde(id: string): Promise<Task> {
     const { workspaceRoot, name } = existing(id);
     const isMissing = !existsSync(workspaceRoot);
-    const hasDocuments = (['spec', 'skill'] as const).some(
-      (kind) => projectSpecRepo.listByProject(id, kind).length > 0,
-    );
-    if (hasDocuments) refuseMissing(workspaceRoot);
-    if (!existsSync(join(workspaceRoot, SPECS_DIR))) {
+    const has = (kind: ProjectSpec['kind']) => projectSpecRepo.listByProject(id, kind).length > 0;
+    if (has('spec') || has('skill')) refuseMissing(workspaceRoot);
+    if (!has('spec') && !existsSync(join(workspaceRoot, SPECS_DIR))) {
       await prepareProjectFolder(workspaceRoot, { adoptExisting: !isMissing, forProjectId: id });
     }
     return openProjectCode(workspaceRoot, { projectId: id, name });

@@ -27,7 +27,7 @@ import {
 } from './invalidation';
 import { projectDependencyGraphService } from './project-dependency-graph-service';
 import { removeSpecMemoryEntries } from './project-memory';
-import { refuseMissing } from './project-folder';
+import { refuseMissing, refuseMissingSpecs } from './project-folder';
 import { readDocument, specPath } from './project-texts';
 import { inProjectTurn } from './project-turns';
 import { reconcileProjectStatus } from './reconcile-status';
@@ -243,7 +243,7 @@ function onSpec<Result>(
   return inProjectTurn(find(specId)[0].projectId, async () => {
     const [spec, project] = find(specId);
     assertProjectNotBuilding(project.id);
-    refuseMissing(project.workspaceRoot);
+    refuseMissingSpecs(project);
     return change(spec, project);
   });
 }
