@@ -42,7 +42,8 @@ export class LogDetailsComponent {
   protected readonly time = computed(() => {
     const { timestamp } = this.entry();
     const milliseconds = /\.\d+/.exec(timestamp)?.[0] ?? '';
-    return formatLogTime(this.entry()) + milliseconds;
+    // They belong to the seconds, which AM or PM may follow.
+    return formatLogTime(this.entry()).replace(/(?=( [AP]M)?$)/, milliseconds);
   });
   protected readonly facts = computed(() =>
     Object.entries(this.entry().meta ?? {}).map(([name, value]) => ({

@@ -138,7 +138,7 @@ describe('qx-logs', () => {
     page.querySelector<HTMLElement>('[role=grid]')?.focus();
     await press('ArrowDown');
     await press('Enter');
-    expect(details()).toContain('first');
+    expect(details()).toMatch(/:00:00\.000.*first/s);
     await press('ArrowDown');
     expect(details()).toMatch(/second.*password.*\[REDACTED\]/s);
     await press('c', { ctrlKey: true });
