@@ -37,10 +37,7 @@ export class InboxLifecycleService {
 
   private readonly itemIds = computed(() => ({
     approvals: [...this.tasks.pendingApprovals().keys()].map((taskId) => `approval:${taskId}`),
-    failures: this.tasks
-      .tasks()
-      .filter(({ status }) => status === 'FAILED' || status === 'BLOCKED')
-      .map(({ id, updatedAt }) => `failure:${id}:${updatedAt}`),
+    failures: this.tasks.failures().map(({ id, updatedAt }) => `failure:${id}:${updatedAt}`),
     agents: this.agentIssues().map(
       ({ id, providerName, errors, rateLimits }) =>
         `agent:${id || providerName}:${errors}:${rateLimits}`,

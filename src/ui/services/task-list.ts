@@ -5,6 +5,9 @@ import { compareTexts } from './compare-texts';
 
 const SETTLED: readonly TaskStatus[] = ['COMPLETED', 'FAILED', 'CANCELLED', 'BLOCKED'];
 
+/** It stopped, and needs somebody. */
+export const FAILED: readonly TaskStatus[] = ['FAILED', 'BLOCKED'];
+
 export const LIVE: readonly TaskStatus[] = ['QUEUED', ...ACTIVE_TASK_STATUSES];
 
 /** Its steps may still change. */

@@ -69,6 +69,25 @@ describe('TaskStore', () => {
     expect(store.completeSince()).toBeNull();
   });
 
+  it('knows what failed before the newest tasks, until it runs again or goes', async () => {
+    const newest = Array.from({ length: 500 }, (_, index) => task(`new ${index}`));
+    newest[0] = task('new failure', 'FAILED');
+    const ofApp = { ...task('app', 'FAILED'), input: { appId: 'A1' } };
+    bridge.answer('task:list', (payload) => {
+      const { status } = Object(payload);
+      if (status === undefined) return newest;
+      if (status === 'BLOCKED') return [task('blocked', 'BLOCKED')];
+      return status === 'FAILED' ? [newest[0], task('old', 'FAILED'), ofApp] : [];
+    });
+    const failures = () => store.failures().map(({ id }) => id);
+    await store.load();
+    expect(failures()).toEqual(['new failure', 'old', 'blocked']);
+    expect(store.tasks()).toHaveLength(500);
+    bridge.tell('event:task-updated', task('old', 'QUEUED'));
+    bridge.tell('event:task-deleted', { id: 'blocked' });
+    expect(failures()).toEqual(['new failure']);
+  });
+
   it('keeps the list that was asked for last', async () => {
     const answers: ((tasks: Task[]) => void)[] = [];
     bridge.answer('task:list', () => new Promise((resolve) => answers.push(resolve)));

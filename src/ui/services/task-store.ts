@@ -12,12 +12,16 @@ import {
   type TaskRunState,
   type TaskStepRecord,
 } from '#shared/records/task';
+import type { TaskStatus } from '#shared/task-status';
 
 import { DOUBLE_CLICK_MS } from './double-click';
 import { LatestRequest } from './latest-request';
 import { LoadedValue } from './loaded-value';
-import { LIVE, isLive, isSettled, latestTasks, withTask } from './task-list';
+import { FAILED, LIVE, isLive, isSettled, latestTasks, withTask } from './task-list';
 import { TaskWorkspaceCommands } from './task-workspace-commands';
+
+/** Of those that failed before the newest tasks, so many of each state are enough to begin with. */
+const MOST_FAILURES = 100;
 
 /** By the id of the task. */
 type ByTask<Value> = ReadonlyMap<string, Value>;
@@ -36,6 +40,7 @@ export class TaskStore extends TaskWorkspaceCommands {
   private readonly state = {
     tasks: new LoadedValue<readonly Task[]>([]),
     completeSince: signal<string | null>(null),
+    failedBefore: signal<readonly Task[]>([]),
     loading: signal(false),
     selected: signal<Task | null>(null),
     selectedSteps: signal<Steps>([]),
@@ -51,6 +56,12 @@ export class TaskStore extends TaskWorkspaceCommands {
   readonly tasks = this.state.tasks.value;
   /** Of the tasks created before this moment, `tasks` has only those that are not over. */
   readonly completeSince = this.state.completeSince.asReadonly();
+  /** What failed or is blocked, however many tasks came after it. */
+  readonly failures = computed(() => {
+    const listed = new Set(this.tasks().map(({ id }) => id));
+    const before = this.state.failedBefore().filter(({ id }) => !listed.has(id));
+    return [...this.tasks(), ...before].filter(({ status }) => FAILED.includes(status));
+  });
   readonly activeCount = computed(() => this.tasks().filter(isLive).length);
   readonly loading = this.state.loading.asReadonly();
   /** The task that is open in the detail view. */
@@ -73,7 +84,9 @@ export class TaskStore extends TaskWorkspaceCommands {
     this.ipc.on(IPC_EVENTS.taskUpdated, (task) => this.upsert(task));
     this.ipc.on(IPC_EVENTS.taskDeleted, (deleted) => {
       if (!deleted) return;
-      this.state.tasks.change((tasks) => tasks.filter(({ id }) => id !== deleted.id));
+      const others = (tasks: readonly Task[]) => tasks.filter(({ id }) => id !== deleted.id);
+      this.state.tasks.change(others);
+      this.state.failedBefore.update(others);
       this.forget(deleted.id);
     });
     this.ipc.on(IPC_EVENTS.stepUpdated, (step) => this.upsertStep(step));
@@ -95,14 +108,24 @@ export class TaskStore extends TaskWorkspaceCommands {
     this.state.loading.set(true);
     try {
       let completeSince: string | null = null;
+      let failedBefore: readonly Task[] = [];
       const isShown = await this.state.tasks.load(async () => {
         const newest = await this.ipc.invoke(IPC.task.list);
         const oldest = newest?.[NEWEST_TASKS - 1];
         completeSince = oldest?.createdAt ?? null;
-        const unfinished = oldest ? await this.listLive() : [];
-        return latestTasks([...(newest ?? []), ...unfinished]);
+        if (!oldest) return latestTasks(newest);
+        const [live, failed] = await Promise.all([
+          this.listAll(LIVE),
+          this.listAll(FAILED, MOST_FAILURES),
+        ]);
+        // Of an app only the latest run counts, and that may have gone well.
+        failedBefore = failed.filter(({ input }) => !input?.['appId']);
+        return latestTasks([...newest, ...live]);
       });
-      if (isShown) this.state.completeSince.set(completeSince);
+      if (isShown) {
+        this.state.completeSince.set(completeSince);
+        this.state.failedBefore.set(failedBefore);
+      }
       const [approvals, ...steps] = await Promise.allSettled([
         this.syncPendingApprovals(),
         ...this.tasks()
@@ -334,8 +357,8 @@ export class TaskStore extends TaskWorkspaceCommands {
     await this.retry(id);
   }
 
-  private async listLive(): Promise<readonly Task[]> {
-    const lists = LIVE.map((status) => this.ipc.invoke(IPC.task.list, { status }));
+  private async listAll(statuses: readonly TaskStatus[], limit?: number): Promise<readonly Task[]> {
+    const lists = statuses.map((status) => this.ipc.invoke(IPC.task.list, { status, limit }));
     return (await Promise.all(lists)).flat();
   }
 

@@ -51,9 +51,7 @@ export class InboxView {
       .sort((one, other) => one.expiresAt - other.expiresAt),
   );
   readonly failures = computed(() =>
-    this.tasks
-      .tasks()
-      .filter(({ status }) => status === 'FAILED' || status === 'BLOCKED')
+    [...this.tasks.failures()]
       .sort((one, other) => compareTexts(other.updatedAt, one.updatedAt))
       .slice(0, MOST_FAILURES),
   );
