@@ -80,19 +80,14 @@ export const updateDurableTask = (id: string, task: RemoteTask): McpDurableTask 
     pollIntervalMs: boundedPoll(task.pollInterval),
   });
 
-/** What the server said while it was at work is no news any more. */
-export function completeDurableTask(
-  { id, statusMessage: before }: McpDurableTask,
-  { statusMessage }: RemoteTask,
-  result: unknown,
-): McpDurableTask {
-  return write(id, {
+/** What the server said of it is what it last did, which is no news any more. */
+export const completeDurableTask = (id: string, result: unknown): McpDurableTask =>
+  write(id, {
     status: 'completed',
-    statusMessage: statusMessage === before ? null : (statusMessage ?? null),
+    statusMessage: null,
     resultJson: boundedResult(result),
     errorMessage: null,
   });
-}
 
 export const failDurableTask = (id: string, error: string): McpDurableTask =>
   write(id, { status: 'failed', errorMessage: error.slice(0, MAX_ERROR_LENGTH) });

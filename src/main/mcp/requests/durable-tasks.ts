@@ -112,7 +112,7 @@ async function untilEnded(client: Client, followed: McpDurableTask): Promise<voi
       const remote = await tasks.getTask(remoteTaskId, { timeout: MAX_POLL_MS });
       if (remote.status === 'completed') {
         const result = await fetchResult(RESULT_LIMIT_MS);
-        completeDurableTask(task, remote, result);
+        completeDurableTask(id, result);
         callers.get(id)?.resolve(result);
         return;
       }
