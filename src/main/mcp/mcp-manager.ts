@@ -50,8 +50,13 @@ export const mcpManager = {
     const { id, name } = server;
     const before = serverById(id);
     mcpRepo.upsert(server);
-    if (before && needsNewSignIn(before, server)) mcpOAuthService.clear(id);
-    if (before && needsNewConnection(before, server)) void mcpManager.disconnectServer(id);
+    const isOtherSignIn = before !== undefined && needsNewSignIn(before, server);
+    if (isOtherSignIn) mcpOAuthService.clear(id);
+    // Without a connection, this forgets why there is none: that may be mended now.
+    const isOutdated = isOtherSignIn && !connectionTo(id);
+    if (isOutdated || (before && needsNewConnection(before, server))) {
+      void mcpManager.disconnectServer(id);
+    }
     recordAudit({ action: 'MCP Server Configured', newValue: { id, name } });
     return server;
   },

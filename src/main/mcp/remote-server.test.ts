@@ -247,9 +247,12 @@ test('a sign-in that ends after it was given up brings nothing back', async () =
   expect(status()?.authorization).toBe('disconnected');
 });
 
-test('tells that a server wants a sign-in', async () => {
+test('tells that a server wants a sign-in, until it can have one', async () => {
   save({ oauthClientId: null });
   await expect(mcpManager.reconnect(id)).rejects.toThrow('Enter its OAuth client ID');
+  expect(status()?.error).toContain('Enter its OAuth client ID');
+  save({ oauthClientId: 'orvane' });
+  expect(status()?.error).toBeNull();
 });
 
 test('says what went wrong, and lets the user sign in again', async () => {
