@@ -13,8 +13,11 @@ export interface IndexedFile {
   readonly name: number;
 }
 
+/** Sorted, as file systems list their files in no order that a user knows. */
 export const toIndex = (paths: readonly string[]): readonly IndexedFile[] =>
-  paths.map((path) => ({ path, lower: path.toLowerCase(), name: path.lastIndexOf('/') + 1 }));
+  paths
+    .toSorted()
+    .map((path) => ({ path, lower: path.toLowerCase(), name: path.lastIndexOf('/') + 1 }));
 
 /**
  * How well a word fits a file whose path has all its letters: the first rule that applies counts,

@@ -27,6 +27,11 @@ it('puts first what was most likely meant, and what was open lately among equals
   const expected = [2, 1, 3, 4, 0, 5, 6].map((index) => paths[index]);
   expect(findFiles('cart', toIndex(paths), ['src/b/cart.ts'])).toEqual(expected);
   expect(findFiles('cart b', toIndex(paths), [])).toEqual(['src/b/cart.ts']);
+  expect(findFiles('n', toIndex(['n2.md', 'n10.md', 'n1.md']), [])).toEqual([
+    'n1.md',
+    'n2.md',
+    'n10.md',
+  ]);
   expect(findFiles('shca', toIndex(paths), [])).toEqual(['src/shopping-cart.ts']);
 });
 
