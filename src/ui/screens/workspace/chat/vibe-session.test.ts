@@ -1,3 +1,4 @@
+import { EnvironmentInjector, createEnvironmentInjector } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import type { AgentRequest } from '#shared/agent/requests';
@@ -101,6 +102,32 @@ describe('VibeSessionService', () => {
     session.resumeQueue();
     await settle();
     expect(sent()).toEqual(['one', 'two']);
+  });
+
+  it('leaves what waits to the window that has it, and takes it over when that closes', async () => {
+    let last = Promise.resolve();
+    const request = (_name: string, _options: object, hold: () => Promise<void>) =>
+      (last = last.then(hold));
+    Object.defineProperty(navigator, 'locks', { configurable: true, value: { request } });
+    onTestFinished(() => void Reflect.deleteProperty(navigator, 'locks'));
+    const openWindow = async () => {
+      const parent = TestBed.inject(EnvironmentInjector);
+      const injector = createEnvironmentInjector([VibeSessionService], parent);
+      session = injector.get(VibeSessionService);
+      session.init('TK1');
+      await settle();
+      return injector;
+    };
+    const first = await openWindow();
+    void session.submit(prompt('one'));
+    void session.submit(prompt('two'));
+    await settle();
+    TestBed.tick();
+    await openWindow();
+    expect(waiting()).toEqual([]);
+    first.destroy();
+    await settle();
+    expect([waiting(), session.queuePaused()]).toEqual([['two'], 'reopened']);
   });
 
   it('waits after a failure until the user goes on, with the prompt that they choose', async () => {

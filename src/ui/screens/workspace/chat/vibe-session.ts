@@ -11,7 +11,7 @@ import { TaskStore } from '../../../services/task-store';
 import { type UndoneChanges, keepUndone, readUndone } from '../../../services/undone-changes';
 import { snapshotOf } from './messages/run-steps';
 import { Conversation } from './session/conversation';
-import { keepQueue, readQueue } from './session/kept-queue';
+import { claimQueue, keepQueue, readQueue } from './session/kept-queue';
 import { ProjectMemory } from './session/project-memory';
 import { PromptQueue } from './session/prompt-queue';
 import { RunProgress } from './session/run-progress';
@@ -62,6 +62,8 @@ export class VibeSessionService {
     if (hasNewEdits) askFor(this.editRefreshRequest);
     askFor(this.scrollRequest);
   });
+  /** What waits here is kept for later. Only one window of a workspace does so. */
+  private readonly hasKeptQueue = signal(false);
   private endedRuns = 0;
   private busyGuard: ReturnType<typeof setTimeout> | undefined;
   /** The prompt that was sent last. */
@@ -70,7 +72,7 @@ export class VibeSessionService {
   constructor() {
     effect(() => {
       const queue = this.queue();
-      if (this.taskId()) keepQueue(this.taskId(), queue);
+      if (this.hasKeptQueue()) keepQueue(this.taskId(), queue);
     });
     // An agent that waits for an answer tells nothing else, so that a new window hears of it here.
     effect(() => {
@@ -82,7 +84,11 @@ export class VibeSessionService {
 
   init(taskId: string): void {
     this.taskId.set(taskId);
-    this.prompts.restore(readQueue(taskId));
+    const closing = new AbortController();
+    claimQueue(taskId, closing.signal, () => {
+      this.prompts.restore(readQueue(taskId));
+      this.hasKeptQueue.set(true);
+    });
     const stops = [
       this.ipc.on(IPC_EVENTS.taskRefine, (state) => {
         if (state?.taskId === taskId) this.onRefine(state);
@@ -94,6 +100,7 @@ export class VibeSessionService {
     ];
     this.owner.onDestroy(() => {
       for (const stop of stops) stop();
+      closing.abort();
       this.progress.end([]);
       clearTimeout(this.busyGuard);
     });

@@ -27,7 +27,8 @@ export class PromptQueue {
   /** Prompts from an earlier time wait until the user has seen them again. */
   restore(prompts: readonly VibePrompt[]): void {
     if (prompts.length === 0) return;
-    this.entries.set(prompts.map((prompt) => this.entryFor(prompt)));
+    const restored = prompts.map((prompt) => this.entryFor(prompt));
+    this.entries.update((entries) => [...restored, ...entries]);
     this.paused.set('reopened');
   }
 
