@@ -159,16 +159,23 @@ describe('AnalyticsComponent', () => {
     ]);
   });
 
-  it('saves a budget that was typed and not added', async () => {
+  it('saves a budget that was typed and not added, with its share in percent', async () => {
     const { element, click } = await open();
-    const limit = element
-      .querySelectorAll('form')[1]
-      ?.querySelector<HTMLInputElement>('[type=number]');
-    Object.assign(limit ?? {}, { value: '5' });
-    limit?.dispatchEvent(new Event('change'));
+    const form = element.querySelectorAll('form')[1];
+    const [limit, warning] = form!.querySelectorAll<HTMLInputElement>('[type=number]');
+    for (const [field, value] of [
+      [limit!, '5'],
+      [warning!, '75'],
+    ] as const) {
+      field.value = value;
+      field.dispatchEvent(new Event('change'));
+    }
     await click('Save governance');
     expect(bridge.payloadsOf('costQuality:update-configuration')).toMatchObject([
-      { pricingRules: [], budgets: [{ scopeId: 'local', monthlyLimitUsd: 5 }] },
+      {
+        pricingRules: [],
+        budgets: [{ scopeId: 'local', monthlyLimitUsd: 5, warningPercent: 0.75 }],
+      },
     ]);
   });
 

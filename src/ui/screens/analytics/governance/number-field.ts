@@ -44,7 +44,9 @@ export class NumberFieldComponent {
   protected readonly id = `qx-number-${++instances}`;
 
   protected take(field: HTMLInputElement): void {
-    const typed = field.valueAsNumber;
+    const given = field.valueAsNumber;
+    // Whoever gives 80 for a share means percent.
+    const typed = this.max() === 1 && given > 1 ? given / 100 : given;
     const bounded = Math.min(this.max(), Math.max(this.min(), typed));
     const value = Number.isNaN(typed) ? this.value() : bounded;
     const whole = this.step() === 1 ? Math.round(value) : value;
