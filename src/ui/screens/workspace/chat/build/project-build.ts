@@ -103,7 +103,7 @@ export class ProjectBuild {
       if (!isLatest()) return;
       this.state.set(state);
       this.project.set(project);
-      this.problem.set('');
+      this.problem.set(state ? '' : 'This project was deleted.');
     } catch (error) {
       if (isLatest()) this.problem.set(failureText(error, 'The project could not be read.'));
       return;
