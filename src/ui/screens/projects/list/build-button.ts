@@ -19,7 +19,7 @@ const ICONS: Readonly<Record<string, IconName>> = { pause: 'pause', retry: 'retr
       <button
         type="button"
         class="qx-button"
-        tabindex="-1"
+        [tabindex]="small() ? -1 : 0"
         [class.qx-button-small]="small()"
         [class.starts]="action !== 'pause'"
         [attr.aria-label]="current?.actionLabel + ' — ' + project().name"
@@ -59,7 +59,7 @@ export class BuildButtonComponent {
   protected readonly actions = inject(ProjectRowActions);
 
   readonly project = input.required<Project>();
-  /** Shows its icon alone. */
+  /** Shows its icon alone, in a row that Tab passes over. */
   readonly small = input(false, { transform: booleanAttribute });
 
   protected readonly icons = ICONS;
