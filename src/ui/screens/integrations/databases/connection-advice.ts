@@ -7,7 +7,8 @@ export interface ConnectionFailureAdvice {
   readonly suggestionLabel?: string;
 }
 
-type Target = Pick<DatabaseConnectionInput, 'host' | 'port' | 'database'>;
+type Target = Pick<DatabaseConnectionInput, 'host' | 'port' | 'database'> &
+  Partial<Pick<DatabaseConnectionInput, 'engine'>>;
 
 /** The first row that fits holds: faults of TLS hide those behind them. */
 const ADVICE: readonly (readonly [
@@ -60,7 +61,9 @@ export function explainDatabaseConnectionError(
   connection: Target,
 ): ConnectionFailureAdvice {
   const text = error.toLowerCase();
-  const advice = ADVICE.find(([failure]) => failure.test(text))?.[1](connection);
+  // A file has no server that could refuse anything.
+  const rows = connection.engine === 'sqlite' ? [] : ADVICE;
+  const advice = rows.find(([failure]) => failure.test(text))?.[1](connection);
   if (typeof advice === 'object') return advice;
   return { message: advice ?? (error || 'The connection could not be established.') };
 }

@@ -231,4 +231,9 @@ describe('the editor of database connections', () => {
     const connection = { host: '10.0.0.12', port: 5433, database: 'shop' };
     expect(explainDatabaseConnectionError(error, connection).message).toContain(message);
   });
+
+  it('speaks of no server when a file is missing', () => {
+    const error = 'The SQLite database file "/shop.db" does not exist.';
+    expect(explainDatabaseConnectionError(error, { engine: 'sqlite' }).message).toBe(error);
+  });
 });
