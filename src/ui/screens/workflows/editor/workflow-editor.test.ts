@@ -207,6 +207,16 @@ describe('qx-workflow-editor', () => {
     });
   });
 
+  it('makes no other version of what is stored already', async () => {
+    await open('/workflows/W1/edit?tab=details');
+    await type('Description', 'one');
+    await click('Save details');
+    await vi.waitFor(() => expect(isDirty()).toBe(false));
+    await click('Save details');
+    await vi.waitFor(() => expect(notices()).toEqual(['Workflow saved.', 'Workflow saved.']));
+    expect(calls('workflow:update')).toBe(1);
+  });
+
   it('goes on from a restored version, not from the last one', async () => {
     const { name, createdAt } = waiting;
     const version = { id: 'V1', version: '1.0.0', action: 'created', stepCount: 1 };
@@ -312,6 +322,7 @@ describe('qx-workflow-editor', () => {
 
     await harness.navigateByUrl('/workflows/W2/edit');
     await settle();
+    await type('Description', 'edited');
     await click('Save details');
     await vi.waitFor(() => expect(calls('workflow:update')).toBe(1));
   });

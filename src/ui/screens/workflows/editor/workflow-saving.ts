@@ -107,10 +107,12 @@ export class WorkflowSaving {
         known,
         // One that was deleted elsewhere is stored anew.
         read: async () => (id === null ? null : this.store.get(id)),
-        write: async (current) =>
-          current
-            ? this.store.update(current.id, this.withNextVersion(definition, current))
-            : this.store.create(await this.ids.withFreeId(definition)),
+        write: async (current) => {
+          if (!current) return this.store.create(await this.ids.withFreeId(definition));
+          // Another version of the same would need another approval.
+          if (isSame(definition, current)) return current;
+          return this.store.update(current.id, this.withNextVersion(definition, current));
+        },
         replacedStay: 'they stay in the version history',
       });
       if (!stored) return;
@@ -243,4 +245,10 @@ export class WorkflowSaving {
       this.saving.set(false);
     }
   }
+}
+
+/** Whether two definitions differ in nothing but the time of their storing. */
+function isSame(...definitions: [WorkflowDefinition, WorkflowDefinition]): boolean {
+  const [one, other] = definitions.map((each) => JSON.stringify({ ...each, updatedAt: '' }));
+  return one === other;
 }
