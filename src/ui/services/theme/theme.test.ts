@@ -93,6 +93,19 @@ describe('ThemeService', () => {
     expect(theme.themeMode()).toBe('light');
   });
 
+  it('follows the look that another window has got', async () => {
+    const theme = start({});
+    await theme.init();
+    const look = { theme: 'orvane-ruby', themeMode: 'light', font: 'sora', fontSize: 'large' };
+    for (const key of ['orvane:appearance:look', 'orvane:appearance:font']) {
+      localStorage.setItem(key, JSON.stringify(look));
+      dispatchEvent(new StorageEvent('storage', { key }));
+    }
+    expect(document.body.classList).toContain('qx-theme-orvane-ruby-light');
+    expect([theme.font(), theme.fontSize()]).toEqual(['sora', 'large']);
+    expect(payloads('settings:update')).toEqual([]);
+  });
+
   it('saves the mode alone when the system changes it', async () => {
     const theme = start({ theme: 'orvane-nordic', themeMode: 'dark' });
     await theme.init();

@@ -34,6 +34,8 @@ const themeClasses = [
 
 /** The settings arrive after the first frame: until then, the window shows the font it had last. */
 const FONT_KEY = 'orvane:appearance:font';
+/** Tells the other open windows of another theme or mode. */
+const LOOK_KEY = 'orvane:appearance:look';
 
 type Saved = Partial<Record<keyof typeof DEFAULT_APPEARANCE, unknown>>;
 
@@ -60,6 +62,11 @@ export class ThemeService {
 
   constructor() {
     this.applySavedFont(readStored(FONT_KEY));
+    // Another window has changed it.
+    addEventListener('storage', ({ key }) => {
+      if (key === FONT_KEY) this.applySavedFont(readStored(FONT_KEY));
+      if (key === LOOK_KEY) this.applySavedLook(readStored(LOOK_KEY));
+    });
   }
 
   /** Shows the saved look and follows the system's light and dark mode. Never fails. */
@@ -71,12 +78,7 @@ export class ThemeService {
     const settings: unknown = await this.ipc.invoke(IPC.settings.get).catch(() => undefined);
     this.applySavedFont(settings);
     // The user may have chosen another look meanwhile.
-    if (!isUntouched()) return;
-    const saved: Saved = Object(settings);
-    this.applyLocal(
-      oneOf(saved.theme, VALID_THEME_NAMES, DEFAULT_APPEARANCE.theme),
-      oneOf(saved.themeMode, THEME_MODES, DEFAULT_APPEARANCE.themeMode),
-    );
+    if (isUntouched()) this.applySavedLook(settings);
   }
 
   async toggleMode(): Promise<void> {
@@ -111,6 +113,7 @@ export class ThemeService {
     body.getBoundingClientRect();
     body.classList.remove('qx-still');
     writeToAddress(`?theme=${theme}&mode=${mode}`);
+    writeStored(LOOK_KEY, { theme, themeMode: mode });
     this.updateAppIcon(theme, mode).catch(reportError);
     // The title bar keeps its colours when it can't follow.
     this.ipc.invoke(IPC.window.updateChrome, { mode }).catch(() => undefined);
@@ -123,6 +126,14 @@ export class ThemeService {
     document.documentElement.style.setProperty('--qx-font-sans', fontStacks[font]);
     document.documentElement.style.fontSize = `${fontPixels[size]}px`;
     writeStored(FONT_KEY, { font, fontSize: size });
+  }
+
+  private applySavedLook(settings: unknown): void {
+    const saved: Saved = Object(settings);
+    this.applyLocal(
+      oneOf(saved.theme, VALID_THEME_NAMES, DEFAULT_APPEARANCE.theme),
+      oneOf(saved.themeMode, THEME_MODES, DEFAULT_APPEARANCE.themeMode),
+    );
   }
 
   private applySavedFont(settings: unknown): void {
