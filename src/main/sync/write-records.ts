@@ -1,10 +1,10 @@
+import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
 import { withSecretValues } from '#shared/connectors/secret-values';
 import type { Arrival, SyncedRow } from '#shared/sync/sync-work';
 
 import type { Statement, Values } from '../database/connection';
 import { getRawDb, now, withTransaction } from '../database/client';
 import { managedOAuthService } from '../integrations/managed-oauth-service';
-import { movesElsewhere } from '../integrations/records/effective-credential';
 
 /** What a row holds besides the columns that came. */
 type Complete = (row: SyncedRow, own: SyncedRow | undefined) => SyncedRow;

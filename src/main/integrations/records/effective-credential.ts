@@ -1,3 +1,4 @@
+import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
 import type { ApiAuthType } from '#shared/records/integration';
 
 import type { StoredApiIntegration } from '../../database/repos/api-integration-repo';
@@ -22,10 +23,4 @@ export function effectiveCredential(
   if (!stored || stored.authType !== authType || movesElsewhere(stored.baseUrl, baseUrl))
     return null;
   return stored.authValue?.trim() || null;
-}
-
-/** Whether a connector would take its secrets to somebody who did not have them before. */
-export function movesElsewhere(from: string, to: string): boolean {
-  const origin = URL.parse(from.trim())?.origin;
-  return origin !== undefined && origin !== URL.parse(to.trim())?.origin;
 }

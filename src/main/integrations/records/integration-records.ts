@@ -1,5 +1,6 @@
 import { assertSafeDestinationUrl } from '#node/network/destination-guard';
 import { connectorInUseMessage } from '#shared/connectors/connector-references';
+import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
 import { connectorStructure, normalizeEndpoints } from '#shared/connectors/normalize-endpoints';
 import type { ApiParameter } from '#shared/records/api-endpoint';
 import type { ApiIntegration } from '#shared/records/integration';
@@ -14,7 +15,7 @@ import { installationReceiptForResource } from '../../records/installation-recei
 import { connectorProvenanceService } from '../connector-provenance-service';
 import { connectorUsageService } from '../connector-usage-service';
 import { managedOAuthService } from '../managed-oauth-service';
-import { effectiveCredential, movesElsewhere } from './effective-credential';
+import { effectiveCredential } from './effective-credential';
 import { redactIntegration } from './redact-integration';
 
 /** What an editor or an installer saves. */

@@ -1,4 +1,5 @@
 import { assertSafeDestinationUrl } from '#node/network/destination-guard';
+import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
 import { normalizeEndpoints } from '#shared/connectors/normalize-endpoints';
 import { fillPathParameters } from '#shared/connectors/path-parameters';
 import type { EndpointTestResult } from '#shared/records/api-document';
@@ -10,7 +11,7 @@ import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-red
 import { applyInitialPagination } from '../../http/pagination';
 import { setQueryParameter } from '../../http/query-pairs';
 import { readResponseTextCapped } from '../../http/read-response';
-import { effectiveCredential, movesElsewhere } from '../records/effective-credential';
+import { effectiveCredential } from '../records/effective-credential';
 import { type ApiIntegrationChange, validateBaseUrl } from '../records/integration-records';
 import { connectorHeaders, headersOf, staysWithConnector } from './connector-headers';
 import { applyConnectorCredential } from './runtime-authentication';

@@ -180,6 +180,16 @@ describe('qx-integrations', () => {
     expect(page.querySelector<HTMLInputElement>('input[type=password]')?.value).toBe('');
   });
 
+  it('asks for another credential when the connector moves to another address', async () => {
+    bridge.answer('integrations:upsert', () => api({ hasCredential: false }));
+    const { page, click, type } = await open({ edit: 'A' });
+    await type('input[type=url]', 'https://other.example.test');
+    await click('Authentication');
+    expect(page.textContent).toContain('The saved credential is for the former address');
+    await click('Save');
+    expect(shownToasts().join()).toContain('Enter the credential of "Shop" again');
+  });
+
   it('asks before it replaces what another window stored', async () => {
     bridge.answer('integrations:upsert', () => api());
     const { page, click, type } = await open({ edit: 'A' });

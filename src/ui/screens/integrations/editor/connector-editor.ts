@@ -1,6 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
+import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
 import type { ApiIntegration } from '#shared/records/integration';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
@@ -46,7 +47,16 @@ export class ConnectorEditor {
   readonly saving = signal(false);
 
   readonly credential = signal(NO_CREDENTIAL);
-  readonly hasStoredCredential = computed(() => this.stored()?.hasCredential === true);
+  /** The stored credential was given for another address, and goes to no other. */
+  readonly leavesCredential = computed(() => {
+    const stored = this.stored();
+    const draft = this.draft();
+    if (!stored?.hasCredential || stored.authType !== draft?.authType) return false;
+    return movesElsewhere(stored.baseUrl, draft.baseUrl);
+  });
+  readonly hasStoredCredential = computed(
+    () => this.stored()?.hasCredential === true && !this.leavesCredential(),
+  );
   readonly oauthForm = signal(EMPTY_OAUTH_FORM);
   /** The form as it is stored, or as it was filled in for the user. */
   readonly knownOAuthForm = signal(EMPTY_OAUTH_FORM);
@@ -151,6 +161,7 @@ export class ConnectorEditor {
       const typed = this.credential();
       const form = this.oauthForm();
       const request = this.request();
+      const lacksCredential = this.leavesCredential() && !request.authValue;
       if (!(await this.mayReplaceStored())) return undefined;
       saved = await this.ipc.invoke(IPC.integrations.upsert, request);
       if (visit === this.visit) this.noteSaved(saved, moment, typed);
@@ -159,7 +170,15 @@ export class ConnectorEditor {
         await this.ipc.invoke(IPC.integrations.oauthConfigure, { integrationId: saved.id, config });
         if (visit === this.visit) this.noteOAuthSaved(form);
       }
-      this.toasts.success('Integration Saved', `"${saved.name}" is ready for HTTP Request steps.`);
+      if (lacksCredential) {
+        this.toasts.warning(
+          'Integration Saved',
+          `Enter the credential of "${saved.name}" again: the saved one was for its former address.`,
+        );
+      } else {
+        const text = `"${saved.name}" is ready for HTTP Request steps.`;
+        this.toasts.success('Integration Saved', text);
+      }
       return saved;
     } catch (error) {
       const title = saved ? 'OAuth Configuration Not Saved' : 'Integration Not Saved';
