@@ -56,12 +56,16 @@ export class TaskStore extends TaskWorkspaceCommands {
   readonly tasks = this.state.tasks.value;
   /** Of the tasks created before this moment, `tasks` has only those that are not over. */
   readonly completeSince = this.state.completeSince.asReadonly();
-  /** What failed or is blocked, however many tasks came after it. */
-  readonly failures = computed(() => {
+  /** Those that failed or are blocked since before that moment, the latest of them. */
+  readonly failedBefore = computed(() => {
     const listed = new Set(this.tasks().map(({ id }) => id));
-    const before = this.state.failedBefore().filter(({ id }) => !listed.has(id));
-    return [...this.tasks(), ...before].filter(({ status }) => FAILED.includes(status));
+    return this.state.failedBefore().filter(({ id }) => !listed.has(id));
   });
+  /** What failed or is blocked, however many tasks came after it. */
+  readonly failures = computed(() => [
+    ...this.tasks().filter(({ status }) => FAILED.includes(status)),
+    ...this.failedBefore(),
+  ]);
   readonly activeCount = computed(() => this.tasks().filter(isLive).length);
   readonly loading = this.state.loading.asReadonly();
   /** The task that is open in the detail view. */

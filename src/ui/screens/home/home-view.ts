@@ -30,7 +30,7 @@ export class HomeView {
   private readonly projectStates = signal<ProjectStates>({});
 
   readonly failedRecently = computed(
-    () => this.tasks.tasks().filter(({ status }) => status === 'FAILED').length,
+    () => this.tasks.failures().filter(({ status }) => status === 'FAILED').length,
   );
   readonly pendingApprovalCount = computed(() => this.tasks.pendingApprovals().size);
   readonly needsAttention = computed(

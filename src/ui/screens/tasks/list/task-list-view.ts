@@ -20,10 +20,14 @@ export class TaskListView extends Collection<TaskRow, keyof typeof TASK_FILTERS>
     const folders = inject(RecentFolders);
     super({
       noun: 'task',
-      records: computed(() => rowsOf(tasks.tasks(), schedules.schedules())),
+      records: computed(() =>
+        rowsOf([...tasks.tasks(), ...tasks.failedBefore()], schedules.schedules()),
+      ),
       leftOut: computed(() => {
         const since = tasks.completeSince();
-        return since ? `Finished tasks from before ${momentText(since)} are not listed.` : '';
+        return since
+          ? `Of the finished tasks from before ${momentText(since)}, only the latest failures are listed.`
+          : '';
       }),
       identify: ({ key }) => key,
       nameOf: ({ name }) => name,
