@@ -62,6 +62,11 @@ describe('IdeWorkspaceService', () => {
     await first;
     expect([ide.activeDiffPath(), ide.activeDiffOriginal()]).toEqual(['b.txt', 'second']);
 
+    // The agent goes on in the file.
+    bridge.answer(IPC.git.diff, () => diffOf('third'));
+    ide.onGitStatusChange({});
+    await vi.waitFor(() => expect(ide.activeDiffOriginal()).toBe('third'));
+
     bridge.answer(IPC.git.diff, () => Promise.reject(new Error('c.txt is too large to compare.')));
     await ide.openDiff('c.txt');
     expect([ide.activeDiffOriginal(), ide.diffError(), ide.diffLoading()]).toEqual([

@@ -140,9 +140,8 @@ export class IdeWorkspaceService {
     this.state.activeDiffPath.set(path);
     this.state.diffLoading.set(true);
     this.state.diffError.set('');
-    const { repoPath, relativePath } = repositoryOf(path, this.repos());
     try {
-      const diff = await this.tasks.gitDiff(this.taskId, relativePath, repoPath || undefined);
+      const diff = await this.readDiff(path);
       if (isLatest()) this.state.diff.set(diff);
     } catch (error) {
       if (!isLatest()) return;
@@ -176,5 +175,25 @@ export class IdeWorkspaceService {
     this.state.gitChanges.set(changes ?? []);
     this.state.gitStaged.set(staged ?? []);
     if (hasGit !== undefined) this.state.hasGit.set(hasGit);
+    void this.refreshDiff();
+  }
+
+  private readDiff(path: string): Promise<GitDiff> {
+    const { repoPath, relativePath } = repositoryOf(path, this.repos());
+    return this.tasks.gitDiff(this.taskId, relativePath, repoPath || undefined);
+  }
+
+  /**
+   * Follows a file that is written while its changes are in view. Those that are staged meanwhile
+   * stay there to be read.
+   */
+  private async refreshDiff(): Promise<void> {
+    const path = this.activeDiffPath();
+    if (path === null || this.diffLoading()) return;
+    const isLatest = this.diffRequest.begin();
+    const diff = await this.readDiff(path).catch(() => undefined);
+    if (!diff || !isLatest() || diff.modifiedContent === this.activeDiffModified()) return;
+    this.state.diffError.set('');
+    this.state.diff.set(diff);
   }
 }
