@@ -42,7 +42,13 @@ import { type FieldAnswer, answersOf, questionFields } from './question-fields';
     footer {
       display: flex;
       gap: var(--qx-space-2);
+      align-items: center;
       justify-content: flex-end;
+    }
+
+    /* Beside the buttons, so that they stay under the pointer. */
+    qx-field-error {
+      flex: 1;
     }
   `,
 })
