@@ -178,4 +178,7 @@ test('works with a remote repository, and tells what went wrong in the words of 
   expect(inShell('git remote get-url origin')).toBe(`${server.repository}\n`);
   expect(await git.gitSync(task)).toEqual({ success: true });
   expect(inShell(`git -C ${server.folder} log --format=%s main`)).toMatch(/^Ours\n/);
+  await git.gitCreateBranch(task, 'new', true);
+  expect(await git.gitSync(task)).toEqual({ success: true });
+  expect(inShell(`git -C ${server.folder} log --format=%s new`)).toMatch(/^Ours\n/);
 });

@@ -20,7 +20,7 @@ import { refuseMissingFolder } from '../files/missing-folder';
 import { commit, initRepository } from './commits';
 import { compareFile } from './compare-file';
 import { HISTORY, readHistory, readStatus, STATUS } from './git-output';
-import { fetchRemote, pullBranch, pullFrom, pushBranch } from './remotes';
+import { fetchRemote, pullBranch, pullFrom, pushBranch, syncBranch } from './remotes';
 import { listRepositories, repositoryFolder } from './repository';
 
 /** Paths are names, never patterns. */
@@ -88,10 +88,7 @@ export const gitService = {
   gitPush: (taskId: string, repoPath?: string) =>
     attempt(taskId, repoPath, (_git, folder) => pushBranch(folder)),
   gitSync: (taskId: string, repoPath?: string) =>
-    attempt(taskId, repoPath, async (_git, folder) => {
-      await pullBranch(folder);
-      await pushBranch(folder);
-    }),
+    attempt(taskId, repoPath, (_git, folder) => syncBranch(folder)),
   gitFetch: (taskId: string, repoPath?: string) =>
     attempt(taskId, repoPath, (_git, folder) => fetchRemote(folder)),
 

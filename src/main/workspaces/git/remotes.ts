@@ -26,6 +26,16 @@ export const fetchRemote = async (folder: string): Promise<void> =>
     await git.raw('fetch', '--progress');
   });
 
+/** A branch that only this side knows has nothing to pull: the first push makes it on the other. */
+export async function syncBranch(folder: string): Promise<void> {
+  await pullBranch(folder).catch((error: unknown) => {
+    if (!isUnknownThere(messageOf(error))) throw error;
+  });
+  await pushBranch(folder);
+}
+
+const isUnknownThere = (failure: string): boolean => failure.includes("couldn't find remote ref");
+
 /** The remote that git turns to when it is not told of one. */
 async function followedRemote(folder: string): Promise<string> {
   const git = openRepository(folder);
@@ -76,6 +86,6 @@ async function pullNewOrigin(git: SimpleGit, folder: string, written: string): P
     }
   }
   // A branch that exists and could not be pulled says more than one that does not exist.
-  const telling = failures.find((failure) => !failure.includes("couldn't find remote ref"));
+  const telling = failures.find((failure) => !isUnknownThere(failure));
   throw new Error(telling || failures.at(-1) || `Could not pull ${address}`);
 }
