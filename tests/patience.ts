@@ -3,7 +3,7 @@ import { vi } from 'vitest';
 // Tests run beside all other checks, on machines that may have few processors, or stand still for
 // seconds. Whatever a test waits for gets the time for that; one that passes takes no longer.
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
 type Options = Parameters<typeof vi.waitFor>[1];
 const patient = (options: Options) =>

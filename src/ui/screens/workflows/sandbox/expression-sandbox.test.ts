@@ -80,11 +80,12 @@ it('says what is wrong with the sample data, and leaves it as it is', async () =
   const sandbox = await openSandbox({ precedingSteps: [] });
   await expect.poll(sandbox.result).toEqual(['STRING', 'Sample value']);
   await sandbox.typeContext('[]');
-  expect(sandbox.contextError()).toMatch(/^Context must be a JSON object/);
+  await expect.poll(sandbox.contextError).toMatch(/^Context must be a JSON object/);
   await sandbox.typeContext('{');
-  expect(sandbox.contextError()).toMatch(/^Invalid JSON context: ./);
+  await expect.poll(sandbox.contextError).toMatch(/^Invalid JSON context: ./);
   await sandbox.click('Format');
   expect(sandbox.contextError()).toMatch(/^Invalid JSON context: ./);
   await sandbox.typeContext('{"input":{"params":{"value":[1]}}}');
-  expect([sandbox.contextError(), ...sandbox.result()]).toEqual(['', 'ARRAY', '[\n  1\n]']);
+  await expect.poll(sandbox.result).toEqual(['ARRAY', '[\n  1\n]']);
+  expect(sandbox.contextError()).toBe('');
 });
