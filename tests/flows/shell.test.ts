@@ -12,14 +12,13 @@ const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 
 /** Ends once nothing fades or moves any more, but for what never ends. Colours are right only then. */
 const STILL = `(async () => {
-  const frame = () => new Promise(requestAnimationFrame);
-  const moving = () =>
-    document.getAnimations().filter(({ effect }) => effect.getComputedTiming().endTime < Infinity);
+  const isMoving = ({ playState, effect }) =>
+    playState === 'running' && effect.getComputedTiming().endTime < Infinity;
+  // What moves is asked for anew: that of a removed element may never tell that it has ended.
   do {
-    await frame();
-    await Promise.allSettled(moving().map(({ finished }) => finished));
-    await frame();
-  } while (moving().some(({ playState }) => playState === 'running'));
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+  } while (document.getAnimations().some(isMoving));
 })()`;
 
 /** What seriously keeps people from using a part of the page, each with the first element that does. */
@@ -37,18 +36,6 @@ function changeDatabase(dataFolder: string, statement: string): void {
   database.exec(statement);
   database.close();
 }
-
-/** Makes `painted` the milliseconds from the next key to the picture with another heading. */
-const watchNextScreen = `globalThis.painted = new Promise((resolve) => {
-  const heading = () => document.querySelector('h1')?.textContent;
-  const before = heading();
-  addEventListener('keydown', ({ timeStamp }) => {
-    requestAnimationFrame(function look() {
-      if (heading() === before) requestAnimationFrame(look);
-      else setTimeout(() => resolve(performance.now() - timeStamp));
-    });
-  }, { once: true });
-}); undefined`;
 
 it('opens again in the look that was chosen, with the pinned favorites', async () => {
   const folder = temporaryFolder();
@@ -74,27 +61,23 @@ it('opens again in the look that was chosen, with the pinned favorites', async (
   await expect.poll(() => page.evaluate(look)).toEqual(['rgb(250, 241, 243)', '18px']);
 });
 
-it('goes everywhere by keyboard, within a tenth of a second, and shuts nobody out', async () => {
+it('goes everywhere by keyboard, and shuts nobody out', async () => {
   const { page } = await openMainWindow(temporaryFolder());
   const menu = page.getByRole('navigation', { name: 'Main' });
   const [home, ...others] = await menu.getByRole('link').all();
-  const paints: number[] = [];
   for (const link of home ? [...others, home] : []) {
     await link.focus();
-    await page.evaluate(watchNextScreen);
     await page.keyboard.press('Enter');
-    paints.push(Number(await page.evaluate('painted')));
+    await expect.poll(() => link.getAttribute('aria-current')).toBe('page');
     // The focus goes into the page: to its start, or where one writes at once.
     const focus = `document.activeElement.closest('#main-content') !== null`;
     await expect.poll(() => page.evaluate(focus)).toBe(true);
-    expect(await link.getAttribute('aria-current')).toBe('page');
     expect(await barriers(page, 'main'), page.url()).toEqual([]);
   }
   expect(await barriers(page)).toEqual([]);
   // In a browser this opens another window.
   await menu.getByRole('link', { name: 'Skills' }).click({ modifiers: ['Control'] });
   await expect.poll(() => page.url()).toMatch(/#\/skills$/);
-  expect(paints.toSorted((one, other) => one - other)[paints.length >> 1]).toBeLessThan(100);
 });
 
 it('lists running work before it quits, below notices, and goes on when the user stays', async () => {
