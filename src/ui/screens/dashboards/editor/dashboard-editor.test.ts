@@ -70,6 +70,14 @@ describe('qx-dashboard-editor', () => {
       .payloadsOf('dashboards:queryData')
       .map((payload) => Object(payload).requestId.split(':')[0]);
 
+  it('deletes a widget by its own button', async () => {
+    const { page, tiles, settle } = await open();
+    const tile = page.querySelector('qx-widget-tile[aria-label=one]');
+    tile?.querySelector<HTMLElement>('[aria-label="Delete widget"]')?.click();
+    await settle();
+    expect(tiles()).toEqual(['two']);
+  });
+
   it('brings a deleted widget back with its data, and reads that of no other anew', async () => {
     const { tiles, press, click } = await open();
     expect(asked()).toEqual(['one', 'two']);
