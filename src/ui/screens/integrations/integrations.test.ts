@@ -235,6 +235,27 @@ describe('qx-integrations', () => {
     expect(bridge.payloadsOf('integrations:oauth-begin')).toEqual([]);
   });
 
+  it('saves a change beside the sign-in without asking for its setup again', async () => {
+    apis = [api({ authType: 'oauth2' })];
+    const config = {
+      authorizationUrl: 'https://shop.example.test/authorize',
+      tokenUrl: 'https://shop.example.test/token',
+      revocationUrl: null,
+      clientId: 'orvane',
+      hasClientSecret: true,
+      scopes: ['read'],
+      extraAuthorizationParams: {},
+    };
+    bridge.answer('integrations:oauth-status', () => ({ ...expired, config }));
+    bridge.answer('integrations:upsert', () => apis[0]);
+    bridge.answer('integrations:oauth-configure', () => ({ ...expired, config }));
+    const { click, type } = await open({ edit: 'A' });
+    await type('input', 'Webshop');
+    await click('Save');
+    expect(shownToasts().join()).toContain('Integration Saved');
+    expect(bridge.payloadsOf('integrations:upsert')).toMatchObject([{ name: 'Webshop' }]);
+  });
+
   it('shows where to sign in when no browser opens, and in the list that it is done', async () => {
     vi.useFakeTimers({ shouldAdvanceTime: true });
     onTestFinished(() => void vi.useRealTimers());

@@ -53,6 +53,8 @@ export class ConnectorEditorComponent {
   );
 
   constructor() {
+    // It reads what is stored of the sign-in, and a save needs that on every tab.
+    inject(ManagedSignIn);
     useScreenKeys({ 'mod+s': () => void this.editor.save() });
     useUndoKeys(this.editor);
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
