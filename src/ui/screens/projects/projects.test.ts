@@ -128,9 +128,12 @@ describe('projects', () => {
     expect(page.textContent).toContain('Project status could not be refreshed. The disk is busy.');
   });
 
-  it('pauses a build that waits for an answer, without a question', async () => {
+  it('pauses a build that waits for an answer, while another project is being prepared', async () => {
     states['a'] = state({ status: 'waiting', action: 'pause', actionLabel: 'Pause' });
+    bridge.answer('project:intakePrepare', () => new Promise(() => {}));
     const { settle } = await open();
+    findControl('Start build — Project b').click();
+    await settle();
     findControl('Pause — Project a').click();
     await settle();
     expect(bridge.payloadsOf('project:pause')).toEqual([{ id: 'a' }]);

@@ -23,7 +23,7 @@ const ICONS: Readonly<Record<string, IconName>> = { pause: 'pause', retry: 'retr
         [class.qx-button-small]="small()"
         [class.starts]="action !== 'pause'"
         [attr.aria-label]="current?.actionLabel + ' — ' + project().name"
-        [attr.aria-disabled]="actions.busyId() === project().id || null"
+        [attr.aria-disabled]="actions.busy().has(project().id) || null"
         [title]="small() ? current?.actionLabel : ''"
         (click)="$event.stopPropagation(); actions.build(project())"
       >

@@ -18,8 +18,8 @@ export class ProjectRowActions implements RecordActions<Project> {
   private readonly toasts = inject(ToastService);
 
   readonly deleting = signal(false);
-  /** The project whose build is being started or paused. */
-  readonly busyId = signal<string | null>(null);
+  /** The projects whose builds are being started or paused. Others do not wait for them. */
+  readonly busy = signal<ReadonlySet<string>>(new Set());
 
   menuItems(project: Project): readonly RecordAction[] {
     const disabled = this.progress.of(project.id)?.status === 'building';
@@ -83,8 +83,8 @@ export class ProjectRowActions implements RecordActions<Project> {
 
   /** Starts, pauses, resumes or checks, whichever the project needs. */
   async build(project: Project): Promise<void> {
-    if (this.busyId() !== null) return;
-    this.busyId.set(project.id);
+    if (this.busy().has(project.id)) return;
+    this.busy.update((ids) => new Set(ids).add(project.id));
     await this.orTell('Build not started', async () => {
       const outcome = await this.projects.build(project.id);
       this.progress.refreshSoon(project.id);
@@ -92,7 +92,7 @@ export class ProjectRowActions implements RecordActions<Project> {
       const { fileName } = outcome;
       await this.projects.openIde(project, fileName ? { file: fileName } : {});
     });
-    this.busyId.set(null);
+    this.busy.update((ids) => new Set([...ids].filter((id) => id !== project.id)));
   }
 
   async removeSelected(): Promise<void> {
