@@ -54,6 +54,8 @@ export class CanvasDocument {
   readonly bytes = computed(() => new TextEncoder().encode(this.code()).length);
   readonly extension = computed(() => (this.isMarkdown() ? 'md' : 'html'));
 
+  /** The text that the owner got to store last. */
+  stored = '';
   /** Hears of every change by the user. */
   edited: (code: string) => void = () => undefined;
   private copiedTimer: ReturnType<typeof setTimeout> | undefined;
@@ -62,9 +64,13 @@ export class CanvasDocument {
     inject(DestroyRef).onDestroy(() => clearTimeout(this.copiedTimer));
   }
 
-  /** A newer text of the owner. What the user has changed stays, and may just have been stored. */
+  /**
+   * A newer text of the owner. What the user has changed stays. It comes back once it is stored, without
+   * the blanks at its ends, when the user may have gone on typing: the way back leads past it.
+   */
   give(source: string): void {
-    if (this.userEdited() && source === this.code()) return;
+    const isOwn = [this.code(), this.stored].some((text) => text.trim() === source.trim());
+    if (this.userEdited() && isOwn) return;
     // Who let one page load from the web knows nothing of the next.
     if (source !== this.initialHtml()) this.loadsOutside.set(false);
     this.initialHtml.set(source);

@@ -92,6 +92,18 @@ describe('qx-html-canvas', () => {
     expect(settled).toEqual(['<p>two</p>']);
   });
 
+  it('finds the way back after what was stored meanwhile, and never stores an empty page', async () => {
+    const { fixture, canvas, settled } = await show('<p>one</p>');
+    canvas.onCodeInput('<p>mine</p>\n');
+    await vi.waitFor(() => expect(settled).toEqual(['<p>mine</p>\n']));
+    canvas.onCodeInput('');
+    fixture.componentRef.setInput('source', '<p>mine</p>');
+    await fixture.whenStable();
+    expect(canvas.initialHtml()).toBe('<p>one</p>');
+    fixture.destroy();
+    expect(settled).toHaveLength(1);
+  });
+
   it('draws Markdown without asking the servers of its pictures', async () => {
     const { fixture } = await show('# Plan\n![Map](https://a.test/?secret) <b>', 'markdown');
     const text = fixture.nativeElement.querySelector('[role=region]');

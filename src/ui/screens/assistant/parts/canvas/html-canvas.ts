@@ -30,7 +30,10 @@ export class HtmlCanvasComponent implements OnDestroy {
 
   /** Every change by the user. */
   readonly codeChange = output<string>();
-  /** The text to store: once the typing has paused, or when the canvas goes. */
+  /**
+   * The text to store: once the typing has paused, or when the canvas goes. Never an empty one, as an
+   * answer without a page has no canvas to go on in.
+   */
   readonly settled = output<string>();
 
   private unsettled: string | undefined;
@@ -71,7 +74,10 @@ export class HtmlCanvasComponent implements OnDestroy {
 
   private settle(): void {
     clearTimeout(this.pause);
-    if (this.unsettled !== undefined) this.settled.emit(this.unsettled);
+    if (this.unsettled?.trim()) {
+      this.canvas.stored = this.unsettled;
+      this.settled.emit(this.unsettled);
+    }
     this.unsettled = undefined;
   }
 }
