@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject, input, signal } from '@angular/core';
 
+import { ToastService } from '../../services/toast';
 import { IconComponent } from '../icon/icon';
 import { copyToClipboard } from '../small/clipboard';
 
@@ -21,6 +22,8 @@ const CONFIRMATION = 2000;
   </button>`,
 })
 export class CopyTextComponent {
+  private readonly toasts = inject(ToastService);
+
   readonly text = input.required<string>();
   /** "answer", for whoever does not see what stands beside the button. */
   readonly what = input.required<string>();
@@ -33,7 +36,11 @@ export class CopyTextComponent {
   }
 
   protected async copy(): Promise<void> {
-    if (this.copied() || !(await copyToClipboard(this.text()))) return;
+    if (this.copied()) return;
+    if (!(await copyToClipboard(this.text()))) {
+      this.toasts.error('Copy Failed', 'Could not access the clipboard.');
+      return;
+    }
     this.copied.set(true);
     this.revert = setTimeout(() => this.copied.set(false), CONFIRMATION);
   }

@@ -3,6 +3,7 @@ import { DomSanitizer } from '@angular/platform-browser';
 
 import { handleCodeBlockClick } from '../../../kit/markdown/handle-code-block-click';
 import { renderMarkdown } from '../../../kit/markdown/render-markdown';
+import { ToastService } from '../../../services/toast';
 
 /** What a model has written. */
 @Component({
@@ -19,11 +20,17 @@ export class AnswerTextComponent {
   readonly text = input.required<string>();
 
   private readonly sanitizer = inject(DomSanitizer);
+  private readonly toasts = inject(ToastService);
   // The renderer escapes all that comes from the model.
   protected readonly html = computed(() =>
     this.sanitizer.bypassSecurityTrustHtml(
       renderMarkdown(this.text(), { interactive: true, linksPictures: true }),
     ),
   );
-  protected readonly onClick = handleCodeBlockClick;
+
+  protected onClick(event: Event): void {
+    handleCodeBlockClick(event, {
+      onCopyFailed: () => this.toasts.error('Copy Failed', 'Could not access the clipboard.'),
+    });
+  }
 }
