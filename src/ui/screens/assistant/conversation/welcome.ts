@@ -48,6 +48,7 @@ const TEMPLATES: readonly PromptTemplate[] = [
         <strong>{{ collection.model }}</strong>. Results stay inside this collection and identify
         their source document.
       </p>
+      <p>{{ pipeline() }}</p>
     } @else if (context.document(); as document) {
       <h2>{{ document.title }}</h2>
       <p>
