@@ -165,10 +165,12 @@ describe('qx-skills', () => {
     await click('Cancel');
     expect(bridge.payloadsOf('skills:save')).toEqual([]);
 
-    skills = [skill('release')];
+    skills = [];
     await change();
     expect(open.text()).toBe('Mine');
     expect(detail()).toContain('This skill was deleted elsewhere.');
+    skills = [skill('release')];
+    await change();
 
     await choose('release');
     await click('Discard');

@@ -50,7 +50,8 @@ export class SkillListView {
     resolveViewState({
       loading: this.loading(),
       loadFailed: this.error() !== '',
-      total: this.list.value().length,
+      // The last skill may be deleted elsewhere while somebody edits it.
+      total: this.list.value().length + (this.open.isGone() ? 1 : 0),
       filtered: this.visible().length,
     }),
   );
