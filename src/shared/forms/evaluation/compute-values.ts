@@ -1,9 +1,12 @@
 import { applyCalculation, inDependencyOrder } from '#shared/forms/evaluation/calculation';
 import { EMPTY_GROUP, evaluateConditionGroup } from '#shared/forms/evaluation/conditions';
+import { coerceFieldValue } from '#shared/forms/field-value';
 import type { FieldsById, FormValues } from '#shared/forms/form-values';
 import { fieldsById, fieldValueById, isEmptyValue, valueOfKey } from '#shared/forms/form-values';
 import type { FormCalculation, LogicAction, LogicRule } from '#shared/forms/layout';
 import type { AppFormField, FormLayout } from '#shared/records/app';
+
+type TypedFields = ReadonlyMap<string, AppFormField>;
 
 /** Rules that change values for each other settle in a few rounds. Those in a circle never do. */
 const MOST_ROUNDS = 10;
@@ -34,7 +37,7 @@ export function computeFormValues(
 function applyRules(
   rules: readonly LogicRule[],
   values: FormValues,
-  fields: FieldsById,
+  fields: TypedFields,
   calculations: readonly FormCalculation[],
 ): void {
   for (const rule of rules) {
@@ -59,7 +62,7 @@ export const ruleHolds = (
 export function applyValueAction(
   action: LogicAction,
   values: FormValues,
-  fields: FieldsById,
+  fields: TypedFields,
   calculations: readonly FormCalculation[],
 ): void {
   const target = action.target === 'field' && fields.get(action.targetId);
@@ -67,12 +70,12 @@ export function applyValueAction(
   switch (action.type) {
     case 'set-value':
     case 'set-default':
-      return write(values, target.key, action.value);
+      return write(values, target, action.value);
     case 'clear-value':
-      return write(values, target.key, null);
+      return write(values, target, null);
     case 'copy-value':
       if (!action.sourceFieldId) return;
-      return write(values, target.key, fieldValueById(fields, values, action.sourceFieldId));
+      return write(values, target, fieldValueById(fields, values, action.sourceFieldId));
     case 'calculate': {
       const calculation = calculations.find(({ id }) => id === action.calculationId);
       if (calculation) applyCalculation(calculation, values, fields);
@@ -80,9 +83,13 @@ export function applyValueAction(
   }
 }
 
-/** A list or a record is copied, but only when it differs: what is drawn from it stays. */
-function write(values: FormValues, key: string, value: unknown): void {
-  const current = valueOfKey(values, key);
+/**
+ * The value as the field's control edits it. A list or a record is copied, but only when it differs:
+ * what is drawn from it stays.
+ */
+function write(values: FormValues, field: AppFormField, given: unknown): void {
+  const value = coerceFieldValue(field, given);
+  const current = valueOfKey(values, field.key);
   const same = typeof value === 'object' && JSON.stringify(value) === JSON.stringify(current);
-  if (!same) values[key] = structuredClone(value);
+  if (!same) values[field.key] = structuredClone(value);
 }

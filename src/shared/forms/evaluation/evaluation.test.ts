@@ -67,6 +67,15 @@ test('a default gives way to what is typed, and a circle comes to an end', () =>
   expect(computeFormValues(fields, layout({ rules }), { country: 'F' })['country']).toBe('F');
 });
 
+test('a rule writes what the control of its field can show', () => {
+  const fields = [field('name', { type: 'name' }), field('text'), field('on', { type: 'toggle' })];
+  const copies = act('copy-value', 'text', { sourceFieldId: 'name' });
+  const rules = [rule('r', [], [copies, act('set-value', 'on', { value: 'yes' })])];
+  const values = { name: { first: 'Ada', last: 'Lovelace' } };
+  const computed = computeFormValues(fields, layout({ rules }), values);
+  expect(computed).toEqual({ ...values, text: 'Ada Lovelace', on: true });
+});
+
 test.each([
   ['equals', 5, '5', true],
   ['equals', true, 'true', true],

@@ -281,11 +281,15 @@ describe('qx-form-runtime', () => {
       buttonLabel: 'Look up',
       method: 'GET' as const,
       url: 'https://x.test/{{value}}',
-      responseBindings: [{ path: 'name', targetKey: 'name' }],
+      responseBindings: [
+        { path: 'name', targetKey: 'name' },
+        { path: '$', targetKey: 'all' },
+      ],
     };
     const form = open([
       field('id', { type: 'text-with-button', httpAction }),
       field('name'),
+      field('all', { type: 'json' }),
       field('pin', { type: 'pin', widgetConfig: { type: 'custom-eval', expression: 'data' } }),
     ]);
     await form.opened;
@@ -297,9 +301,11 @@ describe('qx-form-runtime', () => {
     expect(bridge.payloadsOf('apps:http-request')).toMatchObject([{ url: 'https://x.test/a%2Fb' }]);
     answer({ status: 200, json: { name: 'Ada' } });
     await vi.waitFor(() =>
-      expect(form.page.textContent).toContain('Fetched and filled 1 field(s)'),
+      expect(form.page.textContent).toContain('Fetched and filled 2 field(s)'),
     );
     expect(form.textOf('name')).toBe('Ada');
+    await form.press('Submit');
+    await vi.waitFor(() => expect(form.runs[0]?.values['all']).toEqual({ name: 'Ada' }));
   });
 
   it('keeps what is open with its API while others go', async () => {

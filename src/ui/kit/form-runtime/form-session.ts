@@ -167,10 +167,7 @@ export class FormSession {
   /** Begins again, with these values in the place of first ones. Others than those of fields are left out. */
   prefill(given: Readonly<FormValues>): void {
     this.initValues(true);
-    const prefilled = this.fields()
-      .filter(({ key }) => Object.hasOwn(given, key))
-      .map((field) => [field.key, coerceFieldValue(field, structuredClone(given[field.key]))]);
-    this.values.update((values) => ({ ...values, ...Object.fromEntries(prefilled) }));
+    this.take(structuredClone(given));
     // Choices that depend on prefilled fields are prefilled too, not outdated.
     this.sourceSnapshots.clear();
     this.valueChanged();
@@ -186,8 +183,16 @@ export class FormSession {
     // That also keeps its own text up to date.
     const isOfCatalog = Object.keys(patch).every((key) => key === this.workbenchField()?.key);
     if (!isOfCatalog) this.entries.update((count) => count + 1);
-    this.values.update((values) => ({ ...values, ...patch }));
+    this.take(patch);
     this.valueChanged(patch);
+  }
+
+  /** Values from anywhere become those that the controls edit. */
+  private take(given: Readonly<FormValues>): void {
+    const taken = this.fields()
+      .filter(({ key }) => Object.hasOwn(given, key))
+      .map((field) => [field.key, coerceFieldValue(field, given[field.key])]);
+    this.values.update((values) => ({ ...values, ...Object.fromEntries(taken) }));
   }
 
   private valueChanged(given: Readonly<FormValues> = {}): void {
