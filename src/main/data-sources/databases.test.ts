@@ -5,6 +5,8 @@ import { DatabaseSync } from 'node:sqlite';
 
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 
+import type { DatabaseEngine } from '#shared/records/data-source';
+
 import {
   hasMariadb,
   hasPostgres,
@@ -21,6 +23,7 @@ import { runReadOnlyQuery } from './run-read-only-query';
 import { readSql, ReadOnlySessionViolation, writeSql } from './run-sql';
 import { serverVersion } from './server-version';
 import { closeAllSessions } from './session-pool';
+import { compileNamedSql } from './sql/named-parameters';
 
 const folder = mkdtempSync(join(tmpdir(), 'databases-'));
 useWorkerPrograms(folder, { sqlite: 'sqlite/entry.ts' });
@@ -144,6 +147,15 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     const [amount, id] = ['12345678901234567890.25', '9007199254740993'];
     const sql = `SELECT CAST(${amount} AS DECIMAL(30, 2)) AS amount, CAST(${id} AS DECIMAL(20)) AS id`;
     expect((await runReadOnlyQuery(connection, sql)).rows).toEqual([{ amount, id }]);
+  });
+
+  it('takes a condition whose value may be missing', async () => {
+    const sql = 'SELECT id FROM kept WHERE :note IS NULL OR note = :note';
+    const count = async (note: string | null) => {
+      const bind = (engine: DatabaseEngine) => compileNamedSql(engine, sql, { note });
+      return (await runReadOnlyQuery(connection, sql, bind)).rowCount;
+    };
+    expect([await count(null), await count('nobody wrote this')]).toEqual([2, 0]);
   });
 
   it('stops on the server when nobody waits any more', async () => {

@@ -20,7 +20,7 @@ const MARKERS: Readonly<Record<DatabaseEngine, (index: number) => string>> = {
 export const marker = (engine: DatabaseEngine, index: number): string => MARKERS[engine](index);
 
 /** `a::text` and `:=` hold no placeholder. */
-const PLACEHOLDER = /(?<!:):([A-Za-z_]\w*)/g;
+const PLACEHOLDER = /(?<!:):([A-Za-z_]\w*)(\s+IS\s+(?:NOT\s+)?NULL\b)?/gi;
 
 /**
  * Puts markers in place of `:name`. Every placeholder needs a value and every value a placeholder,
@@ -37,7 +37,7 @@ export function compileNamedSql(
   const compiled = sqlParts(engine, sql).map(({ text, isProtected }) =>
     isProtected
       ? text
-      : text.replace(PLACEHOLDER, (placeholder, name: string) => {
+      : text.replace(PLACEHOLDER, (placeholder, name: string, nullTest = '') => {
           if (!Object.hasOwn(parameters, name)) {
             if (!strict) return placeholder;
             throw new Error(
@@ -45,7 +45,9 @@ export function compileNamedSql(
             );
           }
           used.add(name);
-          return marker(engine, params.push(parameters[name]));
+          // PostgreSQL refuses to ask whether a value is null before it knows its type.
+          const type = nullTest && engine === 'postgres' ? '::text' : '';
+          return marker(engine, params.push(parameters[name])) + type + nullTest;
         }),
   );
   const unused = Object.keys(parameters).filter((name) => !used.has(name));
