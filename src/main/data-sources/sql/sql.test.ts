@@ -5,7 +5,7 @@ import type { DatabaseEngine } from '#shared/records/data-source';
 import { executableSqlMask } from './lexer';
 import { compileNamedSql } from './named-parameters';
 import { assertReadOnlyQuery } from './read-only-check';
-import { compileSqlTemplates, type SqlTemplateValue } from './templates';
+import { compileSqlTemplates, executableTemplateValue, type SqlTemplateValue } from './templates';
 
 type Cases = readonly [engine: DatabaseEngine, sql: string, executable: string][];
 
@@ -92,4 +92,14 @@ it('binds the templates of dashboards as values, wherever they stand', () => {
   expect(() => compile('SELECT "{{region}}"')).toThrow('cannot be used as a column');
   expect(() => compile('SELECT $${{q}}$$')).toThrow('dollar-quoted');
   expect(() => compile("SELECT '{{q}}'/*{{q}}*/")).toThrow('could not place');
+});
+
+it.each([
+  ['42', 42],
+  ['-1.50', -1.5],
+  ['007', '007'],
+  ['9007199254740993', '9007199254740993'],
+  ['', null],
+])('binds the filter value %j as %j', (value, bound) => {
+  expect(executableTemplateValue(value)).toBe(bound);
 });

@@ -132,11 +132,18 @@ function textOf(template: SqlTemplateValue): string {
 const joined = (values: readonly unknown[]): string =>
   values.map((value) => String(value ?? '')).join(',');
 
+/** A number as text. "007" is a code, which as a number would be another one. */
+const NUMBER = /^-?(?:0|[1-9]\d*)(?:\.\d+)?$/;
+
 /** A template's value as it is bound outside of quotes: text that is a number counts as one. */
 export function executableTemplateValue(raw: unknown): unknown {
   if (raw == null || raw === '') return null;
   if (typeof raw === 'boolean') return raw ? 1 : 0;
-  if (typeof raw === 'string') return /^-?\d+(?:\.\d+)?$/.test(raw.trim()) ? Number(raw) : raw;
+  if (typeof raw === 'string') {
+    // Longer ones would be rounded. As texts, databases take them for what they are.
+    const isExact = Math.abs(Number(raw)) <= Number.MAX_SAFE_INTEGER;
+    return NUMBER.test(raw.trim()) && isExact ? Number(raw) : raw;
+  }
   if (Array.isArray(raw)) return joined(raw);
   if (raw instanceof Date) return raw.toISOString();
   return typeof raw === 'object' ? JSON.stringify(raw) : raw;
