@@ -154,8 +154,13 @@ describe('XML and JSON', () => {
     ['{"@a": 1}', '<root a="1" />'],
     ['{}', '<root />'],
     ['[]', '<root />'],
-  ])('writes %s', (json, xml) => {
-    expect(valueOf(jsonToXml(json))).toBe(`<?xml version="1.0" encoding="UTF-8"?>\n${xml}`);
+    ['{"user": [1, 2]}', '<root>\n  <user>1</user>\n  <user>2</user>\n</root>'],
+    ['{"first name": {"@1st": 1, "µ²": 2}}', '<first_name _1st="1">\n  <__>2</__>\n</first_name>'],
+    ['{"prénom": "الاسم"}', '<prénom>الاسم</prénom>'],
+  ])('writes %s so that it can be read again', (json, xml) => {
+    const written = valueOf(jsonToXml(json));
+    expect(written).toBe(`<?xml version="1.0" encoding="UTF-8"?>\n${xml}`);
+    expect(validateXml(xml)).toMatchObject({ ok: true });
   });
 
   it('names the format that was read when it is at fault', () => {

@@ -55,6 +55,13 @@ const ENTITIES = new Map([
 
 const MAX_DEPTH = 1000;
 
+/** What a name may begin with, and what may follow, as the standard lists it. */
+const NAME_START = String.raw`:A-Z_a-z\u{c0}-\u{d6}\u{d8}-\u{f6}\u{f8}-\u{2ff}\u{370}-\u{37d}\u{37f}-\u{1fff}\u{200c}\u{200d}\u{2070}-\u{218f}\u{2c00}-\u{2fef}\u{3001}-\u{d7ff}\u{f900}-\u{fdcf}\u{fdf0}-\u{fffd}\u{10000}-\u{effff}`;
+const NAME_PART = String.raw`${NAME_START}\-.0-9\u{b7}\u{300}-\u{36f}\u{203f}\u{2040}`;
+const NAME = new RegExp(`[${NAME_PART}]+`, 'uy');
+const NOT_IN_NAMES = new RegExp(`[^${NAME_PART}]`, 'gu');
+const BEGINS_AS_NAME = new RegExp(`^[${NAME_START}]`, 'u');
+
 export function validateXml(text: string, mode: XmlMode = 'xml'): XmlReading {
   if (!text.trim()) return { ok: false, error: NOTHING_TO_READ };
   try {
@@ -170,7 +177,7 @@ class XmlReader extends TextReader {
   }
 
   private readName(): string {
-    return this.take(/[\w:.-]+/y) || this.fail('Expected an element or attribute name');
+    return this.take(NAME) || this.fail('Expected an element or attribute name');
   }
 
   /** Takes comments and the like, with the white space around them. */
@@ -222,6 +229,12 @@ export function encodeXmlText(text: string): string {
 
 export function encodeXmlAttribute(text: string): string {
   return encodeXmlText(text).replaceAll('"', '&quot;');
+}
+
+/** A name for an element or attribute, as near to the text as XML allows: "first name" has a blank. */
+export function xmlName(text: string): string {
+  const name = text.replace(NOT_IN_NAMES, '_');
+  return BEGINS_AS_NAME.test(name) ? name : `_${name}`;
 }
 
 export function layOutElement(

@@ -10,6 +10,7 @@ import {
   encodeXmlText,
   layOutElement,
   validateXml,
+  xmlName,
   type XmlNode,
 } from '#shared/templates/documents/xml-document';
 import { isRecord, plainText } from '#shared/workflow/json-value';
@@ -52,11 +53,11 @@ export function jsonToXml(text: string, rootName = 'root', indent = 2): FormatRe
   );
 }
 
-/** A single field gives its own name to the document. */
+/** A single field gives its own name to the document, but a document has no two roots. */
 function rootOf(value: unknown, rootName: string): [name: string, value: unknown] {
   if (Array.isArray(value)) return [rootName, value.length > 0 ? { item: value } : {}];
   const [field, ...more] = isRecord(value) ? Object.entries(value) : [];
-  const named = field && more.length === 0 && !isOwnContent(field[0]);
+  const named = field && more.length === 0 && !isOwnContent(field[0]) && !Array.isArray(field[1]);
   return named ? field : [rootName, value];
 }
 
@@ -68,20 +69,21 @@ export function jsonValueToXml(
   indent: number,
   depth: number,
 ): string {
-  if (value === null) return `${margin(indent, depth)}<${name} />`;
+  const tag = xmlName(name);
+  if (value === null) return `${margin(indent, depth)}<${tag} />`;
   if (Array.isArray(value)) {
     return joinLines(value.map((item) => jsonValueToXml(name, item, indent, depth)));
   }
   if (!isRecord(value)) {
-    return `${margin(indent, depth)}<${name}>${encodeXmlText(plainText(value))}</${name}>`;
+    return `${margin(indent, depth)}<${tag}>${encodeXmlText(plainText(value))}</${tag}>`;
   }
   const fields = Object.entries(value);
   const attributes = fields
     .filter(([key]) => key.startsWith(XML_ATTRIBUTE_PREFIX))
-    .map(([key, field]) => ` ${key.slice(1)}="${encodeXmlAttribute(plainText(field))}"`);
+    .map(([key, field]) => ` ${xmlName(key.slice(1))}="${encodeXmlAttribute(plainText(field))}"`);
   const children = fields
     .filter(([key]) => !isOwnContent(key))
     .map(([key, field]) => jsonValueToXml(key, field, indent, depth + 1));
   const text = Object.hasOwn(value, XML_TEXT_KEY) ? plainText(value[XML_TEXT_KEY]) : '';
-  return layOutElement(name, attributes.join(''), text, children, indent, depth);
+  return layOutElement(tag, attributes.join(''), text, children, indent, depth);
 }
