@@ -1,4 +1,6 @@
 import { projectRepo } from '../../database/repos/project-repo';
+import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { joinParts, type MemoryPart, memoryParts } from '../texts/memory-parts';
 import { changeProject } from './change-project';
 
 /** What a project keeps of its builds, in characters. */
@@ -21,38 +23,30 @@ export function appendSpecMemory(
     const more = files.length > MAX_FILES ? ', …' : '';
     entry.push(`Files: ${files.slice(0, MAX_FILES).join(', ')}${more}`);
   }
-  const earlier = project.memory?.trim();
-  const memory = [...(earlier ? [earlier] : []), entry.join('\n')].join('\n\n');
-  storeMemory(projectId, boundedMemory(memory, MAX_MEMORY));
+  const memory = [project.memory?.trim(), entry.join('\n')].filter(Boolean).join('\n\n');
+  const titles = projectSpecRepo.listByProject(projectId).map(({ title }) => title);
+  storeMemory(projectId, withinLimit(memoryParts(memory, [...titles, specTitle])));
 }
 
-/** The newest entries that fit. The last one always stays, whatever its length. */
-export function boundedMemory(text: string, limit: number): string {
-  if (text.length <= limit) return text;
-  const entries = entriesOf(text);
-  let first = entries.length - 1;
-  let length = entries[first]?.length ?? 0;
-  while (first > 0 && length + (entries[first - 1]?.length ?? 0) <= limit) {
-    first--;
-    length += entries[first]?.length ?? 0;
-  }
-  return entries.slice(first).join('\n\n');
+/** Forgets the oldest builds until the rest fits. The last one stays, and so does what people wrote. */
+function withinLimit(parts: readonly MemoryPart[]): string {
+  let length = parts.reduce((sum, { text }) => sum + text.length, 0);
+  const kept = parts.filter((part) => {
+    if (length <= MAX_MEMORY || part.builtSpec === undefined || part === parts.at(-1)) return true;
+    length -= part.text.length;
+    return false;
+  });
+  return joinParts(kept);
 }
 
 /** Forgets the builds of specs that have changed, by their titles. */
 export function removeSpecMemoryEntries(projectId: string, titles: readonly string[]): void {
   const memory = projectRepo.get(projectId)?.memory;
   if (!memory || titles.length === 0) return;
-  const gone = new Set(titles.map((title) => title.trim()));
-  const kept = entriesOf(memory).filter((entry) => {
-    const title = /^## (.*)/.exec(entry)?.[1];
-    return title === undefined || !gone.has(title.trim());
-  });
-  const rest = kept.join('\n\n').trim();
+  const kept = memoryParts(memory, titles).filter(({ builtSpec }) => builtSpec === undefined);
+  const rest = joinParts(kept);
   if (rest !== memory) storeMemory(projectId, rest || null);
 }
-
-const entriesOf = (memory: string): string[] => memory.split(/\n\s*\n(?=## )/);
 
 const storeMemory = (projectId: string, memory: string | null): void =>
   changeProject(projectId, () => projectRepo.updateMemory(projectId, memory));

@@ -21,7 +21,7 @@ function goal(content: string, existingFiles: string[] = []) {
   const own = { spec: spec('api', 'queued'), content, allSpecs, rules: ['Be kind'], skills: [] };
   return buildSpecGoal({
     ...own,
-    project: { name: 'Shop', description: ' ', memory: '## db\nTables' },
+    project: { name: 'Shop', description: ' ', memory: '## db\nTables\n\nUse tabs.' },
     contract: deriveSpecCompletionContract(own),
     existingFiles,
   });
@@ -43,6 +43,7 @@ test('an agent is told what to build, what is there, and what will be checked', 
   expect(text).toContain(
     '1. specs/db.md - db (already implemented)\n2. specs/api.md - api (current)',
   );
+  expect(text).toContain('Use tabs.\n\n## db\nTables');
   expect(text).toContain('Expected deliverables:\n- src/api.ts');
   expect(text).toContain('(run these successfully before finish):\n- npm test');
 });

@@ -1,6 +1,7 @@
 import type { Project, ProjectSpec, SpecCompletionContract } from '#shared/records/project';
 
 import type { SkillDocument } from '../../texts/completion-contract';
+import { joinParts, memoryParts } from '../../texts/memory-parts';
 import { boundedBlock } from './bounded-block';
 import { buildSkillsPrompt } from './skills-section';
 
@@ -72,8 +73,13 @@ Current build order:
 ${order || 'This is the only spec file so far.'}`;
 }
 
-function memory({ project }: GoalSources): string {
-  const text = boundedBlock(project.memory ?? '', LIMITS.memory);
+/** What people have added comes first: every build has to follow it. */
+function memory({ project, allSpecs }: GoalSources): string {
+  const titles = allSpecs.map(({ title }) => title);
+  const parts = memoryParts(project.memory ?? '', titles).toSorted(
+    (one, other) => Number(one.builtSpec !== undefined) - Number(other.builtSpec !== undefined),
+  );
+  const text = boundedBlock(joinParts(parts), LIMITS.memory);
   return (
     text &&
     `# Project memory (what earlier specs in this build actually implemented)
