@@ -1,6 +1,6 @@
 import { Component, computed } from '@angular/core';
 
-import { actionsOf } from './actions-of';
+import { actionsOf, buttonLook } from './actions-of';
 import { WidgetView } from './widget-view';
 
 /** Buttons that belong to no record. */
@@ -11,7 +11,7 @@ import { WidgetView } from './widget-view';
       <button
         type="button"
         class="qx-button"
-        [class.qx-button-danger]="action.variant === 'danger'"
+        [class]="buttonLook(action)"
         (click)="clicks.action(action, {})"
       >
         {{ action.label || 'Run' }}
@@ -29,6 +29,8 @@ import { WidgetView } from './widget-view';
   `,
 })
 export class ActionBarWidgetComponent extends WidgetView {
+  protected readonly buttonLook = buttonLook;
+
   protected readonly actions = computed(() =>
     actionsOf(this.widget()).filter(({ trigger }) => trigger === 'on_click'),
   );

@@ -3,7 +3,7 @@ import { Component, computed } from '@angular/core';
 import type { WidgetAction } from '#shared/dashboards/definition';
 import type { DataRecord } from '#shared/dashboards/record-value';
 
-import { actionsOf } from './actions-of';
+import { actionsOf, buttonLook } from './actions-of';
 import { feedItem } from './feed-items';
 import { WidgetView } from './widget-view';
 
@@ -40,6 +40,7 @@ import { WidgetView } from './widget-view';
             <button
               type="button"
               class="qx-button qx-button-small"
+              [class]="buttonLook(action)"
               (click)="$event.stopPropagation(); run(action, item.record)"
               (keydown.enter)="$event.stopPropagation()"
             >
@@ -56,6 +57,7 @@ import { WidgetView } from './widget-view';
   host: { '[class.timeline]': 'isTimeline()' },
 })
 export class FeedWidgetComponent extends WidgetView {
+  protected readonly buttonLook = buttonLook;
   protected readonly isTimeline = computed(() => this.widget().type === 'timeline');
   protected readonly items = computed(() => {
     const data = this.data();

@@ -242,7 +242,10 @@ const figures = [
     {
       actions: [
         { trigger: 'on_click', label: 'New ticket', variant: 'primary' },
-        { trigger: 'on_click', label: 'Export' },
+        { trigger: 'on_click', label: 'Export', variant: 'secondary' },
+        { trigger: 'on_click', label: 'Approve', variant: 'success' },
+        { trigger: 'on_click', label: 'Delete', variant: 'danger' },
+        { trigger: 'on_click', label: 'More', variant: 'ghost' },
       ],
     },
   ],

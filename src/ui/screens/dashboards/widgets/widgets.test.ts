@@ -1,5 +1,6 @@
 import type { ScalarResult } from '#shared/dashboards/query-result';
 
+import { buttonLook } from './actions-of';
 import { kpiComparison } from './figures/kpi-comparison';
 import { progressOf } from './figures/progress-widget';
 import { cellAvatar, cellBadge } from './table/table-cells';
@@ -72,6 +73,15 @@ it('reads progress as parts of one only when the whole column is such', () => {
   expect([percentOf(0.25, true), percentOf('45%', true), percentOf(null, false)]).toEqual([
     25, 45, 0,
   ]);
+});
+
+it.each([
+  ['primary', 'qx-button-primary'],
+  ['danger', 'qx-button-danger'],
+  ['secondary', ''],
+  [undefined, ''],
+])('draws a button of the style %s', (variant, look) => {
+  expect(buttonLook({ targetType: 'view_payload', variant })).toBe(look);
 });
 
 it('gives statuses and people their look', () => {

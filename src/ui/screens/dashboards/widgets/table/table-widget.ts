@@ -13,7 +13,7 @@ import { csvOf } from '#shared/text/csv';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { SearchFieldComponent } from '../../../../kit/small/search-field';
-import { actionsOf } from '../actions-of';
+import { actionsOf, buttonLook } from '../actions-of';
 import { DataDownload } from '../data-download';
 import { WidgetView } from '../widget-view';
 import { cellAvatar, cellBadge, cellText, columnWidth } from './table-cells';
@@ -32,6 +32,7 @@ const NUMBER_TYPES = new Set(['number', 'currency', 'percent']);
 export class TableWidgetComponent extends WidgetView {
   private readonly downloads = inject(DataDownload);
 
+  protected readonly buttonLook = buttonLook;
   protected readonly cellAvatar = cellAvatar;
   protected readonly cellBadge = cellBadge;
   protected readonly cellText = cellText;
