@@ -4,10 +4,8 @@ import {
   normalizeProviderModel,
   normalizeProviderModels,
 } from '#shared/ai/model-names';
-import { IPC_EVENTS } from '#shared/channels';
 import type { ProviderTestResult, StoredProvider } from '#shared/records/provider';
 
-import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
 import { notificationService } from '../notifications/notification-service';
@@ -127,7 +125,6 @@ function storeModels(provider: StoredProvider, models: readonly string[]): void 
   const { id, providerName, baseUrl, model } = provider;
   const kept = model && models.includes(model) ? model : models[0];
   saveProvider({ id, providerName, baseUrl, models, model: kept });
-  eventBus.publish(IPC_EVENTS.providersUpdated, { id });
 }
 
 /** None for an agent of an organization. */

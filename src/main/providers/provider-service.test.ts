@@ -134,8 +134,7 @@ it('keeps the key until there is another, and tries the models again for every k
   answer = { ok: true, models: ['gpt-5'] };
   save({ apiKey: 'sk-1234', models: [] });
   expect(workerPool.call).toHaveBeenCalledTimes(2);
-  await vi.waitFor(() => expect(updates).toEqual(['a']));
-  expect(listed()).toMatchObject({ models: ['gpt-5'], model: 'gpt-5' });
+  await vi.waitFor(() => expect(listed()).toMatchObject({ models: ['gpt-5'], model: 'gpt-5' }));
   expect(JSON.stringify([listed(), listAudit()])).not.toContain('sk-1234');
 
   getRawDb().exec(`UPDATE providers SET encrypted_api_key = 'damaged'`);
@@ -227,6 +226,7 @@ it('drops a model that a call proved dead, and says so', () => {
     eventBus.on(IPC_EVENTS.notification, ({ payload }) => told.push(payload.title, payload.body)),
   );
   save({ models: ['o3', 'o4'], modelClassifications: { o3: ['coding'], o4: ['vision'] } });
+  updates = [];
   providerService.markModelUnavailable('a', 'gpt-1', 'gone');
   providerService.markModelUnavailable('b', 'o3', 'gone');
   expect(updates).toEqual([]);
@@ -290,6 +290,8 @@ it('has one default provider, which the policy must allow, as it must every test
   providerService.activate('b');
   providerService.activate('c');
   expect(active()).toEqual(['c']);
+  // Every window lists them.
+  expect(updates).toEqual(['a', 'b', 'c', 'b', 'c']);
   expect(() => providerService.activate('d')).toThrow('Provider not found: d');
 
   const { governancePolicy } = updateSettings({});
@@ -303,6 +305,7 @@ it('has one default provider, which the policy must allow, as it must every test
   );
   expect(workerPool.call).not.toHaveBeenCalled();
   providerService.remove('c');
+  expect(updates.at(-1)).toBe('c');
   expect(active()).toEqual(['a']);
   providerService.remove('a');
   providerService.remove('b');

@@ -1,6 +1,8 @@
+import { IPC_EVENTS } from '#shared/channels';
 import type { ModelCapability, ProviderConfig } from '#shared/records/provider';
 
 import { recordAudit } from '../audit/audit';
+import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
 import { providerRepo } from '../database/repos/provider-repo';
 import { policyService } from '../policy/policy-service';
@@ -66,6 +68,7 @@ export const providerService = {
       action: 'Model Classified',
       newValue: { provider: provider.providerName, model: name, classifications: capabilities },
     });
+    eventBus.publish(IPC_EVENTS.providersUpdated, { id });
     return findConfigured(id);
   },
 
@@ -80,6 +83,7 @@ export const providerService = {
     });
     providerRepo.setActive(id);
     recordAudit({ action: 'Provider Changed', newValue: { activeProviderId: id } });
+    eventBus.publish(IPC_EVENTS.providersUpdated, { id });
     return listProviders();
   },
 
@@ -91,6 +95,7 @@ export const providerService = {
     const [first] = providerRepo.list();
     if (wasActive && first) providerRepo.setActive(first.id);
     recordAudit({ action: 'Provider Removed', oldValue: { id } });
+    eventBus.publish(IPC_EVENTS.providersUpdated, { id });
     return listProviders();
   },
 

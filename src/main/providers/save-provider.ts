@@ -7,11 +7,13 @@ import {
   defaultModelsPath,
   defaultProtocol,
 } from '#shared/ai/provider-defaults';
+import { IPC_EVENTS } from '#shared/channels';
 import type { ProviderName } from '#shared/providers';
 import type { ModelClassifications, StoredProvider } from '#shared/records/provider';
 
 import { recordAudit } from '../audit/audit';
 import { encryptSecret } from '../core/crypto';
+import { eventBus } from '../core/event-bus';
 import { Id } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { providerRepo, toStoredProvider } from '../database/repos/provider-repo';
@@ -49,6 +51,7 @@ export function saveProvider(input: ProviderInput): string {
     action: stored ? 'Provider Updated' : 'Provider Added',
     newValue: { id, providerName, baseUrl },
   });
+  eventBus.publish(IPC_EVENTS.providersUpdated, { id });
   return id;
 }
 
