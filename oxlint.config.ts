@@ -42,7 +42,7 @@ const FLOORS = `
   projects apps scheduler webhook email remote-approvals mcp-server
   dashboards marketplace bootstrap onboarding
   logs metrics diagnostics analytics local-models
-  support sync backup data mentions assistant quit
+  support sync backup mentions assistant data quit
   steps ipc startup
 `
   .trim()

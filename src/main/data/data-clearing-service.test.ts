@@ -12,6 +12,7 @@ import { logBuffer } from '../core/log-buffer';
 import { profileService } from '../core/profiles';
 import { getRawDb } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
+import { assistantRepo } from '../database/repos/assistant-repo';
 import { projectRepo } from '../database/repos/project-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
@@ -19,6 +20,7 @@ import { provideStepHandlers } from '../engine/step-handlers';
 import { taskQueue } from '../engine/task-queue';
 import { sampleTask, taskReaches } from '../engine/task-run.fixture';
 import { vectorIndexService } from '../knowledge/vector-index-service';
+import { saveProvider } from '../providers/save-provider';
 import { schedulerService } from '../scheduler/scheduler-service';
 import { getStepHandler } from '../steps/handlers';
 import { taskWorkspaceDir } from '../tasks/task-workspace';
@@ -81,6 +83,19 @@ it('clears every category, and begins a new trail with that', async () => {
   expect(report).toMatchObject({ cleared: everything, clearedVectorIndex: true, failures: [] });
   expect(listAudit().map(({ action }) => action)).toEqual(['Orvane Data Cleared']);
   expect(logBuffer.all().filter(({ message }) => /Could not c/.test(message))).toEqual([]);
+});
+
+it('tells the windows which conversations and agents are gone', async () => {
+  const { id: chat } = assistantRepo.createSession('Plans');
+  const agent = saveProvider({ providerName: 'OLLAMA', baseUrl: '' });
+  const told: string[] = [];
+  const stop = [
+    eventBus.on(IPC_EVENTS.assistantSessionDeleted, ({ payload }) => told.push(payload.id)),
+    eventBus.on(IPC_EVENTS.providersUpdated, ({ payload }) => told.push(payload.id)),
+  ];
+  await dataClearingService.clear(['assistant', 'agents']);
+  stop.forEach((end) => end());
+  expect(told).toEqual([chat, agent]);
 });
 
 it('clears connectors with what the user granted them', async () => {

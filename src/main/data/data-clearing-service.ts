@@ -23,6 +23,20 @@ import { resumeSchedules, stopWork } from './stop-work';
 
 const log = createLogger('data-clearing');
 
+const { taskDeleted, assistantSessionDeleted, providersUpdated } = IPC_EVENTS;
+
+/** Records that windows go on to show until they hear that these are gone. */
+const FOLLOWED: {
+  readonly [Id in ClearCategoryId]?: {
+    readonly table: string;
+    readonly event: typeof taskDeleted | typeof assistantSessionDeleted | typeof providersUpdated;
+  };
+} = {
+  tasks: { table: 'tasks', event: taskDeleted },
+  assistant: { table: 'assistant_sessions', event: assistantSessionDeleted },
+  agents: { table: 'providers', event: providersUpdated },
+};
+
 /** Wipes kinds of data from the open profile. Folders that the user chose are never touched. */
 export const dataClearingService = {
   /** The number of rows in each category. */
@@ -50,12 +64,12 @@ export const dataClearingService = {
     }
     await stopWork(cleared);
 
-    const taskIds = cleared.includes('tasks') ? listTaskIds() : [];
+    const gone = cleared.flatMap(listFollowed);
     const workspaces = removes('task-workspaces') ? managedWorkspaces() : [];
     const collections = SYNC_COLLECTION_IDS.filter((id) => cleared.includes(id));
     autoSyncService.beforeClearing(collections);
     const { removedRows, failures } = clearRows(cleared);
-    for (const id of taskIds) eventBus.publish(IPC_EVENTS.taskDeleted, { id });
+    for (const { event, id } of gone) eventBus.publish(event, { id });
 
     const removal = await removeWorkspaces(workspaces);
     failures.push(...removal.failures);
@@ -89,11 +103,12 @@ function countRows(table: string): number {
   }
 }
 
-const listTaskIds = (): string[] =>
-  getRawDb()
-    .prepare('SELECT id FROM tasks')
-    .all()
-    .map((row) => String(row['id']));
+function listFollowed(category: ClearCategoryId) {
+  const followed = FOLLOWED[category];
+  if (!followed) return [];
+  const rows = getRawDb().prepare(`SELECT id FROM ${followed.table}`).all();
+  return rows.map((row) => ({ event: followed.event, id: String(row['id']) }));
+}
 
 function clearRows(cleared: readonly ClearCategoryId[]) {
   try {

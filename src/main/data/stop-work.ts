@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { ClearCategoryId } from '#shared/channels/user-data';
 
 import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
+import { assistantService } from '../assistant/assistant-service';
 import { projectRepo } from '../database/repos/project-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { taskQueue } from '../engine/task-queue';
@@ -24,6 +25,7 @@ const WORKERS: { readonly [Id in ClearCategoryId]?: () => Promise<void> } = {
   connectors: stopConnectors,
   projects: stopBuilds,
   tasks: stopTasks,
+  assistant: async () => assistantService.stop(),
   triggers: async () => schedulerService.stop(),
 };
 
