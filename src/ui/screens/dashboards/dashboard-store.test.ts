@@ -106,6 +106,24 @@ describe('DashboardStore', () => {
     });
   });
 
+  it('asks again for widgets whose source takes a filter by its name', async () => {
+    const sources = {
+      tasks: { sourceType: 'internal', connectorId: 'tasks' },
+      projects: { sourceType: 'internal', connectorId: 'projects' },
+      tool: { sourceType: 'api', connectorId: 'shop' },
+      fixed: { sourceType: 'api', connectorId: 'shop', parameters: { status: 'sold' } },
+      sql: { sourceType: 'sql', sqlQuery: 'SELECT * FROM pets WHERE status = :status' },
+    };
+    const widgets = Object.entries(sources).map(([id, dataSource]) => widget(id, { dataSource }));
+    const store = await open({ widgets });
+    for (const answer of answers.values()) answer({ type: 'scalar', value: 1 });
+    await settle();
+    for (const answer of answers.values()) answer({ type: 'scalar', value: 1 });
+    await settle();
+    store.setGlobalFilter('status', 'FAILED');
+    expect(asked().slice(5)).toEqual(['tasks:6', 'tool:7', 'sql:8']);
+  });
+
   it('asks once for a widget of which several filters change', async () => {
     const requestUrl = 'https://example.test?in={{region}}&of={{team}}';
     const store = await open({ widgets: [widget('both', { dataSource: { requestUrl } })] });
