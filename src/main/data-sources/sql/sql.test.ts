@@ -100,6 +100,7 @@ it.each([
   ['007', '007'],
   ['9007199254740993', '9007199254740993'],
   ['', null],
+  [[], null],
 ])('binds the filter value %j as %j', (value, bound) => {
   expect(executableTemplateValue(value)).toBe(bound);
 });

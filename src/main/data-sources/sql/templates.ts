@@ -144,7 +144,8 @@ export function executableTemplateValue(raw: unknown): unknown {
     const isExact = Math.abs(Number(raw)) <= Number.MAX_SAFE_INTEGER;
     return NUMBER.test(raw.trim()) && isExact ? Number(raw) : raw;
   }
-  if (Array.isArray(raw)) return joined(raw);
+  // A list from which nothing is chosen restricts nothing.
+  if (Array.isArray(raw)) return raw.length > 0 ? joined(raw) : null;
   if (raw instanceof Date) return raw.toISOString();
   return typeof raw === 'object' ? JSON.stringify(raw) : raw;
 }
