@@ -121,11 +121,15 @@ it('has three calls wait, and lets those go whose client has gone', async () => 
     expect(answer).toContain('(The run produced no output.)');
   });
 
-  const own = taskRepo.list().find(({ status }) => status === 'CREATED')?.id ?? '';
-  taskRepo.update(own, { status: 'BLOCKED' });
-  expect((await call(client, 'get_run', { run_id: own })).text).toBe(
-    `Run ${own}: BLOCKED. It is waiting for a person (an approval or a decision in Orvane). Call get_run with run_id "${own}" to get the result later.`,
-  );
+  // Nothing goes on before a person has acted, so nobody waits for it.
+  endRunsWith({ status: 'BLOCKED', errorMessage: 'The secret KEY is missing.' });
+  const blocked = await call(client, 'workflow_sample', { input: 'Go' });
+  const own = /^Run (\w+):/.exec(blocked.text ?? '')?.[1] ?? '';
+  expect(blocked).toEqual({
+    text: `Run ${own}: BLOCKED. It is waiting for a person (an approval or a decision in Orvane). Call get_run with run_id "${own}" to get the result later.\n\nThe secret KEY is missing.`,
+    isError: false,
+  });
+  expect(await call(client, 'get_run', { run_id: own })).toEqual(blocked);
   taskRepo.create({ id: 'TK1', name: 'Private', workflowId: 'sample', status: 'COMPLETED' });
   expect((await call(client, 'get_run', { run_id: 'TK1' })).text).toBe(
     'No run with that id was started through this server.',

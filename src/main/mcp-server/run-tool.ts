@@ -73,7 +73,8 @@ async function waitForRun(id: string, signal: AbortSignal): Promise<Task | null>
   const end = Date.now() + RUN_WAIT_MS;
   for (;;) {
     const task = taskService.get(id);
-    if (!task || isFinished(task) || Date.now() >= end || signal.aborted) return task;
+    const isOver = !task || isFinished(task) || task.status === 'BLOCKED';
+    if (isOver || Date.now() >= end || signal.aborted) return task;
     await delay(LOOK_EVERY_MS, undefined, { signal }).catch(() => {});
   }
 }
@@ -90,7 +91,9 @@ export async function describeRun(task: Task | null, isError = false): Promise<C
       ? 'It is waiting for a person (an approval or a decision in Orvane).'
       : 'It is still working.';
     const advice = `Call get_run with run_id "${id}" to get the result later.`;
-    return textResult(`Run ${id}: ${status}. ${state} ${advice}`);
+    // A blocked run says what a person has to do.
+    const need = status === 'BLOCKED' && errorMessage ? `\n\n${errorMessage}` : '';
+    return textResult(`Run ${id}: ${status}. ${state} ${advice}${need}`);
   }
   const reason = status === 'COMPLETED' ? null : errorMessage;
   const head = [`Run ${id}: ${status}.`, reason].filter(Boolean).join(' ');
