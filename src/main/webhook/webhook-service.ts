@@ -109,8 +109,7 @@ export const webhookService = {
   ): Promise<IncomingWebhookResult> {
     const trigger = webhookTriggerRepo.get(triggerId);
     if (!trigger) return failure('Unknown relay trigger.');
-    const inLowerCase = Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]);
-    const delivery = { ...request, headers: Object.fromEntries(inLowerCase) };
+    const delivery = { ...request, headers: inLowerCase(headers) };
     return handleIncoming(trigger.secret, delivery, { relayed: { receivedAt } });
   },
 
@@ -130,7 +129,9 @@ export const webhookService = {
     if (!trigger) return { ...failure('Trigger not found.'), latencyMs: 0 };
     const text = raw ?? (typeof body === 'string' ? body : '');
     const isOwn = body !== null || text !== '';
-    const request = isOwn ? { body, headers, raw: text } : samplePayload(trigger.provider);
+    const request = isOwn
+      ? { body, headers: inLowerCase(headers), raw: text }
+      : samplePayload(trigger.provider);
     const begun = performance.now();
     const result = await handleIncoming(trigger.secret, request, { test: true });
     const latencyMs = Math.round(performance.now() - begun);
@@ -201,6 +202,10 @@ function triggerHealth(
     deadLetterCount,
   };
 }
+
+/** As the names of headers arrive here, however they are written elsewhere. */
+const inLowerCase = (headers: WebhookRequest['headers']): WebhookRequest['headers'] =>
+  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 
 const newToken = () => randomBytes(20).toString('hex');
 
