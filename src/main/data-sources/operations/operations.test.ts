@@ -40,7 +40,7 @@ it.each<[string, DatabaseEngine, Partial<DatabaseOperationRequest>, boolean]>([
 it('writes statements as Oracle and SQL Server take them', () => {
   const values = [{ a: 1 }, { a: 2 }];
   expect(rowStatement('oracle', request({ operation: 'insert', table: 's.t', values }))).toEqual({
-    sql: 'INSERT ALL INTO "s"."t" ("a") VALUES (:1) INTO "s"."t" ("a") VALUES (:2) SELECT 1 FROM dual',
+    sql: 'INSERT ALL WHEN n = 1 THEN INTO "s"."t" ("a") VALUES (:1) WHEN n = 2 THEN INTO "s"."t" ("a") VALUES (:2) SELECT LEVEL AS n FROM dual CONNECT BY LEVEL <= 2',
     params: [1, 2],
   });
   const filters = [{ column: 'a', operator: '!=', value: 3 }];

@@ -135,10 +135,13 @@ function insertion(
     const markers = names.map((name) => bind(name, record[name]));
     return `(${markers.join(', ')})`;
   });
-  // Older versions of Oracle take several rows only this way.
+  // Older versions of Oracle take several rows only this way. They number what the subquery gives, so
+  // without a row of its own there, each record would get the same new id.
   if (engine === 'oracle' && rows.length > 1) {
-    const parts = rows.map((row) => `INTO ${table} (${columns}) VALUES ${row}`);
-    return `INSERT ALL ${parts.join(' ')} SELECT 1 FROM dual`;
+    const parts = rows.map(
+      (row, index) => `WHEN n = ${index + 1} THEN INTO ${table} (${columns}) VALUES ${row}`,
+    );
+    return `INSERT ALL ${parts.join(' ')} SELECT LEVEL AS n FROM dual CONNECT BY LEVEL <= ${rows.length}`;
   }
   return `INSERT INTO ${table} (${columns}) VALUES ${rows.join(', ')}`;
 }
