@@ -70,6 +70,7 @@ const anyFieldSchema = z.object({
   label: z.string().min(1),
   type: appFieldTypeSchema,
   required: z.boolean(),
+  readOnly: z.boolean().optional(),
   placeholder: z.string().optional(),
   helpText: z.string().optional(),
   /** Labels for `options`, by position. */
@@ -110,7 +111,6 @@ export const appFieldSchema = anyFieldSchema.extend({
   optionSource: optionSourceSchema.optional(),
   defaultSource: defaultSourceSchema.optional(),
   calculationId: z.string().optional(),
-  readOnly: z.boolean().optional(),
   disabled: z.boolean().optional(),
   valueMode: z.enum(['raw', 'boolean-map']).optional(),
   diagram: diagramConfigSchema.optional(),

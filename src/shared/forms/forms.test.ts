@@ -76,8 +76,9 @@ it('reads a source that names an old catalog as a template collection', () => {
   });
 });
 
-it('keeps the small view under a field', () => {
+it('keeps the small view under a field, and columns that nobody may change', () => {
   const widgetConfig = { type: 'kpi-sparkline', currentValue: 3, historyPoints: [1, 3] };
-  const given = { ...field, width: 'half', widgetConfig };
+  const itemFields = [{ ...field, readOnly: true }];
+  const given = { ...field, width: 'half', widgetConfig, itemFields };
   expect(appFieldSchema.parse(given)).toEqual(given);
 });

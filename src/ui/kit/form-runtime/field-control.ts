@@ -69,7 +69,7 @@ export class FieldControls {
       value: computed(() => valueOfKey(record(), field.key)),
       choices: computed(() => own),
       required: computed(() => field.required),
-      readOnly: owner.readOnly,
+      readOnly: computed(() => owner.readOnly() || field.readOnly === true),
       disabled: owner.disabled,
       errors: computed(() => this.errorsOf(undefined, path), { equal: sameTexts }),
       set: (value) => {

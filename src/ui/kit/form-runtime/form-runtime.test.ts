@@ -147,7 +147,7 @@ describe('qx-form-runtime', () => {
       allowReorder: true,
       allowDuplicate: true,
       maxItems: 3,
-      itemFields: [field('what')],
+      itemFields: [field('what'), field('state', { readOnly: true, defaultValue: 'new' })],
     });
     const form = open([tasks]);
     await form.opened;
@@ -156,6 +156,7 @@ describe('qx-form-runtime', () => {
       await form.press('Add task');
       await form.type(`tasks[${index}].what`, what);
     }
+    expect(form.page.querySelectorAll('input:read-only')).toHaveLength(2);
     await form.press('Move task 2 up');
     await form.press('Duplicate task 2');
     expect([0, 1, 2].map((row) => form.textOf(`tasks[${row}].what`))).toEqual(['b', 'a', 'a']);

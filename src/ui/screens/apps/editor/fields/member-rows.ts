@@ -33,7 +33,7 @@ export class MemberRowsComponent extends FieldPartDirective {
         humanWidth(member.width),
         isChoice(member.type) && `${member.options?.length ?? 0} options`,
         member.validation?.length && 'Has rules',
-        'readOnly' in member && member.readOnly && 'Read-only',
+        member.readOnly && 'Read-only',
       ].filter((mark) => typeof mark === 'string'),
       menu: menuFor(index === 0, index === all.length - 1),
     })),
