@@ -17,11 +17,17 @@ export interface ChoiceSources {
   readonly found: readonly string[];
 }
 
-/** Values with the labels that the field gives them by their places. */
-export const labelled = (
-  values: readonly string[],
-  { optionLabels = [] }: Pick<FieldSettings, 'optionLabels'>,
-): Choice[] => values.map((value, index) => ({ value, label: optionLabels[index] || value }));
+/** Values with the labels that the field gives them. Rules and other fields bring some that have none. */
+export const labelled = (values: readonly string[], field: FieldSettings): Choice[] =>
+  values.map((value, index) => ({ value, label: labelOf(value, field, index) || value }));
+
+function labelOf(
+  value: string,
+  { options = [], optionLabels = [] }: FieldSettings,
+  index: number,
+): string | undefined {
+  return optionLabels[options[index] === value ? index : options.indexOf(value)];
+}
 
 /** What a field offers, given what the rules of the form have made of its options. */
 export function runtimeOptions(
@@ -43,7 +49,7 @@ export function runtimeOptions(
   return given.flatMap((item: unknown, index) => {
     const at = (path: string | undefined) => (path ? valueText(valueAtPath(item, path)) : '');
     const value = isRecord(item) ? at(valuePath) || at(labelPath) : valueText(item);
-    const label = field.optionLabels?.[index] || (isRecord(item) && at(labelPath)) || value;
+    const label = labelOf(value, field, index) || (isRecord(item) && at(labelPath)) || value;
     return value ? { value, label } : [];
   });
 }

@@ -1,6 +1,7 @@
 import { calculate, field, layout } from '#shared/forms/form.fixture';
 
 import { reviewLines } from '../layout/review-lines';
+import { runtimeOptions } from './choices';
 import { fileValidationErrors } from './files';
 import { firstValues, todayValueFor } from './first-values';
 import { singularLabel } from './singular-label';
@@ -49,6 +50,23 @@ it('takes first values from later fields, calculations and the application', () 
     who: 'Bob',
     copy: 'Rome',
   });
+});
+
+it('calls choices from elsewhere by their own names, not by those of written ones', () => {
+  const written = { options: ['option_1', 'b'], optionLabels: ['Option 1', 'Bee'] };
+  const labels = (ruled: string[], type: 'static' | 'field' | 'runtime') => {
+    const choice = field('c', { type: 'select', ...written, optionSource: { type, source: 'a' } });
+    const sources = {
+      fields: [field('a')],
+      values: { a: ['Oslo', 'b'] },
+      context: {},
+      found: ['x'],
+    };
+    return runtimeOptions(choice, ruled, sources).map(({ label }) => label);
+  };
+  expect(labels(['new', 'b'], 'static')).toEqual(['new', 'Bee']);
+  expect(labels([], 'field')).toEqual(['Oslo', 'Bee']);
+  expect(labels([], 'runtime')).toEqual(['Option 1', 'Bee', 'x']);
 });
 
 it('shows rows for a last look by the names of their parts, and no secret', () => {
