@@ -7,6 +7,7 @@ import type { ProviderStats, ProviderTestResult } from '#shared/records/provider
 import { isKeyRefusal } from '../../kit/agent/failure-advice';
 import { Collection } from '../../kit/collection/collection';
 import { tickingClock } from '../../kit/small/ticking-clock';
+import { AccountSessionService } from '../../services/account-session';
 import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { LatestRequest } from '../../services/latest-request';
@@ -31,12 +32,19 @@ export class AgentView extends Collection<Agent> {
   readonly testResults = signal<Readonly<Record<string, ProviderTestResult>>>({});
 
   readonly totals = computed(() => this.stats()?.totals ?? NO_ACTIVITY);
+  private readonly organization = inject(AccountSessionService).organization;
   private readonly managed = computed(() =>
     this.records().find((agent) => agent.managedByOrganization),
   );
-  readonly managedByOrganization = computed(() => this.managed() !== undefined);
+  /** Also by one that has not set up any agent yet. */
+  readonly managedByOrganization = computed(
+    () => this.organization()?.inOrganization === true || this.managed() !== undefined,
+  );
   readonly managingOrganization = computed(
-    () => this.managed()?.organizationName || 'your organization',
+    () =>
+      this.organization()?.organizationName ||
+      this.managed()?.organizationName ||
+      'your organization',
   );
   private readonly statsById = computed(
     () => new Map((this.stats()?.providers ?? []).map((row) => [row.id, row])),

@@ -187,6 +187,13 @@ export const looks = {
   'stats-failed': {
     answers: { ...withAgents(3), 'agent:stats': fail('The metrics cannot be read.') },
   },
+  managed: {
+    answers: {
+      ...none,
+      'session:status': () => ({ signedIn: true }),
+      'session:organization': () => ({ inOrganization: true, organizationName: 'North Team' }),
+    },
+  },
   menu: {
     answers: withAgents(3),
     act: (page) => page.locator('qx-agent-card').nth(1).click({ button: 'right' }),

@@ -30,6 +30,8 @@ describe('qx-agents', () => {
     bridge = installFakeBridge();
     agents = [];
     bridge.answer('provider:list', () => agents);
+    bridge.answer('session:status', () => ({ signedIn: true }));
+    bridge.answer('session:organization', () => null);
     bridge.answer('settings:get', () => ({ agenticPolicy: DEFAULT_AGENT_POLICY }));
     bridge.answer('agent:stats', () => ({
       providers: [],
@@ -103,6 +105,16 @@ describe('qx-agents', () => {
     fixture.debugElement.injector.get(AgentEditor).savedId.set('new');
     await settle();
     expect(navigate.mock.calls.map(([address]) => address)).toEqual(addresses);
+  });
+
+  it('leaves the agents to an organization, also before it has any', async () => {
+    const team = { inOrganization: true, organizationName: 'Team' };
+    bridge.answer('session:organization', () => team);
+    const { page, find, press, toasts } = await open();
+    expect(page.textContent).toMatch(/Managed by Team.*No agents yet/s);
+    expect(find('Add agent')).toBeUndefined();
+    await press('n', { ctrlKey: true });
+    expect(toasts()).toMatchObject([{ title: 'AI Agents are managed by Team' }]);
   });
 
   it('shows the default policy to those who looked for it among the settings', async () => {
