@@ -69,7 +69,11 @@ it.each<[CommandChannel, string, object]>([
   ['task:create', 'name', { name: 'a'.repeat(501) }],
   ['task:create', 'repositoryUrl', { name: 'a', repositoryUrl: 'nowhere' }],
   ['task:continue', 'prompt', { id: 'a' }],
-  ['task:terminalRun', 'command', { id: 'a', command: 'x'.repeat(2001) }],
+  [
+    'task:terminalRun',
+    'command: This may have at most 2,000 characters.',
+    { id: 'a', command: 'x'.repeat(2001) },
+  ],
   ['terminal:resize', 'cols', { id: 'a', terminalId: 'b', cols: 1, rows: 300 }],
   ['git:createBranch', 'checkout', { id: 'a', branch: 'b' }],
   ['provider:update', 'models: Add at least one', { ...agent(), models: [], model: 'x' }],
@@ -78,8 +82,12 @@ it.each<[CommandChannel, string, object]>([
   ['costQuality:update-configuration', 'budgets.0: Unrecognized key', costs({ currency: 'EUR' })],
   ['costQuality:update-configuration', 'budgets.0.warningP', costs({ warningPercent: 0.005 })],
   ['policy:dryRun', 'context: Unrecognized key', { action: 'cost.run', context: { cost: 1 } }],
-  ['policy:decisions', 'limit', { limit: 201 }],
-  ['workerFleet:pool-upsert', 'name', { name: ' ', maxConcurrency: 1, enabled: true }],
+  ['policy:decisions', 'limit: This must be at most 200.', { limit: 201 }],
+  [
+    'workerFleet:pool-upsert',
+    'name: This is missing.',
+    { name: ' ', maxConcurrency: 1, enabled: true },
+  ],
   ['audit:export-configure', 'port', { ...collector, port: 70_000 }],
 ])('%s refuses a wrong %s', async (channel, fault, input) => {
   const message = expect.stringMatching(fault);

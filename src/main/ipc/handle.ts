@@ -15,6 +15,7 @@ import { createLogger } from '../core/logger';
 import { assertAgentConfigured } from '../providers/agent-configured';
 import { isTrustedIpcSender } from '../security/page-rules';
 import { toFailure } from './failure';
+import { faultInWords } from './input-faults';
 import { IpcRateLimiter } from './rate-limiter';
 
 writeSchemasWith(z);
@@ -90,7 +91,8 @@ export function guard(
       if (callsPerMinute) giveBack = rateLimiter.check(channel, callsPerMinute);
       if (needs) assertAgentConfigured();
       schema ??= makeSchema?.();
-      return { ok: true, data: await run(schema?.parse(payload ?? {}), sender) };
+      const input = schema?.parse(payload ?? {}, { error: faultInWords });
+      return { ok: true, data: await run(input, sender) };
     } catch (error) {
       if (refundable) giveBack?.();
       if (isGivenUp(sender, error)) return refusal('CANCELLED', 'This was cancelled.');
