@@ -96,6 +96,9 @@ const idSchema = () => z.string().min(1).max(100);
 
 const nameSchema = () => z.string().trim().min(1).max(100);
 
+/** The fleet says itself how many a pool and a worker can take. */
+const concurrencySchema = () => z.number();
+
 const removalSchema = () => z.strictObject({ id: idSchema() });
 
 export const contracts = () => ({
@@ -104,7 +107,7 @@ export const contracts = () => ({
     z.strictObject({
       id: idSchema().optional(),
       name: nameSchema(),
-      maxConcurrency: z.int().min(1).max(100),
+      maxConcurrency: concurrencySchema(),
       enabled: z.boolean(),
     }),
   ).answers<FleetStatus>(),
@@ -115,7 +118,7 @@ export const contracts = () => ({
       poolId: idSchema(),
       name: nameSchema(),
       capabilities: z.array(z.enum(WORKER_CAPABILITIES)).min(1).max(WORKER_CAPABILITIES.length),
-      maxConcurrency: z.int().min(1).max(32),
+      maxConcurrency: concurrencySchema(),
       enabled: z.boolean(),
       drain: z.boolean(),
     }),

@@ -87,13 +87,13 @@ export class FleetView {
   }
 
   async savePool(): Promise<void> {
-    const pool = this.pool();
+    const pool = withNumber(this.pool());
     const save = () => this.ipc.invoke(IPC.workerFleet.poolUpsert, pool);
     if (await this.change('Worker Pool Saved', save)) this.resetPool();
   }
 
   async saveWorker(): Promise<void> {
-    const worker = this.worker();
+    const worker = withNumber(this.worker());
     const save = () => this.ipc.invoke(IPC.workerFleet.workerUpsert, worker);
     if (await this.change('Worker Saved', save)) this.resetWorker();
   }
@@ -158,3 +158,9 @@ export class FleetView {
     this.state.fleet.set(fleet);
   }
 }
+
+/** An emptied field has no number, and a command cannot carry that. */
+const withNumber = <Item extends Pool | Worker>(item: Item): Item => ({
+  ...item,
+  maxConcurrency: item.maxConcurrency || 0,
+});
