@@ -211,8 +211,10 @@ export default class IntegrationsComponent {
   }
 
   private forgetAsked(): void {
+    // What was asked for may have chosen the kind.
+    const kind = this.chosenKind() === ALL_KINDS ? null : this.chosenKind();
     void this.router.navigate([], {
-      queryParams: { edit: null, tab: null, connection: null, new: null, open: null },
+      queryParams: { kind, edit: null, tab: null, connection: null, new: null, open: null },
       queryParamsHandling: 'merge',
       replaceUrl: true,
     });
