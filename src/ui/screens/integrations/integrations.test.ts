@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
-import { provideRouter } from '@angular/router';
+import { provideRouter, withComponentInputBinding } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
 
 import type { ApiIntegration, OAuthConnectionStatus } from '#shared/records/integration';
 
+import { MarketplaceGalleryService } from '../../kit/marketplace/marketplace-gallery';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { findControl, shownToasts } from '../../services/window.fixture';
 import { windowProviders } from '../../shell/window-providers';
@@ -45,6 +47,15 @@ const expired: OAuthConnectionStatus = {
   lastRefreshAt: null,
   reconnectRequired: false,
   error: null,
+};
+const config = {
+  authorizationUrl: 'https://shop.example.test/authorize',
+  tokenUrl: 'https://shop.example.test/token',
+  revocationUrl: null,
+  clientId: 'orvane',
+  hasClientSecret: false,
+  scopes: ['read'],
+  extraAuthorizationParams: {},
 };
 
 describe('qx-integrations', () => {
@@ -237,15 +248,6 @@ describe('qx-integrations', () => {
 
   it('saves a change beside the sign-in without asking for its setup again', async () => {
     apis = [api({ authType: 'oauth2' })];
-    const config = {
-      authorizationUrl: 'https://shop.example.test/authorize',
-      tokenUrl: 'https://shop.example.test/token',
-      revocationUrl: null,
-      clientId: 'orvane',
-      hasClientSecret: true,
-      scopes: ['read'],
-      extraAuthorizationParams: {},
-    };
     bridge.answer('integrations:oauth-status', () => ({ ...expired, config }));
     bridge.answer('integrations:upsert', () => apis[0]);
     bridge.answer('integrations:oauth-configure', () => ({ ...expired, config }));
@@ -256,19 +258,31 @@ describe('qx-integrations', () => {
     expect(bridge.payloadsOf('integrations:upsert')).toMatchObject([{ name: 'Webshop' }]);
   });
 
+  it('leads from the gallery to the sign-in of what was installed there', async () => {
+    const routes = [{ path: 'integrations', component: IntegrationsComponent }];
+    const gallery = { open: async () => ({ installedId: 'A' }) };
+    TestBed.configureTestingModule({
+      providers: [
+        ...windowProviders,
+        provideRouter(routes, withComponentInputBinding()),
+        { provide: MarketplaceGalleryService, useValue: gallery },
+      ],
+    });
+    apis = [api({ authType: 'oauth2' })];
+    bridge.answer('integrations:oauth-status', () => ({ ...expired, config }));
+    bridge.answer('integrations:upsert', () => apis[0]);
+    bridge.answer('integrations:oauth-configure', () => ({ ...expired, config }));
+    bridge.answer('integrations:oauth-begin', () => ({ integrationId: 'A', authorizationUrl: '' }));
+    await RouterTestingHarness.create('/integrations?open=catalog');
+    await vi.waitFor(() =>
+      expect(bridge.payloadsOf('integrations:oauth-begin')).toEqual([{ id: 'A' }]),
+    );
+  });
+
   it('shows where to sign in when no browser opens, and in the list that it is done', async () => {
     vi.useFakeTimers({ shouldAdvanceTime: true });
     onTestFinished(() => void vi.useRealTimers());
     apis = [api({ authType: 'oauth2' })];
-    const config = {
-      authorizationUrl: 'https://shop.example.test/authorize',
-      tokenUrl: 'https://shop.example.test/token',
-      revocationUrl: null,
-      clientId: 'orvane',
-      hasClientSecret: false,
-      scopes: ['read'],
-      extraAuthorizationParams: {},
-    };
     const state = (name: OAuthConnectionStatus['state']) => ({ ...expired, config, state: name });
     bridge.answer('integrations:oauth-status', () => state('disconnected'));
     bridge.answer('integrations:upsert', () => apis[0]);

@@ -5,6 +5,7 @@ import { Router } from '@angular/router';
 import type { IconName } from '../../kit/icon/icons';
 import { MarketplaceGalleryService } from '../../kit/marketplace/marketplace-gallery';
 import { openConnectorBuilder } from './builder/open-connector-builder';
+import { ConnectorEditor } from './editor/connector-editor';
 import { ConnectorInstallation } from './install/connector-installation';
 import { ApiConnectorList } from './list/api-connector-list';
 import { DatabaseConnectorList } from './list/database-connector-list';
@@ -69,12 +70,13 @@ export const WAYS_TO_ADD: readonly WayToAdd[] = [
 /** What was installed opens where its key or sign-in is entered. */
 async function installFromGallery(page: Injector): Promise<void> {
   const [list, router] = [page.get(ApiConnectorList), page.get(Router)];
-  const gallery = page.get(MarketplaceGalleryService);
+  const [gallery, editor] = [page.get(MarketplaceGalleryService), page.get(ConnectorEditor)];
   const installed = await gallery.open('CONNECTOR', { title: 'Connector Gallery' });
   if (!installed) return;
   await list.refresh();
   // Whoever has left the page meanwhile is not called back.
   if (!/^\/integrations(?!\/)/.test(router.url)) return;
+  editor.signsInAtOnce = installed.installedId;
   const queryParams = { edit: installed.installedId, tab: 'auth' };
   await router.navigate(['/integrations'], { queryParams });
 }

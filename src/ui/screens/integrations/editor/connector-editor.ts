@@ -45,6 +45,8 @@ export class ConnectorEditor {
   readonly stored = signal<ApiIntegration | undefined>(undefined);
   readonly tab = signal<EditorTab>('basic');
   readonly saving = signal(false);
+  /** The id of a connector that was just installed: its sign-in starts once it is open. */
+  signsInAtOnce = '';
 
   readonly credential = signal(NO_CREDENTIAL);
   /** The stored credential was given for another address, and goes to no other. */

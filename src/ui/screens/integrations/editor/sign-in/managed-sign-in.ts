@@ -146,6 +146,10 @@ export class ManagedSignIn {
       if (isOpen && config && oauthForm() === knownOAuthForm()) {
         this.editor.showOAuth(oauthFormOf(config));
       }
+      if (!isOpen || this.editor.signsInAtOnce !== id) return;
+      this.editor.signsInAtOnce = '';
+      // Without a setup, the user has to enter one first.
+      if (config) void this.connect();
     } catch (error) {
       this.toasts.error('OAuth Status Unavailable', failureText(error, 'Try again.'));
     }
