@@ -172,6 +172,22 @@ describe('validation', () => {
     expect(messages(value, validation)).toEqual(message ? [message] : []);
   });
 
+  it.each([
+    ['number', { min: 1, max: 10 }, 50, 'Enter 10 or less.'],
+    ['percentage', {}, 150, 'Enter 100 or less.'],
+    ['percentage', { max: 200 }, 150, undefined],
+    ['date', { min: '2027-01-01' }, '2026-12-31', 'Choose 2027-01-01 or later.'],
+    ['date', { min: 'soon' }, '2026-12-31', undefined],
+    ['text', { minLength: 3 }, 'ab', 'Enter at least 3 characters or items.'],
+    ['text', { minLength: 3 }, '', undefined],
+    ['number', { max: 10, readOnly: true }, 50, undefined],
+  ] as const)('holds a %s field to %j', (type, limits, value, message) => {
+    const one = field('a', { type, ...limits });
+    const row = field('rows', { type: 'array', itemFields: [one] });
+    const errors = validateFormValues([one, row], null, { a: value, rows: [{ a: value }] });
+    expect(errors.map((error) => error.message)).toEqual(message ? [message, `a: ${message}`] : []);
+  });
+
   it('minds only what the user can reach', () => {
     const fields = [
       field('plain', { required: true }),

@@ -2,6 +2,7 @@ import { checkValidationRule } from '#shared/forms/evaluation/check-rule';
 import { computeFormValues } from '#shared/forms/evaluation/compute-values';
 import { evaluateConditionGroup } from '#shared/forms/evaluation/conditions';
 import type { NestedFormField } from '#shared/forms/field';
+import { limitRules } from '#shared/forms/field-limits';
 import { isInput, isRepeating } from '#shared/forms/field-types';
 import { isUnanswered } from '#shared/forms/field-value';
 import type { FormValues } from '#shared/forms/form-values';
@@ -35,10 +36,11 @@ export function validateFormValues(
     if (!isAsked(field, pageOfField(field, layout), state)) continue;
     const value = valueOfKey(values, field.key);
     const fail = (message: string) => errors.push({ fieldId: field.id, key: field.key, message });
-    if (state.fields.get(field.id)?.required && isUnanswered(field, value)) {
-      fail(`${field.label} is required.`);
-    }
-    for (const rule of field.validation ?? []) {
+    const { required, readOnly } = state.fields.get(field.id) ?? {};
+    if (required && isUnanswered(field, value)) fail(`${field.label} is required.`);
+    // Nobody could bring a result back within its limits.
+    const limits = readOnly ? [] : limitRules(field);
+    for (const rule of [...limits, ...(field.validation ?? [])]) {
       if (rule.enabled === false) continue;
       if (rule.when && !evaluateConditionGroup(rule.when, byId, values)) continue;
       const message = checkValidationRule(rule, value, byId, values);
@@ -119,7 +121,8 @@ function validateMembers(
     const fail = (message: string) =>
       errors.push({ fieldId: owner.id, key: owner.key, path, message });
     if (member.required && isUnanswered(member, value)) fail(`${label} is required${place}.`);
-    for (const rule of member.validation ?? []) {
+    const limits = member.readOnly ? [] : limitRules(member);
+    for (const rule of [...limits, ...(member.validation ?? [])]) {
       const message = checkValidationRule(rule, value, neighbours, record);
       if (message) fail(rule.message?.trim() || `${label}: ${message}`);
     }

@@ -1,13 +1,12 @@
 import { Component, type ElementRef, computed, effect, viewChild } from '@angular/core';
 
+import { limitsOf } from '#shared/forms/field-limits';
 import type { AppFieldType } from '#shared/forms/field-types';
 
 import { FieldDirective } from '../../field-control';
 
 interface Kind {
   readonly placeholder?: string;
-  readonly min?: number;
-  readonly max?: number;
   readonly step?: number | 'any';
   readonly prefix?: string;
   readonly suffix?: string;
@@ -16,8 +15,8 @@ interface Kind {
 const KINDS: Partial<Record<AppFieldType, Kind>> = {
   decimal: { placeholder: '0.00', step: 0.01 },
   currency: { placeholder: '0.00', step: 0.01, prefix: 'SAR' },
-  percentage: { placeholder: '0', min: 0, max: 100, step: 0.01, suffix: '%' },
-  year: { placeholder: 'YYYY', min: 1, max: 9999 },
+  percentage: { placeholder: '0', step: 0.01, suffix: '%' },
+  year: { placeholder: 'YYYY' },
 };
 
 /** A number, with its unit. */
@@ -34,8 +33,8 @@ const KINDS: Partial<Record<AppFieldType, Kind>> = {
       class="qx-input"
       [id]="control().id"
       [placeholder]="item.placeholder || (kind().placeholder ?? '')"
-      [attr.min]="item.min ?? kind().min"
-      [attr.max]="item.max ?? kind().max"
+      [attr.min]="limits().min"
+      [attr.max]="limits().max"
       [attr.step]="item.step ?? kind().step"
       [attr.aria-required]="control().required() || null"
       [attr.aria-invalid]="isInvalid() || null"
@@ -74,6 +73,7 @@ const KINDS: Partial<Record<AppFieldType, Kind>> = {
 export class NumberFieldComponent extends FieldDirective {
   private readonly element = viewChild.required<ElementRef<HTMLInputElement>>('number');
   protected readonly kind = computed(() => KINDS[this.field().type] ?? {});
+  protected readonly limits = computed(() => limitsOf(this.field()));
 
   constructor() {
     super();

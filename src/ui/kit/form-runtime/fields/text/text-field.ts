@@ -1,5 +1,6 @@
 import { Component, computed } from '@angular/core';
 
+import { limitsOf } from '#shared/forms/field-limits';
 import type { AppFieldType } from '#shared/forms/field-types';
 
 import { FieldDirective } from '../../field-control';
@@ -7,14 +8,12 @@ import { FieldDirective } from '../../field-control';
 interface Line {
   readonly type?: 'email' | 'password' | 'tel' | 'url';
   readonly placeholder?: string;
-  readonly minLength?: number;
-  readonly maxLength?: number;
 }
 
 const LINES: Partial<Record<AppFieldType, Line>> = {
   email: { type: 'email', placeholder: 'name@example.com' },
   password: { type: 'password', placeholder: '••••••••' },
-  pin: { type: 'password', placeholder: '• • • •', minLength: 4, maxLength: 8 },
+  pin: { type: 'password', placeholder: '• • • •' },
   tel: { type: 'tel', placeholder: '+1 555 000 0000' },
   url: { type: 'url', placeholder: 'https://' },
 };
@@ -31,8 +30,8 @@ const LINES: Partial<Record<AppFieldType, Line>> = {
       [id]="control().id"
       [type]="kind().type ?? 'text'"
       [placeholder]="item.placeholder || (kind().placeholder ?? '')"
-      [attr.minlength]="item.minLength ?? kind().minLength"
-      [attr.maxlength]="item.maxLength ?? kind().maxLength"
+      [attr.minlength]="limits().minLength"
+      [attr.maxlength]="limits().maxLength"
       [attr.aria-required]="control().required() || null"
       [attr.aria-invalid]="isInvalid() || null"
       [attr.aria-describedby]="control().noteId"
@@ -53,4 +52,5 @@ const LINES: Partial<Record<AppFieldType, Line>> = {
 })
 export class TextFieldComponent extends FieldDirective {
   protected readonly kind = computed(() => LINES[this.field().type] ?? {});
+  protected readonly limits = computed(() => limitsOf(this.field()));
 }
