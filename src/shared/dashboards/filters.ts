@@ -3,7 +3,7 @@ import {
   resolveDynamicFilterValue,
   resolveRelativeDateRange,
 } from '#shared/dashboards/date-range';
-import { toDate } from '#shared/dashboards/date-value';
+import { calendarDay, toDate } from '#shared/dashboards/date-value';
 import type { FilterBinding, WidgetFilter, WidgetQuery } from '#shared/dashboards/definition';
 import {
   type DataRecord,
@@ -66,9 +66,12 @@ function valueTest(
   const lowerCase = (value: unknown) => valueText(value).toLowerCase();
   switch (operator) {
     case 'equals':
-      return (value) => lowerCase(value) === wanted;
-    case 'not_equals':
-      return (value) => lowerCase(value) !== wanted;
+    case 'not_equals': {
+      const isDay = DAY.test(wanted);
+      const equals = (value: unknown) =>
+        lowerCase(value) === wanted || (isDay && dayOf(value) === wanted);
+      return (value) => equals(value) === (operator === 'equals');
+    }
     case 'contains':
       return (value) => lowerCase(value).includes(wanted);
     case 'not_contains':
@@ -91,6 +94,14 @@ function valueTest(
     default:
       return () => true;
   }
+}
+
+/** A day equals all times of it. */
+const DAY = /^\d{4}-\d{2}-\d{2}$/;
+
+function dayOf(value: unknown): string | undefined {
+  const date = toDate(value);
+  return date && calendarDay(date);
 }
 
 /** A list from which nothing is chosen restricts nothing either. */
