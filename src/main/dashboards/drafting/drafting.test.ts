@@ -130,6 +130,11 @@ it('tries each widget on the database, has it mended once, and completes the res
   expect(shown[2]).toMatchObject({ type: 'scalar', value: 3 });
   expect(shown[4]).toMatchObject({ rows: [{ region: 'North' }, { region: 'South' }] });
   expect(shown[6]).toMatchObject({ totalRows: 3 });
+
+  const lost = [widget('lost', 'SELECT gone FROM sales')];
+  server.script.push(json({ name: 'Sales', widgets: lost }), 'No idea.');
+  const [first] = (await drafts.generate({ prompt: 'Sales', data })).widgets;
+  expect(first?.title).toBe('Total sales');
 });
 
 it('makes a database for a dashboard, twice for the same wish, and none when that fails', async () => {

@@ -48,7 +48,8 @@ export async function groundSqlWidgets(
   const checked = await inTurn(drafted, check);
   const widgets = working(await repaired(checked, prepared, ask, check, signal));
 
-  const statements = widgets.map(({ dataSource }) => dataSource.sqlQuery ?? '');
+  // Also what fails tells what the dashboard is about.
+  const statements = drafted.map(({ dataSource }) => dataSource.sqlQuery ?? '');
   const additions = schemaWidgets(prepared, statements, check, signal);
   const sectionId = dashboard.sections[0]?.id;
   if (widgets.filter(hasData).length < FEWEST_WIDGETS) {

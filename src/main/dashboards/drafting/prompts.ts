@@ -1,5 +1,5 @@
 import type { DashboardDefinition } from '#shared/dashboards/definition';
-import { qualifiedName } from '#shared/data-sources/identifiers';
+import { qualifiedName, quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
 import type { DatabaseTable } from '#shared/records/data-source';
 
 import { bullets, json } from '../../apps/drafting/prompts/prompt-parts';
@@ -91,6 +91,7 @@ function sqlWidgetGuidance({ connection, tables }: PreparedData): string {
     bullets([
       'One read-only SELECT that uses only the tables and columns above. JOINs are allowed.',
       'It returns plain rows with readable column names. Give joined names an alias, as in members.name AS assignee.',
+      `Names with capitals or blanks stand in quotes, as ${quoteDatabaseIdentifier(connection.engine, 'FullName')}.`,
       'No parameters, no placeholders, no semicolons.',
     ]),
     'Aggregation happens in the widget, not in SQL:',

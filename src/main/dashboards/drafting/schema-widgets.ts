@@ -26,8 +26,8 @@ interface Join {
 }
 
 /**
- * Widgets for the table that has the most to show, made of the schema alone. The tables that the other
- * widgets read, by their statements, come first: they are what the dashboard is about.
+ * Widgets for the table that has the most to show, made of the schema alone. The tables that the
+ * drafted widgets name in their statements come first: they are what the dashboard is about.
  */
 export async function schemaDashboardWidgets(
   prepared: PreparedData,
