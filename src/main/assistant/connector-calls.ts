@@ -86,7 +86,7 @@ async function askUser(
   const decision = await agentRequestService.requestApproval({
     scopeId,
     surface: 'assistant',
-    context: 'Assistant',
+    context: '',
     signal,
     action: 'call_mcp_tool',
     description: `running "${toolName}", which changes data`,

@@ -211,7 +211,7 @@ describe('qx-assistant', () => {
       scopeId: operationOf('Delete it'),
       kind: 'approval',
       surface: 'assistant',
-      context: 'Assistant',
+      context: '',
       action: 'call_mcp_tool',
       description: 'running "drop"',
       createdAt: new Date().toISOString(),
