@@ -18,6 +18,7 @@ import { FormSession } from '../form-session';
             type="button"
             [class.done]="isDone"
             [class.active]="$index === session.step()"
+            [title]="step.title"
             [attr.aria-current]="$index === session.step() ? 'step' : null"
             (click)="go($index)"
           >
