@@ -1,3 +1,4 @@
+import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
 import type { DatabaseColumn, DatabaseEngine, DatabaseTable } from '#shared/records/data-source';
 
 import type { ResolvedDatabaseConnection } from './resolved-connection';
@@ -143,14 +144,25 @@ export async function tableExists(
   return (await readSql(connection, sql, values, { maxRows: 1 })).rowCount > 0;
 }
 
-/** The types of a MySQL table's columns, by their names in small letters. */
-export async function mysqlColumnTypes(
+/** The types of a table's columns on MySQL or PostgreSQL, by their names in small letters. */
+export async function columnTypes(
   connection: ResolvedDatabaseConnection,
   qualifiedName: string,
 ): Promise<ReadonlyMap<string, string>> {
   const { schema = null, table } = splitTableName(qualifiedName);
-  const sql = `SELECT lower(column_name) AS col, data_type AS typ FROM information_schema.columns
-    WHERE table_schema = COALESCE(?, DATABASE()) AND lower(table_name) = lower(?)`;
-  const { rows } = await readSql(connection, sql, [schema, table]);
+  const { rows } =
+    connection.engine === 'mysql'
+      ? await readSql(
+          connection,
+          `SELECT lower(column_name) AS col, data_type AS typ FROM information_schema.columns
+            WHERE table_schema = COALESCE(?, DATABASE()) AND lower(table_name) = lower(?)`,
+          [schema, table],
+        )
+      : await readSql(
+          connection,
+          `SELECT lower(attname) AS col, format_type(atttypid, NULL) AS typ
+            FROM pg_catalog.pg_attribute WHERE attrelid = to_regclass($1) AND attnum > 0`,
+          [quoteDatabaseIdentifier('postgres', qualifiedName)],
+        );
   return new Map(rows.map(({ col, typ }) => [String(col), String(typ)]));
 }

@@ -218,16 +218,20 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
         { name: 'total', type: 'decimal' },
         { name: 'note', type: 'string', nullable: true },
         { name: 'made', type: 'timestamp', nullable: true },
+        { name: 'tags', type: 'json', nullable: true },
       ],
     } as const;
     await run(create);
     await run(create);
     const made = '2026-03-01T10:00:00Z';
     const values = [
-      { total: 5, note: "it's; DROP", made },
-      { total: 7.5, note: null, made: null },
+      { total: 5, note: "it's; DROP", made, tags: ['new', { from: 'web' }] },
+      { total: 7.5, note: null, made: null, tags: null },
     ];
     expect(await run({ operation: 'insert', values })).toMatchObject({ affectedRows: 2 });
+    const [tagged] = (await run({ columns: ['tags'] })).rows;
+    const tags = tagged?.['tags'];
+    expect(typeof tags === 'string' ? JSON.parse(tags) : tags).toEqual(values[0]?.tags);
     expect(await run({ filters: [{ column: 'made', value: made }] })).toMatchObject({
       rows: [{ made: expect.stringMatching(/^2026-03-01[T ]1\d:00:00/) }],
     });

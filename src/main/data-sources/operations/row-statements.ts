@@ -32,14 +32,19 @@ type Bind = (column: string, value: unknown) => string;
 export function rowStatement(
   engine: DatabaseEngine,
   request: DatabaseOperationRequest,
-  mysqlTypes: ColumnTypes = new Map(),
+  types: ColumnTypes = new Map(),
 ): CompiledSql {
   const name = request.table?.trim();
   if (!name) throw new Error('Choose a table before running this database step.');
   const table = quoteDatabaseIdentifier(engine, name);
   const params: unknown[] = [];
   const bind: Bind = (column, value) => {
-    const type = mysqlTypes.get(column.toLowerCase()) ?? '';
+    const type = types.get(column.toLowerCase()) ?? '';
+    if (engine === 'postgres') {
+      // As it is, a list becomes an array of the database, which is no JSON.
+      const isJson = Array.isArray(value) && type.startsWith('json');
+      return marker(engine, params.push(isJson ? JSON.stringify(value) : value));
+    }
     if (isMoment(value) && TIMES.test(type)) {
       const utc = marker(engine, params.push(value.replace('T', ' ').replace('Z', '')));
       return `CONVERT_TZ(${utc}, '+00:00', @@session.time_zone)`;
@@ -81,11 +86,16 @@ const isNumeric = (value: unknown): value is number | boolean =>
   typeof value === 'number' || typeof value === 'boolean';
 
 /**
- * Whether a statement for MySQL depends on the types of its columns. Times refuse moments as others
- * write them, and every text without digits equals the number 0.
+ * Whether a statement depends on the types of its columns. On PostgreSQL, lists are written in two
+ * ways. On MySQL, times refuse moments as others write them, and every text without digits equals the
+ * number 0.
  */
-export function needsMysqlTypes(request: DatabaseOperationRequest): boolean {
+export function needsColumnTypes(
+  engine: DatabaseEngine,
+  request: DatabaseOperationRequest,
+): boolean {
   const written = recordsOf(request).flatMap((record) => Object.values(record));
+  if (engine !== 'mysql') return engine === 'postgres' && written.some(Array.isArray);
   const compared = request.filters?.flatMap(({ value }) => value) ?? [];
   return [...written, ...compared].some(isMoment) || compared.some(isNumeric);
 }

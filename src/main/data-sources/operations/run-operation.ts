@@ -1,13 +1,13 @@
 import type { DatabaseEngine, DatabaseQueryResult } from '#shared/records/data-source';
 
-import { mysqlColumnTypes, tableExists } from '../catalogue';
+import { columnTypes, tableExists } from '../catalogue';
 import type { ResolvedDatabaseConnection } from '../resolved-connection';
 import { readSql, ReadOnlySessionViolation, writeSql } from '../run-sql';
 import { executableSqlMask, withoutEnd, withPlainLines } from '../sql/lexer';
 import { compileNamedSql } from '../sql/named-parameters';
 import { readRefusal } from '../sql/read-only-check';
 import type { DatabaseOperationRequest, DatabaseOperationResult } from './operation';
-import { needsMysqlTypes, rowStatement } from './row-statements';
+import { needsColumnTypes, rowStatement } from './row-statements';
 import { createTableStatement } from './table-statements';
 
 const PRIVILEGED = /\b(?:grant|revoke|attach|detach|vacuum|copy\b[^]*\bprogram)\b/i;
@@ -62,10 +62,9 @@ async function run(
     );
   }
   const { engine } = connection;
+  const table = request.table?.trim();
   const types =
-    engine === 'mysql' && needsMysqlTypes(request)
-      ? await mysqlColumnTypes(connection, request.table ?? '')
-      : undefined;
+    table && needsColumnTypes(engine, request) ? await columnTypes(connection, table) : undefined;
   const { sql, params } = rowStatement(engine, request, types);
   return operation === 'fetch'
     ? readSql(connection, sql, params, { signal })
