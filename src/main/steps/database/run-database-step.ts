@@ -24,7 +24,7 @@ type Operation = DatabaseOperationRequest['operation'];
 
 /** What another attempt would not change. */
 const FINAL =
-  /requires|read-only|reads only|unsafe|invalid|unsupported|choose|select|does not exist|no longer exists|not used|tried to change data/i;
+  /requires|read-only|reads only|unsafe|invalid|unsupported|choose|select|does not exist|doesn't exist|no such|no longer exists|not used|tried to change data/i;
 
 /** The step of one operation on the rows of a database. */
 export function databaseHandler(type: StepType, operation: Operation): StepHandler {
