@@ -6,7 +6,7 @@ import type { McpServerConfig } from '#shared/records/mcp-server';
 import { recordAudit } from '../audit/audit';
 import { createLogger } from '../core/logger';
 import { ConnectionLostError } from './connection/connection-lost';
-import { connectionTo, renew, serverById } from './connection/connections';
+import { awaitConnection, renew, serverById } from './connection/connections';
 import type { McpConnection } from './connection/open-connection';
 import { runAsTask, shouldUseDurableTasks } from './requests/durable-tasks';
 import { callMcpTool } from './requests/tool-request';
@@ -23,7 +23,7 @@ export async function executeTool(
   toolArguments: Readonly<Record<string, unknown>>,
   signal?: AbortSignal,
 ): Promise<unknown> {
-  const connection = connectionTo(serverId);
+  const connection = await awaitConnection(serverId, signal);
   if (!connection) throw new Error(`MCP server not connected: ${serverId}`);
   const tool = findTool(connection, toolName);
   if (!tool) throw new Error(`MCP tool not found on server ${serverId}: ${toolName}`);

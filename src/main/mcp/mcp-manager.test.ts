@@ -78,8 +78,18 @@ test('comes back by itself after the program died', async () => {
   process.kill(programs()[0]?.pid ?? 0, 'SIGKILL');
   await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(0));
   expect(statusOf(id)?.error).toContain('The connection was lost.');
-  await vi.waitFor(() => expect(mcpManager.connectedCount()).toBe(1));
+  // A call waits for that.
+  expect(textOf(await mcpManager.executeTool(id, 'echo', { message: 'again' }))).toContain('again');
   expect(statusOf(id)?.error).toBeNull();
+});
+
+test('a call at the start waits for its own server alone', async () => {
+  const program = { enabled: true, command: process.execPath };
+  const hang = ['-e', 'setInterval(() => {}, 1000)'];
+  mcpManager.upsert({ ...program, name: 'Hanging', arguments: hang });
+  const { id } = mcpManager.upsert({ ...program, name: 'Sound', arguments: [everything, 'stdio'] });
+  void mcpManager.connectEnabled();
+  expect(textOf(await mcpManager.executeTool(id, 'echo', { message: 'here' }))).toContain('here');
 });
 
 test('makes a call again only when that can do no harm', async () => {

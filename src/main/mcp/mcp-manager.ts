@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { resolveInstalledConnectorId } from '#shared/connectors/connector-reference';
 import { messageOf } from '#shared/errors';
 import type {
   McpCapabilities,
@@ -16,11 +17,13 @@ import { recordAudit } from '../audit/audit';
 import { createLogger } from '../core/logger';
 import { mcpRepo } from '../database/repos/mcp-repo';
 import {
+  awaitConnection,
   connect,
   connectionProblem,
   connectionTo,
   disconnect,
   disconnectAll,
+  expectConnections,
   liveConnections,
   reconnect,
   serverById,
@@ -71,12 +74,20 @@ export const mcpManager = {
   /** At the start, one after another. A server that fails waits for the user. */
   async connectEnabled(): Promise<void> {
     withdrawLeftElicitations();
-    for (const server of mcpRepo.list().filter(({ enabled }) => enabled)) {
+    const servers = mcpRepo.list().filter(({ enabled }) => enabled);
+    expectConnections(servers);
+    for (const server of servers) {
       const connected = connect(server).catch((error: unknown) =>
         log.error('MCP connection failed', { id: server.id, error: messageOf(error) }),
       );
       await Promise.race([connected, delay(START_PATIENCE_MS, undefined, { ref: false })]);
     }
+  },
+
+  /** Waits for a server that is starting or coming back. The reference is its id, or its name. */
+  async untilConnected(reference: string, signal?: AbortSignal): Promise<void> {
+    const id = resolveInstalledConnectorId(reference, mcpRepo.list());
+    if (id) await awaitConnection(id, signal);
   },
 
   /** Connects anew, also when the server is not enabled. */

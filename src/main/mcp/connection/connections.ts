@@ -1,3 +1,5 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
 import { messageOf } from '#shared/errors';
 import type { McpServerConfig } from '#shared/records/mcp-server';
 
@@ -12,6 +14,8 @@ const log = createLogger('mcp');
 /** Before each attempt to bring a lost connection back. */
 const RECONNECT_DELAYS_MS = [2000, 5000, 15_000];
 
+const LOOK_EVERY_MS = 100;
+
 interface Opening {
   readonly server: McpServerConfig;
   readonly done: Promise<McpConnection>;
@@ -21,6 +25,8 @@ interface Opening {
 /** What is known of a server until the application ends. */
 interface Line {
   connection?: McpConnection | undefined;
+  /** The start of the application will connect it. */
+  isExpected?: boolean;
   /** Everybody who wants a connection waits for the same attempt. */
   opening?: Opening | undefined;
   /** The end of the last connection: two programs of one server would be in each other's way. */
@@ -55,12 +61,32 @@ export const connectionProblem = (serverId: string): string | null =>
 /** Gives the connection that there is, or makes one. */
 export function connect(server: McpServerConfig): Promise<McpConnection> {
   const line = lineOf(server.id);
+  line.isExpected = false;
   if (line.connection) return Promise.resolve(line.connection);
   if (!line.opening) {
     const abort = new AbortController();
     line.opening = { server, abort, done: open(server, line, abort) };
   }
   return line.opening.done;
+}
+
+export function expectConnections(servers: readonly McpServerConfig[]): void {
+  for (const { id } of servers) lineOf(id).isExpected = true;
+}
+
+/** The connection to a server, also when it is only just starting or coming back. */
+export async function awaitConnection(
+  serverId: string,
+  signal?: AbortSignal,
+): Promise<McpConnection | undefined> {
+  const line = lines.get(serverId);
+  const server = line?.isExpected ? serverById(serverId) : undefined;
+  // Whoever needs it does not wait for those before it. A failure stands in the status.
+  if (server) connect(server).catch(() => {});
+  while (line && !line.connection && (line.opening || line.retry) && !signal?.aborted) {
+    await delay(LOOK_EVERY_MS, undefined, { ref: false });
+  }
+  return line?.connection;
 }
 
 async function open(
@@ -149,6 +175,7 @@ export async function disconnect(id: string): Promise<void> {
   clearTimeout(line.retry);
   Object.assign(line, {
     connection: undefined,
+    isExpected: false,
     opening: undefined,
     retry: undefined,
     attempts: 0,

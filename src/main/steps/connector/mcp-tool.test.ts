@@ -258,8 +258,9 @@ it('calls a connected MCP server, and fails when its tool does', async () => {
     import.meta.resolve('@modelcontextprotocol/server-everything/dist/index.js'),
   );
   const command = `"${process.execPath}" "${server}"`;
-  const { id } = mcpManager.upsert({ name: 'Everything', command });
-  await mcpManager.reconnect(id);
+  mcpManager.upsert({ name: 'Everything', command, enabled: true });
+  // As after a restart: the run does not wait for it.
+  void mcpManager.connectEnabled();
   const sum = { connectorId: 'everything', toolName: 'get-sum' };
   try {
     const { mcpResult } = await call({ ...sum, arguments: { a: 2, b: 3 } });

@@ -10,6 +10,7 @@ import { runDatabaseTool } from '../../data-sources/database-connectors';
 import type { ConnectorRuntimeRequest } from '../../integrations/runtime/runtime-request';
 import { connectorToolService } from '../../integrations/tools/connector-tool-service';
 import { findWorkspaceConnectorTool } from '../../integrations/tools/workspace-tools';
+import { mcpManager } from '../../mcp/mcp-manager';
 import { isRefusal, readForGood } from '../../step-kit/final-failure';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { failIfStopped } from '../../step-kit/run-turn';
@@ -36,6 +37,9 @@ export const handler: StepHandler = {
   type: 'MCP_TOOL',
   async execute(step, context) {
     failIfStopped(context);
+    const connector = readForGood(() => connectorOf(step, new StepInputs(step.inputs, context)));
+    // A run that goes on after a restart can be faster than the server that it needs.
+    await mcpManager.untilConnected(connector, context.signal);
     const call = readForGood(() => readCall(step, context));
     const { tool, key } = call;
     context.log.info(`Calling ${tool.connectorName} · ${tool.name}.`);
@@ -50,10 +54,13 @@ export const handler: StepHandler = {
   }),
 };
 
+/** Workflows from before there were other connectors name a server. */
+const connectorOf = (step: WorkflowStep, inputs: StepInputs): string =>
+  inputs.text(step.inputs.connectorId == null ? 'serverId' : 'connectorId');
+
 function readCall(step: WorkflowStep, context: StepContext): ToolCall {
   const inputs = new StepInputs(step.inputs, context);
-  // Workflows from before there were other connectors name a server.
-  const connector = inputs.text(step.inputs.connectorId == null ? 'serverId' : 'connectorId');
+  const connector = connectorOf(step, inputs);
   const toolName = inputs.text('toolName');
   if (!connector) throw new Error('Select a connector before running this step.');
   if (!toolName) throw new Error('Select a tool before running this step.');
