@@ -235,7 +235,10 @@ export const looks = {
     },
   },
   local: {
-    answers: none,
+    answers: {
+      ...none,
+      'ollama:checkHealth': () => ({ reachable: false, isLocalTarget: true }),
+    },
     act: async (page) => {
       await button(page, 'Add agent').click();
       await page.getByText('Local Agent (Ollama)').click();

@@ -117,6 +117,21 @@ describe('qx-agents', () => {
     expect(toasts()).toMatchObject([{ title: 'AI Agents are managed by Team' }]);
   });
 
+  it('looks for the models of an Ollama elsewhere', async () => {
+    bridge.answer('ollama:checkHealth', () => ({ reachable: false, isLocalTarget: false }));
+    const { click, type, dialog } = await open();
+    await click('Add agent');
+    await click(/^Local Agent/);
+    await vi.waitFor(() => expect(dialog()).toContain('from the Base URL field'));
+    await type('#local-url', 'http://gpu.test:11434');
+    await vi.waitFor(() =>
+      expect(bridge.payloadsOf('ollama:checkHealth')).toEqual([
+        {},
+        { baseUrl: 'http://gpu.test:11434' },
+      ]),
+    );
+  });
+
   it('shows the default policy to those who looked for it among the settings', async () => {
     const { page } = await open(undefined, { setting: 'agenticPolicy' });
     await vi.waitFor(() =>

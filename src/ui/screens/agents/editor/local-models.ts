@@ -10,6 +10,21 @@ import { DraftModels } from './draft-models';
   selector: 'qx-local-models',
   imports: [FieldErrorComponent, OllamaSetupPanelComponent],
   template: `
+    <div class="qx-field address">
+      <label class="qx-label" for="local-url">Base URL</label>
+      <input
+        #url
+        id="local-url"
+        class="qx-input"
+        type="text"
+        inputmode="url"
+        placeholder="The Ollama on this machine"
+        autocomplete="off"
+        spellcheck="false"
+        [value]="draft.form().baseUrl"
+        (input)="draft.set({ baseUrl: url.value })"
+      />
+    </div>
     <qx-ollama-setup-panel
       [baseUrl]="draft.form().baseUrl"
       [headers]="draft.form().extraHeaders"
@@ -21,6 +36,11 @@ import { DraftModels } from './draft-models';
     <qx-field-error [message]="draft.fieldErrors().modelClassification ?? ''" />
   `,
   styleUrl: './editor-tab.css',
+  styles: `
+    .address {
+      max-width: 30rem;
+    }
+  `,
 })
 export class LocalModelsComponent {
   protected readonly draft = inject(AgentDraft);
