@@ -258,6 +258,18 @@ describe('qx-integrations', () => {
     expect(bridge.payloadsOf('integrations:upsert')).toMatchObject([{ name: 'Webshop' }]);
   });
 
+  it('says when a change has ended the sign-in', async () => {
+    apis = [api({ authType: 'oauth2', hasCredential: false })];
+    bridge.answer('integrations:oauth-status', () => ({ ...expired, config, state: 'connected' }));
+    bridge.answer('integrations:upsert', () => apis[0]);
+    const after = { ...expired, config, state: 'disconnected', hasRefreshToken: false };
+    bridge.answer('integrations:oauth-configure', () => after);
+    const { click, type } = await open({ edit: 'A' });
+    await type('input[type=url]', 'https://other.example.test');
+    await click('Save');
+    expect(shownToasts().join()).toContain('Connect "Shop" again');
+  });
+
   it('leads from the gallery to the sign-in of what was installed there', async () => {
     const routes = [{ path: 'integrations', component: IntegrationsComponent }];
     const gallery = { open: async () => ({ installedId: 'A' }) };

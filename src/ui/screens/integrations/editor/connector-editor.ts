@@ -1,6 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
+import { oauthConnectedFromStatus } from '#shared/connectors/connector-status';
 import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
 import type { ApiIntegration } from '#shared/records/integration';
 
@@ -158,24 +159,35 @@ export class ConnectorEditor {
     this.saving.set(true);
     const { visit } = this;
     let saved: ApiIntegration | undefined;
+    let lostSignIn = false;
     try {
       const moment = this.editing.moment();
       const typed = this.credential();
       const form = this.oauthForm();
       const request = this.request();
       const lacksCredential = this.leavesCredential() && !request.authValue;
+      const wasSignedIn = this.isSignedIn();
       if (!(await this.mayReplaceStored())) return undefined;
       saved = await this.ipc.invoke(IPC.integrations.upsert, request);
       if (visit === this.visit) this.noteSaved(saved, moment, typed);
       if (managed) {
         const config = oauthConfigOf(form);
-        await this.ipc.invoke(IPC.integrations.oauthConfigure, { integrationId: saved.id, config });
+        const status = await this.ipc.invoke(IPC.integrations.oauthConfigure, {
+          integrationId: saved.id,
+          config,
+        });
         if (visit === this.visit) this.noteOAuthSaved(form);
+        lostSignIn = wasSignedIn && oauthConnectedFromStatus(status) === false;
       }
       if (lacksCredential) {
         this.toasts.warning(
           'Integration Saved',
           `Enter the credential of "${saved.name}" again: the saved one was for its former address.`,
+        );
+      } else if (lostSignIn) {
+        this.toasts.warning(
+          'Integration Saved',
+          `Connect "${saved.name}" again: its sign-in was for the former addresses.`,
         );
       } else {
         const text = `"${saved.name}" is ready for HTTP Request steps.`;
@@ -191,6 +203,11 @@ export class ConnectorEditor {
       // The list tells by itself what it could not read.
       if (saved) void this.connectors.load().catch(() => undefined);
     }
+  }
+
+  private isSignedIn(): boolean {
+    const status = this.connectors.signIns().get(this.stored()?.id ?? '');
+    return oauthConnectedFromStatus(status ?? null) === true;
   }
 
   /** Another window may have stored something else since the connector was opened here. */
