@@ -92,7 +92,10 @@ test('the filters of a dashboard reach its widgets', () => {
   };
   const { query } = normalizeDashboard({ widgets: [{ query: { filters: [dynamic] } }] })
     .widgets[0]!;
-  const filters = (values: Record<string, unknown>): WidgetQuery['filters'] =>
+  const filters = (
+    values: Record<string, unknown>,
+    controlType = 'select',
+  ): WidgetQuery['filters'] =>
     applyDashboardFilters(
       query,
       [
@@ -101,6 +104,7 @@ test('the filters of a dashboard reach its widgets', () => {
         { globalFilterKey: 'region', targetFieldKey: 'place' },
       ],
       values,
+      [{ id: 'f', key: 'region', label: 'Region', controlType, options: [] }],
     ).filters;
 
   expect(filters({})).toEqual([dynamic]);
@@ -115,5 +119,6 @@ test('the filters of a dashboard reach its widgets', () => {
     operator: 'between',
     value: 'ytd',
   });
+  expect(filters({ region: 'nor' }, 'text_search')[1]).toMatchObject({ operator: 'contains' });
   expect(query.filters).toEqual([dynamic]);
 });

@@ -4,7 +4,12 @@ import {
   resolveRelativeDateRange,
 } from '#shared/dashboards/date-range';
 import { calendarDay, toDate } from '#shared/dashboards/date-value';
-import type { FilterBinding, WidgetFilter, WidgetQuery } from '#shared/dashboards/definition';
+import type {
+  FilterBinding,
+  GlobalFilter,
+  WidgetFilter,
+  WidgetQuery,
+} from '#shared/dashboards/definition';
 import {
   type DataRecord,
   isBlank,
@@ -136,19 +141,24 @@ export function applyDashboardFilters(
   query: WidgetQuery,
   bindings: readonly FilterBinding[],
   values: GlobalFilterValues,
+  globalFilters: readonly GlobalFilter[] = [],
 ): WidgetQuery {
   const own = query.filters.map((filter) => {
     const key = (filter.isDynamic && filter.dynamicFilterKey) || '';
     return Object.hasOwn(values, key) ? { ...filter, value: values[key] } : filter;
   });
+  const searches = new Set(
+    globalFilters.filter(({ controlType }) => controlType === 'text_search').map(({ key }) => key),
+  );
   const bound = bindings
     .filter((binding) => !query.filters.some((filter) => covers(filter, binding)))
-    .map(({ globalFilterKey, targetFieldKey }) => ({
-      field: targetFieldKey,
-      value: Object.hasOwn(values, globalFilterKey) ? values[globalFilterKey] : undefined,
-    }))
-    .filter(({ value }) => !isUnset(value))
-    .map((condition) => ({ ...condition, operator: operatorFor(condition.value) }));
+    .map(({ globalFilterKey, targetFieldKey }) => {
+      const value = Object.hasOwn(values, globalFilterKey) ? values[globalFilterKey] : undefined;
+      // Nobody types a whole text to find it.
+      const operator = searches.has(globalFilterKey) ? 'contains' : operatorFor(value);
+      return { field: targetFieldKey, value, operator };
+    })
+    .filter(({ value }) => !isUnset(value));
   return { ...query, filters: [...own, ...bound] };
 }
 

@@ -81,7 +81,7 @@ export class DashboardAlertMonitor {
     try {
       const result = await dashboardQueryEngine.executeWidgetQuery(
         dataSource,
-        applyDashboardFilters(query, filterBindings, globalFilterValues),
+        applyDashboardFilters(query, filterBindings, globalFilterValues, dashboard.globalFilters),
         type,
         { globalFilterValues },
       );

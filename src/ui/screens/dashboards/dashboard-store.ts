@@ -28,7 +28,10 @@ export class DashboardStore {
     globalFilterValues: signal<GlobalFilterValues>({}),
     filterOptions: signal<ReadonlyMap<string, readonly FilterOption[]>>(new Map()),
   };
-  private readonly queries = new WidgetQueries(this.state.globalFilterValues);
+  private readonly queries = new WidgetQueries(
+    this.state.globalFilterValues,
+    () => this.state.activeDashboard()?.globalFilters ?? [],
+  );
 
   readonly activeDashboard = this.state.activeDashboard.asReadonly();
   readonly loading = this.state.loading.asReadonly();

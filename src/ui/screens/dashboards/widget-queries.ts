@@ -1,7 +1,11 @@
 import { inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
-import type { DashboardDefinition, DashboardWidget } from '#shared/dashboards/definition';
+import type {
+  DashboardDefinition,
+  DashboardWidget,
+  GlobalFilter,
+} from '#shared/dashboards/definition';
 import { type GlobalFilterValues, applyDashboardFilters } from '#shared/dashboards/filters';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { isStaticWidget } from '#shared/dashboards/widget-types';
@@ -44,7 +48,10 @@ export class WidgetQueries {
   /** When the newest data came, in epoch milliseconds. */
   readonly lastUpdatedAt = this.lastArrival.asReadonly();
 
-  constructor(private readonly filterValues: () => GlobalFilterValues) {}
+  constructor(
+    private readonly filterValues: () => GlobalFilterValues,
+    private readonly filters: () => readonly GlobalFilter[],
+  ) {}
 
   isUnderWay(widgetId: string): boolean {
     return this.current.has(widgetId);
@@ -105,7 +112,12 @@ export class WidgetQueries {
     try {
       const result = await this.ipc.invoke(IPC.dashboards.queryData, {
         dataSource: widget.dataSource,
-        query: applyDashboardFilters(widget.query, widget.filterBindings, globalFilterValues),
+        query: applyDashboardFilters(
+          widget.query,
+          widget.filterBindings,
+          globalFilterValues,
+          this.filters(),
+        ),
         widgetType: widget.type,
         globalFilterValues,
         requestId,
