@@ -17,6 +17,7 @@ import { mcpConnectors } from '../mcp/mcp-connectors';
 import { mcpManager } from '../mcp/mcp-manager';
 import { dashboardService } from './dashboard-service';
 import { rowsOf, useDashboards } from './dashboards.fixture';
+import { contentOf } from './sources/mcp-source';
 
 const folder = useDashboards();
 
@@ -194,4 +195,12 @@ test('a tool of an MCP server gives the records in its answer', async () => {
     { temperature: expect.anything() },
   ]);
   await expect(rowsOf({ ...source, operation: 'echo' })).rejects.toThrow(/"echo"|message/);
+});
+
+test('a list is found wherever MCP servers put it', () => {
+  const list = [{ id: 1 }, { id: 2 }];
+  const content = list.map((item) => ({ type: 'text', text: JSON.stringify(item) }));
+  for (const result of [{ content }, { content, structuredContent: { result: list } }]) {
+    expect(contentOf(result, 'list')).toEqual(list);
+  }
 });

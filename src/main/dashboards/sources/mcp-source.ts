@@ -31,7 +31,7 @@ export async function readMcpTool(
 }
 
 /** The data in a tool's result, which most servers write as JSON into a text. */
-function contentOf(result: unknown, operation: string): unknown {
+export function contentOf(result: unknown, operation: string): unknown {
   if (!isRecord(result)) return result;
   const { content, structuredContent, isError } = result;
   const texts = (Array.isArray(content) ? content : []).flatMap((part: unknown) =>
@@ -41,7 +41,11 @@ function contentOf(result: unknown, operation: string): unknown {
     const detail = texts.join(' ').slice(0, 300).trim();
     throw new Error(`"${operation}" reported an error${detail && ` — ${detail}`}`);
   }
-  if (isRecord(structuredContent)) return structuredContent;
+  if (isRecord(structuredContent)) {
+    // It has to be an object, so that a list is put into one.
+    const [only, ...others] = Object.values(structuredContent);
+    return Array.isArray(only) && others.length === 0 ? only : structuredContent;
+  }
   const parsed = texts.map(parseJson).filter(isRecord);
   return parsed.length > 1 ? parsed : (parsed[0] ?? result);
 }
