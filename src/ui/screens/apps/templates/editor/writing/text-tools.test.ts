@@ -2,6 +2,7 @@ import { prettyTemplate, withColumn, withRow } from './text-tools';
 
 it.each([
   ['a,b\n1,2\n', 'a,b\n1,2\n,', 'a,b,Column 3\n1,2,\n'],
+  ['"a, b",{{ join x ", " }}', '"a, b",{{ join x ", " }}\n,', '"a, b",{{ join x ", " }},Column 3'],
   ['', 'Column A,Column B\n,', 'Column A,Column B\n,'],
 ])('adds to the table %j', (csv, row, column) => {
   expect(withRow(csv)).toBe(row);

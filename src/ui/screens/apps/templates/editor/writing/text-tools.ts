@@ -1,7 +1,8 @@
 import { fillValues, inJson } from '#shared/templates/value-places';
 import { parseJson } from '#shared/workflow/json-value';
 
-const cellsOf = (line: string) => line.split(',').length;
+/** Commas in quotes and in expressions part nothing. */
+const cellsOf = (line: string) => line.replace(/\{\{.*?\}\}|"[^"]*"/g, '').split(',').length;
 
 /** One more row, with as many cells as the first. */
 export function withRow(csv: string): string {
