@@ -218,21 +218,26 @@ describe('qx-form-runtime', () => {
     expect(form.page.querySelector('[data-field-id=why]')).toBeNull();
   });
 
-  it('shows only what the last lookup has found', async () => {
+  it('shows only what the last lookup has found, and forgets what came from another', async () => {
     const answers: ((answer: object) => void)[] = [];
     bridge.answer('apps:form:options', () => new Promise((resolve) => answers.push(resolve)));
     const fields = [
       field('repo'),
       field('branch', {
-        type: 'select',
+        type: 'searchable-select',
+        options: ['new'],
         optionSource: { type: 'runtime', provider: 'git-branches', source: 'repo' },
       }),
     ];
     const form = open(fields);
     await form.opened;
     expect(form.page.textContent).toContain('Choose the field above first');
+    await form.type('branch', 'new');
     await form.type('repo', 'a');
+    expect(form.textOf('branch')).toBe('new');
+    await form.type('branch', 'of-a');
     await form.type('repo', 'ab');
+    expect(form.textOf('branch')).toBe('');
     answers[1]?.({ options: [], error: 'It needs a password.' });
     answers[0]?.({ options: ['main'] });
     await vi.waitFor(() => expect(form.page.textContent).toContain('It needs a password.'));

@@ -208,13 +208,17 @@ export class FormSession {
   private withoutOutdatedChoices(given: Readonly<FormValues>): FormValues {
     const values = { ...this.values() };
     const byId = fieldsById(this.fields());
-    for (const { id, key, type, multiple, optionSource } of this.fields()) {
-      if (optionSource?.type !== 'field' || !optionSource.source) continue;
+    for (const { id, key, type, multiple, options, optionSource } of this.fields()) {
+      if (!optionSource?.source) continue;
+      const isLookedUp = optionSource.type === 'runtime';
+      if (optionSource.type !== 'field' && !isLookedUp) continue;
       const now = JSON.stringify(fieldValueById(byId, values, optionSource.source)) ?? '';
       const before = this.sourceSnapshots.get(id);
       this.sourceSnapshots.set(id, now);
       if (before === undefined || before === now || Object.hasOwn(given, key)) continue;
       if (optionSource.clearWhenSourceChanges === false) continue;
+      // A lookup adds to what the field offers in any case.
+      if (isLookedUp && options?.some((option) => option === values[key])) continue;
       values[key] = multiple || fieldTypeFacts(type).first === 'list' ? [] : '';
     }
     return values;
