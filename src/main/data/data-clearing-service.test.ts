@@ -1,12 +1,14 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { afterAll, afterEach, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, expect, it, onTestFinished, vi } from 'vitest';
 
+import * as outbound from '#node/network/outbound-fetch';
 import { IPC_EVENTS } from '#shared/channels';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
 import { listAudit } from '../audit/audit';
+import { encryptSecret } from '../core/crypto';
 import { eventBus } from '../core/event-bus';
 import { logBuffer } from '../core/log-buffer';
 import { profileService } from '../core/profiles';
@@ -16,6 +18,7 @@ import { assistantRepo } from '../database/repos/assistant-repo';
 import { projectRepo } from '../database/repos/project-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
+import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
 import { provideStepHandlers } from '../engine/step-handlers';
 import { taskQueue } from '../engine/task-queue';
 import { sampleTask, taskReaches } from '../engine/task-run.fixture';
@@ -106,6 +109,28 @@ it('clears connectors with what the user granted them', async () => {
   await dataClearingService.clear(['connectors']);
   expect(settingsRepo.pick(granted)).toEqual({});
   expect(settingsRepo.get('mcpServer.port')).toBe('sealed');
+});
+
+it('clears triggers with what they received, and has Telegram call no more', async () => {
+  const asked = vi.spyOn(outbound, 'orvaneFetch').mockResolvedValue(Response.json({ ok: true }));
+  onTestFinished(() => asked.mockRestore());
+  const { id } = webhookTriggerRepo.create({
+    id: 'T1',
+    name: 'Bot',
+    provider: 'telegram',
+    secret: 'token',
+    workflowId: 'W1',
+    enabled: true,
+    promptTemplate: null,
+  });
+  const token = `123456:${'x'.repeat(20)}`;
+  webhookTriggerRepo.setCredentials(id, encryptSecret(JSON.stringify({ token })));
+  const received = [`webhook.security.v1.${id}`, 'webhook.deliveries.v1'];
+  for (const key of [...received, 'webhook.publishMode']) settingsRepo.set(key, 'sealed');
+  await dataClearingService.clear(['triggers']);
+  expect(asked.mock.calls.map(([url]) => url)).toEqual([expect.stringMatching(/\/deleteWebhook$/)]);
+  expect(settingsRepo.pick(received)).toEqual({});
+  expect(settingsRepo.get('webhook.publishMode')).toBe('sealed');
 });
 
 it('empties the other tables when one cannot be, but none when the disk fails', async () => {

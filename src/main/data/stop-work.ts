@@ -6,12 +6,15 @@ import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
 import { assistantService } from '../assistant/assistant-service';
 import { projectRepo } from '../database/repos/project-repo';
 import { taskRepo } from '../database/repos/task-repo';
+import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
 import { taskQueue } from '../engine/task-queue';
 import { managedOAuthService } from '../integrations/managed-oauth-service';
 import { mcpManager } from '../mcp/mcp-manager';
 import { projectSpecService } from '../projects/project-spec-service';
 import { schedulerService } from '../scheduler/scheduler-service';
 import { WORKSPACE_HOLDING_STATUSES } from '../tasks/workspace-lock-service';
+import { endRegistration } from '../webhook/publishing/registrations';
+import { webhookRelayClient } from '../webhook/relay/relay-client';
 import { runService } from '../workspaces/run/run-service';
 import { terminalService } from '../workspaces/terminal/terminal-service';
 import { workspaceWatcher } from '../workspaces/workspace-watcher';
@@ -26,7 +29,7 @@ const WORKERS: { readonly [Id in ClearCategoryId]?: () => Promise<void> } = {
   projects: stopBuilds,
   tasks: stopTasks,
   assistant: async () => assistantService.stop(),
-  triggers: async () => schedulerService.stop(),
+  triggers: stopTriggers,
 };
 
 /** Fails when something does not stop: its data must stay until it has. */
@@ -37,6 +40,15 @@ export async function stopWork(categories: readonly ClearCategoryId[]): Promise<
 /** Schedules that could not be cleared are still there, and the user counts on them. */
 export function resumeSchedules(categories: readonly ClearCategoryId[]): void {
   if (categories.includes('triggers')) schedulerService.recover();
+}
+
+async function stopTriggers(): Promise<void> {
+  schedulerService.stop();
+  // Who is not told goes on to call.
+  for (const { id } of webhookTriggerRepo.list()) {
+    endRegistration(id);
+    void webhookRelayClient.deregisterTrigger(id);
+  }
 }
 
 async function stopConnectors(): Promise<void> {

@@ -87,6 +87,13 @@ export const CLEAR_CATEGORIES: Readonly<Record<ClearCategoryId, ClearCategory>> 
     label: 'Triggers & schedules',
     description: 'Webhook triggers, email triggers and scheduled runs.',
     tables: ['webhook_triggers', 'email_triggers', 'schedules'],
+    settings: [
+      'webhook.security.',
+      'webhook.chats.',
+      'webhook.deliveries.',
+      'webhook.deadLetters.',
+      'webhook.replay.',
+    ],
   },
   agents: {
     label: 'AI agents',
