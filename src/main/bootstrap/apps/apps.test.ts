@@ -1,10 +1,17 @@
-import { expect, it } from 'vitest';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+import { expect, it, onTestFinished } from 'vitest';
 
 import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import { workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { appTemplateRepo } from '../../database/repos/app-template-repo';
+import { apiIntegrationService } from '../../integrations/api-integration-service';
+import { apiConnectors } from '../../integrations/runtime/api-connectors';
+import { provideConnectorSources } from '../../integrations/tools/connector-tool-service';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { getStepHandler } from '../../steps/handlers';
 import type { BuiltInApp } from '../built-in-app';
@@ -36,6 +43,40 @@ it('asks for what a Petstore operation needs, and for nothing else', () => {
       .map(([id]) => id);
   expect(asked('getInventory')).toEqual([]);
   expect(asked('updateUser')).toEqual(['petstore-username', 'petstore-user-body']);
+});
+
+it('calls operations that take lists, as the Petstore describes them', async () => {
+  const asked: (string | undefined)[] = [];
+  const server = createServer(({ url }, response) => {
+    asked.push(url);
+    response.end('[]');
+  });
+  onTestFinished(() => void server.close());
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  provideConnectorSources([apiConnectors]);
+  apiIntegrationService.upsert({
+    name: 'Swagger Petstore',
+    baseUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    authType: 'none',
+    endpoints: ['status', 'tags'].map((key) => ({
+      id: key === 'tags' ? 'findPetsByTags' : 'findPetsByStatus',
+      name: '',
+      method: 'GET',
+      path: `/${key}`,
+      params: [{ key, value: '', valueType: 'array', required: true }],
+    })),
+  });
+  const { fields, workflow } = petstoreWorkbenchApp();
+  const context = sampleContext();
+  for (const { key, defaultValue } of fields) context.bag.input.params[key] = defaultValue;
+  const lanes = workflowSchema.parse(workflow).steps.flatMap(({ branches }) => branches ?? []);
+  for (const { steps } of lanes) {
+    for (const step of steps) {
+      if (!/findPetsBy/.test(step.id)) continue;
+      await (await getStepHandler(step.type)).execute(step, context);
+    }
+  }
+  expect(asked).toEqual(['/status?status=available', '/tags?tags=tested']);
 });
 
 it('reports what was asked and what came back, JSON or not', async () => {

@@ -95,8 +95,8 @@ export const petstoreFields = (): AppFormField[] => [
     options: ['available', 'pending', 'sold'],
     defaultValue: 'available',
   }),
-  requestField('tags', 'Tags', 'text', {
-    defaultValue: 'tested',
+  requestField('tags', 'Tags', 'tags', {
+    defaultValue: ['tested'],
     placeholder: 'available, tested',
     helpText: 'Enter a comma-separated tag list accepted by the Petstore endpoint.',
   }),

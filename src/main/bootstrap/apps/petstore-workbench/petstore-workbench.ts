@@ -122,10 +122,11 @@ export const petstoreWorkbenchWorkflow = (): WrittenWorkflow =>
 
 function capabilityStep(action: PetstoreAction, order: number): WorkflowStep {
   const { operationId, label, method } = action;
-  const args = Object.entries(action.arguments).map(([name, key]) => [
-    name,
-    `{{ input.params.${key} }}`,
-  ]);
+  const args = Object.entries(action.arguments).map(([name, key]) => {
+    const value = `{{ input.params.${key} }}`;
+    // The API takes several statuses, and the form asks for one.
+    return [name, key === 'petStatus' ? [value] : value];
+  });
   return step(
     `petstore-call-${operationId}`,
     order,
