@@ -195,6 +195,8 @@ test('a tool of an MCP server gives the records in its answer', async () => {
     { temperature: expect.anything() },
   ]);
   await expect(rowsOf({ ...source, operation: 'echo' })).rejects.toThrow(/"echo"|message/);
+  const sum = { ...source, operation: 'get-sum', parameters: { a: '2', b: '{{ filters.b }}' } };
+  expect(JSON.stringify(await rowsOf(sum, { b: 3 }))).toContain('The sum of 2 and 3 is 5.');
 });
 
 test('a list is found wherever MCP servers put it', () => {
