@@ -185,8 +185,9 @@ test('a tool of an MCP server gives the records in its answer', async () => {
     arguments: ['stdio'],
     environmentVariables: { GREETING: 'good morning' },
   });
-  await mcpManager.reconnect(id);
   const source = { sourceType: 'mcp', connectorId: 'EVERYTHING' };
+  await expect(rowsOf({ ...source, operation: 'get-env' })).rejects.toThrow('not connected');
+  await mcpManager.reconnect(id);
   expect(await rowsOf({ ...source, operation: 'get-env' })).toMatchObject([
     { GREETING: 'good morning' },
   ]);

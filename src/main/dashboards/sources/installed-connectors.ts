@@ -20,8 +20,13 @@ import { apiIntegrationService } from '../../integrations/api-integration-servic
 import { connectorToolService } from '../../integrations/tools/connector-tool-service';
 
 /** The connector that a widget means by its id or else by its name; null when none is installed. */
-export function resolveWidgetConnectorId(source: WidgetDataSource): string | null {
-  const installed = connectorToolService.listConnectors();
+export function resolveWidgetConnectorId(
+  source: WidgetDataSource,
+  installed: readonly {
+    readonly id: string;
+    readonly name: string;
+  }[] = connectorToolService.listConnectors(),
+): string | null {
   const ids = [source.connectorId, source.connectorName].map((reference) =>
     resolveInstalledConnectorId(reference, installed),
   );

@@ -14,9 +14,9 @@ export async function readMcpTool(
   source: WidgetDataSource,
   { filterValues, signal }: SourceContext,
 ): Promise<SourceAnswer> {
-  const { connectorId, operation, parameters, sheetColumns } = source;
-  const isServer = mcpManager.list().some(({ id }) => id === connectorId);
-  const serverId = isServer ? connectorId : resolveWidgetConnectorId(source);
+  const { operation, parameters, sheetColumns } = source;
+  // One that is not connected yet is installed all the same.
+  const serverId = resolveWidgetConnectorId(source, mcpManager.list());
   if (!serverId) throw noConnector(source);
   const tool = mcpManager
     .tools()
