@@ -43,6 +43,8 @@ const START_PATIENCE_MS = 10_000;
 
 const NO_CAPABILITIES: McpCapabilities = { tasks: false, taskTools: false, elicitation: false };
 
+let starting: Promise<void> = Promise.resolve();
+
 /** The MCP servers of the user, and the connections to them. */
 export const mcpManager = {
   list: (): McpServerConfig[] => mcpRepo.list(),
@@ -73,15 +75,14 @@ export const mcpManager = {
 
   /** At the start, one after another. A server that fails waits for the user. */
   async connectEnabled(): Promise<void> {
-    withdrawLeftElicitations();
-    const servers = mcpRepo.list().filter(({ enabled }) => enabled);
-    expectConnections(servers);
-    for (const server of servers) {
-      const connected = connect(server).catch((error: unknown) =>
-        log.error('MCP connection failed', { id: server.id, error: messageOf(error) }),
-      );
-      await Promise.race([connected, delay(START_PATIENCE_MS, undefined, { ref: false })]);
-    }
+    const connecting = connectAll();
+    starting = connecting.catch(() => {});
+    await connecting;
+  },
+
+  /** For those who need to know all tools, and not that of one server. */
+  async untilStarted(): Promise<void> {
+    await Promise.race([starting, delay(START_PATIENCE_MS, undefined, { ref: false })]);
   },
 
   /** Waits for a server that is starting or coming back. The reference is its id, or its name. */
@@ -163,6 +164,18 @@ export const mcpManager = {
 
   executeTool,
 };
+
+async function connectAll(): Promise<void> {
+  withdrawLeftElicitations();
+  const servers = mcpRepo.list().filter(({ enabled }) => enabled);
+  expectConnections(servers);
+  for (const server of servers) {
+    const connected = connect(server).catch((error: unknown) =>
+      log.error('MCP connection failed', { id: server.id, error: messageOf(error) }),
+    );
+    await Promise.race([connected, delay(START_PATIENCE_MS, undefined, { ref: false })]);
+  }
+}
 
 function offeredBy<Offer extends object>(offers: (connection: McpConnection) => readonly Offer[]) {
   const names = new Map(mcpRepo.list().map(({ id, name }) => [id, name]));

@@ -60,6 +60,8 @@ export async function setUpSession(
     knowledgeContext(goal.slice(0, KNOWLEDGE_QUERY_CHARS)),
     fileTree(root).catch(() => '(They could not be listed. Use list_files.)'),
     buildSymbolContext(root),
+    // A run that goes on after a restart would be told of no tools.
+    mcpManager.untilStarted(),
   ]);
   const memory = workflowMemorySection(context, goal);
   trace(context, 'memory', 'Grounding context loaded', 'ok', {
