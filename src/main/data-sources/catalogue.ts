@@ -144,25 +144,25 @@ export async function tableExists(
   return (await readSql(connection, sql, values, { maxRows: 1 })).rowCount > 0;
 }
 
-/** The types of a table's columns on MySQL or PostgreSQL, by their names in small letters. */
+/** One row for each column of a table: `col` in small letters, and `typ`. */
+const COLUMN_TYPES: Readonly<Partial<Record<DatabaseEngine, string>>> = {
+  postgres: `SELECT lower(attname) AS col, format_type(atttypid, NULL) AS typ
+    FROM pg_catalog.pg_attribute WHERE attrelid = to_regclass($1) AND attnum > 0`,
+  mysql: `SELECT lower(column_name) AS col, data_type AS typ FROM information_schema.columns
+    WHERE lower(table_name) = lower(?) AND table_schema = COALESCE(?, DATABASE())`,
+  oracle: `SELECT lower(column_name) AS "col", data_type AS "typ" FROM all_tab_columns
+    WHERE table_name = :1 AND owner = COALESCE(:2, USER)`,
+};
+
+/** The types of a table's columns by their names in small letters, where they matter. */
 export async function columnTypes(
   connection: ResolvedDatabaseConnection,
   qualifiedName: string,
 ): Promise<ReadonlyMap<string, string>> {
+  const { engine } = connection;
   const { schema = null, table } = splitTableName(qualifiedName);
-  const { rows } =
-    connection.engine === 'mysql'
-      ? await readSql(
-          connection,
-          `SELECT lower(column_name) AS col, data_type AS typ FROM information_schema.columns
-            WHERE table_schema = COALESCE(?, DATABASE()) AND lower(table_name) = lower(?)`,
-          [schema, table],
-        )
-      : await readSql(
-          connection,
-          `SELECT lower(attname) AS col, format_type(atttypid, NULL) AS typ
-            FROM pg_catalog.pg_attribute WHERE attrelid = to_regclass($1) AND attnum > 0`,
-          [quoteDatabaseIdentifier('postgres', qualifiedName)],
-        );
+  const name =
+    engine === 'postgres' ? [quoteDatabaseIdentifier(engine, qualifiedName)] : [table, schema];
+  const { rows } = await readSql(connection, COLUMN_TYPES[engine] ?? '', name);
   return new Map(rows.map(({ col, typ }) => [String(col), String(typ)]));
 }

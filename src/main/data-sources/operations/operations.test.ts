@@ -48,6 +48,18 @@ it('writes statements as Oracle and SQL Server take them', () => {
   expect(rowStatement('oracle', fetch).sql).toBe(
     'SELECT * FROM (SELECT * FROM "t" WHERE "a" <> :1) WHERE ROWNUM <= 5000',
   );
+  const times = new Map([
+    ['made', 'TIMESTAMP(6) WITH TIME ZONE'],
+    ['day', 'DATE'],
+    ['note', 'VARCHAR2'],
+  ]);
+  const dated = { made: '2026-03-01T10:00:00Z', day: '2026-03-01', note: '2026-03-01' };
+  expect(
+    rowStatement('oracle', request({ operation: 'insert', table: 't', values: dated }), times),
+  ).toEqual({
+    sql: `INSERT INTO "t" ("made", "day", "note") VALUES (FROM_TZ(TO_TIMESTAMP(:1, 'YYYY-MM-DD HH24:MI:SS'), 'UTC'), TO_TIMESTAMP(:2, 'YYYY-MM-DD'), :3)`,
+    params: ['2026-03-01 10:00:00', '2026-03-01', '2026-03-01'],
+  });
   expect(rowStatement('mssql', fetch).sql).toBe('SELECT TOP (5000) * FROM [t] WHERE [a] <> @p1');
   const id = { name: 'id', type: 'integer', primaryKey: true, autoIncrement: true } as const;
   const owner = {

@@ -7,6 +7,7 @@ import {
 
 import { MAX_QUERY_ROWS } from '../run-sql';
 import { marker, type CompiledSql } from '../sql/named-parameters';
+import { needsColumnTypes, placeValue } from './column-values';
 import type { DatabaseFilter, DatabaseOperationRequest, DatabaseValues } from './operation';
 
 const DEFAULT_LIMIT = 500;
@@ -38,19 +39,10 @@ export function rowStatement(
   if (!name) throw new Error('Choose a table before running this database step.');
   const table = quoteDatabaseIdentifier(engine, name);
   const params: unknown[] = [];
-  const bind: Bind = (column, value) => {
-    const type = types.get(column.toLowerCase()) ?? '';
-    if (engine === 'postgres') {
-      // As it is, a list becomes an array of the database, which is no JSON.
-      const isJson = Array.isArray(value) && type.startsWith('json');
-      return marker(engine, params.push(isJson ? JSON.stringify(value) : value));
-    }
-    if (isMoment(value) && TIMES.test(type)) {
-      const utc = marker(engine, params.push(value.replace('T', ' ').replace('Z', '')));
-      return `CONVERT_TZ(${utc}, '+00:00', @@session.time_zone)`;
-    }
-    return marker(engine, params.push(isNumeric(value) && TEXTS.test(type) ? `${+value}` : value));
-  };
+  const bind: Bind = (column, value) =>
+    placeValue(engine, value, types.get(column.toLowerCase()) ?? '', (bound) =>
+      marker(engine, params.push(bound)),
+    );
   const where = () => whereClause(engine, request.filters ?? [], bind);
   const returning = engine === 'postgres' ? ' RETURNING *' : '';
   switch (request.operation) {
@@ -76,28 +68,14 @@ export function rowStatement(
   }
 }
 
-const TIMES = /^(?:date|datetime|timestamp)$/;
-const TEXTS = /char|text|enum|set|binary|blob/;
-
-const isMoment = (value: unknown): value is string =>
-  typeof value === 'string' && /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?Z$/.test(value);
-
-const isNumeric = (value: unknown): value is number | boolean =>
-  typeof value === 'number' || typeof value === 'boolean';
-
-/**
- * Whether a statement depends on the types of its columns. On PostgreSQL, lists are written in two
- * ways. On MySQL, times refuse moments as others write them, and every text without digits equals the
- * number 0.
- */
-export function needsColumnTypes(
+/** Whether some of its values are written as the types of their columns want it. */
+export function dependsOnColumnTypes(
   engine: DatabaseEngine,
   request: DatabaseOperationRequest,
 ): boolean {
   const written = recordsOf(request).flatMap((record) => Object.values(record));
-  if (engine !== 'mysql') return engine === 'postgres' && written.some(Array.isArray);
   const compared = request.filters?.flatMap(({ value }) => value) ?? [];
-  return [...written, ...compared].some(isMoment) || compared.some(isNumeric);
+  return needsColumnTypes(engine, written, compared);
 }
 
 function recordsOf({ values = {} }: DatabaseOperationRequest): readonly DatabaseValues[] {

@@ -7,7 +7,7 @@ import { executableSqlMask, withoutEnd, withPlainLines } from '../sql/lexer';
 import { compileNamedSql } from '../sql/named-parameters';
 import { readRefusal } from '../sql/read-only-check';
 import type { DatabaseOperationRequest, DatabaseOperationResult } from './operation';
-import { needsColumnTypes, rowStatement } from './row-statements';
+import { dependsOnColumnTypes, rowStatement } from './row-statements';
 import { createTableStatement } from './table-statements';
 
 const PRIVILEGED = /\b(?:grant|revoke|attach|detach|vacuum|copy\b[^]*\bprogram)\b/i;
@@ -64,7 +64,9 @@ async function run(
   const { engine } = connection;
   const table = request.table?.trim();
   const types =
-    table && needsColumnTypes(engine, request) ? await columnTypes(connection, table) : undefined;
+    table && dependsOnColumnTypes(engine, request)
+      ? await columnTypes(connection, table)
+      : undefined;
   const { sql, params } = rowStatement(engine, request, types);
   return operation === 'fetch'
     ? readSql(connection, sql, params, { signal })
