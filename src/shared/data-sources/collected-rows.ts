@@ -39,3 +39,9 @@ function sizeOf(value: unknown): number {
 /** An integer as a number, or as its exact digits where a number would lose some. */
 export const exactInteger = (value: bigint | string): number | string =>
   Number.isSafeInteger(Number(value)) ? Number(value) : String(value);
+
+/** Charts add decimals up. Amounts and ids that a number cannot hold stay texts. */
+export const chartable = (value: unknown): unknown =>
+  typeof value === 'string' && Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER
+    ? Number(value)
+    : value;

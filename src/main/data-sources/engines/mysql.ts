@@ -1,6 +1,6 @@
 import type { Connection, FieldPacket, ResultSetHeader } from 'mysql2';
 
-import { CollectedRows, type DatabaseRow } from '#shared/data-sources/collected-rows';
+import { chartable, CollectedRows, type DatabaseRow } from '#shared/data-sources/collected-rows';
 
 import { createLogger } from '../../core/logger';
 import type { ResolvedDatabaseConnection } from '../resolved-connection';
@@ -154,12 +154,6 @@ function run(
     .on('end', () => finish(false));
   return promise;
 }
-
-/** Charts add decimals up. Amounts and ids that a number cannot hold stay texts. */
-const chartable = (value: unknown): unknown =>
-  typeof value === 'string' && Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER
-    ? Number(value)
-    : value;
 
 const isHeader = (row: object): row is ResultSetHeader =>
   row.constructor.name === 'ResultSetHeader';

@@ -1,6 +1,6 @@
 import type { BindParameters, Connection, Metadata, Result } from 'oracledb';
 
-import { CollectedRows, type DatabaseRow } from '#shared/data-sources/collected-rows';
+import { chartable, CollectedRows, type DatabaseRow } from '#shared/data-sources/collected-rows';
 
 import { createLogger } from '../../core/logger';
 import { QUERY_TIMEOUT_MS } from '../interruptions';
@@ -29,12 +29,22 @@ export const oracle: DatabaseDriver = {
     let ended = false;
     const options = {
       outFormat: client.OUT_FORMAT_OBJECT,
-      // Long texts and files come as their values, like all others.
       fetchTypeHandler: ({ dbType }: Metadata<unknown>) => {
-        if (dbType === client.DB_TYPE_CLOB || dbType === client.DB_TYPE_NCLOB) {
-          return { type: client.STRING };
+        switch (dbType) {
+          // Long texts and files come as their values, like all others.
+          case client.DB_TYPE_CLOB:
+          case client.DB_TYPE_NCLOB:
+            return { type: client.STRING };
+          case client.DB_TYPE_BLOB:
+            return { type: client.BUFFER };
+          case client.DB_TYPE_NUMBER:
+            return { type: client.STRING, converter: chartable };
+          case client.DB_TYPE_DATE:
+          case client.DB_TYPE_TIMESTAMP:
+            return { converter: wallTime };
+          default:
+            return undefined;
         }
-        return dbType === client.DB_TYPE_BLOB ? { type: client.BUFFER } : undefined;
       },
     };
     return {
@@ -83,6 +93,17 @@ export const oracle: DatabaseDriver = {
 
   refusedWrite: (error) => error instanceof Error && error.message.includes(READ_ONLY_TRANSACTION),
 };
+
+/**
+ * A day and a time without a zone are what they say, wherever this machine is. The client gives them
+ * as if they were meant here.
+ */
+export function wallTime(value: unknown): unknown {
+  if (!(value instanceof Date)) return value;
+  const two = (part: number) => String(part).padStart(2, '0');
+  const day = [value.getFullYear(), value.getMonth() + 1, value.getDate()].map(two).join('-');
+  return `${day} ${[value.getHours(), value.getMinutes(), value.getSeconds()].map(two).join(':')}`;
+}
 
 function end(connection: Connection): void {
   connection.close().catch((error: unknown) => {

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 
 import type { DatabaseEngine } from '#shared/records/data-source';
 
+import { wallTime } from '../engines/oracle';
 import type { DatabaseOperationRequest } from './operation';
 import { rowStatement } from './row-statements';
 import { executeDatabaseOperation } from './run-operation';
@@ -37,7 +38,7 @@ it.each<[string, DatabaseEngine, Partial<DatabaseOperationRequest>, boolean]>([
   );
 });
 
-it('writes statements as Oracle and SQL Server take them', () => {
+it('speaks as Oracle and SQL Server do', () => {
   const values = [{ a: 1 }, { a: 2 }];
   expect(rowStatement('oracle', request({ operation: 'insert', table: 's.t', values }))).toEqual({
     sql: 'INSERT ALL WHEN n = 1 THEN INTO "s"."t" ("a") VALUES (:1) WHEN n = 2 THEN INTO "s"."t" ("a") VALUES (:2) SELECT LEVEL AS n FROM dual CONNECT BY LEVEL <= 2',
@@ -48,6 +49,7 @@ it('writes statements as Oracle and SQL Server take them', () => {
   expect(rowStatement('oracle', fetch).sql).toBe(
     'SELECT * FROM (SELECT * FROM "t" WHERE "a" <> :1) WHERE ROWNUM <= 5000',
   );
+  expect(wallTime(new Date(2026, 2, 1, 9, 5))).toBe('2026-03-01 09:05:00');
   const times = new Map([
     ['made', 'TIMESTAMP(6) WITH TIME ZONE'],
     ['day', 'DATE'],
