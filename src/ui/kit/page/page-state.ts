@@ -16,7 +16,7 @@ const looks: Record<PageStateKind, { readonly icon: IconName; readonly tone: str
   success: { icon: 'check-circle', tone: 'qx-tone-success' },
 };
 
-/** Says what a page or panel can't show yet, with at most one action. */
+/** Says what a page or panel can't show yet, with one action. Its content is a button for another. */
 @Component({
   selector: 'qx-page-state',
   imports: [EmptyIllustrationComponent, IconComponent, LoaderComponent, RouterLink],
@@ -44,6 +44,7 @@ const looks: Record<PageStateKind, { readonly icon: IconName; readonly tone: str
         <p>{{ message() }}</p>
       }
     </div>
+    <ng-content />
     @if (actionLabel()) {
       @if (link(); as link) {
         <a class="qx-button" [routerLink]="link">

@@ -24,6 +24,8 @@ export interface ConnectorKind {
     readonly title: string;
     readonly message: string;
     readonly actionLabel: string;
+    /** Some are ready-made. */
+    readonly galleryLabel?: string;
   };
   readonly list: Type<ConnectorList>;
 }

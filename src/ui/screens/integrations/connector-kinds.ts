@@ -15,7 +15,8 @@ export const CONNECTOR_KINDS: readonly ConnectorKind[] = [
     hasGroups: true,
     none: {
       title: 'No APIs yet.',
-      message: 'Describe your own from an OpenAPI or Postman file.',
+      message: 'Install a ready-made one, or describe your own from an OpenAPI or Postman file.',
+      galleryLabel: 'Open Connector Gallery',
       actionLabel: 'Build your own',
     },
     list: ApiConnectorList,

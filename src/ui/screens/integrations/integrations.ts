@@ -37,7 +37,7 @@ import { DatabaseConnectorList } from './list/database-connector-list';
 import { DatabaseConnectors } from './list/database-connectors';
 import { McpServerList } from './mcp/mcp-server-list';
 import { ConnectorRemoval } from './usages/connector-removal';
-import { WAYS_TO_ADD, type WayToAdd } from './ways-to-add';
+import { WAYS_TO_ADD, type WayToAdd, installFromGallery } from './ways-to-add';
 
 const ALL_KINDS = 'all';
 
@@ -170,6 +170,10 @@ export default class IntegrationsComponent {
   protected add(way: WayToAdd): void {
     this.addMenu()?.close();
     void way.open(this.injector);
+  }
+
+  protected openGallery(): void {
+    void installFromGallery(this.injector);
   }
 
   /** Once it is there. Then the address forgets it, so that it can be asked for again. */

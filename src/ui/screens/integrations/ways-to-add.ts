@@ -68,7 +68,7 @@ export const WAYS_TO_ADD: readonly WayToAdd[] = [
 ];
 
 /** What was installed opens where its key or sign-in is entered. */
-async function installFromGallery(page: Injector): Promise<void> {
+export async function installFromGallery(page: Injector): Promise<void> {
   const [list, router] = [page.get(ApiConnectorList), page.get(Router)];
   const [gallery, editor] = [page.get(MarketplaceGalleryService), page.get(ConnectorEditor)];
   const installed = await gallery.open('CONNECTOR', { title: 'Connector Gallery' });

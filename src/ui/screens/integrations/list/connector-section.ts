@@ -32,6 +32,8 @@ export class ConnectorSectionComponent {
   readonly list = input.required<ConnectorList>();
   /** The search that all kinds share, and the filters of this one, are to go. */
   readonly clearFilters = output();
+  /** The user looks for a ready-made one. */
+  readonly gallery = output();
 
   private readonly cards = viewChild<CollectionCardsComponent<ConnectorEntry>>('cards');
 
