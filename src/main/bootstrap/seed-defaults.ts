@@ -16,6 +16,7 @@ export function seedDefaults(): void {
   }
   migrateLegacyProviders();
   ensureActiveProvider();
-  BUILT_IN_CONTENT.forEach(seed);
+  // Lists begin with what was written last: there, people find the apps that need no preparation.
   seedTaskTrackerDashboard();
+  BUILT_IN_CONTENT.forEach(seed);
 }
