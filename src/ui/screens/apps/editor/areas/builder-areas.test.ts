@@ -148,6 +148,8 @@ describe('the settings of a catalog', () => {
     await show(CatalogSettingsComponent, [field('a', { type: 'catalog' })]);
     expect(await type('Items per page', '200')).toBe('96');
     expect(await type('Items per page', '300')).toBe('96');
+    await type('Items per page', '10');
+    expect(form().fields[0]?.catalog?.pageSizeOptions).toEqual([4, 6, 8, 10, 12, 24]);
     expect(await type('Preview height', '50')).toBe('120');
     expect(await type('Card button label', ' ')).toBe('Use this');
     await click('Featured');

@@ -1,7 +1,11 @@
 import { Component, Injector, afterNextRender, computed, inject, resource } from '@angular/core';
 
 import { IPC } from '#shared/channels';
-import { CATALOG_SORT_OPTIONS, type CatalogSortId } from '#shared/forms/catalog/catalog-limits';
+import {
+  CATALOG_PAGE_SIZE_OPTIONS,
+  CATALOG_SORT_OPTIONS,
+  type CatalogSortId,
+} from '#shared/forms/catalog/catalog-limits';
 
 import { SelectComponent } from '../../../../../kit/select/select';
 import { IpcClient } from '../../../../../services/ipc-client';
@@ -55,6 +59,16 @@ export class CatalogBrowsingComponent extends CatalogPartDirective {
 
   protected setFlag(key: 'searchable' | 'showCategories' | 'showTags', isOn: boolean): void {
     this.updateCatalog({ [key]: isOn });
+  }
+
+  /** A size that is not offered yet takes the place of the former one, or there would be ever more. */
+  protected setPageSize(size: string): void {
+    const { pageSize: before, pageSizeOptions } = this.config();
+    const isOffered = pageSizeOptions.includes(Number(size));
+    const kept = pageSizeOptions.filter(
+      (offered) => isOffered || offered !== before || CATALOG_PAGE_SIZE_OPTIONS.includes(offered),
+    );
+    this.updateCatalog({ pageSize: size || undefined, pageSizeOptions: kept });
   }
 
   /** The order that the picker starts with is offered in any case, and stays ticked. */
