@@ -140,6 +140,17 @@ describe('qx-form-runtime', () => {
     expect(form.page.textContent).toContain('Step 2 of 2');
   });
 
+  it('stays on the only page that a form beside its result has', async () => {
+    const pages = [
+      { id: 'one', title: 'One', review: true },
+      { id: 'two', title: 'Two' },
+    ];
+    const form = open([field('a', { page: 'two' })], layout({ mode: 'split', pages }));
+    await form.opened;
+    await form.press('Change Two');
+    expect(form.page.textContent).toContain('Not provided');
+  });
+
   it('keeps each row together while others go and move', async () => {
     const tasks = field('tasks', {
       type: 'array',

@@ -260,7 +260,8 @@ export class FormSession {
 
   /** Forward only past steps that are right. Answers the first mistake in the way. */
   goStep(wanted: number): FormValidationError | undefined {
-    while (this.step() < wanted) {
+    // Beside a result, pages are no steps: nothing leads on from the first one.
+    while (this.isStepper() && this.step() < wanted) {
       const mistake = this.validateCurrentStep();
       if (mistake) return mistake;
       this.chosenStep.set(this.step() + 1);
