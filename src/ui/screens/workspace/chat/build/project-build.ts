@@ -75,6 +75,9 @@ export class ProjectBuild {
       this.ipc.on(IPC_EVENTS.projectSpecUpdated, (spec) => {
         if (spec?.projectId === projectId) this.refreshIn(DELAYS.spec);
       }),
+      this.ipc.on(IPC_EVENTS.agentRequestResolved, () => {
+        if (this.state()?.status === 'waiting') this.refreshIn(DELAYS.project);
+      }),
       this.ipc.on(IPC_EVENTS.workspaceChanged, (change) => {
         if (!taskId || change?.taskId !== taskId) return;
         this.directionOf = undefined;
