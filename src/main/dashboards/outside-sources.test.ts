@@ -198,6 +198,11 @@ test('a tool of an MCP server gives the records in its answer', async () => {
   await expect(rowsOf({ ...source, operation: 'echo' })).rejects.toThrow(/"echo"|message/);
   const sum = { ...source, operation: 'get-sum', parameters: { a: '2', b: '{{ filters.b }}' } };
   expect(JSON.stringify(await rowsOf(sum, { b: 3 }))).toContain('The sum of 2 and 3 is 5.');
+  const half = { ...sum, parameters: { a: '2' } };
+  const globalFilterValues = { b: '3', region: 'EU' };
+  expect(await dashboardService.queryData(half, {}, 'kpi', { globalFilterValues })).toMatchObject({
+    openArguments: ['b'],
+  });
 });
 
 test('a list is found wherever MCP servers put it', () => {

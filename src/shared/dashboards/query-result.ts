@@ -4,6 +4,8 @@ import type { DataRecord } from '#shared/dashboards/record-value';
 export type WidgetQueryResult = (ScalarResult | RecordsResult | SeriesResult) & {
   /** The source held more records than this, and the rest was left out. */
   readonly sourceRowLimit?: number;
+  /** What the widget leaves open of a tool's arguments: filters with these keys fill them in. */
+  readonly openArguments?: readonly string[];
 };
 
 export interface ScalarResult {

@@ -34,13 +34,17 @@ export const dashboardQueryEngine = {
       return { type: 'records', columns: [], rows: [], totalRows: 0, page: 1, pageSize: 0 };
     }
     assertWanted(signal);
-    const { data, rowLimit } = await readSource(dataSource, {
+    const { data, rowLimit, openArguments } = await readSource(dataSource, {
       filterValues: globalFilterValues,
       signal,
     });
     const filtered = withTaskStatus(dataSource, query, globalFilterValues);
     const result = await computeWidget({ data, query: filtered, widgetType }, signal);
-    return rowLimit === undefined ? result : { ...result, sourceRowLimit: rowLimit };
+    return {
+      ...result,
+      ...(rowLimit !== undefined && { sourceRowLimit: rowLimit }),
+      ...(openArguments && { openArguments }),
+    };
   },
 
   /** Gets ready for a dashboard whose widgets ask one after the other. */

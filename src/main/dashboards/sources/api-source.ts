@@ -12,7 +12,7 @@ import type { SourceAnswer, SourceContext } from './read-source';
 import { assertMethodReads, isHarmlessMethod } from './request-methods';
 import { sharedRequest } from './shared-request';
 import { guessedValue } from './template-values';
-import { overlayAcceptedFilters, resolveParameters } from './tool-arguments';
+import { openArguments, resolveParameters, withFilters } from './tool-arguments';
 
 /** Calls an endpoint of an imported API. */
 export async function readApi(
@@ -29,12 +29,10 @@ export async function readApi(
   const { tool, endpoint } = findEndpointTool(integration, source.operation.trim());
   assertMethodReads(tool.http.method);
   const resolved = Object.entries(resolveParameters(source.parameters, filterValues));
-  const given = overlayAcceptedFilters(
-    // A filter without a value asks for nothing.
-    Object.fromEntries(resolved.filter(([, value]) => value !== '')),
-    filterValues,
-    tool.inputSchema,
-  );
+  // A filter without a value asks for nothing.
+  const own = Object.fromEntries(resolved.filter(([, value]) => value !== ''));
+  const open = openArguments(own, filterValues, tool.inputSchema);
+  const given = withFilters(own, filterValues, open);
   const toolArguments = isProbe ? withGuesses(tool, given) : given;
 
   const key = `api:${integration.id}:${tool.name}:${JSON.stringify(toolArguments)}`;
@@ -55,6 +53,7 @@ export async function readApi(
       answer,
       shaping: { ...(!isCollected && { jsonPath }), sheetColumns, recordShape },
     },
+    openArguments: open,
     ...(reply.pagination?.limitReached && Array.isArray(answer) && { rowLimit: answer.length }),
   };
 }

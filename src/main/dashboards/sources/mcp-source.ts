@@ -7,7 +7,7 @@ import { normalizeToolArgument } from '../../integrations/runtime/tool-arguments
 import { mcpManager } from '../../mcp/mcp-manager';
 import { noConnector, resolveWidgetConnectorId } from './installed-connectors';
 import type { SourceAnswer, SourceContext } from './read-source';
-import { overlayAcceptedFilters, resolveParameters } from './tool-arguments';
+import { openArguments, resolveParameters, withFilters } from './tool-arguments';
 
 /** Calls a tool of an MCP server. */
 export async function readMcpTool(
@@ -21,19 +21,17 @@ export async function readMcpTool(
   const tool = mcpManager
     .tools()
     .find((offered) => offered.serverId === serverId && offered.name === operation);
-  const toolArguments = overlayAcceptedFilters(
-    resolveParameters(parameters, filterValues),
-    filterValues,
-    tool?.inputSchema,
-  );
+  const given = resolveParameters(parameters, filterValues);
+  const open = openArguments(given, filterValues, tool?.inputSchema);
   const result = await mcpManager.executeTool(
     serverId,
     operation,
-    inDeclaredTypes(toolArguments, tool?.inputSchema),
+    inDeclaredTypes(withFilters(given, filterValues, open), tool?.inputSchema),
     signal,
   );
   return {
     data: { kind: 'answer', answer: contentOf(result, operation), shaping: { sheetColumns } },
+    openArguments: open,
   };
 }
 

@@ -23,6 +23,8 @@ export interface SourceAnswer {
   readonly data: SourceData;
   /** The source held more records than these. */
   readonly rowLimit?: number | undefined;
+  /** The arguments of a tool that filters with their names fill in. */
+  readonly openArguments?: readonly string[];
   /** The names of the fields, for the case that there are no records. */
   readonly columns?: readonly string[];
 }

@@ -17,21 +17,27 @@ export const resolveParameters = (
     ]),
   );
 
-/**
- * Hands the dashboard's filters to a tool that takes arguments of their names. What the widget itself
- * has set stays.
- */
-export function overlayAcceptedFilters(
+/** The arguments that the widget itself has not set: filters with their names fill them in. */
+export function openArguments(
   given: Readonly<Record<string, unknown>>,
   filterValues: GlobalFilterValues,
   inputSchema: unknown,
-): Record<string, unknown> {
-  const accepted = isRecord(inputSchema) ? inputSchema['properties'] : undefined;
-  const overlay = Object.entries(filterValues).filter(
-    ([name, value]) =>
-      !isBlank(value) &&
-      (!isRecord(accepted) || Object.hasOwn(accepted, name)) &&
-      (given[name] === undefined || given[name] === ''),
+): string[] {
+  const properties = isRecord(inputSchema) ? inputSchema['properties'] : undefined;
+  // A tool that does not say what it takes gets everything.
+  return Object.keys(isRecord(properties) ? properties : filterValues).filter(
+    (name) => given[name] === undefined || given[name] === '',
   );
-  return { ...given, ...Object.fromEntries(overlay) };
 }
+
+/** The arguments with those that the dashboard's filters fill in. */
+export const withFilters = (
+  given: Readonly<Record<string, unknown>>,
+  filterValues: GlobalFilterValues,
+  open: readonly string[],
+): Record<string, unknown> => ({
+  ...given,
+  ...Object.fromEntries(
+    Object.entries(filterValues).filter(([name, value]) => open.includes(name) && !isBlank(value)),
+  ),
+});

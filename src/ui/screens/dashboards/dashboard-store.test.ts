@@ -111,15 +111,17 @@ describe('DashboardStore', () => {
       tasks: { sourceType: 'internal', connectorId: 'tasks' },
       projects: { sourceType: 'internal', connectorId: 'projects' },
       tool: { sourceType: 'api', connectorId: 'shop' },
-      fixed: { sourceType: 'api', connectorId: 'shop', parameters: { status: 'sold' } },
+      other: { sourceType: 'api', connectorId: 'shop' },
       sql: { sourceType: 'sql', sqlQuery: 'SELECT * FROM pets WHERE status = :status' },
     };
     const widgets = Object.entries(sources).map(([id, dataSource]) => widget(id, { dataSource }));
     const store = await open({ widgets });
-    for (const answer of answers.values()) answer({ type: 'scalar', value: 1 });
-    await settle();
-    for (const answer of answers.values()) answer({ type: 'scalar', value: 1 });
-    await settle();
+    for (const count of [4, 5]) {
+      for (const [id, answer] of [...answers].slice(0, count)) {
+        answer({ type: 'scalar', openArguments: id === 'tool' ? ['status'] : ['page'] });
+      }
+      await settle();
+    }
     store.setGlobalFilter('status', 'FAILED');
     expect(asked().slice(5)).toEqual(['tasks:6', 'tool:7', 'sql:8']);
   });

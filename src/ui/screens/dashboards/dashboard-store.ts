@@ -106,7 +106,8 @@ export class DashboardStore {
     this.state.globalFilterValues.update((values) => ({ ...values, ...changes }));
     const keys = Object.keys(changes);
     for (const widget of this.activeDashboard()?.widgets ?? []) {
-      if (keys.some((key) => widgetUsesFilter(widget, key))) this.queries.run(widget);
+      const result = this.widgetStates().get(widget.id)?.result;
+      if (keys.some((key) => widgetUsesFilter(widget, key, result))) this.queries.run(widget);
     }
   }
 

@@ -1,20 +1,21 @@
 import type { DashboardWidget, WidgetDataSource } from '#shared/dashboards/definition';
-import { isBlank } from '#shared/dashboards/record-value';
+import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 
 /** `{{ filters.region }}`, and `:region` or `{region}` as statements and addresses have it. */
 const PLACEHOLDER = /\{\{\s*(?:filters\.)?([^{}]*?)\s*\}\}|:(\w+)|\{(\w+)\}/g;
 /** Parts of a value that has several. */
 const PARTS = ['', '.from', '.to', '.start', '.end', '.list'];
 
-/** Whether the widget shows other data once the filter has another value. */
+/** Whether the widget shows other data once the filter has another value. `result` is its last data. */
 export function widgetUsesFilter(
   { filterBindings, query, dataSource }: DashboardWidget,
   key: string,
+  result?: WidgetQueryResult,
 ): boolean {
   return (
     filterBindings.some(({ globalFilterKey }) => globalFilterKey === key) ||
     query.filters.some((filter) => filter.isDynamic && filter.dynamicFilterKey === key) ||
-    takesUnasked(dataSource, key) ||
+    takesUnasked(dataSource, key, result) ||
     // Such as `{{ filters.period.from }}`
     [...JSON.stringify(dataSource).matchAll(PLACEHOLDER)].some(([, ...names]) =>
       PARTS.some((part) => names.includes(key + part)),
@@ -24,9 +25,12 @@ export function widgetUsesFilter(
 
 /** Tasks are narrowed by their status, and tools get the filters that are named as their arguments. */
 function takesUnasked(
-  { sourceType, connectorId, parameters }: WidgetDataSource,
+  { sourceType, connectorId }: WidgetDataSource,
   key: string,
+  result: WidgetQueryResult | undefined,
 ): boolean {
   if (sourceType === 'internal') return connectorId === 'tasks' && key === 'status';
-  return (sourceType === 'api' || sourceType === 'mcp') && isBlank(parameters[key]);
+  if (sourceType !== 'api' && sourceType !== 'mcp') return false;
+  // Which arguments a tool has is not known before its first answer.
+  return result === undefined || result.openArguments?.includes(key) === true;
 }
