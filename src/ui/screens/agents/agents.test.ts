@@ -119,9 +119,8 @@ describe('qx-agents', () => {
 
   it('looks for the models of an Ollama elsewhere', async () => {
     bridge.answer('ollama:checkHealth', () => ({ reachable: false, isLocalTarget: false }));
-    const { click, type, dialog } = await open();
-    await click('Add agent');
-    await click(/^Local Agent/);
+    // As after a first model was installed.
+    const { type, dialog } = await open(undefined, { new: 'local' });
     await vi.waitFor(() => expect(dialog()).toContain('from the Base URL field'));
     await type('#local-url', 'http://gpu.test:11434');
     await vi.waitFor(() =>

@@ -76,7 +76,7 @@ export default class AgentsComponent {
 
   /** From the address: the agent to open in the editor, once. */
   readonly edit = input<string>();
-  /** A new agent is wanted, for what the user goes on with at that address. */
+  /** A new agent is wanted, for what the user goes on with at that address. "local" is one of this machine. */
   readonly new = input<string>();
   readonly returnTo = input<string>();
   /** What was looked for among the settings. */
@@ -128,7 +128,9 @@ export default class AgentsComponent {
     const id = this.edit();
     if (this.requestedEditHandled) return;
     this.requestedEditHandled = true;
-    if (this.new() && this.view.records().length === 0) this.editor.openCreate();
+    const isLocal = this.new() === 'local';
+    if (isLocal || (this.new() && this.view.records().length === 0)) this.editor.openCreate();
+    if (isLocal) this.editor.selectAgentType('local');
     if (!id) return;
     const agent = this.view.records().find((each) => each.id === id);
     if (agent) this.editor.edit(agent);

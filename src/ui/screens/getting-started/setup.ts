@@ -110,7 +110,9 @@ export class Setup {
       'Choose one or more classifications for the installed model before it can appear in Orvane.',
     );
     const agent = this.providers.providers().find(({ providerName }) => providerName === 'OLLAMA');
-    await this.router.navigate(['/agents'], { queryParams: agent && { edit: agent.id } });
+    // A new profile has no agent yet that could use the model.
+    const queryParams = agent ? { edit: agent.id } : { new: 'local' };
+    await this.router.navigate(['/agents'], { queryParams });
   }
 
   async complete(): Promise<void> {
