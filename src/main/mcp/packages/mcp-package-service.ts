@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 
 import { boundedCapture } from '#node/processes/bounded-capture';
 import { startProcess } from '#node/processes/start-process';
@@ -93,7 +93,9 @@ let globalFolder: Promise<string | undefined> | undefined;
 /** Where npm keeps global packages. Without an answer, npm may be installed by the next question. */
 function globalRoot(): Promise<string | undefined> {
   globalFolder ??= runNpm(globalFolderCommand).then(({ ok, output }) => {
-    const folder = ok ? output.split('\n').at(-1)?.trim() : undefined;
+    // Behind it, npm may tell of its own next version.
+    const lines = ok ? output.split('\n').map((line) => line.trim()) : [];
+    const folder = lines.findLast((line) => isAbsolute(line));
     if (!folder) globalFolder = undefined;
     return folder;
   });

@@ -1,4 +1,8 @@
-import { expect, test } from 'vitest';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+
+import { expect, test, vi } from 'vitest';
 
 import { mcpPackageService } from './mcp-package-service';
 import { nameOf, packageCommandFor, packageSpecFromCommand, spawnTarget } from './package-command';
@@ -31,4 +35,14 @@ test('Windows runs npm through its command interpreter', () => {
   const command = packageCommandFor('uninstall', '@scope/tool@2');
   expect(command.slice(1)).toEqual(['uninstall', '--global', '@scope/tool']);
   expect(spawnTarget(command, 'win32').slice(1)).toEqual(['/d', '/s', '/c', ...command]);
+});
+
+test('finds a package also when npm tells of its own next version', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'packages-'));
+  mkdirSync(join(folder, 'some-server'));
+  writeFileSync(join(folder, 'some-server/package.json'), '{}');
+  const npm = `#!/bin/sh\necho "${folder}"\necho "npm notice New version available" >&2\n`;
+  writeFileSync(join(folder, 'npm'), npm, { mode: 0o755 });
+  vi.stubEnv('PATH', folder + delimiter + process.env['PATH']);
+  expect(await mcpPackageService.status('npx some-server')).toMatchObject({ installed: true });
 });
