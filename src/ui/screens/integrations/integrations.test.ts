@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { provideRouter, withComponentInputBinding } from '@angular/router';
+import { Router, provideRouter, withComponentInputBinding } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
 
 import type { ApiIntegration, OAuthConnectionStatus } from '#shared/records/integration';
@@ -177,6 +177,21 @@ describe('qx-integrations', () => {
       { id: 'A', authValue: 'n3w' },
       { id: 'B', authValue: '' },
     ]);
+  });
+
+  it('leads back to the list by a link to it, once unsaved edits may go', async () => {
+    const { page, click, type, settle } = await open({ edit: 'A' });
+    const followLink = async () => {
+      await TestBed.inject(Router).navigateByUrl('/');
+      await settle();
+    };
+    await type('input', 'Mine');
+    await followLink();
+    await click('Cancel');
+    expect(page.querySelector('input')?.value).toBe('Mine');
+    await followLink();
+    await click('Discard and leave');
+    expect(page.querySelector('h1')?.textContent).toBe('Connectors');
   });
 
   it('takes a new credential in place of removing the stored one', async () => {

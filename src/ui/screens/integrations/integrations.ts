@@ -12,7 +12,8 @@ import {
   viewChild,
   viewChildren,
 } from '@angular/core';
-import { Router, RouterLink } from '@angular/router';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NavigationEnd, NavigationSkipped, Router, RouterLink } from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
@@ -141,6 +142,7 @@ export default class IntegrationsComponent {
       this.chosenKind.set(isKnown && kind ? kind : ALL_KINDS);
     });
     this.openWhatIsAskedFor();
+    this.leaveEditorByLink();
     this.comeBackFromEditor();
   }
 
@@ -197,6 +199,17 @@ export default class IntegrationsComponent {
         else void way?.open(this.injector);
         if (now.trim()) this.forgetAsked();
       });
+    });
+  }
+
+  /** The editor has no address of its own, so a link to the list leads from it to where it stands. */
+  private leaveEditorByLink(): void {
+    this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
+      // The second when the address stays the same.
+      if (!(event instanceof NavigationEnd || event instanceof NavigationSkipped)) return;
+      const isTidying = this.router.currentNavigation()?.extras.replaceUrl;
+      const opensAnother = this.router.parseUrl(event.url).queryParamMap.has('edit');
+      if (!isTidying && !opensAnother && this.editor.draft()) void this.editor.leave();
     });
   }
 
