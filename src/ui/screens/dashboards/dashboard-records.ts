@@ -17,6 +17,8 @@ export class DashboardRecords {
 
   /** Last changed first. */
   readonly dashboards = this.summaries.asReadonly();
+  /** Some samples could not be installed: people mend what was in the way, and try again. */
+  readonly lacksSamples = signal(false);
 
   async load(): Promise<void> {
     const isLatest = this.request.begin();
@@ -42,8 +44,10 @@ export class DashboardRecords {
   }
 
   /** The samples that are there already are made anew. */
-  installSamples(): Promise<SampleInstallation> {
-    return this.change(() => this.ipc.invoke(IPC.dashboards.installSamples));
+  async installSamples(): Promise<SampleInstallation> {
+    const installation = await this.change(() => this.ipc.invoke(IPC.dashboards.installSamples));
+    this.lacksSamples.set(installation.failures.length > 0);
+    return installation;
   }
 
   /** What is done is done, also when the list cannot be read after it. */

@@ -78,6 +78,22 @@ describe('qx-dashboards', () => {
     });
   });
 
+  it('offers the samples until all of them are there', async () => {
+    const { page, settle } = await open();
+    bridge.answer('dashboards:list', () => [board('seed-demo-earthquakes')]);
+    for (const failures of [['The sample database could not be created.'], []]) {
+      bridge.answer('dashboards:installSamples', () => ({
+        dashboards: 1,
+        connectors: 6,
+        failures,
+      }));
+      findControl('Sample dashboards').click();
+      await settle();
+    }
+    expect(shownToasts().join()).toContain('could not be created');
+    expect(page.textContent).not.toContain('Sample dashboards');
+  });
+
   it('opens a new dashboard in the editor, and says why there is none', async () => {
     bridge.answer('dashboards:upsert', (payload) => Object(payload).definition);
     const { navigate, settle } = await open();

@@ -23,8 +23,10 @@ export class NewDashboards {
   private isCreating = false;
 
   readonly installingSamples = signal(false);
-  readonly samplesInstalled = computed(() =>
-    this.records.dashboards().some(({ id }) => id.startsWith(SAMPLE_IDS)),
+  readonly samplesInstalled = computed(
+    () =>
+      !this.records.lacksSamples() &&
+      this.records.dashboards().some(({ id }) => id.startsWith(SAMPLE_IDS)),
   );
 
   async create(): Promise<void> {
