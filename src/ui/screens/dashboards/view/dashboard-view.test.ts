@@ -9,7 +9,7 @@ import { ToastService } from '../../../services/toast';
 import DashboardViewComponent from './dashboard-view';
 
 const rows = [
-  { region: 'R&D', amount: 12, url: 'https://example.test/a' },
+  { region: 'R&D', amount: 12, url: 'https://example.test/a', name: 'Sale of May' },
   { region: 'Other', amount: 3 },
 ];
 
@@ -123,6 +123,12 @@ describe('qx-dashboard-view', () => {
       },
     ]);
     expect(toasts()).toEqual(['Data downloaded', 'Data downloaded']);
+  });
+
+  it('shows all of a record under its own name', async () => {
+    const { clickRow } = await open({ targetType: 'view_payload', label: 'Inspect' });
+    await clickRow();
+    expect(document.querySelector('qx-record-dialog h2')?.textContent).toBe('Sale of May');
   });
 
   it('leads to another dashboard with values of the record, and back', async () => {

@@ -3,7 +3,7 @@ import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
 
 import { resolveActionValue } from '#shared/dashboards/action-value';
-import type { WidgetAction } from '#shared/dashboards/definition';
+import type { DashboardWidget, WidgetAction } from '#shared/dashboards/definition';
 import {
   type DataRecord,
   isBlank,
@@ -16,6 +16,7 @@ import { openDialog } from '../../../kit/dialog/open-dialog';
 import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { DashboardStore } from '../dashboard-store';
+import { recordTitle } from '../widgets/feed-items';
 import { AppActionDialogComponent } from './app-action-dialog';
 import { standsForOneValue } from './group-value';
 import { RecordDialogComponent } from './record-dialog';
@@ -39,7 +40,7 @@ export class WidgetActions {
     switch (action.targetType) {
       case 'view_payload':
       case 'open_modal':
-        return this.showRecord(action, row);
+        return this.showRecord(action, row, widgetId);
       case 'open_app':
         return this.openApp(action, row, widgetId);
       case 'drill_through':
@@ -54,9 +55,9 @@ export class WidgetActions {
     }
   }
 
-  private async showRecord(action: WidgetAction, row: DataRecord): Promise<void> {
+  private async showRecord(action: WidgetAction, row: DataRecord, widgetId: string): Promise<void> {
     const record = withoutCopies(row);
-    const title = valueText(recordFieldValue(row, 'title')) || action.label || 'Record details';
+    const title = recordTitle(row, this.widget(widgetId)) || action.label || 'Record details';
     await openDialog(this.dialog, RecordDialogComponent, { data: { title, record } });
   }
 
@@ -97,7 +98,7 @@ export class WidgetActions {
     const chosen = recordFieldValue(row, field);
     const dashboard = this.store.activeDashboard();
     const name = dashboard?.globalFilters.find((filter) => filter.key === key)?.label || key;
-    const widget = dashboard?.widgets.find(({ id }) => id === widgetId);
+    const widget = this.widget(widgetId);
     const result = this.store.widgetStates().get(widgetId)?.result;
     if (isBlank(chosen) || (widget && !standsForOneValue(widget, result, field, chosen))) {
       this.toasts.info(
@@ -132,6 +133,10 @@ export class WidgetActions {
     } catch (error) {
       this.toasts.error('Could not start the workflow', failureText(error, ''));
     }
+  }
+
+  private widget(widgetId: string): DashboardWidget | undefined {
+    return this.store.activeDashboard()?.widgets.find(({ id }) => id === widgetId);
   }
 
   private resolve(template: unknown, row: DataRecord): unknown {

@@ -1,4 +1,4 @@
-import type { DashboardWidget } from '#shared/dashboards/definition';
+import type { DashboardWidget, WidgetDisplayOptions } from '#shared/dashboards/definition';
 import { toDate } from '#shared/dashboards/date-value';
 import { formatDateValue } from '#shared/dashboards/format-date-value';
 import { formatValue } from '#shared/dashboards/format-value';
@@ -51,20 +51,30 @@ export interface FeedItem {
   readonly at: number | undefined;
 }
 
-export function feedItem(record: DataRecord, { displayOptions }: DashboardWidget): FeedItem {
-  const role = (name: keyof typeof LIST_FIELD_CANDIDATES): unknown => {
-    const mapped = displayOptions.fieldMap?.[name];
-    if (mapped) return recordFieldValue(record, mapped);
-    return LIST_FIELD_CANDIDATES[name]
-      .map((field) => recordFieldValue(record, field))
-      .find((value) => !isBlank(value));
-  };
+type Role = keyof typeof LIST_FIELD_CANDIDATES;
+
+/** The field that the widget names for the role, or else the first that usually has it. */
+function roleValue(record: DataRecord, name: Role, fieldMap: WidgetDisplayOptions['fieldMap']) {
+  const mapped = fieldMap?.[name];
+  if (mapped) return recordFieldValue(record, mapped);
+  return LIST_FIELD_CANDIDATES[name]
+    .map((field) => recordFieldValue(record, field))
+    .find((value) => !isBlank(value));
+}
+
+/** What people call a record; empty when it has no name. */
+export const recordTitle = (record: DataRecord, widget: DashboardWidget | undefined): string =>
+  valueText(roleValue(record, 'title', widget?.displayOptions.fieldMap));
+
+export function feedItem(record: DataRecord, widget: DashboardWidget): FeedItem {
+  const { displayOptions } = widget;
+  const role = (name: Role) => roleValue(record, name, displayOptions.fieldMap);
   const value = role('value');
   const time = role('time');
   const status = valueText(role('status'));
   return {
     record,
-    title: valueText(role('title')) || 'Untitled',
+    title: recordTitle(record, widget) || 'Untitled',
     subtitle: valueText(role('subtitle')),
     value: isBlank(value) ? '' : formatValue(value, displayOptions.valueFormatting),
     status: statusLabel(status),
