@@ -15,9 +15,10 @@ export async function readMcpTool(
   { filterValues, signal }: SourceContext,
 ): Promise<SourceAnswer> {
   const { operation, parameters, sheetColumns } = source;
-  // One that is not connected yet is installed all the same.
   const serverId = resolveWidgetConnectorId(source, mcpManager.list());
   if (!serverId) throw noConnector(source);
+  // Dashboards may be open before the servers are there.
+  await mcpManager.untilConnected(serverId, signal);
   const tool = mcpManager
     .tools()
     .find((offered) => offered.serverId === serverId && offered.name === operation);
