@@ -70,7 +70,7 @@ describe('qx-marketplace', () => {
 
   it.each(['/', 'k'])('leads to the search by the key %s', async (key) => {
     const { press, search } = await open([]);
-    press(key, document.body, { ctrlKey: key === 'k' });
+    press(key, findControl('Apps'), { ctrlKey: key === 'k' });
     expect(document.activeElement).toBe(search);
     expect(press('/', search)).toBe(true);
   });

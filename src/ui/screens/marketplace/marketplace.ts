@@ -14,7 +14,6 @@ import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
 import { useScreenKeys } from '../../kit/keyboard/screen-keys';
-import { isEditableTarget } from '../../kit/keyboard/undo-redo';
 import { Catalogue, MAX_QUERY_LENGTH, type Publisher } from '../../kit/marketplace/catalogue';
 import { CatalogueItemsComponent } from '../../kit/marketplace/catalogue-items';
 import { ItemInstallation } from '../../kit/marketplace/item-installation';
@@ -61,6 +60,9 @@ const TEXTS = {
     message: 'Try a broader search, or another type or category.',
   },
 } as const;
+
+/** Where a slash is a letter, or belongs to a list of choices. */
+const TYPED = 'input, textarea, select, [role=combobox], [contenteditable=true]';
 
 /** How far the page is scrolled before its header stands apart from it. */
 const SCROLLED = 8;
@@ -150,7 +152,8 @@ export default class MarketplaceComponent {
   protected onKey(event: KeyboardEvent): void {
     const isHeld = event.ctrlKey || event.metaKey || event.altKey;
     if (event.key !== '/' || isHeld || event.defaultPrevented) return;
-    if (isEditableTarget(event.target) || this.dialogs.openDialogs.length > 0) return;
+    const isTyped = event.target instanceof Element && event.target.matches(TYPED);
+    if (isTyped || this.dialogs.openDialogs.length > 0) return;
     event.preventDefault();
     this.search().focus();
   }
