@@ -3,6 +3,7 @@ import { join } from 'node:path';
 
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 
+import { field } from '#shared/forms/form.fixture';
 import type { AppDefinition, AppFormField } from '#shared/records/app';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
@@ -68,7 +69,13 @@ function storeApp(): AppDefinition {
       ],
     },
   };
-  const form = formService.save({ name: 'Contact', fields: [email] });
+  const pin = field('pin', { type: 'pin', defaultValue: 'hunter22' });
+  const all = field('all', {
+    type: 'array',
+    itemFields: [pin],
+    defaultValue: [{ pin: 'hunter22' }],
+  });
+  const form = formService.save({ name: 'Contact', fields: [email, pin, all] });
   return appService.save({ name: 'Offers & more', workflowId: 'root', formId: form.id });
 }
 
@@ -94,13 +101,13 @@ it('takes an app to a file and back, with all that it needs', async () => {
 
   const apps = await appBundleService.importBundle();
   expect(fake.dialogs.shown.at(-1)).toMatchObject({
-    options: { detail: 'Workflow: root\nForm: Contact (1 fields)\nTemplates: 1' },
+    options: { detail: 'Workflow: root\nForm: Contact (3 fields)\nTemplates: 1' },
   });
   const imported = apps?.find((app) => app.id !== id);
   expect(imported).toMatchObject({
     name: 'Offers & more (imported)',
     enabled: true,
-    formFields: [{ key: 'email' }],
+    formFields: [{ key: 'email' }, { key: 'pin' }, { key: 'all' }],
   });
   const root = workflowService.get(imported?.workflowId ?? '');
   const check = workflowService.get(String(root?.steps[0]?.inputs.workflowId));

@@ -2,6 +2,7 @@ import { z } from 'zod';
 
 import { normalizeCatalogConfig } from '#shared/forms/catalog/catalog-config';
 import { appFieldSchema } from '#shared/forms/field';
+import { type AnyFormField, replaceSecrets } from '#shared/forms/field-value';
 import { formLayoutSchema } from '#shared/forms/layout';
 import type { AppDefinition, AppFormField } from '#shared/records/app';
 import { TASK_OUTPUT_FORMATS } from '#shared/records/task';
@@ -95,8 +96,9 @@ export function writeAppBundle(app: AppDefinition): string {
   return JSON.stringify(bundle, null, 2).replace(LOGINS, '');
 }
 
-/** The field without the keys that somebody has typed into its requests. */
-function withoutKeys({ catalog, httpAction, ...field }: AppFormField): AppFormField {
+/** The field without the keys that somebody has typed into its requests, and without preset passwords. */
+function withoutKeys({ catalog, httpAction, ...given }: AppFormField): AppFormField {
+  const field = withoutPasswords(given);
   const cleanRequest = <Request extends Pick<HttpAction, 'headers' | 'params'>>(
     request: Request,
   ): Request => ({
@@ -110,6 +112,13 @@ function withoutKeys({ catalog, httpAction, ...field }: AppFormField): AppFormFi
     ...(httpAction && { httpAction: cleanRequest(httpAction) }),
   };
 }
+
+/** Whoever set them sees dots, and would not know that they travel. */
+const withoutPasswords = <Field extends AnyFormField>(field: Field): Field => ({
+  ...field,
+  ...replaceSecrets([{ ...field, key: 'defaultValue' }], field, () => ''),
+  ...(field.itemFields && { itemFields: field.itemFields.map(withoutPasswords) }),
+});
 
 /** The bundle in a value from outside, checked in every respect. */
 export function readAppBundle(value: unknown): AppBundle {
