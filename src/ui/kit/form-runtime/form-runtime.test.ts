@@ -140,6 +140,17 @@ describe('qx-form-runtime', () => {
     expect(form.page.textContent).toContain('Step 2 of 2');
   });
 
+  it('says what was answered between its fields', async () => {
+    const helpText = 'Dear {{ who.name }}, {{ nobody }}';
+    const form = open([
+      field('who', { key: 'who.name' }),
+      field('note', { type: 'notice', helpText }),
+    ]);
+    await form.opened;
+    await form.type('who.name', 'Ada');
+    expect(form.page.textContent).toContain('Dear Ada, {{ nobody }}');
+  });
+
   it('stays on the only page that a form beside its result has', async () => {
     const pages = [
       { id: 'one', title: 'One', review: true },

@@ -5,7 +5,7 @@ import { valueText } from '#shared/forms/form-values';
 import { FieldDirective } from '../field-control';
 import { FormSession } from '../form-session';
 
-const ANSWER = /\{\{\s*([\w$-]+)\s*\}\}/g;
+const ANSWER = /\{\{([^{}]+)\}\}/g;
 
 /** What a form says between its fields. */
 @Component({
@@ -77,7 +77,8 @@ export class DisplayBlockComponent extends FieldDirective {
 
   /** A key such as {{ name }} stands for the answer to its field. */
   protected readonly note = computed(() =>
-    (this.field().helpText ?? '').replaceAll(ANSWER, (token, key: string) => {
+    (this.field().helpText ?? '').replaceAll(ANSWER, (token, written: string) => {
+      const key = written.trim();
       const values = this.session.shownValues();
       return Object.hasOwn(values, key) ? valueText(values[key]) : token;
     }),
