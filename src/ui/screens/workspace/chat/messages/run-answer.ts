@@ -6,6 +6,7 @@ import { handleCodeBlockClick } from '../../../../kit/markdown/handle-code-block
 import { escapeHtml } from '../../../../kit/markdown/held-markup';
 import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
 import { CopyTextComponent } from '../../../../kit/chat/copy-text';
+import { ToastService } from '../../../../services/toast';
 import { baseName } from '../../base-name';
 import type { FileChange } from './file-change';
 
@@ -71,6 +72,7 @@ export class RunAnswerComponent {
   readonly openFile = output<FileChange>();
 
   private readonly sanitizer = inject(DomSanitizer);
+  private readonly toasts = inject(ToastService);
   // The renderer escapes all that comes from the agent.
   protected readonly html = computed(() => {
     const html = renderMarkdown(this.text(), { interactive: true, linksPictures: true });
@@ -78,7 +80,10 @@ export class RunAnswerComponent {
   });
 
   protected onClick(event: Event): void {
-    if (!handleCodeBlockClick(event)) this.openNamed(event);
+    const isServed = handleCodeBlockClick(event, {
+      onCopyFailed: () => this.toasts.error('Copy Failed', 'Could not access the clipboard.'),
+    });
+    if (!isServed) this.openNamed(event);
   }
 
   protected openNamed({ target }: Event): void {
