@@ -23,6 +23,10 @@ import { provideStepHandlers } from '../engine/step-handlers';
 import { taskQueue } from '../engine/task-queue';
 import { sampleTask, taskReaches } from '../engine/task-run.fixture';
 import { vectorIndexService } from '../knowledge/vector-index-service';
+import {
+  getRecentProviderErrors,
+  recordProviderError,
+} from '../providers/gateway/provider-error-log';
 import { saveProvider } from '../providers/save-provider';
 import { schedulerService } from '../scheduler/scheduler-service';
 import { getStepHandler } from '../steps/handlers';
@@ -82,9 +86,11 @@ it('stops running tasks, clears them with their own folders, and leaves those of
 it('clears every category, and begins a new trail with that', async () => {
   const everything = Object.keys(dataClearingService.summary()) as never[];
   expect(everything).toHaveLength(13);
+  recordProviderError({ id: 'a', providerName: 'OPENAI' }, 'ai:chat', 'No answer');
   const report = await dataClearingService.clear(everything);
   expect(report).toMatchObject({ cleared: everything, clearedVectorIndex: true, failures: [] });
   expect(listAudit().map(({ action }) => action)).toEqual(['Orvane Data Cleared']);
+  expect(getRecentProviderErrors()).toEqual([]);
   expect(logBuffer.all().filter(({ message }) => /Could not c/.test(message))).toEqual([]);
 });
 

@@ -17,6 +17,7 @@ import { profileService } from '../core/profiles';
 import { getRawDb, withTransaction } from '../database/client';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { vectorIndexService } from '../knowledge/vector-index-service';
+import { clearRecentProviderErrors } from '../providers/gateway/provider-error-log';
 import { autoSyncService } from '../sync/auto-sync-service';
 import { managedWorkspaces, removeWorkspaces } from './managed-workspaces';
 import { resumeSchedules, stopWork } from './stop-work';
@@ -70,6 +71,8 @@ export const dataClearingService = {
     autoSyncService.beforeClearing(collections);
     const { removedRows, failures } = clearRows(cleared);
     for (const { event, id } of gone) eventBus.publish(event, { id });
+    // They describe errors that no figure counts any more.
+    if (cleared.includes('analytics')) clearRecentProviderErrors();
 
     const removal = await removeWorkspaces(workspaces);
     failures.push(...removal.failures);
