@@ -20,13 +20,20 @@ interface Received extends Pick<IncomingMessage, 'method' | 'url' | 'headers'> {
   readonly body: string;
 }
 let received: Received[] = [];
+const ANSWERS: Readonly<Record<string, string>> = {
+  '/pets/long':
+    '{"id": 1234567890123456789, "born": 1700000000000000, "name": "-1234567890123456789"}',
+  '/pets/nothing': 'null',
+};
 const answer: RequestListener = async (request, response) => {
   const { method, url = '', headers } = request;
   received.push({ method, url, headers, body: await text(request) });
   if (url === '/moved') response.writeHead(307, { location: `${elsewhere}/new` });
   if (url === '/refused') response.writeHead(429);
   const page = new URL(url, api).searchParams.get('page');
-  response.end(page ? JSON.stringify(page === '3' ? [] : [page]) : 'plain');
+  const { pathname } = new URL(url, api);
+  if (pathname in ANSWERS) response.end(ANSWERS[pathname]);
+  else response.end(page ? JSON.stringify(page === '3' ? [] : [page]) : 'plain');
 };
 const servers = [createServer(answer), createServer(answer)];
 let [api, elsewhere] = ['', ''];
@@ -128,6 +135,17 @@ test('puts each argument in its place, and signs in', async () => {
       },
     },
   ]);
+});
+
+test.each([
+  // As a number, the id would be that of another pet.
+  [
+    'long',
+    { id: '1234567890123456789', born: 1_700_000_000_000_000, name: '-1234567890123456789' },
+  ],
+  ['nothing', null],
+])('gives an answer as it was meant: %s', async (id, body) => {
+  expect(await call('get-pet', { id })).toMatchObject({ ok: true, body });
 });
 
 test('follows a list, and leaves the rest of its address as it is written', async () => {

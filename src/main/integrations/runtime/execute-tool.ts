@@ -1,11 +1,10 @@
 import type { ApiToolResponse } from '#shared/connectors/api-tool-response';
 import { NonRetryableError } from '#shared/errors';
-import { parseJson } from '#shared/workflow/json-value';
 
 import { apiIntegrationRepo } from '../../database/repos/api-integration-repo';
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { collectPaginatedItems, type Page } from '../../http/pagination';
-import { megabytes, readResponseTextCapped } from '../../http/read-response';
+import { answerValue, megabytes, readResponseTextCapped } from '../../http/read-response';
 import { assertApiIntegrationUsable } from '../assert-api-integration-usable';
 import type { ToolCallOptions } from '../connector-source';
 import { staysWithConnector } from './connector-headers';
@@ -67,7 +66,7 @@ export async function executeTool(
           `${integration.name} returned more than 5 MB for "${toolName}" (at least ${megabytes(size)} MB), over the limit. Narrow the request — ask for fewer records, or a page at a time.`,
       });
       const { ok, status } = response;
-      return { ok, status, bytes, body: text ? (parseJson(text) ?? text) : null };
+      return { ok, status, bytes, body: answerValue(text) };
     });
 
   const first = await fetchPage(url);

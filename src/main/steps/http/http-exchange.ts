@@ -1,12 +1,11 @@
 import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
-import { parseJson } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import type { Page } from '../../http/pagination';
-import { megabytes, readResponseTextCapped } from '../../http/read-response';
+import { answerValue, megabytes, readResponseTextCapped } from '../../http/read-response';
 import { staysWithConnector } from '../../integrations/runtime/connector-headers';
 import { cancellableSleep } from '../../step-kit/cancellable-sleep';
 import { secretsOf } from '../../step-kit/templates/render-template';
@@ -158,7 +157,5 @@ function retryAfterMs(header: string | null): number {
   return Number.isNaN(date) ? HTTP_429_DEFAULT_WAIT_MS : Math.max(date - Date.now(), 0);
 }
 
-function parseBody({ headers }: Response, text: string): unknown {
-  if (!headers.get('content-type')?.includes('application/json')) return text;
-  return text.trim() ? (parseJson(text) ?? text) : null;
-}
+const parseBody = ({ headers }: Response, text: string): unknown =>
+  headers.get('content-type')?.includes('application/json') ? answerValue(text) : text;
