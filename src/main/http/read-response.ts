@@ -1,6 +1,5 @@
-import { exactInteger } from '#shared/data-sources/collected-rows';
 import { NonRetryableError } from '#shared/errors';
-import { parseJson } from '#shared/workflow/json-value';
+import { parseExactJson } from '#shared/workflow/json-value';
 
 export interface CappedText {
   readonly text: string;
@@ -80,29 +79,10 @@ async function* wholeBody(body: Response['body']): AsyncGenerator<Uint8Array> {
 const tooLarge = (maxBytes: number) => (bytes: number) =>
   `The answer is too large (at least ${megabytes(bytes)} MB); the limit is ${megabytes(maxBytes)} MB.`;
 
-/** What may be a number with more digits than numbers can hold. */
-const LONG_NUMBER = /(?:^|[:,[\s])-?\d{16}/;
-
-/**
- * What an answer says: the value of its JSON, or else its text; null when it is empty. Long ids stay
- * texts: as numbers they would change, and name other records.
- */
+/** What an answer says: the value of its JSON, or else its text; null when it is empty. */
 export function answerValue(text: string): unknown {
-  if (!text.trim()) return null;
-  const value = parseJson(text);
-  if (value === undefined) return text;
-  if (!LONG_NUMBER.test(text)) return value;
-  return JSON.parse(text, withAllDigits);
-}
-
-/** A number comes with its digits, of which the language's own types do not know yet. */
-function withAllDigits(
-  _name: string,
-  value: unknown,
-  ...[written]: readonly { readonly source?: string }[]
-): unknown {
-  const digits = typeof value === 'number' ? written?.source : undefined;
-  return digits && /^-?\d+$/.test(digits) ? exactInteger(digits) : value;
+  const value = text.trim() ? parseExactJson(text) : null;
+  return value === undefined ? text : value;
 }
 
 /** Whole megabytes for people, and never none. */

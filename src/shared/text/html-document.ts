@@ -1,6 +1,7 @@
 import { encodeXmlText } from '#shared/templates/documents/xml-document';
 import { INLINE_MARKS } from '#shared/text/inline-marks';
 import type { DocumentSource } from '#shared/worker-calls/document';
+import { parseExactJson } from '#shared/workflow/json-value';
 
 /** On paper nobody can scroll: long lines go on below, and the page has its own margin. */
 const STYLE = `
@@ -36,12 +37,9 @@ function bodyOf({ content, sourceFormat }: Omit<DocumentSource, 'title'>): strin
 }
 
 /** JSON with a line for each value; a text that is none stays as it is. */
-function indentJson(text: string): string {
-  try {
-    return JSON.stringify(JSON.parse(text), null, 2);
-  } catch {
-    return text;
-  }
+export function indentJson(text: string): string {
+  const value = parseExactJson(text);
+  return value === undefined ? text : JSON.stringify(value, null, 2);
 }
 
 /** Headings, lists and paragraphs, a line each. */

@@ -1,5 +1,7 @@
 /** Reading JSON values whose shape nobody has checked yet. None of these throws. */
 
+import { exactInteger } from '#shared/data-sources/collected-rows';
+
 export type JsonRecord = Record<string, unknown>;
 
 export function isRecord(value: unknown): value is JsonRecord {
@@ -16,6 +18,25 @@ export function parseJson(text: string): unknown {
   } catch {
     return undefined;
   }
+}
+
+/** What may be a number with more digits than numbers can hold. */
+const LONG_NUMBER = /(?:^|[:,[\s])-?\d{16}/;
+
+/** The same, but long ids stay texts: as numbers they would change, and name other records. */
+export function parseExactJson(text: string): unknown {
+  const value = parseJson(text);
+  return value !== undefined && LONG_NUMBER.test(text) ? JSON.parse(text, withAllDigits) : value;
+}
+
+/** A number comes with its digits, of which the language's own types do not know yet. */
+function withAllDigits(
+  _name: string,
+  value: unknown,
+  ...[written]: readonly { readonly source?: string }[]
+): unknown {
+  const digits = typeof value === 'number' ? written?.source : undefined;
+  return digits && /^-?\d+$/.test(digits) ? exactInteger(digits) : value;
 }
 
 /** A value as text, the empty text when it is missing. Objects all read alike. */

@@ -1,8 +1,9 @@
+import { indentJson } from '#shared/text/html-document';
 import { INLINE_MARKS } from '#shared/text/inline-marks';
 import { printableText } from '#node/printable-text';
 import type { DocumentSource } from '#shared/worker-calls/document';
 
-import { prettyJson, textOf } from './source-text';
+import { textOf } from './source-text';
 
 export interface DocumentBlock {
   readonly type: 'h1' | 'h2' | 'h3' | 'li' | 'p';
@@ -12,7 +13,7 @@ export interface DocumentBlock {
 /** The headings, list items and paragraphs of a text. Its title comes first, as a heading. */
 export function toBlocks(source: DocumentSource): DocumentBlock[] {
   if (source.sourceFormat === 'json') {
-    return prettyJson(source)
+    return indentJson(printableText(source.content))
       .split('\n')
       .map((text) => ({ type: 'p', text }));
   }

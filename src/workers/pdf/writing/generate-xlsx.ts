@@ -1,5 +1,6 @@
 import { printableText } from '#node/printable-text';
 import type { DocumentSource } from '#shared/worker-calls/document';
+import { parseExactJson } from '#shared/workflow/json-value';
 
 import { textOf } from './source-text';
 
@@ -54,7 +55,8 @@ function textRows(text: string): Row[] {
 
 /** A list of records becomes a table with a column for each of their fields. */
 function jsonRows({ content }: DocumentSource): Row[] {
-  const value = parseJson(content);
+  const value = parseExactJson(content);
+  if (value === undefined) return [[content]];
   if (typeof value !== 'object' || value === null) {
     return [[value === null ? '' : String(value)]];
   }
@@ -67,15 +69,11 @@ function jsonRows({ content }: DocumentSource): Row[] {
   return [fields, ...records.map((record) => fields.map((field) => cellValue(record.get(field))))];
 }
 
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
-}
+/** Offices round whole numbers from here on, and ids with them. */
+const LARGEST_NUMBER = 1e15;
 
 function cellValue(value: unknown): Cell {
+  if (Number.isInteger(value) && Math.abs(Number(value)) >= LARGEST_NUMBER) return String(value);
   if (typeof value === 'boolean' || Number.isFinite(value)) return value as boolean | number;
   if (value === undefined || value === null) return '';
   return typeof value === 'object' ? JSON.stringify(value) : String(value);

@@ -12,13 +12,3 @@ export function textOf({ content, sourceFormat }: DocumentSource): string {
       .replace(/<\/t[dh]\s*>/gi, ' | '),
   );
 }
-
-/** JSON with a line for each value; a text that is none stays as it is. */
-export function prettyJson({ content }: DocumentSource): string {
-  const text = printableText(content);
-  try {
-    return JSON.stringify(JSON.parse(text), null, 2);
-  } catch {
-    return text;
-  }
-}

@@ -66,11 +66,16 @@ test.each<[string, DocumentSource, unknown[][]]>([
   ],
   [
     'a record',
-    { sourceFormat: 'json', content: '{"a":null,"b":{"c":1}}' },
+    {
+      sourceFormat: 'json',
+      content: '{"a":null,"b":{"c":1},"id":1234567890123456789,"card":4111111111111111}',
+    },
     [
       ['Key', 'Value'],
       ['a', ''],
       ['b', '{"c":1}'],
+      ['id', '1234567890123456789'],
+      ['card', '4111111111111111'],
     ],
   ],
   [
