@@ -48,7 +48,8 @@ type BuiltInTable =
   | 'app_form_definitions'
   | 'app_template_definitions'
   | 'app_definitions'
-  | 'api_integrations';
+  | 'api_integrations'
+  | 'dashboards';
 
 /**
  * A record that Orvane has written anew is as untouched as on its first day. By that, only those that
@@ -57,7 +58,8 @@ type BuiltInTable =
 export const countAsUntouched = (table: BuiltInTable, id: string): void =>
   void getRawDb().prepare(`UPDATE ${table} SET created_at = updated_at WHERE id = ?`).run(id);
 
-const isChanged = (table: BuiltInTable, id: string): boolean =>
+/** Whether somebody has changed the record since Orvane wrote it. */
+export const isChanged = (table: BuiltInTable, id: string): boolean =>
   getRawDb().prepare(`SELECT 1 FROM ${table} WHERE id = ? AND created_at <> updated_at`).get(id) !==
   undefined;
 

@@ -58,7 +58,7 @@ export const contracts = () => ({
         .optional(),
     }),
   ).answers<{ readonly opened: true }>(),
-  /** Stores all samples, in place of those that are there. */
+  /** Stores all samples, in place of those that are there and that nobody has changed. */
   installSamples: answers<SampleInstallation>(),
   /**
    * Saves the page of the window that asks as a picture or a PDF, at its full size in CSS pixels. The

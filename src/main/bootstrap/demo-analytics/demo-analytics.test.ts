@@ -8,7 +8,9 @@ import { dashboardService } from '../../dashboards/dashboard-service';
 import { databaseSourceService } from '../../data-sources/database-source-service';
 import { closeAllSessions } from '../../data-sources/session-pool';
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { dashboardRepo } from '../../database/repos/dashboard-repo';
 import { workflowRepo } from '../../database/repos/workflow-repo';
+import { apiIntegrationService } from '../../integrations/api-integration-service';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { getStepHandler } from '../../steps/handlers';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
@@ -42,6 +44,22 @@ it('installs everything, and brings the connection back at a start', async () =>
   databaseSourceService.upsert({ ...stored, readOnly: true });
   await refreshDemoAnalytics();
   expect(databaseSourceService.get(DEMO_DB_CONNECTION_ID)).toMatchObject({ readOnly: false });
+});
+
+it('leaves alone what people have changed, and brings back what they have deleted', async () => {
+  await installDemoAnalytics();
+  const [mine, deleted] = demoDashboards();
+  const [connector] = demoConnectors();
+  if (!mine || !deleted || !connector?.id) throw new Error('There are no samples.');
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  dashboardRepo.upsert({ ...mine, name: 'Ours', definition: mine });
+  apiIntegrationService.upsert({ ...connector, name: 'Our weather' });
+  dashboardRepo.delete(deleted.id);
+
+  expect(await installDemoAnalytics()).toMatchObject({ dashboards: 12, connectors: 6 });
+  expect(dashboardRepo.get(mine.id)).toMatchObject({ name: 'Ours' });
+  expect(apiIntegrationService.get(connector.id)).toMatchObject({ name: 'Our weather' });
+  expect(dashboardRepo.get(deleted.id)).toMatchObject({ name: deleted.name });
 });
 
 it('says what could not be installed, and installs the rest', async () => {

@@ -13,7 +13,7 @@ import { databaseSourceService } from '../../data-sources/database-source-servic
 import { dashboardRepo } from '../../database/repos/dashboard-repo';
 import { settingsRepo } from '../../database/repos/settings-repo';
 import { apiIntegrationService } from '../../integrations/api-integration-service';
-import { countAsUntouched } from '../built-in-app';
+import { countAsUntouched, isChanged } from '../built-in-app';
 import { ensureDemoDatabase } from './data/demo-database';
 import { DEMO_DB_CONNECTION_ID } from './demo-dashboard-kit/sources';
 
@@ -25,8 +25,8 @@ const log = createLogger('demo-analytics');
 let installing: Promise<SampleInstallation> | undefined;
 
 /**
- * Stores all samples, in place of those that are there. What fails leaves the rest alone, and is told
- * in a sentence. Whoever asks while it runs gets the same answer.
+ * Stores all samples, in place of those that are there and that nobody has changed. What fails leaves
+ * the rest alone, and is told in a sentence. Whoever asks while it runs gets the same answer.
  */
 export function installDemoAnalytics(): Promise<SampleInstallation> {
   installing ??= install().finally(() => (installing = undefined));
@@ -55,6 +55,7 @@ async function install(): Promise<SampleInstallation> {
   if (!database) failures.push('The sample database could not be created.');
   const connectors = demoConnectors().filter((connector) =>
     attempt(connector.name, () => {
+      if (connector.id && isChanged('api_integrations', connector.id)) return;
       const { id } = apiIntegrationService.upsert(connector);
       countAsUntouched('api_integrations', id);
     }),
@@ -70,6 +71,7 @@ async function install(): Promise<SampleInstallation> {
 }
 
 function storeDashboard(dashboard: DashboardDefinition): void {
+  if (isChanged('dashboards', dashboard.id)) return;
   const missing = missingDashboardConnectors(dashboard);
   if (missing.length > 0) {
     throw new Error(
@@ -80,6 +82,7 @@ function storeDashboard(dashboard: DashboardDefinition): void {
   if (!valid) throw new Error(errors.join(' '));
   const { id, name, category } = sanitized;
   dashboardRepo.upsert({ id, name, category, definition: sanitized });
+  countAsUntouched('dashboards', id);
 }
 
 /** Whether the sample database is there, with a connection that also takes changes. Never fails. */

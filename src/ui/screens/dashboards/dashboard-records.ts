@@ -43,7 +43,7 @@ export class DashboardRecords {
     await this.change(() => this.ipc.invoke(IPC.dashboards.delete, { id }));
   }
 
-  /** The samples that are there already are made anew. */
+  /** The samples that are there already are made anew, unless somebody has changed them. */
   async installSamples(): Promise<SampleInstallation> {
     const installation = await this.change(() => this.ipc.invoke(IPC.dashboards.installSamples));
     this.lacksSamples.set(installation.failures.length > 0);

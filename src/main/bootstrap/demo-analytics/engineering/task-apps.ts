@@ -19,8 +19,9 @@ const TYPES = ['Feature', 'Bug', 'Chore', 'Spike'];
 const COMPONENTS = ['API', 'Web', 'Mobile', 'Infra', 'Data'];
 
 export function installDevTaskApps(): void {
-  storeBuiltInApp(addDevTaskApp());
-  storeBuiltInApp(updateDevTaskApp());
+  for (const app of [addDevTaskApp(), updateDevTaskApp()]) {
+    storeBuiltInApp(app, { keepChanges: true });
+  }
 }
 
 const addDevTaskApp = () =>
