@@ -39,6 +39,7 @@ import { ALL, type CollectionFilter } from './filters';
         }
         @case ('day') {
           <qx-date-picker
+            [ariaLabel]="filter.label"
             [placeholder]="filter.label"
             [title]="filter.label"
             [value]="value"

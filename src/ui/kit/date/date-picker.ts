@@ -41,6 +41,8 @@ const positions = positionsAt(4, ['below-start', 'above-start', 'below-end', 'ab
 export class DatePickerComponent extends FormValueDirective<string> {
   protected readonly none = '';
   readonly placeholder = input('Select date');
+  /** For a picker that stands in no label. */
+  readonly ariaLabel = input('');
 
   private readonly panel = viewChild.required(FloatingPanelDirective);
   protected readonly open = computed(() => this.panel().isOpen());

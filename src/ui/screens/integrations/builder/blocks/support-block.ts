@@ -34,6 +34,7 @@ import { TextFieldComponent } from './text-field';
           <div class="qx-field">
             <span class="qx-label">Supported until (optional)</span>
             <qx-date-picker
+              ariaLabel="Supported until"
               placeholder="No end"
               [value]="form.supportUntil"
               (valueChange)="set({ supportUntil: $event })"

@@ -59,7 +59,7 @@ import type { Missing, TriggerForm } from './trigger-form';
         <div class="qx-field">
           <span class="qx-label">From date</span>
           <qx-date-picker
-            title="From date"
+            ariaLabel="From date"
             [value]="form.dateFrom"
             (valueChange)="changed.emit({ dateFrom: $event ?? '' })"
           />
@@ -68,7 +68,7 @@ import type { Missing, TriggerForm } from './trigger-form';
         <div class="qx-field">
           <span class="qx-label">To date <small>optional</small></span>
           <qx-date-picker
-            title="To date"
+            ariaLabel="To date"
             [value]="form.dateTo"
             [invalid]="!!missing().dateTo"
             (valueChange)="changed.emit({ dateTo: $event ?? '' })"

@@ -26,7 +26,7 @@ const SWITCH = [
         (valueChange)="$event && enter($event)"
       />
     } @else if (kind() === 'day') {
-      <qx-date-picker [value]="text()" (valueChange)="enter($event)" />
+      <qx-date-picker ariaLabel="Value" [value]="text()" (valueChange)="enter($event)" />
     } @else {
       <input
         #box
