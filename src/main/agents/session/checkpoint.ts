@@ -4,7 +4,6 @@ import {
   describeAgentAction,
   factsOf,
 } from '#shared/agent/actions';
-import { WorkflowBlockedError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { safeResolve } from '../safe-resolve';
@@ -30,7 +29,8 @@ export async function assertNotDoneBefore(
     ? await isInFile(workspaceDir, action)
     : !hasChangedFiles && !isVerificationCommand(command);
   if (!isRepeated) return;
-  throw new WorkflowBlockedError(
+  // No policy refuses it: after the next change it may be needed again.
+  throw new Error(
     `Checkpoint replay prevented: ${name} was already completed before this continuation. Inspect the current workspace and choose the next unfinished action.`,
   );
 }

@@ -225,7 +225,7 @@ test('leads an agent that only looks around back to its work, then asks the user
 
 test('notes each change down once, and makes none twice', async () => {
   const noted: AgentActionCheckpoint[] = [];
-  const done = ['run_command:node tool', 'run_command:node --test', 'write_file:a.txt:1'];
+  const done = ['run_command:node -v', 'run_command:node --test', 'write_file:a.txt:1'];
   const context = contextWith({
     checkpointAgentAction: (change) => void noted.push(change),
     hasCheckpointedAgentAction: (fingerprint) => done.includes(fingerprint),
@@ -235,12 +235,13 @@ test('notes each change down once, and makes none twice', async () => {
   await run(
     { turns: 9, context, policy },
     write('a.txt', '1'),
-    command('node tool'),
+    command('node -v'),
     command('node --test'),
     write('b.txt'),
     write('b.txt'),
     write('sum.js', 'export const sum = (a, b) => a + b;'),
     command('node --test'),
+    command('node -v'),
     finish(),
   );
   expect(told()[1]).toContain('Checkpoint replay prevented: write_file was already completed');
@@ -250,6 +251,7 @@ test('notes each change down once, and makes none twice', async () => {
     '4:write_file:b.txt:0',
     '6:write_file:sum.js:35',
     '7:run_command:node --test',
+    '8:run_command:node -v',
   ]);
 
   // Another text, though of the same length.
