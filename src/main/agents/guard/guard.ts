@@ -60,6 +60,10 @@ function currentApprovalMode(policy: AgentPermissionPolicy): ApprovalMode {
   }
 }
 
+/** All that the user can change while the agent works. As long as it is the same, refusals hold. */
+export const policyStand = (policy: AgentPermissionPolicy): string =>
+  [currentApprovalMode(policy), ...policy.commandAllowlist].join('\n');
+
 /** In the background a server is what was asked for, so the user decides. */
 function judge(
   policy: AgentPermissionPolicy,

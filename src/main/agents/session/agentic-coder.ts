@@ -190,6 +190,7 @@ class CodingSession {
     const { progress, history, historyBudget } = this.setup;
     const chosen = chooseAction(progress, action);
     logAgent(this.#context, 'model', 'Model chose action', describeAgentAction(action));
+    this.#runner.followPolicy();
     const skip = skipOf(progress, chosen);
     if (skip) this.#traceSkip(skip, action, turn);
     const result = skip

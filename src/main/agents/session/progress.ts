@@ -44,8 +44,10 @@ export class Progress {
   /** What the model is not offered for now. */
   readonly withheld = new Set<AgentActionName>();
 
-  // These last as long as the session.
+  /** Until the user changes what the agent may do. */
   readonly refusals = new Map<string, string>();
+
+  // These last as long as the session.
   refusalsServed = 0;
   readonly immutableAttempts = new Map<string, number>();
   /** By the command in single blanks. */
@@ -66,6 +68,12 @@ export class Progress {
 
   withhold(actions: readonly AgentActionName[]): void {
     for (const action of actions) this.withheld.add(action);
+  }
+
+  /** They count as failures, too. */
+  forgetRefusals(): void {
+    this.refusals.clear();
+    this.failedWrites.clear();
   }
 
   /** A change opens all ways again. */

@@ -7,7 +7,7 @@ import { WorkflowBlockedError, WorkflowCancelledError } from '#shared/workflow/e
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { activityResultSummary } from '../activity/step-texts';
-import { assertAgentActionAllowed } from '../guard/guard';
+import { assertAgentActionAllowed, policyStand } from '../guard/guard';
 import { logAgent } from '../log-agent';
 import type { ToolOutcome } from '../tool';
 import { createLazySandboxResolver } from '../tools/commands/run-command';
@@ -38,6 +38,7 @@ export class ActionRunner {
   /** The command whose failure stands between the agent and its end. */
   pendingFailure: FailedCommand | undefined;
   readonly #resolveSandboxOnce;
+  #policyStand: string;
 
   constructor(
     private readonly context: StepContext,
@@ -47,6 +48,14 @@ export class ActionRunner {
   ) {
     this.pendingFailure = initialFailure;
     this.#resolveSandboxOnce = createLazySandboxResolver(context);
+    this.#policyStand = policyStand(policy);
+  }
+
+  /** What was refused may pass once the user has changed what the agent may do. */
+  followPolicy(): void {
+    const stand = policyStand(this.policy);
+    if (stand !== this.#policyStand) this.progress.forgetRefusals();
+    this.#policyStand = stand;
   }
 
   /** Whatever goes wrong is for the model to read, unless the session cannot go on. */

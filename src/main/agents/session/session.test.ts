@@ -193,6 +193,18 @@ test('runs nothing again that can only end in the same way', async () => {
   expect(offered.lastIndexOf(false)).toBe(9);
 });
 
+test('does what it was refused once the user allows it', async () => {
+  const policy: AgentPermissionPolicy = {
+    ...toPermissionPolicy(),
+    liveApprovalMode: () => (told().length > 2 ? 'auto' : 'readOnly'),
+  };
+  const change = write('a.txt', 'new');
+  await run({ turns: 4, policy }, change, change, change, finish());
+  expect(told()[1]).toContain('is configured as read-only');
+  expect(told()[2]).toContain('(This exact action was already refused by project policy');
+  expect(told()[3]).toBe('Observation:\nWrote a.txt.');
+});
+
 test('leads an agent that only looks around back to its work, then asks the user', async () => {
   const asked: AgentRequest[] = [];
   const answers = [{ text: 'Write a.txt' }, { choices: ['stop'] }];
