@@ -35,7 +35,7 @@ export const commands = commandGroup('webhook', {
   create: {},
   update: {},
   remove: {},
-  rotate: {},
+  rotate: { timeLimit: 2 * MINUTE, slowAfter: 30 * SECOND },
   test: { slowAfter: 15 * SECOND },
   simulate: {},
   register: { timeLimit: 2 * MINUTE, slowAfter: 30 * SECOND },
@@ -43,7 +43,8 @@ export const commands = commandGroup('webhook', {
   disconnect: {},
   health: {},
   deliveries: {},
-  retryDelivery: {},
+  // Fetches the files of a message first.
+  retryDelivery: { timeLimit: 10 * MINUTE, slowAfter: MINUTE },
   clearDeliveries: {},
   configureSecurity: {},
   connectorTemplates: {},
