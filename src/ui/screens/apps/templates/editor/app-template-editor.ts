@@ -125,6 +125,7 @@ export default class AppTemplateEditorComponent {
     const keys = this.store.forms().flatMap((form) => form.fields.map(({ key }) => key));
     const expression = await openDialog<string>(this.dialog, BindingDialogComponent, {
       ariaLabel: 'Insert binding',
+      autoFocus: 'input',
       data: {
         formFields: [...new Set(keys)].filter(Boolean),
         content: this.content(),
