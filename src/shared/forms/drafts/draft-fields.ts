@@ -54,6 +54,7 @@ export const normalizeItemFields = (given: unknown): NestedFormField[] =>
       label: wordsOf(member.label, `Item Field ${index + 1}`),
       type: normalizeFieldType(member.type),
       required: Boolean(member.required),
+      readOnly: member.readOnly === true || undefined,
       width: normalizeFieldWidth(member.width),
       placeholder: textOrNothing(member.placeholder),
       helpText: textOrNothing(member.helpText),
