@@ -9,7 +9,7 @@ interface FieldTypeFacts {
   /** What the field holds before anybody fills it in. "record" has a member for each inner field. */
   readonly first: 'text' | 'minimum' | 'off' | 'color' | 'list' | 'record' | 'rows';
   /** How a value from outside becomes the one that the control edits; "unchanged" takes any. */
-  readonly read: 'text' | 'switch' | 'json' | 'unchanged';
+  readonly read: 'text' | 'texts' | 'switch' | 'json' | 'unchanged';
   /** How the value leaves with a run. */
   readonly submit: 'value' | 'choices' | 'json' | 'diagram' | 'file-names' | 'nothing';
   /** How the value is shown where nobody edits it. A run keeps "dots" as its secret. */
@@ -31,10 +31,10 @@ const NUMBER: Facts = { ...TEXT, family: 'number' };
 const TIME: Facts = { ...TEXT, family: 'time' };
 const PERIOD: Facts = { ...TEXT, read: 'unchanged' };
 const RECORD: Facts = { ...TEXT, first: 'record', read: 'unchanged' };
-const LIST: Facts = { ...TEXT, first: 'list', read: 'unchanged' };
+const LIST: Facts = { ...TEXT, first: 'list', read: 'texts' };
 const CHOICE: Facts = { ...TEXT, family: 'choice' };
 const CHOICES: Facts = { ...LIST, family: 'choice' };
-const ROWS: Facts = { ...LIST, family: 'container', first: 'rows' };
+const ROWS: Facts = { ...TEXT, family: 'container', first: 'rows', read: 'unchanged' };
 const FILES: Facts = { ...TEXT, family: 'files', read: 'unchanged', submit: 'file-names' };
 const DISPLAY: Facts = { ...TEXT, family: 'display', submit: 'nothing', show: 'nothing' };
 
@@ -79,7 +79,7 @@ const FACTS = {
   array: ROWS,
   'editable-grid': ROWS,
   group: { ...RECORD, family: 'container' },
-  api: LIST,
+  api: { ...LIST, read: 'unchanged' },
   catalog: { ...TEXT, read: 'unchanged' },
   diagram: { ...TEXT, read: 'unchanged', submit: 'diagram' },
   json: { ...TEXT, read: 'json', submit: 'json' },

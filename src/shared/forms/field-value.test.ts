@@ -37,6 +37,7 @@ test.each<[AppFormField['type'], unknown, unknown]>([
   ['text', ['a', { x: 1, y: true }], 'a, 1 true'],
   ['text', '[object Object]', ''],
   ['tags', ['a'], ['a']],
+  ['multiselect', 'a, b', ['a', 'b']],
   ['number', 5, 5],
   ['text', null, null],
 ])('a field of type %s reads %j', (type, given, value) => {

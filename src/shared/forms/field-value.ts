@@ -44,6 +44,10 @@ function firstRows(field: AnyFormField): number {
   return clampInteger(initialItems ?? minItems ?? 0, 0, FORM_LIMITS.arrayItems);
 }
 
+/** A table, a model or a server may write a list as one text. */
+const textsIn = (text: string, options: readonly string[] = []): string[] =>
+  options.includes(text) ? [text] : text.split(',').flatMap((part) => part.trim() || []);
+
 const YES = new Set(['true', '1', 'yes', 'on']);
 
 /** A stored, given or copied value as the field's control edits it. */
@@ -52,6 +56,8 @@ export function coerceFieldValue(field: AnyFormField, value: unknown): unknown {
   switch (fieldTypeFacts(field.type).read) {
     case 'unchanged':
       return value;
+    case 'texts':
+      return typeof value === 'string' ? textsIn(value, field.options) : value;
     case 'json':
       return typeof value === 'string' ? value : (JSON.stringify(value, null, 2) ?? '');
     case 'switch':
