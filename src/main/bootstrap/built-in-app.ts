@@ -64,19 +64,18 @@ export const isChanged = (table: BuiltInTable, id: string): boolean =>
   undefined;
 
 /**
- * Stores an app under its fixed ids, in place of what was there. All of it, or nothing. With
- * `keepChanges`, what somebody has changed or switched off stays as it is.
+ * Stores an app under its fixed ids, in place of what was there, but for what somebody has changed or
+ * switched off. All of it, or nothing.
  */
-export const storeBuiltInApp = (app: BuiltInApp, { keepChanges = false } = {}): void =>
+export const storeBuiltInApp = (app: BuiltInApp): void =>
   withTransaction(() => {
     const { workflow, formId, fields, layout, template, designs, ...facts } = app;
     const { formName = `${app.name} Form`, formDescription = app.description, ...texts } = facts;
 
-    const isKept = (table: BuiltInTable, id: string) => keepChanges && isChanged(table, id);
     /** These go together: all are written, or none. */
     const replace = (records: Partial<Record<BuiltInTable, string>>, store: () => void) => {
       const rows = Object.entries(records) as [BuiltInTable, string][];
-      if (rows.some((row) => isKept(...row))) return;
+      if (rows.some((row) => isChanged(...row))) return;
       store();
       for (const row of rows) countAsUntouched(...row);
     };
@@ -84,7 +83,7 @@ export const storeBuiltInApp = (app: BuiltInApp, { keepChanges = false } = {}): 
     if (designs) {
       const { name, items, idPrefix } = designs;
       const ids = items.map(({ id }) => `${idPrefix}-${id}`);
-      const replaced = new Set(ids.filter((id) => !isKept('app_template_definitions', id)));
+      const replaced = new Set(ids.filter((id) => !isChanged('app_template_definitions', id)));
       templateCollectionService.install(name, items, idPrefix, (id) => replaced.has(id));
       for (const id of replaced) countAsUntouched('app_template_definitions', id);
     }

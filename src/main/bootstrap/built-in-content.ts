@@ -25,7 +25,7 @@ export const appSeeder = (
   version,
   write() {
     const app = build();
-    storeBuiltInApp(app, { keepChanges: true });
+    storeBuiltInApp(app);
     return `Seeded ${name} app, ${app.template ? 'form, template' : 'form'} and workflow.`;
   },
 });

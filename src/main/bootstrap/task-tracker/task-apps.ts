@@ -10,7 +10,7 @@ import { addTaskWorkflow, deleteTaskWorkflow, updateTaskStatusWorkflow } from '.
 /** Stores the apps that change the sheet. What people have changed in them since stays. */
 export function installTaskTrackerApps(): void {
   for (const app of [updateTaskStatusApp(), addTaskApp(), deleteTaskApp()]) {
-    storeBuiltInApp(app, { keepChanges: true });
+    storeBuiltInApp(app);
   }
 }
 

@@ -19,9 +19,8 @@ const TYPES = ['Feature', 'Bug', 'Chore', 'Spike'];
 const COMPONENTS = ['API', 'Web', 'Mobile', 'Infra', 'Data'];
 
 export function installDevTaskApps(): void {
-  for (const app of [addDevTaskApp(), updateDevTaskApp()]) {
-    storeBuiltInApp(app, { keepChanges: true });
-  }
+  storeBuiltInApp(addDevTaskApp());
+  storeBuiltInApp(updateDevTaskApp());
 }
 
 const addDevTaskApp = () =>
