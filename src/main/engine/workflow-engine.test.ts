@@ -44,6 +44,15 @@ async function run(id: string) {
   return taskRepo.get(id);
 }
 
+test('a completed run has no steps that are still to come', async () => {
+  const lane = { id: 'lane', label: '', kind: 'else' as const, steps: [step('a'), step('b')] };
+  const choice = step('choice', { type: 'CONDITION', branches: [lane], continueOnFailure: true });
+  const id = sampleTask([choice, step('c')]);
+  setScript({ a: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(stepOutcomes(id)).toEqual(['choice FAILED', 'a FAILED', 'b SKIPPED', 'c SUCCEEDED']);
+});
+
 test('a failed run goes on after the last step that was done, with its results', async () => {
   const id = sampleTask([step('a'), step('b'), step('c')]);
   const first = vi.fn(({ bag }: StepContext) => (bag.results.fromA = 'kept'));

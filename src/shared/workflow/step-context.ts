@@ -29,7 +29,7 @@ export interface StepContext {
   isCancelled(): boolean;
   /** Resolves when the task is not, or no longer, paused. */
   waitIfPaused(): Promise<void>;
-  /** Aborts the whole run. */
+  /** Aborts the whole run, or the lane or the called workflow that the step belongs to. */
   abort(): void;
   /** Makes a failure of this attempt the last one: what the step sends now must not be sent again. */
   neverRepeat?(): void;

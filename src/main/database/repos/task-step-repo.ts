@@ -167,6 +167,17 @@ export const taskStepRepo = {
       )
       .all({ taskId, attempt, time: now() })
       .map((row) => String(row['id'])),
+
+  /** Ends the steps of an attempt that it has not reached, and gives their ids. */
+  skipPending: (taskId: string, attempt: number): string[] =>
+    getRawDb()
+      .prepare(
+        `UPDATE task_steps SET status = 'SKIPPED', completed_at = :time
+         WHERE task_id = :taskId AND status = 'PENDING' AND attempt = :attempt
+         RETURNING id`,
+      )
+      .all({ taskId, attempt, time: now() })
+      .map((row) => String(row['id'])),
 };
 
 function toStep({ stepOrder, runsOnce: _runsOnce, ...row }: TaskStepRow): TaskStepRecord {

@@ -7,7 +7,7 @@ import { now } from '../../database/client';
 import { endStep, type StepRecords, updateStep } from '../records/step-records';
 import { chooseBranch } from './conditions';
 import { executeStepListParallel } from './parallel-steps';
-import { endsEveryRun } from './run-state';
+import { endsEveryRun, withOwnAbort } from './run-state';
 import { markLanesSkipped } from './skipped-steps';
 import { executeStepList } from './step-list';
 
@@ -52,7 +52,7 @@ async function chosenLane(
   const { executionMode } = context.workflow;
   const isParallel = executionMode === 'DAG' || executionMode === 'PARALLEL';
   const run = isParallel ? executeStepListParallel : executeStepList;
-  await run(chosen.steps, context, records);
+  await run(chosen.steps, withOwnAbort(context), records);
 }
 
 /** Runs the protected lane and, when that fails, the lane for its failure. */

@@ -3,7 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 
 import { NonRetryableError } from '#shared/errors';
-import { WorkflowRejectedError } from '#shared/workflow/errors';
+import { WorkflowCancelledError, WorkflowRejectedError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
@@ -75,6 +75,39 @@ test('any failure but a rejection may pass, and takes its dependants along', asy
     lenient,
   );
   expect(rejected.error).toBeInstanceOf(WorkflowRejectedError);
+});
+
+test('a failure inside of a step that takes it stops no others', async () => {
+  const inner = { id: 'inner', label: '', kind: 'when' as const, steps: [step('x'), step('y')] };
+  const choice = step('choice', { type: 'CONDITION', branches: [inner] });
+  const lanes = [
+    { id: 'try', label: 'Try', kind: 'when' as const, steps: [choice] },
+    { id: 'error', label: 'On error', kind: 'else' as const, steps: [step('rescue')] },
+  ];
+  const { outcomes, error } = await runScript(
+    [step('guard', { type: 'ERROR_HANDLER', branches: lanes }), step('b')],
+    {
+      x: () => {
+        throw new Error('Broken');
+      },
+      // As an approval that nobody can give any more.
+      y: ({ signal }) =>
+        new Promise((_, reject) =>
+          signal.addEventListener('abort', () => reject(new WorkflowCancelledError())),
+        ),
+      b: () => delay(30),
+    },
+    PARALLEL,
+  );
+  expect(error).toBeUndefined();
+  expect(outcomes).toEqual([
+    'guard SUCCEEDED',
+    'choice FAILED',
+    'x FAILED',
+    'y FAILED',
+    'rescue SUCCEEDED',
+    'b SUCCEEDED',
+  ]);
 });
 
 test('steps that can never start are skipped', async () => {

@@ -36,6 +36,16 @@ export function assertExecutionActive({ isCancelled, signal }: StepContext): voi
   if (signal.aborted) throw new Error('Workflow execution was aborted.');
 }
 
+/**
+ * For steps that run inside of another one: when they fail, only they are aborted. What that means for
+ * the run is for the step around them to say.
+ */
+export function withOwnAbort(context: StepContext): StepContext {
+  const own = new AbortController();
+  const signal = AbortSignal.any([context.signal, own.signal]);
+  return { ...context, signal, abort: () => own.abort() };
+}
+
 /** The run with the log of one step. */
 export function contextForStep(context: StepContext, { id }: LiveStep): StepContext {
   const log = context.log.forStep?.(id);

@@ -140,9 +140,9 @@ class StepRun {
   #raiseIfOver(error: unknown): void {
     const { isCancelled, signal, log } = this.#context;
     const { name, type } = this.#step;
-    // The engine ends the records of a cancelled run.
-    if (error instanceof WorkflowCancelledError || isCancelled())
-      throw new WorkflowCancelledError();
+    // The engine ends the records of a cancelled run. A step that was aborted alone may say the same.
+    const isCancellation = error instanceof WorkflowCancelledError && !signal.aborted;
+    if (isCancellation || isCancelled()) throw new WorkflowCancelledError();
     // Nobody approved, so nothing that waits for the approval may go on.
     if (!signal.aborted && !endsEveryRun(error) && type !== 'HUMAN_APPROVAL') return;
     log.warn(`✖ Step "${name}" failed: ${failureText(error)}`);

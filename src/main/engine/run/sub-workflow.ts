@@ -6,6 +6,7 @@ import type { ExecutionBag, StepContext } from '#shared/workflow/step-context';
 
 import { workflowRepo } from '../../database/repos/workflow-repo';
 import { parseWorkflow, resolveWorkflowVersion } from '../../records/stored-workflow';
+import { withOwnAbort } from '../executor/run-state';
 import { executeWorkflowSteps } from '../executor/step-list';
 import { filledValue } from '../../step-kit/step-inputs';
 import { lookupTemplateValue, renderTemplate } from '../../step-kit/templates/render-template';
@@ -57,7 +58,7 @@ export async function runSubWorkflow(
       if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, {});
     },
   };
-  const child = withNestedRuns(scoped, run, { records, scope: place });
+  const child = withNestedRuns(withOwnAbort(scoped), run, { records, scope: place });
 
   const { name, workflowVersion, contract } = workflow;
   caller.log.info(`Entering sub-workflow "${name}" v${workflowVersion}.`);

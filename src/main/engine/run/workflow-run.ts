@@ -130,6 +130,8 @@ export class WorkflowRun {
       this.#run.setMessage(null);
       await this.#runSteps(workflow, prepared);
       assertNotCancelled(this.#live);
+      // A failure that was allowed to pass may have left steps out, in a lane or a loop.
+      taskStepRepo.skipPending(id, prepared.attempt).forEach(publishStep);
       const { bag, redact } = prepared.context;
       const reply = pickPrimaryReply(bag.results);
       this.#run.complete({
