@@ -10,6 +10,7 @@ import { parseJson, recordOf } from '#shared/workflow/json-value';
 
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { readResponseTextCapped } from '../../http/read-response';
+import { withinTime } from '../runtime/within-time';
 import { draftManifest, type DraftOperation } from './manifest-draft';
 
 const INTROSPECTION_TIMEOUT_MS = 20_000;
@@ -51,19 +52,26 @@ async function introspect(url: URL, given: Readonly<Record<string, string>>): Pr
     accept: 'application/json',
   });
   for (const [name, value] of Object.entries(given)) headers.set(name, value);
-  const response = await fetchWithValidatedRedirects(
-    url,
-    {
-      method: 'POST',
-      headers,
-      body: JSON.stringify({ query: GRAPHQL_INTROSPECTION_QUERY }),
-      signal: AbortSignal.timeout(INTROSPECTION_TIMEOUT_MS),
-    },
-    { label: 'GraphQL endpoint', isSensitiveHeader: (name) => new Headers(given).has(name) },
-  );
-  const { text } = await readResponseTextCapped(response, MAX_SCHEMA_BYTES, {
-    onOverflow: 'throw',
-    overflowMessage: () => 'That schema is larger than the 5 MB limit.',
+  const limit = {
+    ms: INTROSPECTION_TIMEOUT_MS,
+    timeoutMessage: 'The endpoint did not give its schema within 20 seconds. Try again.',
+  };
+  const { response, text } = await withinTime(limit, async (signal) => {
+    const answered = await fetchWithValidatedRedirects(
+      url,
+      {
+        method: 'POST',
+        headers,
+        body: JSON.stringify({ query: GRAPHQL_INTROSPECTION_QUERY }),
+        signal,
+      },
+      { label: 'GraphQL endpoint', isSensitiveHeader: (name) => new Headers(given).has(name) },
+    );
+    const schema = await readResponseTextCapped(answered, MAX_SCHEMA_BYTES, {
+      onOverflow: 'throw',
+      overflowMessage: () => 'That schema is larger than the 5 MB limit.',
+    });
+    return { response: answered, text: schema.text };
   });
   if (!response.ok) {
     const status = `${response.status} ${response.statusText}`.trim();

@@ -2,6 +2,7 @@ import { parseJson, recordOf } from '#shared/workflow/json-value';
 
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { readResponseTextCapped } from '../../http/read-response';
+import { withinTime } from '../runtime/within-time';
 import { assertOAuthEndpoint } from './client-config';
 import {
   clientFields,
@@ -10,7 +11,10 @@ import {
   parseOAuthTokenResponse,
 } from './protocol';
 
-const TIMEOUT_MS = 20_000;
+const TIME_LIMIT = {
+  ms: 20_000,
+  timeoutMessage: 'The sign-in provider did not answer within 20 seconds. Try again.',
+};
 const MAX_ANSWER_BYTES = 1024 * 1024;
 
 /** The provider itself says no: another attempt changes nothing. */
@@ -25,10 +29,13 @@ export async function requestTokens(
   what = 'OAuth',
 ): Promise<OAuthTokenSet> {
   const accept = 'application/json, application/x-www-form-urlencoded';
-  const response = await postToProvider(tokenUrl, 'Token URL', accept, body);
-  const { text } = await readResponseTextCapped(response, MAX_ANSWER_BYTES, {
-    onOverflow: 'throw',
-    overflowMessage: () => 'OAuth provider response exceeded the 1 MB safety limit.',
+  const { response, text } = await withinTime(TIME_LIMIT, async (signal) => {
+    const answered = await postToProvider(tokenUrl, 'Token URL', accept, body, signal);
+    const answer = await readResponseTextCapped(answered, MAX_ANSWER_BYTES, {
+      onOverflow: 'throw',
+      overflowMessage: () => 'OAuth provider response exceeded the 1 MB safety limit.',
+    });
+    return { response: answered, text: answer.text };
   });
   const { ok, status, headers } = response;
   if (ok) return parseOAuthTokenResponse(text, headers.get('content-type') ?? 'application/json');
@@ -49,7 +56,9 @@ export async function requestRevocation(
     token: refreshToken ?? accessToken,
     ...clientFields(config),
   });
-  const response = await postToProvider(revocationUrl, 'Revocation URL', 'application/json', body);
+  const response = await withinTime(TIME_LIMIT, (signal) =>
+    postToProvider(revocationUrl, 'Revocation URL', 'application/json', body, signal),
+  );
   await response.body?.cancel().catch(() => {});
   if (!response.ok) {
     throw new Error(`OAuth provider rejected revocation (HTTP ${response.status}).`);
@@ -61,6 +70,7 @@ export function postToProvider(
   label: string,
   accept: string,
   body: URLSearchParams,
+  signal = AbortSignal.timeout(TIME_LIMIT.ms),
 ) {
   return fetchWithValidatedRedirects(
     assertOAuthEndpoint(address, label),
@@ -68,7 +78,7 @@ export function postToProvider(
       method: 'POST',
       headers: { 'content-type': 'application/x-www-form-urlencoded', accept },
       body: body.toString(),
-      signal: AbortSignal.timeout(TIMEOUT_MS),
+      signal,
     },
     { label, protocols: ['https:'], maxRedirects: 0, policy: { allowLoopback: false } },
   );

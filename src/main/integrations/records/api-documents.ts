@@ -6,6 +6,7 @@ import type { StoredApiIntegration } from '../../database/repos/api-integration-
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { megabytes, readResponseTextCapped } from '../../http/read-response';
 import { workOnTexts } from '../../workspaces/search/text-thread';
+import { withinTime } from '../runtime/within-time';
 import { connectorCategoryService } from './connector-category-service';
 import { saveIntegration } from './integration-records';
 
@@ -24,25 +25,25 @@ export async function fetchSpec(address: string): Promise<string> {
   const url = URL.parse(address.trim());
   if (!url) throw new Error('The address of the API document is not complete.');
   if (!/^https?:$/.test(url.protocol)) throw new Error('API document URL must use http or https.');
-  const response = await fetchWithValidatedRedirects(
-    url,
-    {
-      headers: { accept: 'application/json, text/plain;q=0.9, */*;q=0.8' },
-      signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
-    },
-    { label: 'API document import' },
-  );
-  if (!response.ok) {
-    await response.body?.cancel().catch(() => {});
-    const { status, statusText } = response;
-    throw new Error(`Could not load API document: ${`${status} ${statusText}`.trim()}`);
-  }
-  const { text } = await readResponseTextCapped(response, MAX_DOCUMENT_BYTES, {
-    onOverflow: 'throw',
-    overflowMessage: (bytes) =>
-      `API document is too large (over ${megabytes(bytes)} MB). Import a document under 5 MB.`,
+  const limit = { ms: FETCH_TIMEOUT_MS, timeoutMessage: 'API document import timed out.' };
+  return withinTime(limit, async (signal) => {
+    const response = await fetchWithValidatedRedirects(
+      url,
+      { headers: { accept: 'application/json, text/plain;q=0.9, */*;q=0.8' }, signal },
+      { label: 'API document import' },
+    );
+    if (!response.ok) {
+      await response.body?.cancel().catch(() => {});
+      const { status, statusText } = response;
+      throw new Error(`Could not load API document: ${`${status} ${statusText}`.trim()}`);
+    }
+    const { text } = await readResponseTextCapped(response, MAX_DOCUMENT_BYTES, {
+      onOverflow: 'throw',
+      overflowMessage: (bytes) =>
+        `API document is too large (over ${megabytes(bytes)} MB). Import a document under 5 MB.`,
+    });
+    return text;
   });
-  return text;
 }
 
 /** Reads the description of an API, without storing anything. */
