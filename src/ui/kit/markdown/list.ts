@@ -4,21 +4,26 @@ interface Item {
   /** Columns before the marker; a tab counts as two. */
   readonly indent: number;
   readonly ordered: boolean;
+  /** Of an ordered one, as written. */
+  readonly number: string;
   readonly content: string;
 }
 
 export function readItem(line: string | undefined): Item | undefined {
   const match = /^(\s*)(?:[-+*]|(\d+)\.)\s+(\S.*)$/.exec(line ?? '');
   if (!match) return undefined;
-  const [, space = '', number, content = ''] = match;
-  return { indent: space.replaceAll('\t', '  ').length, ordered: number !== undefined, content };
+  const [, space = '', number = '', content = ''] = match;
+  return { indent: space.replaceAll('\t', '  ').length, ordered: number !== '', number, content };
 }
 
-/** The list that begins at a line, with the lists inside its items, and the line after it. */
+/**
+ * The list that begins at a line, with the lists inside its items, and the line after it. It counts
+ * from its first number: what stands between two items, such as code, makes them two lists.
+ */
 export function renderList(
   lines: readonly string[],
   start: number,
-  { indent, ordered }: Item,
+  { indent, ordered, number }: Item,
 ): { html: string; next: number } {
   let next = start;
   let items = '';
@@ -41,7 +46,9 @@ export function renderList(
     items += `<li${task ? ' class="task-list-item"' : ''}>${content}</li>`;
   }
   const tag = ordered ? 'ol' : 'ul';
-  return { html: `<${tag}${hasTasks ? ' class="task-list"' : ''}>${items}</${tag}>`, next };
+  const from = ordered && Number(number) !== 1 ? ` start="${Number(number)}"` : '';
+  const attributes = `${from}${hasTasks ? ' class="task-list"' : ''}`;
+  return { html: `<${tag}${attributes}>${items}</${tag}>`, next };
 }
 
 const checkbox = (done: boolean): string =>

@@ -14,6 +14,7 @@ it.each([
   ['> a\n > > b\nc', '<blockquote><p>a<br>&gt; b</p></blockquote>\n<p>c</p>'],
   ['- a\n  - b\n- c', '<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>'],
   ['- a\n1. b', '<ul><li>a</li></ul>\n<ol><li>b</li></ol>'],
+  ['1. a\n\n2. b\n3. c', '<ol><li>a</li></ol>\n<ol start="2"><li>b</li><li>c</li></ol>'],
   [
     '- [x] done',
     '<ul class="task-list"><li class="task-list-item"><input type="checkbox" disabled checked aria-label="Completed"> done</li></ul>',
