@@ -220,6 +220,16 @@ it('installs dependencies that do not fit together in another way', async () => 
   ]);
 });
 
+it('keeps the lock file when no install makes another one', async () => {
+  const lock = { 'package-lock.json': '{ "lockfileVersion": 3, "packages": {} }' };
+  const inputs = { buildCommand: 'echo "npm ERR! ERESOLVE"; exit 1', maxRepairAttempts: '0' };
+  const { workspaceDir, history } = await run('BUILD_VERIFICATION', lock, inputs);
+  expect(history).toHaveLength(3);
+  expect(readFileSync(join(workspaceDir, 'package-lock.json'), 'utf8')).toBe(
+    lock['package-lock.json'],
+  );
+});
+
 it.each([
   ['0', 'Build failed; AI repair is disabled for this step.', []],
   [

@@ -1,4 +1,5 @@
-import { rm } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { messageOf, NonRetryableError } from '#shared/errors';
@@ -131,8 +132,12 @@ async function repairDependencies(
     const place = `${index + 1}/${strategies.length}: ${label}`;
     setTaskMessage?.(`Dependency repair ${place}`);
     log.info(`Dep strategy ${place}`);
-    await removeFiles(context, strategy);
-    result = await runBuild(context, { ...options, overrideInstall: installCommand });
+    const putBack = await removeFiles(context, strategy);
+    try {
+      result = await runBuild(context, { ...options, overrideInstall: installCommand });
+    } finally {
+      await putBack();
+    }
     repairRepo.record(task.id, {
       attempt: 0,
       errorType: 'Dependency Error',
@@ -159,18 +164,28 @@ async function repairDependencies(
   return result;
 }
 
+/** Answers how to put back what no install has made anew. */
 async function removeFiles(
   { workspaceDir, log }: StepContext,
   { deleteFiles = [] }: DependencyInstallStrategy,
-): Promise<void> {
+): Promise<() => Promise<void>> {
+  const removed: { readonly path: string; readonly aside: string }[] = [];
   for (const file of deleteFiles) {
+    const path = join(workspaceDir, file);
+    const aside = `${path}.before-install`;
     try {
-      await rm(join(workspaceDir, file));
+      await rename(path, aside);
+      removed.push({ path, aside });
       log.info(`Removed stale ${file} to allow clean resolution.`);
     } catch {
       // The install then meets the file as it is.
     }
   }
+  return async () => {
+    for (const { path, aside } of removed) {
+      await (existsSync(path) ? rm(aside, { force: true }) : rename(aside, path));
+    }
+  };
 }
 
 /** Asks a model for file edits and builds again, one attempt after the other. */
