@@ -12,6 +12,8 @@ import type { Progress } from './progress';
 import { trace } from './trace';
 
 const MAX_HANDOFF_REJECTIONS = 2;
+/** Each further answer would cost as much as the whole history, and say the same. */
+const MAX_FINISHES_IN_A_ROW = 5;
 const TRACED_COMMAND_CHARS = 200;
 
 /** Why the agent is not ready yet, and what it reads about that. */
@@ -25,6 +27,9 @@ export interface Rejection {
 export class FinishRules {
   #hasRejectedEmptyFinish: boolean;
   #handOffs = 0;
+  /** With a check that has not passed. */
+  #finishesInARow = 0;
+  #lastFinish = 0;
 
   constructor(
     private readonly context: StepContext,
@@ -41,11 +46,15 @@ export class FinishRules {
     isLastTurn: boolean,
     pending: FailedCommand | undefined,
   ): Promise<Rejection | undefined> {
-    if (isLastTurn) {
-      if (pending) throw new AgentVerificationError(pending);
-      return undefined;
+    if (pending) {
+      this.#finishesInARow = iteration === this.#lastFinish + 1 ? this.#finishesInARow + 1 : 1;
+      this.#lastFinish = iteration;
+      if (isLastTurn || this.#finishesInARow >= MAX_FINISHES_IN_A_ROW) {
+        throw new AgentVerificationError(pending);
+      }
+      return this.#rejectFailedCheck(pending, iteration);
     }
-    if (pending) return this.#rejectFailedCheck(pending, iteration);
+    if (isLastTurn) return undefined;
     if (this.progress.owesChange && !this.#hasRejectedEmptyFinish) {
       return this.#rejectEmptyFinish(iteration);
     }

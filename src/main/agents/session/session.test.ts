@@ -131,10 +131,11 @@ test('does not finish while its last check fails', async () => {
   expect(told()).toHaveLength(7);
 
   writeFileSync(join(root, 'sum.js'), '');
-  await expect(run({ turns: 2 }, failing, finish())).rejects.toMatchObject({
-    code: 'AGENT_VERIFICATION_FAILED',
-    command: 'node --test',
-  });
+  const failure = { code: 'AGENT_VERIFICATION_FAILED', command: 'node --test' };
+  await expect(run({ turns: 2 }, failing, finish())).rejects.toMatchObject(failure);
+  const finishes = Array.from({ length: 6 }, () => finish());
+  await expect(run({ turns: 20 }, failing, ...finishes)).rejects.toMatchObject(failure);
+  expect(server.script).toHaveLength(1);
 });
 
 test('does not take an empty result, nor work that is handed back', async () => {
