@@ -16,6 +16,10 @@ export interface AiGenerateConfig<Result> extends AiGenerationWork<Result> {
   readonly questionsIntro: string;
   /** What is made, as in "Generate workflow". */
   readonly noun: string;
+  /** While it is made. Follows from the noun when left out, as do the hints. */
+  readonly headline?: string;
+  /** What comes next, with and without questions. */
+  readonly hints?: { readonly asking: string; readonly quick?: string };
   readonly placeholder: string;
   /** What "@" offers; all kinds when left out. */
   readonly mentionKinds?: readonly MentionKind[];

@@ -95,8 +95,16 @@ export class AiGenerateDialogComponent {
   protected readonly headline = computed(() =>
     this.generation.busy() === 'clarify'
       ? 'Understanding your request…'
-      : `Generating your ${this.config.noun}…`,
+      : (this.config.headline ?? `Generating your ${this.config.noun}…`),
   );
+  protected readonly hint = computed(() => {
+    const { noun, hints } = this.config;
+    return this.skipClarify()
+      ? (hints?.quick ??
+          `AI generates the ${noun} directly using your description — no questions asked.`)
+      : (hints?.asking ??
+          `The AI may ask a couple of questions first, then the ${noun} is created and opened for review.`);
+  });
   protected readonly detail = computed(() => this.generation.progress().message || SLOW_START);
 
   constructor() {

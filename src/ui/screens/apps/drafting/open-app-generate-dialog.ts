@@ -34,6 +34,11 @@ export async function openAppGenerateDialog(
     questionsSubtitle: 'Answer a few details so the app is accurate.',
     questionsIntro: 'A few details will make the result accurate and complete.',
     noun: 'app',
+    headline: 'Building form, workflow and app…',
+    hints: {
+      asking: 'The AI will generate a complete Form, Workflow and App — ready to run immediately.',
+      quick: 'AI generates the full Form, Workflow and App directly — no questions asked.',
+    },
     placeholder:
       'e.g. Employee onboarding app that collects name, role, department and start date, then sends a welcome email and exports a PDF profile card.',
     mentionKinds: ['workflow'],

@@ -24,6 +24,11 @@ export function openFormGenerateDialog(
     questionsSubtitle: 'Answer a few details so the fields are accurate.',
     questionsIntro: 'The AI needs these details to build your form correctly.',
     noun: 'form',
+    headline: 'Generating your form fields…',
+    hints: {
+      asking:
+        'The AI may ask a couple of questions first, then the form layout is generated and opened in the editor.',
+    },
     placeholder:
       'e.g. Server configuration form with IP address, RAM size select, CPU cores, environment dropdown, and billing contact email.',
     examples: [

@@ -26,6 +26,10 @@ export function openTemplateGenerateDialog(
     questionsSubtitle: 'Answer a few details so the template is accurate.',
     questionsIntro: 'The AI needs these details to build your template correctly.',
     noun: 'template',
+    hints: {
+      asking:
+        'The AI may ask a couple of questions first, then the template is generated and populated in the editor.',
+    },
     placeholder:
       'e.g. A markdown pull request notice that outputs the PR title, author name, a table of changed files and review status.',
     examples: [
