@@ -73,8 +73,10 @@ export const dashboardQueryEngine = {
     signal?: AbortSignal,
   ): Promise<{ readonly fields: readonly SchemaField[] }> {
     const { sourceType, connectorId, parameters } = dataSource;
+    // Those that take their values from filters have none here.
+    const written = Object.entries(parameters).filter(([, value]) => !/\{\{/.test(String(value)));
     const { data, columns = [] } = await readSource(dataSource, {
-      filterValues: parameters,
+      filterValues: Object.fromEntries(written),
       signal,
       isProbe: true,
     });
