@@ -146,6 +146,13 @@ test('an imported API gets the filters that it takes, and is found by its name',
         path: '/orders/{shopId}',
         params: ['region', 'state'].map(parameter),
       },
+      {
+        id: 'pets',
+        name: 'Pets',
+        method: 'GET',
+        path: '/pets',
+        params: [{ ...parameter('tags'), valueType: 'array', required: true }],
+      },
       { id: 'cancel', name: 'Cancel', method: 'DELETE', path: '/orders', params: [] },
     ],
   });
@@ -159,6 +166,15 @@ test('an imported API gets the filters that it takes, and is found by its name',
   const parameters = { shopId: 7, state: '{{ filters.state }}' };
   await rowsOf(source({ parameters }), { region: 'R&D', colour: 'red' });
   expect(requests).toEqual(['GET /orders/7?region=R%26D']);
+  const pets = source({ operation: 'pets', parameters: { tags: '{{ filters.tags }}' } });
+  await rowsOf(pets, { tags: ['cat', 'dog'] });
+  await rowsOf(pets, { tags: 'cat' });
+  await dashboardService.discoverSchema(pets);
+  expect(requests.slice(1)).toEqual([
+    'GET /pets?tags=cat&tags=dog',
+    'GET /pets?tags=cat',
+    'GET /pets?tags=1',
+  ]);
 
   const { fields } = await dashboardService.discoverSchema(source({}));
   expect(fields.map(({ key }) => key)).toEqual(['url', 'place', 'place.city']);

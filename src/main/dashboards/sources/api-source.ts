@@ -12,7 +12,7 @@ import type { SourceAnswer, SourceContext } from './read-source';
 import { assertMethodReads, isHarmlessMethod } from './request-methods';
 import { sharedRequest } from './shared-request';
 import { guessedValue } from './template-values';
-import { openArguments, resolveParameters, withFilters } from './tool-arguments';
+import { openArguments, resolveParameters, withFilters, withLists } from './tool-arguments';
 
 /** Calls an endpoint of an imported API. */
 export async function readApi(
@@ -33,7 +33,7 @@ export async function readApi(
   const own = Object.fromEntries(resolved.filter(([, value]) => value !== ''));
   const open = openArguments(own, filterValues, tool.inputSchema);
   const given = withFilters(own, filterValues, open);
-  const toolArguments = isProbe ? withGuesses(tool, given) : given;
+  const toolArguments = withLists(isProbe ? withGuesses(tool, given) : given, tool.inputSchema);
 
   const key = `api:${integration.id}:${tool.name}:${JSON.stringify(toolArguments)}`;
   const reply = await sharedRequest(key, () =>

@@ -1,13 +1,18 @@
 import type { WidgetDataSource } from '#shared/dashboards/definition';
 import { isRecord } from '#shared/dashboards/record-value';
-import { API_VALUE_TYPES, type ApiValueType } from '#shared/records/api-endpoint';
 import { parseJson } from '#shared/workflow/json-value';
 
 import { normalizeToolArgument } from '../../integrations/runtime/tool-arguments';
 import { mcpManager } from '../../mcp/mcp-manager';
 import { noConnector, resolveWidgetConnectorId } from './installed-connectors';
 import type { SourceAnswer, SourceContext } from './read-source';
-import { openArguments, resolveParameters, withFilters } from './tool-arguments';
+import {
+  declaredType,
+  openArguments,
+  resolveParameters,
+  withFilters,
+  withLists,
+} from './tool-arguments';
 
 /** Calls a tool of an MCP server. */
 export async function readMcpTool(
@@ -41,22 +46,13 @@ function inDeclaredTypes(
   given: Readonly<Record<string, unknown>>,
   inputSchema: unknown,
 ): Record<string, unknown> {
-  const properties = Object(Object(inputSchema).properties);
-  const converted = Object.entries(given).flatMap(([name, value]) => {
-    const type = onlyType(properties[name]);
+  const converted = Object.entries(withLists(given, inputSchema)).flatMap(([name, value]) => {
+    const type = declaredType(inputSchema, name);
     if (!type) return [[name, value]];
-    const isLeftOut = value === '' && type !== 'string';
+    const isLeftOut = type !== 'string' && given[name] === '';
     return isLeftOut ? [] : [[name, normalizeToolArgument(name, value, type)]];
   });
   return Object.fromEntries(converted);
-}
-
-/** Of a value that may also be null. */
-function onlyType(schema: unknown): ApiValueType | undefined {
-  const { type, anyOf } = Object(schema);
-  const choices = Array.isArray(anyOf) ? anyOf.map((choice) => Object(choice).type) : [];
-  const types = [type, ...choices].flat().filter((one) => one !== undefined && one !== 'null');
-  return types.length === 1 ? API_VALUE_TYPES.find((one) => one === types[0]) : undefined;
 }
 
 /** The data in a tool's result, which most servers write as JSON into a text. */

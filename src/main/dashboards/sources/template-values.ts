@@ -45,7 +45,7 @@ const cleanKey = (token: string): string =>
     .replace(/^(?:filters|input\.params)\./, '')
     .replace(/^filters\[(['"])(.*?)\1\]/, '$2');
 
-const itemsOf = (value: unknown): string[] =>
+export const itemsOf = (value: unknown): string[] =>
   (Array.isArray(value) ? value : typeof value === 'string' ? value.split(',') : [])
     .map((item) => valueText(item).trim())
     .filter(Boolean);

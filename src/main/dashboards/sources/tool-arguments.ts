@@ -1,7 +1,9 @@
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
 import { isBlank, isRecord } from '#shared/dashboards/record-value';
+import { API_VALUE_TYPES, type ApiValueType } from '#shared/records/api-endpoint';
+import { parseJson } from '#shared/workflow/json-value';
 
-import { resolveTemplateVariables } from './template-values';
+import { itemsOf, resolveTemplateVariables } from './template-values';
 
 /** The parameters of a widget with the `{{ }}` in their texts filled in. */
 export const resolveParameters = (
@@ -41,3 +43,30 @@ export const withFilters = (
     Object.entries(filterValues).filter(([name, value]) => open.includes(name) && !isBlank(value)),
   ),
 });
+
+/** Of a value that may also be null. */
+export function declaredType(inputSchema: unknown, name: string): ApiValueType | undefined {
+  const { type, anyOf } = Object(Object(Object(inputSchema).properties)[name]);
+  const choices = Array.isArray(anyOf) ? anyOf.map((choice) => Object(choice).type) : [];
+  const types = [type, ...choices].flat().filter((one) => one !== undefined && one !== 'null');
+  return types.length === 1 ? API_VALUE_TYPES.find((one) => one === types[0]) : undefined;
+}
+
+/** Filters and people write a list with commas. Tools want one as such. */
+export const withLists = (
+  given: Readonly<Record<string, unknown>>,
+  inputSchema: unknown,
+): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(given).map(([name, value]) => [
+      name,
+      declaredType(inputSchema, name) === 'array' && typeof value === 'string'
+        ? listIn(value)
+        : value,
+    ]),
+  );
+
+function listIn(text: string): unknown[] {
+  const list = parseJson(text);
+  return Array.isArray(list) ? list : itemsOf(text);
+}
