@@ -1,5 +1,6 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
 import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
@@ -62,9 +63,10 @@ export async function startPostgres(): Promise<DatabaseServer> {
 }
 
 export async function startMariadb(): Promise<DatabaseServer> {
-  const data = mkdtempSync('/tmp/orvane-mariadb-');
+  const data = mkdtempSync(join(tmpdir(), 'mariadb-'));
   const root = process.getuid?.() === 0 ? ['--user=root'] : [];
-  const options = ['--no-defaults', `--datadir=${data}`, ...root];
+  // Each server that starts deletes the temporary tables of any other in the same folder.
+  const options = ['--no-defaults', `--datadir=${data}`, `--tmpdir=${data}`, ...root];
   execFileSync(
     'mariadb-install-db',
     [...options, '--skip-test-db', '--auth-root-authentication-method=normal'],
