@@ -3,6 +3,7 @@ import { STEPS } from '#shared/steps/steps';
 import {
   CONDITION_OPERATORS,
   type ConditionGroup,
+  type ConditionOperator,
   type ConditionRule,
   type WorkflowBranch,
   type WorkflowStep,
@@ -124,13 +125,24 @@ function normalizeCondition({ match, rules }: JsonRecord): ConditionGroup {
   return { match: match === 'any' ? 'any' : 'all', rules: listOf(rules).map(normalizeRule) };
 }
 
+/** Models write these too. Taken for another one, they would send a run into the wrong lane. */
+const OPERATOR_SIGNS: Readonly<Record<string, ConditionOperator>> = {
+  '!=': 'notEquals',
+  '>': 'greaterThan',
+  '>=': 'greaterThanOrEqual',
+  '<': 'lessThan',
+  '<=': 'lessThanOrEqual',
+};
+
 function normalizeRule(raw: unknown): ConditionRule {
-  const given = recordOf(raw);
-  const operator = textOf(given.operator);
+  const { variable, operator: written, value } = recordOf(raw);
+  const operator = textOf(written).trim();
   return {
-    variable: textOf(given.variable).replace(/^\{\{/, '').replace(/\}\}$/, '').trim(),
-    operator: isOneOf(CONDITION_OPERATORS, operator) ? operator : 'equals',
-    value: textOf(given.value),
+    variable: textOf(variable).replace(/^\{\{/, '').replace(/\}\}$/, '').trim(),
+    operator: isOneOf(CONDITION_OPERATORS, operator)
+      ? operator
+      : (OPERATOR_SIGNS[operator] ?? 'equals'),
+    value: typeof value === 'number' || typeof value === 'boolean' ? String(value) : textOf(value),
   };
 }
 

@@ -59,10 +59,13 @@ it('gives steps ids of their own, and dependencies on real steps only', () => {
 });
 
 it('completes the lanes of conditions, and drops those of other steps', () => {
-  const rule = { variable: '{{ results.status }}', operator: '==', value: 200 };
+  const rules = [
+    { variable: '{{ results.status }}', operator: '==', value: 200 },
+    { variable: 'results.score', operator: '>=', value: '80' },
+  ];
   const [condition, choice, other, loop] = stepsOf(
     { type: 'CONDITION', inputs: { a: 1 }, branches: [{ kind: 'else' }] },
-    { type: 'SWITCH', branches: [{ condition: { match: 'any', rules: [rule] } }, { label: '' }] },
+    { type: 'SWITCH', branches: [{ condition: { match: 'any', rules } }, { label: '' }] },
     { type: 'DELAY', branches: [{}] },
     { type: 'LOOP_STEPS', loopBody: [{}] },
   );
@@ -73,9 +76,12 @@ it('completes the lanes of conditions, and drops those of other steps', () => {
       { kind: 'else', label: 'True' },
     ],
   });
-  const tested = { variable: 'results.status', operator: 'equals', value: '' };
+  const tested = [
+    { variable: 'results.status', operator: 'equals', value: '200' },
+    { variable: 'results.score', operator: 'greaterThanOrEqual', value: '80' },
+  ];
   expect(choice?.branches).toMatchObject([
-    { label: 'Case 1', condition: { match: 'any', rules: [tested] }, steps: [] },
+    { label: 'Case 1', condition: { match: 'any', rules: tested }, steps: [] },
     { label: '', kind: 'when' },
     { label: 'Default', kind: 'else' },
   ]);
