@@ -58,4 +58,10 @@ it('runs an app with what was filled in, and shows the result beside it', async 
   bridge.tell('event:task-updated', Object(done));
   await vi.waitFor(() => expect(dialog.textContent).toContain('Hello Ada'));
   expect(draft()).toBe('null');
+
+  const later = { ...run, id: 'u', status: 'FAILED', createdAt: '3', errorMessage: 'No disk.' };
+  bridge.answer('apps:run', () => later);
+  findControl('Run').click();
+  await vi.waitFor(() => expect(dialog.textContent).toContain('No disk.'));
+  expect(dialog.textContent).toContain('From an earlier run');
 });

@@ -65,5 +65,13 @@ export class RunResultComponent {
         label: momentText(completedAt ?? createdAt),
       })),
   );
+  protected readonly hasChoice = computed(() => this.hasHistory() && this.runs().length > 1);
+  /** When the run was that has made the result, if a later one has failed. */
+  protected readonly earlier = computed(() => {
+    const run = this.result()?.run;
+    const isLatest = run?.id === this.session.latest()?.id;
+    if (!run || isLatest || this.session.isRunning() || this.hasChoice()) return '';
+    return momentText(run.completedAt ?? run.createdAt);
+  });
   protected readonly lines = [96, 88, 72, 90, 64, 80, 45];
 }
