@@ -37,7 +37,15 @@ export const connectorSdkService = {
     }: { credential?: string | undefined; allowInsecureTls?: boolean | undefined },
   ): Promise<ConnectionProbeResult> {
     const { integration } = readManifestText(manifestText);
-    return probeApi({ ...integration, credential, allowInsecureTls });
+    const result = await probeApi({ ...integration, credential, allowInsecureTls });
+    const isClosed = result.reachable && !result.authorized;
+    if (!isClosed || credential?.trim() || integration.authType === 'oauth2') return result;
+    // Its author has no place to enter a key: that is for those who install it.
+    const message =
+      integration.authType === 'none'
+        ? 'The API answered, but it requires a credential. Choose under "Sign-in" how this connector signs in.'
+        : 'The API answered and requires a credential. Whoever installs this connector enters their own.';
+    return { ...result, message };
   },
 
   /** Tells what a connector is and may do. Fails when its signature is wrong. */
