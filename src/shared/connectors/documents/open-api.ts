@@ -129,9 +129,13 @@ function styleOf(parameter: JsonRecord, location: ApiParameterLocation) {
   };
 }
 
-function valueTypeIn(schema: unknown, document: unknown): ApiValueType {
+function valueTypeIn(
+  schema: unknown,
+  document: unknown,
+  usual: ApiValueType = 'string',
+): ApiValueType {
   const { value } = resolveReference(schema, document);
-  return valueTypeOf(recordOf(value).type) ?? 'string';
+  return valueTypeOf(recordOf(value).type) ?? usual;
 }
 
 const EMPTY_BODY = '{\n  \n}';
@@ -148,10 +152,13 @@ function requestBody(
   const schema = jsonSchemaOf(body);
   if (!schema) return { bodyTemplate: EMPTY_BODY, ...required };
   const bodyDescription = plainText(body.description).trim();
+  const bodyTemplate = examples.text(schema) ?? EMPTY_BODY;
+  // Schemas that are put together from others say nothing of their own type.
+  const usualType = /^[{[]/.test(bodyTemplate) ? 'object' : 'string';
   return {
-    bodyTemplate: examples.text(schema) ?? EMPTY_BODY,
+    bodyTemplate,
     ...required,
-    bodyType: valueTypeIn(schema, examples.document),
+    bodyType: valueTypeIn(schema, examples.document, usualType),
     ...(bodyDescription && { bodyDescription }),
   };
 }

@@ -53,6 +53,7 @@ it('reads an OpenAPI document, and lets nothing of it name a secret', () => {
     pathParameters: [{ key: 'petId', required: true }],
     params: [{ key: 'q', value: '{{ input.params.secrets.KEY }}', valueType: 'integer' }],
     bodyRequired: true,
+    bodyType: 'object',
     responseShape: JSON.stringify(['{{ input.params.item }}'], null, 2),
   });
   expect(JSON.parse(bodyTemplate)).toEqual({
