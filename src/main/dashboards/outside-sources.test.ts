@@ -176,6 +176,11 @@ test('an imported API gets the filters that it takes, and is found by its name',
     'GET /pets?tags=1',
   ]);
 
+  requests = [];
+  await rowsOf(source({ parameters }), { region: ['EU', 'US'] });
+  await rowsOf(source({ parameters }), { region: [] });
+  expect(requests).toEqual(['GET /orders/7?region=EU%2CUS', 'GET /orders/7']);
+
   const { fields } = await dashboardService.discoverSchema(source({}));
   expect(fields.map(({ key }) => key)).toEqual(['url', 'place', 'place.city']);
   await expect(rowsOf(source({ operation: 'cancel' }))).rejects.toThrow('DELETE');

@@ -1,5 +1,5 @@
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
-import { isBlank, isRecord } from '#shared/dashboards/record-value';
+import { isRecord, valueText } from '#shared/dashboards/record-value';
 import { API_VALUE_TYPES, type ApiValueType } from '#shared/records/api-endpoint';
 import { parseJson } from '#shared/workflow/json-value';
 
@@ -40,7 +40,10 @@ export const withFilters = (
 ): Record<string, unknown> => ({
   ...given,
   ...Object.fromEntries(
-    Object.entries(filterValues).filter(([name, value]) => open.includes(name) && !isBlank(value)),
+    // A list from which nothing is chosen asks for nothing.
+    Object.entries(filterValues).filter(
+      ([name, value]) => open.includes(name) && valueText(value) !== '',
+    ),
   ),
 });
 
@@ -52,18 +55,17 @@ export function declaredType(inputSchema: unknown, name: string): ApiValueType |
   return types.length === 1 ? API_VALUE_TYPES.find((one) => one === types[0]) : undefined;
 }
 
-/** Filters and people write a list with commas. Tools want one as such. */
+/** Filters and people write a list with commas, and some tools want it so. Others want a list. */
 export const withLists = (
   given: Readonly<Record<string, unknown>>,
   inputSchema: unknown,
 ): Record<string, unknown> =>
   Object.fromEntries(
-    Object.entries(given).map(([name, value]) => [
-      name,
-      declaredType(inputSchema, name) === 'array' && typeof value === 'string'
-        ? listIn(value)
-        : value,
-    ]),
+    Object.entries(given).map(([name, value]) => {
+      const type = declaredType(inputSchema, name);
+      if (type === 'array' && typeof value === 'string') return [name, listIn(value)];
+      return [name, type === 'string' && Array.isArray(value) ? valueText(value) : value];
+    }),
   );
 
 function listIn(text: string): unknown[] {
