@@ -58,7 +58,7 @@ export function initialValue(field: AppFormField, context: Readonly<FormValues>)
     case 'context':
       return structuredClone(valueAtPath(context, source) ?? '');
     case 'static':
-      return structuredClone(value);
+      return value === undefined ? firstValue(field) : structuredClone(value);
     default:
       return firstValue(field);
   }

@@ -35,7 +35,7 @@ it('takes first values from later fields, calculations and the application', () 
     field('copy', { defaultSource: { type: 'field', source: 'origin' } }),
     field('total', { defaultSource: { type: 'calculation', calculationId: 'make-sum' } }),
     field('who', { defaultSource: { type: 'context', source: 'user.name' } }),
-    field('origin', { defaultValue: 'Oslo' }),
+    field('origin', { defaultValue: 'Oslo', defaultSource: { type: 'static' } }),
     field('one', { type: 'number', defaultValue: 1 }),
     field('sum', { type: 'number' }),
   ];
