@@ -16,7 +16,7 @@ import type { Change } from '../../../../services/editing/record-editing';
 import { DefaultValueComponent } from '../fields/default-value';
 import { NEW_LIST, changeFieldType, completeField, freeKey } from '../fields/field-edits';
 import { numberIn } from '../fields/field-part';
-import { FIELD_TYPE_OPTIONS, MEMBER_TYPE_OPTIONS, WIDTH_OPTIONS } from '../fields/field-types';
+import { FIELD_TYPE_OPTIONS, memberTypeOptions, WIDTH_OPTIONS } from '../fields/field-types';
 import { OptionRowsComponent } from '../fields/option-rows';
 import { RowLimitsComponent } from '../fields/row-limits';
 import { RuleRowsComponent } from '../fields/rule-rows';
@@ -60,7 +60,9 @@ export class ChildFieldDialogComponent {
   protected readonly errorMessage = signal('');
   private keyManuallyEdited = !this.data.isNew;
 
-  protected readonly typeOptions = this.isTopLevel ? FIELD_TYPE_OPTIONS : MEMBER_TYPE_OPTIONS;
+  protected readonly typeOptions = this.isTopLevel
+    ? FIELD_TYPE_OPTIONS
+    : memberTypeOptions(this.data.field?.type);
   protected readonly widthOptions = WIDTH_OPTIONS;
   protected readonly sectionOptions = partOptions('Default (No section)', this.data.sections);
   protected readonly pageOptions = partOptions('Default (Page 1)', this.data.pages);

@@ -104,9 +104,9 @@ const NOT_IN_ROWS = new Set<AppFieldType>([
   'signature',
   'text-with-button',
 ]);
-export const MEMBER_TYPE_OPTIONS = FIELD_TYPE_OPTIONS.filter(
-  ({ value }) => !NOT_IN_ROWS.has(value),
-);
+/** A type that is not offered stays with the field that has it. */
+export const memberTypeOptions = (current?: AppFieldType): readonly SelectOption<AppFieldType>[] =>
+  FIELD_TYPE_OPTIONS.filter(({ value }) => value === current || !NOT_IN_ROWS.has(value));
 
 const WIDTHS: Readonly<Record<(typeof APP_FIELD_WIDTHS)[number], string>> = {
   full: 'Full width',
