@@ -201,6 +201,25 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(removed.affectedRows).toBe(1);
   });
 
+  it('adds more rows than one statement takes, all or none', async () => {
+    await writeSql(connection, 'CREATE TABLE many (id INTEGER PRIMARY KEY, a INTEGER, b INTEGER)');
+    const values = Array.from({ length: 25_000 }, (_, index) => ({ id: index + 1, a: 1, b: 2 }));
+    const insert = (rows: typeof values) =>
+      executeDatabaseOperation(
+        connection,
+        { connectionId: 'any', operation: 'insert', table: 'many', values: rows },
+        false,
+      );
+    const count = async () =>
+      Number((await readSql(connection, 'SELECT count(*) AS n FROM many')).rows[0]?.['n']);
+    await expect(insert([...values, { id: 1, a: 1, b: 2 }])).rejects.toThrow(/unique|duplicate/i);
+    expect(await count()).toBe(0);
+    const { rows, affectedRows } = await insert(values);
+    expect([affectedRows, await count()]).toEqual([25_000, 25_000]);
+    const told = { postgres: values.slice(0, 5000), mysql: [], sqlite: [{ insertId: 25_000 }] };
+    expect(rows).toEqual(told[test.engine]);
+  });
+
   it('creates a table, and adds, finds, changes and removes rows', async () => {
     const run = (request: Partial<DatabaseOperationRequest>, readOnly = false) =>
       executeDatabaseOperation(

@@ -2,10 +2,11 @@ import type { DatabaseQueryResult } from '#shared/records/data-source';
 import { messageOf } from '#shared/errors';
 
 import { driverFor } from './engines/drivers';
-import type { Rows } from './engines/engine';
+import type { Rows, WrittenRows } from './engines/engine';
 import type { ResolvedDatabaseConnection } from './resolved-connection';
 import { withSession } from './session-pool';
 import { withoutEnd } from './sql/lexer';
+import type { CompiledSql } from './sql/named-parameters';
 
 /** The most rows that a read gives. */
 export const MAX_QUERY_ROWS = 5000;
@@ -69,6 +70,38 @@ export async function writeSql(
     { writes: true, leavesTraces: foreign },
   );
   return { ...resultOf(rows, MAX_QUERY_ROWS), affectedRows };
+}
+
+/**
+ * Adds the rows of all the inserts, or none of them. Answers as one insert of all these rows would:
+ * PostgreSQL gives the rows, MySQL the id of the first one and SQLite that of the last.
+ */
+export async function insertSql(
+  connection: ResolvedDatabaseConnection,
+  inserts: readonly CompiledSql[],
+): Promise<ReturnType<typeof writeSql>> {
+  const [only] = inserts;
+  if (only && inserts.length === 1) return writeSql(connection, only.sql, only.params);
+  const parts = await withSession(
+    connection,
+    async (session) => {
+      const written: WrittenRows[] = [];
+      await session.begin();
+      for (const { sql, params } of inserts) written.push(await session.write(sql, params));
+      await session.commit();
+      return written;
+    },
+    { writes: true },
+  );
+  const { engine } = connection;
+  const rows =
+    engine === 'postgres'
+      ? parts.flatMap((part) => part.rows)
+      : (parts.at(engine === 'sqlite' ? -1 : 0)?.rows ?? []);
+  return {
+    ...resultOf({ columns: parts[0]?.columns ?? [], rows }, MAX_QUERY_ROWS),
+    affectedRows: parts.reduce((sum, { affectedRows }) => sum + affectedRows, 0),
+  };
 }
 
 function rowLimit(maxRows: number | null | undefined): number | null {

@@ -23,19 +23,25 @@ const CODES: Readonly<Record<number, string>> = {
 process.on('message', (request: SqliteRequest) => process.send?.(answer(request)));
 process.on('disconnect', () => process.exit());
 
+/** Open while a request or a transaction runs. */
+let database: DatabaseSync | undefined;
+
 function answer(request: SqliteRequest): SqliteReply {
-  let database: DatabaseSync | undefined;
+  let reply: SqliteReply;
   try {
-    database = new DatabaseSync(request.filePath, {
+    database ??= new DatabaseSync(request.filePath, {
       readOnly: !request.writes,
       timeout: LOCK_TIMEOUT_MS,
     });
-    return run(database, request);
+    reply = run(database, request);
   } catch (error) {
-    return failure(error);
-  } finally {
-    database?.close();
+    reply = failure(error);
   }
+  if (!reply.ok || !database?.isTransaction) {
+    database?.close();
+    database = undefined;
+  }
+  return reply;
 }
 
 function run(database: DatabaseSync, { sql, values, limit, writes }: SqliteRequest): SqliteReply {

@@ -16,8 +16,10 @@ export interface WrittenRows extends Rows {
 export interface DatabaseSession {
   /** Reads up to `limit` rows, or all. The database itself refuses changes, where it can. */
   read(sql: string, values: readonly unknown[], limit: number | null): Promise<Rows>;
-  /** Runs one statement and commits it. */
+  /** Runs one statement and commits it, unless a transaction has begun. */
   write(sql: string, values: readonly unknown[]): Promise<WrittenRows>;
+  begin(): Promise<unknown>;
+  commit(): Promise<unknown>;
   /** Asks the server to stop the statement that runs. */
   cancel(): Promise<void>;
   close(): void;

@@ -40,10 +40,13 @@ export const mssql: DatabaseDriver = {
       ended = true;
       log.debug('A SQL Server session broke off', { error });
     });
-    const { promise, resolve, reject } = Promise.withResolvers<void>();
-    connection.connect((error) => (error ? reject(error) : resolve()));
+    const done = (start: (callback: (error?: Error | null) => void) => void) => {
+      const { promise, resolve, reject } = Promise.withResolvers<void>();
+      start((error) => (error ? reject(error) : resolve()));
+      return promise;
+    };
     try {
-      await promise;
+      await done((callback) => connection.connect(callback));
     } catch (error) {
       connection.close();
       throw error;
@@ -51,6 +54,8 @@ export const mssql: DatabaseDriver = {
     return {
       read: (sql, values, limit) => run(client, connection, sql, values, limit),
       write: (sql, values) => run(client, connection, sql, values, MAX_RETURNED, true),
+      begin: () => done((callback) => connection.beginTransaction(callback)),
+      commit: () => done((callback) => connection.commitTransaction(callback)),
       cancel: async () => void connection.cancel(),
       close: () => {
         ended = true;

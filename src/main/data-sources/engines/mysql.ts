@@ -59,6 +59,8 @@ export const mysql: DatabaseDriver = {
           affectedRows: header?.affectedRows ?? rows.length,
         };
       },
+      begin: () => run(session, 'START TRANSACTION'),
+      commit: () => run(session, 'COMMIT'),
       async cancel() {
         const other = await open(connection);
         try {

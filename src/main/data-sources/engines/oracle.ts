@@ -27,6 +27,7 @@ export const oracle: DatabaseDriver = {
     });
     connection.callTimeout = QUERY_TIMEOUT_MS;
     let ended = false;
+    let autoCommit = true;
     const options = {
       outFormat: client.OUT_FORMAT_OBJECT,
       fetchTypeHandler: ({ dbType }: Metadata<unknown>) => {
@@ -70,7 +71,7 @@ export const oracle: DatabaseDriver = {
       async write(sql, values) {
         const result: Result<DatabaseRow> = await connection.execute(sql, bound(values), {
           ...options,
-          autoCommit: true,
+          autoCommit,
           maxRows: MAX_RETURNED,
         });
         const rows = result.rows ?? [];
@@ -79,6 +80,13 @@ export const oracle: DatabaseDriver = {
           rows,
           affectedRows: result.rowsAffected ?? rows.length,
         };
+      },
+      async begin() {
+        autoCommit = false;
+      },
+      async commit() {
+        await connection.commit();
+        autoCommit = true;
       },
       cancel: () => connection.break(),
       close: () => {

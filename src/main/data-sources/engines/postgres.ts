@@ -63,6 +63,8 @@ export const postgres: DatabaseDriver = {
           affectedRows: rowCount ?? rows.length,
         };
       },
+      begin: () => run('BEGIN'),
+      commit: () => run('COMMIT'),
       async cancel() {
         const other = await open(connection);
         try {

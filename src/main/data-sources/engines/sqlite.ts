@@ -43,9 +43,13 @@ export const sqlite: DatabaseDriver = {
         child.off('message', resolve).off('error', reject).off('exit', exited);
       }
     };
+    const write = (sql: string, values: readonly unknown[] = []) =>
+      ask({ sql, values, limit: MAX_RETURNED, writes: true });
     return {
       read: (sql, values, limit) => ask({ sql, values, limit, writes: false }),
-      write: (sql, values) => ask({ sql, values, limit: MAX_RETURNED, writes: true }),
+      write,
+      begin: () => write('BEGIN IMMEDIATE'),
+      commit: () => write('COMMIT'),
       cancel: async () => void child.kill('SIGKILL'),
       close: () => void child.kill('SIGKILL'),
       get ended() {

@@ -4,7 +4,7 @@ import type { DatabaseEngine } from '#shared/records/data-source';
 
 import { wallTime } from '../engines/oracle';
 import type { DatabaseOperationRequest } from './operation';
-import { rowStatement } from './row-statements';
+import { insertStatements, rowStatement } from './row-statements';
 import { executeDatabaseOperation } from './run-operation';
 import { addColumnStatement, createTableStatement } from './table-statements';
 
@@ -37,6 +37,26 @@ it.each<[string, DatabaseEngine, Partial<DatabaseOperationRequest>, boolean]>([
     reason,
   );
 });
+
+it.each([
+  ['mssql', 1, [1000, 1000, 500]],
+  ['mssql', 3, [699, 699, 699, 403]],
+  ['oracle', 1, [...Array.from({ length: 19 }, () => 127), 87]],
+  ['sqlite', 20, [1638, 862]],
+] as const)(
+  'gives %s no more rows of %i columns at once than it takes',
+  (engine, columns, sizes) => {
+    const record = Object.fromEntries(
+      Array.from({ length: columns }, (_, index) => [`c${index}`, 1]),
+    );
+    const values = Array.from({ length: 2500 }, () => record);
+    const statements = insertStatements(
+      engine,
+      request({ operation: 'insert', table: 't', values }),
+    );
+    expect(statements.map(({ params }) => params.length / columns)).toEqual(sizes);
+  },
+);
 
 it('speaks as Oracle and SQL Server do', () => {
   const values = [{ a: 1 }, { a: 2 }];

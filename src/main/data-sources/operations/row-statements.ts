@@ -23,6 +23,16 @@ const COMPARISONS = {
   'not-like': 'NOT LIKE',
 } as const;
 
+/** What one INSERT may hold. */
+const INSERT_LIMITS: Readonly<Record<DatabaseEngine, { values: number; rows?: number }>> = {
+  postgres: { values: 65_535 },
+  mysql: { values: 65_535 },
+  oracle: { values: 999, rows: 127 },
+  // The client needs two of the 2,100 values.
+  mssql: { values: 2098, rows: 1000 },
+  sqlite: { values: 32_766 },
+};
+
 /** By the names of columns in small letters. */
 type ColumnTypes = ReadonlyMap<string, string>;
 
@@ -66,6 +76,28 @@ export function rowStatement(
       return { sql: selection(engine, columns, table + where(), request.limit), params };
     }
   }
+}
+
+/** The statements that together add all records: one, unless the engine takes no such long one. */
+export function insertStatements(
+  engine: DatabaseEngine,
+  request: DatabaseOperationRequest,
+  types?: ColumnTypes,
+): CompiledSql[] {
+  const records = recordsOf(request);
+  const names = Object.keys(records[0] ?? {});
+  if (names.length === 0) throw new Error('Insert requires at least one column value.');
+  const sameColumns = (record: DatabaseValues) =>
+    JSON.stringify(Object.keys(record)) === JSON.stringify(names);
+  if (!records.every(sameColumns)) {
+    throw new Error('Every inserted record must use the same columns.');
+  }
+  const { values, rows = values } = INSERT_LIMITS[engine];
+  const size = Math.max(Math.min(Math.floor(values / names.length), rows), 1);
+  return Array.from({ length: Math.ceil(records.length / size) }, (_, index) => {
+    const part = records.slice(index * size, (index + 1) * size);
+    return rowStatement(engine, { ...request, values: part }, types);
+  });
 }
 
 /** Whether some of its values are written as the types of their columns want it. */
@@ -112,12 +144,6 @@ function insertion(
   bind: Bind,
 ): string {
   const names = Object.keys(records[0] ?? {});
-  if (names.length === 0) throw new Error('Insert requires at least one column value.');
-  const sameColumns = (record: DatabaseValues) =>
-    JSON.stringify(Object.keys(record)) === JSON.stringify(names);
-  if (!records.every(sameColumns)) {
-    throw new Error('Every inserted record must use the same columns.');
-  }
   const columns = names.map((name) => quoteDatabaseIdentifier(engine, name)).join(', ');
   const rows = records.map((record) => {
     const markers = names.map((name) => bind(name, record[name]));

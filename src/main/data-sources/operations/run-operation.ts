@@ -2,12 +2,12 @@ import type { DatabaseEngine, DatabaseQueryResult } from '#shared/records/data-s
 
 import { columnTypes, tableExists } from '../catalogue';
 import type { ResolvedDatabaseConnection } from '../resolved-connection';
-import { readSql, ReadOnlySessionViolation, writeSql } from '../run-sql';
+import { insertSql, readSql, ReadOnlySessionViolation, writeSql } from '../run-sql';
 import { executableSqlMask, withoutEnd, withPlainLines } from '../sql/lexer';
 import { compileNamedSql } from '../sql/named-parameters';
 import { readRefusal } from '../sql/read-only-check';
 import type { DatabaseOperationRequest, DatabaseOperationResult } from './operation';
-import { dependsOnColumnTypes, rowStatement } from './row-statements';
+import { dependsOnColumnTypes, insertStatements, rowStatement } from './row-statements';
 import { createTableStatement } from './table-statements';
 
 const PRIVILEGED = /\b(?:grant|revoke|attach|detach|vacuum|copy\b[^]*\bprogram)\b/i;
@@ -21,8 +21,8 @@ type Outcome = DatabaseQueryResult & { readonly affectedRows?: number };
 const NOTHING: Outcome = { columns: [], rows: [], rowCount: 0, truncated: false };
 
 /**
- * Reads or changes data with one statement, as far as the connection and the request allow it. The
- * signal ends a read; a change always comes to its end.
+ * Reads or changes data with one statement, as far as the connection and the request allow it. Only
+ * many new rows take several. The signal ends a read; a change always comes to its end.
  */
 export async function executeDatabaseOperation(
   connection: ResolvedDatabaseConnection,
@@ -67,6 +67,9 @@ async function run(
     table && dependsOnColumnTypes(engine, request)
       ? await columnTypes(connection, table)
       : undefined;
+  if (operation === 'insert') {
+    return insertSql(connection, insertStatements(engine, request, types));
+  }
   const { sql, params } = rowStatement(engine, request, types);
   return operation === 'fetch'
     ? readSql(connection, sql, params, { signal })
