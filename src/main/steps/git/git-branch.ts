@@ -84,7 +84,11 @@ async function checkOutBase(
 }
 
 async function fetchFrom(git: SimpleGit, name: string, remote: string, reach: Reach) {
-  await git.raw('remote', 'set-branches', '--add', remote, name);
+  const followed = await git.raw('config', '--get-all', `remote.${remote}.fetch`).catch(() => '');
+  // Once the remote deletes a branch that is followed by name, nothing can be fetched any more.
+  if (!/refs\/heads\/\*:/.test(followed)) {
+    await git.raw('remote', 'set-branches', '--add', remote, name);
+  }
   const depth = (await isShallow(git)) ? ['--depth', '1'] : [];
   await reach((there) => there.raw('fetch', ...depth, '--progress', remote, name));
 }

@@ -126,6 +126,16 @@ test('a branch that only the remote has is gone on with, so that its push is tak
   expect(log('taken')).toMatch(/^Orvane Agent .*\nT theirs\.txt/);
 });
 
+test('a repository that follows all branches goes on when one of them is deleted', async () => {
+  const { workspaceDir } = run.context;
+  run.shell(workspaceDir, `git clone -q ${run.server.folder} .`);
+  run.commitThere('merged', 'theirs.txt');
+  const published = await run.step('GIT_BRANCH', { branch: 'merged' });
+  expect(published).toMatchObject({ gitBranch: { created: false, checkedOut: true } });
+  run.shell(run.server.folder, 'git branch -qD merged');
+  run.shell(workspaceDir, 'git fetch -q');
+});
+
 test('a pull brings what others did, also to another branch', async () => {
   run.commitThere('main', 'before.txt');
   await run.clone();
