@@ -77,8 +77,9 @@ export const handler: StepHandler = {
     clonedByRun.delete(task);
 
     bag.repositoryUrl = first.url;
-    if (first.summary) bag.repositorySummary = { ...first.summary };
-    bag.results.primaryRepository = first;
+    // Copies: the records of a run write each value in full only once.
+    if (first.summary) bag.repositorySummary = { ...structuredClone(first.summary) };
+    bag.results.primaryRepository = structuredClone(first);
     bag.results[stepOutputKey(step, 'repositories')] = records;
     log.info(`Repository preparation complete. Primary repository: ${first.name}.`);
   },
