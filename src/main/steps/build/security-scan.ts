@@ -1,5 +1,6 @@
 import type { ScanCalls } from '#shared/scan-work';
 
+import { isYes } from '../../step-kit/input-values';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfStopped } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
@@ -35,7 +36,7 @@ export const handler: StepHandler = {
     );
   },
   summary: (settings) => ({
-    failOnFindings: settings.isSet('failOnFindings') ? 'yes' : 'no (warn only)',
+    failOnFindings: isYes(settings.inputs['failOnFindings']) ? 'yes' : 'no (warn only)',
     scope: 'workspace files (depth ≤ 6)',
   }),
 };
