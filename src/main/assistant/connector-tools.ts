@@ -2,7 +2,7 @@ import type { ApprovalMode } from '#shared/agent/policy';
 import { effectiveToolPermission } from '#shared/connectors/tool-permission';
 import type { ConnectorTool } from '#shared/records/connector';
 import { rankSkillsForRequest } from '#shared/skills/match-skills';
-import { isRecord, parseJson, recordOf } from '#shared/workflow/json-value';
+import { isRecord, parseExactJson, recordOf } from '#shared/workflow/json-value';
 
 import { connectorToolService } from '../integrations/tools/connector-tool-service';
 import { maskedStart } from './masked-start';
@@ -89,7 +89,7 @@ export function parseAssistantToolCall(reply: string): ToolCall | null {
     .replace(/^```(?:json)?\s*/i, '')
     .replace(/\s*```$/, '');
   if (!text.startsWith('{') || !text.endsWith('}')) return null;
-  const { useConnector } = recordOf(parseJson(text));
+  const { useConnector } = recordOf(parseExactJson(text));
   const { connectorId, tool, arguments: args } = recordOf(useConnector);
   if (typeof connectorId !== 'string' || typeof tool !== 'string') return null;
   const call = { connectorId: connectorId.trim(), toolName: tool.trim() };

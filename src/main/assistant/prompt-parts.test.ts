@@ -16,6 +16,10 @@ const PARSED = { connectorId: 'c', toolName: 'find', args: {} };
 
 test.each([
   [CALL, PARSED],
+  [
+    CALL.replace('["x"]', '{"id":1234567890123456789}'),
+    { ...PARSED, args: { id: '1234567890123456789' } },
+  ],
   [`\`\`\`JSON\n${CALL}\n\`\`\`\n`, PARSED],
   [`Here: ${CALL}`, null],
   [`${CALL} Wait.`, null],

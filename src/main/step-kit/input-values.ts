@@ -1,4 +1,4 @@
-import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import { isRecord, parseExactJson, plainText } from '#shared/workflow/json-value';
 
 /** What the texts that people write into a step's inputs mean. */
 
@@ -11,7 +11,7 @@ export function isYes(value: unknown): boolean {
 /** The value of JSON text, or the text itself; null when there is none. */
 export function safeJson(text: string | null | undefined): unknown {
   if (!text) return null;
-  const value = parseJson(text);
+  const value = parseExactJson(text);
   return value === undefined ? text : value;
 }
 
@@ -31,7 +31,7 @@ export function coerceValue(text: string): unknown {
     const number = Number(written);
     return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : text;
   }
-  return /^[[{]/.test(written) ? (parseJson(written) ?? text) : text;
+  return /^[[{]/.test(written) ? (parseExactJson(written) ?? text) : text;
 }
 
 /** The pairs of a list of `{ key, value }`, or the fields of an object. */

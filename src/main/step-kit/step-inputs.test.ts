@@ -63,6 +63,8 @@ it.each([
   ['{"name": "x {{ results.quoted }}"}', { name: 'x ", "admin": "yes' }],
   ['[null, "{{ results.nothing }}", "{{ results.none }}"]', [null, null, '']],
   ['{"a": ', undefined],
+  // As a number, it would name another record.
+  ['{"id": 1234567890123456789}', { id: '1234567890123456789' }],
   [{ a: '{{ results.report.total }}' }, { a: 3 }],
 ])('reads the JSON of %j', (input, value) => {
   expect(read(input).json('value')).toEqual(value);

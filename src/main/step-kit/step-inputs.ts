@@ -10,7 +10,7 @@ import {
   looksLikeJson,
   type ValuePlace,
 } from '#shared/templates/value-places';
-import { isRecord, type JsonRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import { isRecord, type JsonRecord, parseExactJson, plainText } from '#shared/workflow/json-value';
 import { templateReference } from '#shared/workflow/step-inputs';
 
 import { renderTemplateBlock, templateRoot } from './templates/render-template';
@@ -150,12 +150,14 @@ export class StepInputs {
     const value = this.#inputs[name];
     if (typeof value !== 'string') return this.withRenderedTexts(value);
     if (!templateReference(value)) {
-      const data = parseJson(value);
+      const data = parseExactJson(value);
       // With templates outside its texts it is JSON only when they are filled in.
-      return data === undefined ? parseJson(this.jsonText(name)) : this.withRenderedTexts(data);
+      return data === undefined
+        ? parseExactJson(this.jsonText(name))
+        : this.withRenderedTexts(data);
     }
     const found = this.withRenderedTexts(value);
-    return typeof found === 'string' ? parseJson(found) : found;
+    return typeof found === 'string' ? parseExactJson(found) : found;
   }
 
   /** A copy in which each text is rendered. One that is nothing but a path becomes the value there. */
@@ -193,7 +195,7 @@ export function filledValue(
   render: (template: string, place: ValuePlace) => string,
 ): unknown {
   const data = looksLikeJson(template)
-    ? parseJson(render(jsonTemplate(template), inJson()))
+    ? parseExactJson(render(jsonTemplate(template), inJson()))
     : undefined;
   return data === undefined ? coerceValue(rendered) : data;
 }

@@ -3,7 +3,7 @@ import {
   sqlTemplateError,
   type DatabaseConnectorTool,
 } from '#shared/steps/database/database-connector';
-import { isRecord, type JsonRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import { isRecord, type JsonRecord, parseExactJson, plainText } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
 import { templateReference } from '#shared/workflow/step-inputs';
@@ -51,7 +51,7 @@ function assertPlain(value: unknown, depth = 0): void {
  */
 export function writtenArguments(value: unknown = {}): JsonRecord | undefined {
   if (typeof value === 'string' && templateReference(value)) return undefined;
-  const written = typeof value === 'string' ? parseJson(value.trim() || '{}') : (value ?? {});
+  const written = typeof value === 'string' ? parseExactJson(value.trim() || '{}') : (value ?? {});
   if (isRecord(written)) return written;
   throw new NonRetryableError(
     'Connector tool arguments must be valid JSON before workflow variables are resolved.',

@@ -3,7 +3,7 @@ import { oneOf } from '#shared/one-of';
 import type { ApiPagination } from '#shared/records/api-endpoint';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { inFormFields, looksLikeJson } from '#shared/templates/value-places';
-import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import { isRecord, parseExactJson, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { assertSafeDestinationUrl } from '#node/network/destination-guard';
@@ -175,7 +175,7 @@ function validJson(text: string): string {
 
 /** The fields of a JSON object as a form; any other text stays as it is. */
 function formBody(text: string): string {
-  const fields = parseJson(text);
+  const fields = parseExactJson(text);
   if (!isRecord(fields)) return text;
   const form = new URLSearchParams();
   for (const [name, value] of Object.entries(fields)) form.append(name, plainText(value));
