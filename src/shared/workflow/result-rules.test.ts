@@ -245,6 +245,23 @@ test.each<[string, WorkflowStep[], string[]]>([
     ],
   ],
   [
+    'the lane for errors sees the error',
+    [
+      step(
+        'try',
+        'ERROR_HANDLER',
+        {},
+        {
+          branches: [
+            lane('when', [set('a', 'x')]),
+            lane('else', [set('b', 'x', '{{ results.workflowError.message }}')]),
+          ],
+        },
+      ),
+    ],
+    [],
+  ],
+  [
     'a loop body sees what its loop waited for',
     [
       set('source', 'far'),

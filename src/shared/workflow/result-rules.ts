@@ -116,11 +116,13 @@ function* validateDependencyTemplateRefs(
         ? `, but producing step "${producer.name}" is not in its dependsOn chain.`
         : undefined;
     };
+    for (const lane of branches) yield* conditionFaults(step, lane, explain);
+    // The lane for errors reads the one that its own step has caught.
+    own.forEach((key) => available.add(key, name));
     for (const lane of branches) {
-      yield* conditionFaults(step, lane, explain);
       yield* available.within(validateTemplateRefs(lane.steps, available, published));
     }
-    [...own, ...common].forEach((key) => available.add(key, name));
+    common.forEach((key) => available.add(key, name));
     yield* validateTemplateRefs(loopBody, available, published);
   }
 }
