@@ -61,9 +61,14 @@ export class RepositoryView {
     this.state.taskId.set(taskId);
   }
 
+  /** Until the repository has answered nothing shows: what is clicked on belongs to the selected one. */
   select(path: string): void {
+    if (path === this.selectedRepo()?.path) return;
     this.state.selectedPath.set(path);
+    this.state.status.set(null);
     this.state.history.set(NO_HISTORY);
+    this.state.currentBranch.set('');
+    this.state.allBranches.set([]);
   }
 
   /** The place of a file of the repository in the workspace. */
@@ -72,7 +77,7 @@ export class RepositoryView {
   }
 
   async refreshRepositories(): Promise<void> {
-    const repos = await this.tasks.gitRepositories(this.taskId).catch(() => []);
+    const repos = await this.tasks.gitRepositories(this.taskId).catch(() => this.repos());
     this.state.repos.set(repos);
     if (repos.length < 2) return;
     const branches = await Promise.all(
@@ -88,7 +93,7 @@ export class RepositoryView {
 
   /** Answers the status with the places of the files in the workspace, or nothing when outdated. */
   async refreshStatus(): Promise<GitStatus | undefined> {
-    const isLatest = this.statusRequest.begin();
+    const isLatest = this.begin(this.statusRequest);
     const status = await this.tasks.gitStatus(this.taskId, this.repoPath).catch(() => NO_STATUS);
     if (!isLatest()) return undefined;
     this.state.status.set(status);
@@ -101,7 +106,7 @@ export class RepositoryView {
   }
 
   async refreshBranches(): Promise<void> {
-    const isLatest = this.branchRequest.begin();
+    const isLatest = this.begin(this.branchRequest);
     const { repoPath } = this;
     const answer = await this.tasks.gitBranches(this.taskId, repoPath).catch(() => null);
     if (!isLatest() || !answer) return;
@@ -113,7 +118,7 @@ export class RepositoryView {
 
   /** Loads the first page. Without news, what was loaded so far stays, unless the user asks. */
   async refreshHistory(isWanted = false): Promise<void> {
-    const isLatest = this.historyRequest.begin();
+    const isLatest = this.begin(this.historyRequest);
     const history = await this.tasks
       .gitHistory(this.taskId, undefined, undefined, this.repoPath)
       .catch(() => NO_HISTORY);
@@ -123,7 +128,7 @@ export class RepositoryView {
 
   async loadMoreHistory(): Promise<void> {
     if (this.historyLoadingMore()) return;
-    const isLatest = this.historyRequest.begin();
+    const isLatest = this.begin(this.historyRequest);
     const loaded = this.gitCommits();
     this.state.historyLoadingMore.set(true);
     try {
@@ -138,5 +143,11 @@ export class RepositoryView {
     } finally {
       this.state.historyLoadingMore.set(false);
     }
+  }
+  /** An answer counts until another one is asked for, or another repository is selected. */
+  private begin(request: LatestRequest): () => boolean {
+    const isLatest = request.begin();
+    const { repoPath } = this;
+    return () => isLatest() && repoPath === this.repoPath;
   }
 }

@@ -90,6 +90,23 @@ describe('qx-ide-git-panel', () => {
     ]);
   });
 
+  it('shows no file of another repository than the selected one', async () => {
+    const { panel, click, reports, settle } = await open();
+    let answer: (status: GitStatus) => void = () => undefined;
+    bridge.answer(IPC.git.status, () => new Promise((resolve) => (answer = resolve)));
+    await click('Refresh');
+    const late = answer;
+    await click('web');
+    expect(panel.textContent).not.toContain('a.c');
+    late(status);
+    await settle();
+    expect(panel.textContent).not.toContain('a.c');
+    answer({ hasGit: true, changes: [file('page.html')], staged: [] });
+    await settle();
+    expect(panel.textContent).toContain('page.html');
+    expect(reports.at(-1)).toMatchObject({ changes: [{ path: 'web/page.html' }] });
+  });
+
   it('commits what is staged, and then offers to sync', async () => {
     bridge.answer(IPC.git.commit, () => ({ success: true, commit: 'abc' }));
     bridge.answer(IPC.git.sync, () => ({ success: false, error: 'CONFLICT (content)' }));
