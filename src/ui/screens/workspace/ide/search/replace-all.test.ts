@@ -78,6 +78,24 @@ describe('ReplaceAll', () => {
     expect(steps).not.toContain('replace');
   });
 
+  it.each([
+    ['the search fails', () => Promise.reject(new Error('Unterminated group'))],
+    [
+      'another text is typed before it has found anything',
+      () => {
+        TestBed.inject(SearchSession).type('T1', 'other');
+        return [hit('a.txt')];
+      },
+    ],
+  ])('asks and replaces nothing when %s', async (_case, search) => {
+    const first = await run([false]);
+    first.session.query.set('(');
+    bridge.answer(IPC.task.search, search);
+    await TestBed.inject(ReplaceAll).run('T1', async () => true);
+    expect(first.questions).toHaveLength(1);
+    expect(steps).toEqual([]);
+  });
+
   it('replaces nothing while an open file could write old text back', async () => {
     await run([true], false);
     expect(steps).toEqual(['save']);

@@ -11,6 +11,12 @@ import { SearchSession } from './search-session';
 /** Files that a message names; of more it tells the number. */
 const MOST_NAMED = 6;
 
+interface Replacement {
+  readonly query: string;
+  readonly replacement: string;
+  readonly options: ReturnType<SearchSession['options']>;
+}
+
 /** Replaces what was found, once git has what is needed to bring it back. */
 @Injectable()
 export class ReplaceAll {
@@ -38,15 +44,22 @@ export class ReplaceAll {
     this.state.wayBack.set('');
     this.state.busy.set('Searching...');
     try {
-      await this.session.search(taskId);
-      if (this.session.results().length === 0 || !(await this.isWanted())) return;
+      // Results that are still there from another search say nothing of what would be replaced.
+      if (!(await this.session.search(taskId)) || this.session.results().length === 0) return;
+      // What was searched for, whatever is typed meanwhile.
+      const wanted = {
+        query: this.session.query(),
+        replacement: this.session.replacement(),
+        options: this.session.options(),
+      };
+      if (!(await this.isWanted())) return;
       this.state.busy.set('Preparing…');
       if (!(await saveOpenFiles())) {
         throw new Error(
           'An open file has changes that could not be saved. Save or close it first.',
         );
       }
-      await this.replace(taskId);
+      await this.replace(taskId, wanted);
     } catch (error) {
       const reason = failureText(error, 'Some files may have been changed already.');
       void this.questions.alert('Replace All Failed', reason);
@@ -91,11 +104,10 @@ export class ReplaceAll {
     });
   }
 
-  private async replace(taskId: string): Promise<void> {
-    // What was searched for, whatever is typed meanwhile.
-    const query = this.session.query();
-    const replacement = this.session.replacement();
-    const options = this.session.options();
+  private async replace(
+    taskId: string,
+    { query, replacement, options }: Replacement,
+  ): Promise<void> {
     const trial = { ...options, isTrial: true };
     const { modifiedFiles } = await this.tasks.replaceAll(taskId, query, replacement, trial);
 

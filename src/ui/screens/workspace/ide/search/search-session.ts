@@ -52,23 +52,26 @@ export class SearchSession {
     this.pause = setTimeout(() => void this.search(taskId), PAUSE);
   }
 
-  async search(taskId: string): Promise<void> {
+  /** Answers whether the results are those of this search. */
+  async search(taskId: string): Promise<boolean> {
     clearTimeout(this.pause);
     const isLatest = this.request.begin();
     this.state.error.set('');
     if (!this.hasQuery()) {
       this.state.results.set([]);
       this.state.loading.set(false);
-      return;
+      return true;
     }
     this.state.loading.set(true);
     try {
       const results = await this.tasks.search(taskId, this.query(), this.options());
-      if (!isLatest()) return;
+      if (!isLatest()) return false;
       this.state.results.set(results);
       this.state.collapsed.set(new Set());
+      return true;
     } catch (error) {
       if (isLatest()) this.state.error.set(failureText(error, 'The search failed.'));
+      return false;
     } finally {
       if (isLatest()) this.state.loading.set(false);
     }
