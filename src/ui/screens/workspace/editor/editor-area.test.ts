@@ -127,12 +127,17 @@ describe('qx-ide-editor-pane', () => {
     await openFile('a.ts', true);
     await openFile('b.ts', true);
     expect(tabs()).toEqual(['(b.ts)']);
+    // As after each change on disk.
+    disk['b.ts'] = 'from an agent';
+    await workspace.editor().reloadOpenFiles();
+    await vi.waitFor(() => expect(text()).toBe('from an agent'));
+    expect(tabs()).toEqual(['(b.ts)']);
     await openFile('b.ts');
     await openFile('c.ts', true);
     expect(tabs()).toEqual(['b.ts', '(c.ts)']);
     await vi.waitFor(() => expect(text()).toBe('c'));
     expect(workspace.path()).toBe('c.ts');
-    expect(bridge.payloadsOf('task:readFile')).toHaveLength(3);
+    expect(bridge.payloadsOf('task:readFile')).toHaveLength(4);
   });
 
   it('lets a tab follow its file with all that is not saved', async () => {

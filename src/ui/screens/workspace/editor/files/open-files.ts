@@ -331,7 +331,8 @@ export class OpenFiles {
   private replace({ path, content, original }: OpenFileRecord, read: OpenFileRecord): void {
     const current = this.get(path);
     if (current?.content !== content || current.original !== original) return;
-    this.update(path, { ...read, viewMode: current.viewMode });
+    const { viewMode, preview } = current;
+    this.update(path, { ...read, viewMode, preview });
   }
 
   /** Opens the tabs again that the workspace had, with what was not saved in them. */
