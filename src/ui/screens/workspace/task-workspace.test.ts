@@ -127,6 +127,23 @@ describe('qx-task-workspace', () => {
     expect(injector.get(VibeSessionService).messages()).toEqual([]);
   });
 
+  it('begins nothing that waits when the user stops the workflow run', async () => {
+    bridge.answer(IPC.task.get, () => ({ id: 'T1', status: 'EXECUTING' }));
+    bridge.answer(IPC.task.cancel, () => null);
+    bridge.answer(IPC.task.list, () => []);
+    bridge.answer(IPC.workflow.pendingApprovals, () => []);
+    const { fixture, settle } = await open();
+    const chat = fixture.debugElement.injector.get(VibeSessionService);
+    await chat.submit({ text: 'next', attachments: [], providerId: null, model: null });
+    fixture.debugElement
+      .query(({ name }) => name === 'qx-vibe-chat')
+      .triggerEventHandler('cancelVibe', undefined);
+    bridge.tell(IPC_EVENTS.taskUpdated, Object({ id: 'T1', status: 'CANCELLED' }));
+    await settle();
+    expect(bridge.payloadsOf(IPC.task.cancel)).toEqual([{ id: 'T1' }]);
+    expect([chat.queue().length, chat.queuePaused()]).toEqual([1, 'cancelled']);
+  });
+
   it('goes back to a snapshot, and from there to what was undone, also after a while', async () => {
     const { fixture, settle } = await open();
     const chat = fixture.debugElement.injector.get(VibeSessionService);

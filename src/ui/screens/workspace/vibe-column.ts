@@ -9,6 +9,7 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { TaskSteering } from '../../kit/activity/task-steering';
 import { IconComponent } from '../../kit/icon/icon';
 import { failureText } from '../../services/failure-text';
 import { TaskStore } from '../../services/task-store';
@@ -35,6 +36,7 @@ export class VibeColumnComponent {
   protected readonly chat = inject(VibeSessionService);
   protected readonly task = inject(WorkspaceTask);
   private readonly tasks = inject(TaskStore);
+  private readonly steering = inject(TaskSteering);
   private readonly toasts = inject(ToastService);
   private readonly composer = viewChild.required(VibeComposerComponent);
 
@@ -83,7 +85,10 @@ export class VibeColumnComponent {
   /** Stops whoever is at work: the agent of the chat, or else the run of the task. */
   protected stop(): void {
     if (this.chat.busy() || !this.task.isRunning()) void this.chat.cancel();
-    else void this.tasks.cancel(this.taskId());
+    else {
+      this.chat.pauseQueue();
+      void this.steering.cancel(this.taskId());
+    }
   }
 
   protected async rollBack(commit: string): Promise<void> {

@@ -238,8 +238,13 @@ export class VibeSessionService {
     }
   }
 
-  async cancel(): Promise<void> {
+  /** Whoever stops something wants nothing else to begin at that moment. */
+  pauseQueue(): void {
     if (this.queue().length > 0) this.prompts.paused.set('cancelled');
+  }
+
+  async cancel(): Promise<void> {
+    this.pauseQueue();
     this.sent.isStopped = true;
     try {
       await this.tasks.vibeCancel(this.taskId());
