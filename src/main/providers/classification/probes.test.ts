@@ -43,8 +43,8 @@ test.each([
     6,
     ['multi_step_reasoning'],
   ],
-  ['the slower edit is unanswered', { rewordedEdit: failed(60_000) }, 4, []],
-  ['the slower edit is answered', { edit: failed(1) }, 6, ['tool_action', 'file_edit']],
+  ['one edit takes too long', { rewordedEdit: failed(60_000) }, 4, []],
+  ['one edit is turned away at once', { edit: failed(1) }, 4, []],
   ['the answer is no object', { correction: answered({}) }, 6, ['error_recovery']],
 ] as const)('when %s', (_, answers, count, failures) => {
   const checks = judgeAnswers(NONCE, { ...right, ...answers });

@@ -88,18 +88,22 @@ export function judgeAnswers(
     { path: `src/${first.slug}.txt`, content: first.content },
     { path: `docs/${second.slug}.md`, content: second.content },
   ];
-  const slowerEdit = rewordedEdit.latencyMs > edit.latencyMs ? rewordedEdit : edit;
+  // Both phrasings count, so one without an answer tells nothing of the model.
+  const bothEdits = {
+    latencyMs: Math.max(edit.latencyMs, rewordedEdit.latencyMs),
+    failure: edit.failure ?? rewordedEdit.failure,
+  };
   return [
     judge('structured_output', status, [status.value['status'] === 'ORVANE_OK']),
     judge('context_retention', status, [status.value['code'] === nonce]),
     judge(
       'tool_action',
-      slowerEdit,
+      bothEdits,
       edits.map(({ action }) => action === 'write_file'),
     ),
     judge(
       'file_edit',
-      slowerEdit,
+      bothEdits,
       edits.map(
         ({ path, content }, at) => path === wanted[at]?.path && content === wanted[at]?.content,
       ),
@@ -158,7 +162,7 @@ const FINDINGS: Readonly<Record<ModelProbeCheck['id'], Finding>> = {
 
 function judge(
   id: ModelProbeCheck['id'],
-  { latencyMs, failure }: ProbeAnswer,
+  { latencyMs, failure }: Omit<ProbeAnswer, 'value'>,
   results: readonly boolean[],
 ): ModelProbeCheck[] {
   if (failure) return [];
