@@ -20,6 +20,7 @@ import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { costQualityService } from './cost-quality-service';
+import { addToState } from './cost-quality-state';
 
 const folder = useTemporaryDatabase();
 afterEach(() => void vi.useRealTimers());
@@ -174,6 +175,24 @@ test('everything that was recorded is there after a restart', () => {
     breakdown: [],
     recentDecisions: before.recentDecisions,
   });
+});
+
+test('a budget counts the first calls of a busy month too', () => {
+  costQualityService.updateConfiguration(configuration);
+  const dear = costQualityService.recordAiCall(authorize(), 950_000);
+  const cheap = { ...dear, inputTokens: 0, outputTokens: 0, estimatedCostUsd: 0 };
+  addToState({ usage: Array(9_999).fill(cheap) });
+  for (let call = 0; call < 3; call++) {
+    costQualityService.recordAiCall(authorize({ inputTokens: 0 }), 0);
+  }
+  const { totals, budgets } = costQualityService.status();
+  expect({ totals, budgets }).toMatchObject({
+    totals: { calls: 10_003, inputTokens: 1_000_000 },
+    budgets: [{ spentUsd: 2.9 }],
+  });
+  expect(() => authorize()).toThrow('would exceed its $5.00 monthly budget');
+  restart();
+  expect(costQualityService.status()).toMatchObject({ totals, budgets });
 });
 
 test('data that cannot be read blocks every call until a configuration is saved', () => {

@@ -1,4 +1,5 @@
 import {
+  COST_SCOPE_TYPES,
   type CostDecision,
   type CostQualityConfiguration,
   type CostUsageEvent,
@@ -9,6 +10,7 @@ import { getDb, now, withTransaction } from '../database/client';
 import type { Records } from '../database/records';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { normalizeConfiguration } from './cost-configuration';
+import { callsIn, eventScope, sumMoney } from './spending';
 
 /** Newest first. */
 interface History {
@@ -100,9 +102,40 @@ function toHistory(stored: unknown): History {
 }
 
 const joined = (newer: Partial<History>, older: History): History => ({
-  usage: [...(newer.usage ?? []), ...older.usage].slice(0, MAX_USAGE),
+  usage: withinLimit([...(newer.usage ?? []), ...older.usage]),
   decisions: [...(newer.decisions ?? []), ...older.decisions].slice(0, MAX_DECISIONS),
 });
+
+/**
+ * The newest calls, each by itself. Those before them in the same month become one entry for all that
+ * they have in common: budgets must count what they cost.
+ */
+function withinLimit(usage: readonly CostUsageEvent[]): readonly CostUsageEvent[] {
+  if (usage.length <= MAX_USAGE) return usage;
+  const month = usage[0]?.recordedAt.slice(0, 7) ?? '';
+  const older = usage.slice(MAX_USAGE).filter(({ recordedAt }) => recordedAt.startsWith(month));
+  const alike = Map.groupBy(older, (event) =>
+    JSON.stringify([
+      event.estimatedCostUsd === null,
+      ...COST_SCOPE_TYPES.map((type) => eventScope(event, type)),
+    ]),
+  );
+  return [...usage.slice(0, MAX_USAGE), ...Array.from(alike.values(), sumOf)];
+}
+
+function sumOf(events: readonly CostUsageEvent[]): CostUsageEvent {
+  return events.reduce((sum, event) => ({
+    ...sum,
+    taskId: null,
+    calls: callsIn([sum, event]),
+    inputTokens: sum.inputTokens + event.inputTokens,
+    outputTokens: sum.outputTokens + event.outputTokens,
+    estimatedCostUsd:
+      sum.estimatedCostUsd === null
+        ? null
+        : sumMoney([sum.estimatedCostUsd, event.estimatedCostUsd]),
+  }));
+}
 
 /** Adds what just happened. It is stored when this returns. */
 export function addToState(news: Partial<History>): void {

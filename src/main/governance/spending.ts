@@ -23,6 +23,10 @@ export const roundMoney = (dollars: number): number =>
 export const sumMoney = (amounts: readonly (number | null)[]): number =>
   roundMoney(amounts.reduce<number>((sum, amount) => sum + (amount ?? 0), 0));
 
+/** An entry for many older calls counts as all of them. */
+export const callsIn = (usage: readonly CostUsageEvent[]): number =>
+  usage.reduce((sum, { calls = 1 }) => sum + calls, 0);
+
 /** Null when the call has no price. */
 export function estimateCost(
   pricing: PricingRule | null,

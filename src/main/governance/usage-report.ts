@@ -6,7 +6,7 @@ import {
   type UsageTotals,
 } from '#shared/governance/cost-quality';
 
-import { eventScope, sumMoney } from './spending';
+import { callsIn, eventScope, sumMoney } from './spending';
 import { measureGroups } from './task-quality';
 
 /** This installation, to which every call belongs. */
@@ -15,12 +15,12 @@ export const LOCAL_WORKSPACE = { id: 'workspace-local', name: 'This computer' } 
 export function usageTotals(usage: readonly CostUsageEvent[]): UsageTotals {
   const costs = usage.map(({ estimatedCostUsd }) => estimatedCostUsd);
   return {
-    calls: usage.length,
+    calls: callsIn(usage),
     tasks: taskIdsOf(usage).length,
     inputTokens: usage.reduce((sum, { inputTokens }) => sum + inputTokens, 0),
     outputTokens: usage.reduce((sum, { outputTokens }) => sum + outputTokens, 0),
     estimatedCostUsd: sumMoney(costs),
-    unpricedCalls: costs.filter((cost) => cost === null).length,
+    unpricedCalls: callsIn(usage.filter(({ estimatedCostUsd }) => estimatedCostUsd === null)),
   };
 }
 

@@ -127,6 +127,8 @@ export interface CostUsageEvent extends CostAttribution {
   readonly outputTokens: number;
   readonly estimatedCostUsd: number | null;
   readonly recordedAt: string;
+  /** How many calls the entry stands for, where it is the sum of older ones. */
+  readonly calls?: number;
 }
 
 /** What was decided about a call before it was made. Only "denied" stops it. */
