@@ -1,4 +1,5 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas';
+import { Document, Packer, Paragraph, TextRun } from 'docx';
 import excel from 'exceljs';
 import { expect, test } from 'vitest';
 
@@ -51,6 +52,15 @@ test('reads scans, page by page, one file at a time', { timeout: 60_000 }, async
   const long = Array.from({ length: 11 }, (_, at) => (at === 0 ? scan : []));
   expect(await extract(pdfOf(...long))).toMatchObject({ pages: 11, scannedPages: 10 });
   expect(pages.join()).toContain('page 1 of 2,Reading the scanned page 2 of 2');
+});
+
+test('reads a Word document, with the breaks in its lines', async () => {
+  const address = [new TextRun('Main Street 1'), new TextRun({ text: 'Oslo', break: 1 })];
+  const children = [new Paragraph({ children: address }), new Paragraph('Norway')];
+  const bytes = await Packer.toBuffer(new Document({ sections: [{ children }] }));
+  expect(await operations['document:extractDocxFromBase64'](encode(bytes), context)).toEqual({
+    text: 'Main Street 1\nOslo\n\nNorway\n\n',
+  });
 });
 
 test('reads workbooks as tables, whatever their cells hold', async () => {
