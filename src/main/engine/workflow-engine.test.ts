@@ -1,3 +1,7 @@
+import { existsSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { afterEach, expect, test, vi } from 'vitest';
@@ -43,6 +47,18 @@ async function run(id: string) {
   await workflowEngine.run(id);
   return taskRepo.get(id);
 }
+
+test('work in a folder that was moved away does not go on in an empty one', async () => {
+  const workspaceRoot = join(await mkdtemp(join(tmpdir(), 'orvane-')), 'project');
+  const id = sampleTask([step('a')], {}, { workspaceRoot });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+
+  await rm(dirname(workspaceRoot), { recursive: true });
+  taskRepo.update(id, { status: 'QUEUED' });
+  await expect(run(id)).rejects.toThrow('is not there any more');
+  expect(taskRepo.get(id)).toMatchObject({ status: 'FAILED' });
+  expect(existsSync(workspaceRoot)).toBe(false);
+});
 
 test('a completed run has no steps that are still to come', async () => {
   const lane = { id: 'lane', label: '', kind: 'else' as const, steps: [step('a'), step('b')] };

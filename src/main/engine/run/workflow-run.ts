@@ -23,6 +23,7 @@ import {
 import { describeHolder } from '../../tasks/folder-holder';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
+import { refuseMissingFolder } from '../../workspaces/files/missing-folder';
 import { executeWorkflowSteps } from '../executor/step-list';
 import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from '../executor/time-limits';
 import { publishStep } from '../records/step-records';
@@ -98,7 +99,10 @@ export class WorkflowRun {
   }
 
   async #prepare(workflow: WorkflowDefinition): Promise<PreparedRun> {
-    const workspaceDir = effectiveWorkspaceDir(this.#task.id);
+    const { id } = this.#task;
+    const workspaceDir = effectiveWorkspaceDir(id);
+    // Who goes on with earlier work must not find an empty folder in its place.
+    if (taskStepRepo.latestAttempt(id) > 0) await refuseMissingFolder(id);
     await openWorkspace(workspaceDir);
     const prepared = await prepareRun(this.#run, workflow, workspaceDir, this.#live, this.#trace);
     assertNotCancelled(this.#live);
