@@ -61,10 +61,7 @@ export class AgentDraft {
     return this.modelDraft().trim() !== '' || textOf(this.form()) !== textOf(this.opened());
   });
 
-  /** Embeddings need one protocol, unless the local runtime makes them. */
-  readonly embeddingsBlocked = computed(
-    () => this.agentType() !== 'local' && !canEmbed(this.form()),
-  );
+  readonly embeddingsBlocked = computed(() => !canEmbed(this.form()));
   /** What the catalogue says of models that were installed here. */
   private readonly catalogued = signal<Readonly<Record<string, readonly ModelCapability[]>>>({});
   /** Chat beside the files of a task is coding: without a model for it, nobody would answer there. */

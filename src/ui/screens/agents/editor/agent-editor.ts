@@ -69,7 +69,7 @@ export class AgentEditor {
    * set up on this machine.
    */
   selectAgentType(type: 'local' | 'remote'): void {
-    const existing = this.view.records().find(({ providerName }) => providerName === 'OLLAMA');
+    const existing = this.view.records().find((agent) => typeOf(agent) === 'local');
     if (type === 'local' && existing) {
       this.edit(existing);
       return;

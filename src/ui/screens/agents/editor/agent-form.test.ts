@@ -41,12 +41,12 @@ it.each<[string, AgentForm, object]>([
   expect(problemsOf(agent, 'remote')).toEqual(problems);
 });
 
-it('lets the local runtime make embeddings', () => {
-  const local = form({
+it.each(['local', 'remote'] as const)('lets a %s Ollama make embeddings', (type) => {
+  const ollama = form({
     apiProtocol: 'OLLAMA_NATIVE',
     modelClassifications: { 'gpt-4o-mini': ['embedding'] },
   });
-  expect(problemsOf(local, 'local')).toEqual({});
+  expect(problemsOf(ollama, type)).toEqual({});
 });
 
 it('saves the first model as the default, and sends no key that was not typed', () => {
@@ -80,14 +80,18 @@ it('saves the first model as the default, and sends no key that was not typed', 
 });
 
 it.each([
-  ['OLLAMA', 'https://ollama.example.test', 'local'],
-  ['CUSTOM', 'http://127.0.0.1:8080/v1', 'local-other'],
-  ['CUSTOM', 'http://[::1]:8080/v1', 'local-other'],
-  ['CUSTOM', 'https://localhost.example.test/v1', 'remote'],
-  ['OPENAI', 'not an address', 'remote'],
-] as const)('takes %s at %s for %s', (providerName, baseUrl, type) => {
-  expect(typeOf(agentRecord({ providerName, baseUrl }))).toBe(type);
-});
+  ['OLLAMA', 'https://ollama.example.test', null, 'local'],
+  ['OLLAMA', 'https://ollama.example.test', 'Authorization', 'remote'],
+  ['CUSTOM', 'http://127.0.0.1:8080/v1', null, 'local-other'],
+  ['CUSTOM', 'http://[::1]:8080/v1', null, 'local-other'],
+  ['CUSTOM', 'https://localhost.example.test/v1', null, 'remote'],
+  ['OPENAI', 'not an address', 'Authorization', 'remote'],
+] as const)(
+  'takes %s at %s with the key in %s for %s',
+  (providerName, baseUrl, apiKeyHeader, type) => {
+    expect(typeOf(agentRecord({ providerName, baseUrl, apiKeyHeader }))).toBe(type);
+  },
+);
 
 it('finds the preset that an agent was made of', () => {
   for (const { id, values } of ProviderPresets) expect(presetOf(values)?.id).toBe(id);

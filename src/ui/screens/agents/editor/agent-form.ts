@@ -159,7 +159,7 @@ export function recordOf(form: AgentForm): InputOf<typeof IPC.provider.update> {
 
 /** What must be put right before the agent can be saved, in the order of the fields. */
 export function problemsOf(form: AgentForm, type: AgentType): FormProblems {
-  const classification = classificationProblem(form, type);
+  const classification = classificationProblem(form);
   const custom = form.apiProtocol === 'CUSTOM_JSON' ? customProtocolProblems(form) : [];
   return {
     ...(type !== 'local' && !form.baseUrl.trim() && { baseUrl: 'Enter the provider base URL.' }),
@@ -168,8 +168,8 @@ export function problemsOf(form: AgentForm, type: AgentType): FormProblems {
   };
 }
 
-function classificationProblem(form: AgentForm, type: AgentType): string {
-  if (type !== 'local' && hasEmbeddingModel(form) && !canEmbed(form)) {
+function classificationProblem(form: AgentForm): string {
+  if (hasEmbeddingModel(form) && !canEmbed(form)) {
     return 'Embedding models require the OpenAI Compatible protocol.';
   }
   if (form.models.length === 0) {
@@ -192,9 +192,9 @@ function hasEmbeddingModel({ models, modelClassifications }: AgentForm): boolean
   return models.some((model) => modelClassifications[model]?.includes('embedding'));
 }
 
-/** Whether a server that is not the local runtime can make embeddings. */
+/** Whether the agent's service can be asked for embeddings. */
 export function canEmbed({ apiProtocol }: AgentForm): boolean {
-  return apiProtocol === 'OPENAI_COMPATIBLE';
+  return apiProtocol === 'OPENAI_COMPATIBLE' || apiProtocol === 'OLLAMA_NATIVE';
 }
 
 /** Whether the address is one of this machine's own. */
@@ -203,7 +203,8 @@ export function isOnThisMachine(baseUrl: string): boolean {
   return /^(?:localhost|.+\.localhost|127(?:\.\d+){3}|0\.0\.0\.0|\[::1?\])$/.test(host);
 }
 
-export function typeOf({ providerName, baseUrl }: ProviderConfig): AgentType {
-  if (providerName === 'OLLAMA') return 'local';
+/** A runtime behind a key is like any other service: only there can the key be changed. */
+export function typeOf({ providerName, apiKeyHeader, baseUrl }: ProviderConfig): AgentType {
+  if (providerName === 'OLLAMA' && !apiKeyHeader) return 'local';
   return isOnThisMachine(baseUrl) ? 'local-other' : 'remote';
 }
