@@ -88,6 +88,12 @@ test.each<[action: AgentAction, before: Files, observation: string, after: Files
     'write_file failed: a is a folder.',
     null,
   ],
+  [
+    { action: 'write_file', path: 'a/b/c', contents: '1' },
+    { a: '1' },
+    'write_file failed: a is a file, and no folder.',
+    null,
+  ],
   [patch('a', 'x', 'y'), {}, 'File not found: a. Use write_file to create it.', null],
   [patch('a', 'b', '$&$1'), { a: 'abc' }, 'Patched a.', { a: 'a$&$1c' }],
   [

@@ -1,7 +1,9 @@
 import { mkdir, stat } from 'node:fs/promises';
+import { relative, sep } from 'node:path';
 
 import { messageOf } from '#shared/errors';
 
+import { nearestExistingAncestor } from '../../../security/path-guard';
 import { exists, renameWorkspaceEntry } from '../../../workspaces/files/entry-operations';
 import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';
@@ -22,6 +24,14 @@ export const writeFile: AgentTool = async (run) => {
     // All that it holds would go, and what git ignores there has no way back.
     return observe(
       `write_file failed: ${path} is a folder. Name a file in it, or delete it first if a file has to take its place.`,
+    );
+  }
+  const above = nearestExistingAncestor(place);
+  if (!existed && above && !(await isFolder(above))) {
+    await assertChangeable(run, path);
+    const file = relative(root, above).replaceAll(sep, '/');
+    return observe(
+      `write_file failed: ${file} is a file, and no folder. Choose another path, or delete it first if a folder has to take its place.`,
     );
   }
   const { changed, failure } = await applyChange(run, { path, contents, action: 'create' });
