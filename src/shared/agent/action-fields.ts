@@ -52,10 +52,13 @@ const FITS: { readonly [Type in keyof ValueOf]: (value: unknown) => boolean } = 
   array: (value) => Array.isArray(value) && value.every((item) => typeof item === 'string'),
 };
 
+const isPort = (value: unknown): boolean =>
+  Number.isInteger(value) && Number(value) > 0 && Number(value) <= ACTION_FIELDS.port.maximum;
+
 /** The fields that have a value of their type. */
 export function readActionFields(given: Readonly<Record<string, unknown>>): ActionFields {
   const fields = Object.entries(ACTION_FIELDS).filter(([name, { type }]) =>
-    FITS[type](given[name]),
+    name === 'port' ? isPort(given[name]) : FITS[type](given[name]),
   );
   return Object.fromEntries(fields.map(([name]) => [name, given[name]]));
 }

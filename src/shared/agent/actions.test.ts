@@ -6,6 +6,7 @@ import {
   agentActionJsonSchema,
   describeAgentAction,
   OPTIONAL_AGENT_ACTIONS,
+  readAgentAction,
 } from './actions';
 
 it('offers the actions that are neither optional nor withheld', () => {
@@ -26,4 +27,12 @@ it('describes an action by what it has', () => {
   expect(describeAgentAction({ action: 'patch_file', path: 'a', old_str: 'xy' })).toBe(
     'patching "a" (2→0 chars)',
   );
+});
+
+it('reads the fields that an action can use', () => {
+  const given = { action: 'run_command', command: 'npm start', url: 1, query: null };
+  const read = { action: 'run_command', command: 'npm start' };
+  expect(readAgentAction({ ...given, port: 8080 })).toEqual({ ...read, port: 8080 });
+  for (const port of [0, 3.5, 70_000, '80'])
+    expect(readAgentAction({ ...given, port })).toEqual(read);
 });
