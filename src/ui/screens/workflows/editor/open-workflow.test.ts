@@ -24,6 +24,17 @@ it('takes an import back, shows where, and has nothing to save then', () => {
   expect(open.tab()).toBe('variables');
 });
 
+it('shows a restored version as it was opened once', () => {
+  const version = newWorkflow();
+  open.load(version);
+  const opened = open.model();
+  open.take({ ...version, steps: [] });
+  open.take(version);
+  open.noteStored(version);
+  expect(open.model()).toEqual(opened);
+  expect(open.dirty()).toBe(false);
+});
+
 it('makes one edit of what is written as text', () => {
   open.setMode('json');
   open.editJson(open.json().replace('Mine', 'Typed'));

@@ -129,7 +129,7 @@ export class OpenWorkflow implements OnDestroy {
   /** What stood here at that moment is stored now. A text that was typed since stays. */
   noteStored(stored: WorkflowDefinition, moment?: number): void {
     const isTyped = this.hasOwnText();
-    this.editing.noteStored(stored, moment);
+    this.editing.noteStored(settled(stored), moment);
     if (!isTyped) this.writeModel();
   }
 

@@ -12,6 +12,7 @@ import { failureText } from '../../../services/failure-text';
 import { ProviderStore } from '../../../services/provider-store';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
+import { countDatabaseSteps } from '../agents/database-steps';
 import { deleteQuestion } from '../delete-question';
 import { ContractDraft } from './contract/contract-draft';
 import { WorkflowRecords } from './details/workflow-records';
@@ -230,7 +231,9 @@ export class WorkflowSaving {
       this.toasts.success(notice);
       if (visit !== this.open.visit) return;
       this.noteVersions(definition);
-      if (await this.opening.take(definition)) this.open.noteStored(definition);
+      const isTaken = await this.opening.take(definition);
+      // Converted steps are for the user to save.
+      if (isTaken && countDatabaseSteps(definition.steps) === 0) this.open.noteStored(definition);
       this.opening.noteStored(definition);
     });
   }
