@@ -74,6 +74,7 @@ it.each([
   ['x< SCRIPT type="a">if (a < b) {}</ script >y<style>z', 'xyz'],
   ['a <b', 'a <b'],
   ['1 < 2<br>3 < 4', '1 < 2\n3 < 4'],
+  ['Waits < 200 ms -> <b>good</b> & 5 > 3', 'Waits < 200 ms -> good & 5 > 3'],
   [42, '42'],
   [true, 'true'],
   [{ text: 'no node' }, ''],

@@ -123,8 +123,8 @@ export function applyMarks(text: string, marks: unknown, mode: Mode): string {
 }
 
 /**
- * The readable text of HTML. A text without markup comes back unchanged. Each kind of tag is looked
- * for by itself, so that a "<" in the words before a tag does not hide it. The HTML may come from
+ * The readable text of HTML. A text without markup comes back unchanged: "1 < 2 -> yes" has no tag.
+ * Each kind is looked for by itself, so that a "<" before a tag does not hide it. The HTML may come from
  * anywhere: a tag that is never closed matches up to the end, which keeps the time in line with the
  * length.
  */
@@ -136,7 +136,7 @@ export function htmlToPlainText(html: string): string {
     .replace(/<\s*br\b[^>]*(>?)/gi, replaceWith('\n'))
     .replace(/<\s*li\b[^>]*(>?)/gi, replaceWith('- '))
     .replace(BLOCK_END, '\n')
-    .replace(/<[^>]*(>?)/g, replaceWith(''));
+    .replace(/<[a-z/!?][^>]*(>?)/gi, replaceWith(''));
   return tidyLines(decodeEntities(text).replaceAll('\r', ''));
 }
 
