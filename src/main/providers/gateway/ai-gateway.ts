@@ -48,17 +48,21 @@ export function createAiGateway(
 
   return {
     analyzePrompt: (prompt: string, context: string, attachments: readonly AiAttachment[] = []) =>
-      ask(OPS.analyzePrompt, ({ model }) => ({
+      ask(OPS.analyzePrompt, (provider) => ({
         prompt,
-        context: fitContextToModelWindow(context, model),
+        context: fitContextToModelWindow(context, provider),
         attachments,
       })),
 
     generateImplementationPlan: (context: string) =>
-      ask(OPS.generatePlan, ({ model }) => ({ context: fitContextToModelWindow(context, model) })),
+      ask(OPS.generatePlan, (provider) => ({
+        context: fitContextToModelWindow(context, provider),
+      })),
 
     generateTasks: (context: string) =>
-      ask(OPS.generateTasks, ({ model }) => ({ context: fitContextToModelWindow(context, model) })),
+      ask(OPS.generateTasks, (provider) => ({
+        context: fitContextToModelWindow(context, provider),
+      })),
 
     executeTask: (
       taskDescription: string,
@@ -67,9 +71,9 @@ export function createAiGateway(
     ) =>
       ask(
         OPS.executeTask,
-        ({ model }) => ({
+        (provider) => ({
           taskDescription,
-          context: fitContextToModelWindow(context, model),
+          context: fitContextToModelWindow(context, provider),
           attachments,
         }),
         within(240),
@@ -78,19 +82,19 @@ export function createAiGateway(
     fixBuildErrors: (errors: string, context: string) =>
       ask(
         OPS.fixBuildErrors,
-        ({ model }) => ({ errors, context: fitContextToModelWindow(context, model) }),
+        (provider) => ({ errors, context: fitContextToModelWindow(context, provider) }),
         within(240),
       ),
 
     fixDependencyConflict: (errors: string, context: string, manifest: string) =>
       ask(
         OPS.fixDependencyConflict,
-        ({ model }) => ({ errors, context: fitContextToModelWindow(context, model), manifest }),
+        (provider) => ({ errors, context: fitContextToModelWindow(context, provider), manifest }),
         within(240),
       ),
 
     summarizeResults: (context: string) =>
-      ask(OPS.summarize, ({ model }) => ({ context: fitContextToModelWindow(context, model) })),
+      ask(OPS.summarize, (provider) => ({ context: fitContextToModelWindow(context, provider) })),
 
     clarifyWorkflow: (prompt: string) =>
       ask(OPS.clarifyWorkflow, () => ({ prompt }), hostedWithin(45)),

@@ -18,14 +18,15 @@ it.each([
   ['OPENAI', 'gpt-4o', 119_808, 479_232],
   ['ANTHROPIC', 'claude-3-5-sonnet-latest', 191_808, 767_232],
   ['MISTRAL', 'mistral-large-latest', 25_600, 102_400],
-  ['OLLAMA', 'llama3.1', 26_215, 479_232],
+  ['OLLAMA', 'llama3.1', 26_215, 104_860],
   ['GROQ', 'llama3', 6400, 25_600],
   ['GROQ', 'llama-3.3-70b', 119_808, 479_232],
   ['GEMINI', 'gemini-2.5-flash', 991_808, 3_967_232],
   ['CUSTOM', null, 119_808, 479_232],
 ] as const)('%s %s takes %i tokens of chat', (providerName, model, tokens, characters) => {
-  expect(inputTokensOf(providerContextWindowTokens({ providerName, model }))).toBe(tokens);
-  expect(fitContextToModelWindow('x'.repeat(4_000_000), model)).toHaveLength(characters);
+  const provider = { providerName, model };
+  expect(inputTokensOf(providerContextWindowTokens(provider))).toBe(tokens);
+  expect(fitContextToModelWindow('x'.repeat(4_000_000), provider)).toHaveLength(characters);
 });
 
 it('cuts the middle out of a text, and leaves no half character', () => {

@@ -44,10 +44,9 @@ export function modelContextWindowTokens(model: string | null | undefined): numb
   return CONTEXT_WINDOWS.find(([pattern]) => pattern.test(name))?.[1] ?? DEFAULT_CONTEXT_WINDOW;
 }
 
-export function providerContextWindowTokens({
-  providerName,
-  model,
-}: Pick<ResolvedProvider, 'providerName' | 'model'>): number {
+type ChosenModel = Pick<ResolvedProvider, 'providerName' | 'model'>;
+
+export function providerContextWindowTokens({ providerName, model }: ChosenModel): number {
   const window = modelContextWindowTokens(model);
   return providerName === 'OLLAMA' ? Math.min(window, MAX_LOCAL_CONTEXT_WINDOW) : window;
 }
@@ -57,9 +56,12 @@ export function inputTokensOf(window: number): number {
   return window - Math.min(MAX_ANSWER_TOKENS, Math.floor(window * ANSWER_SHARE));
 }
 
-/** The context as far as the model can take it, without its middle if it is too long. */
-export function fitContextToModelWindow(context: string, model: string | null): string {
-  const room = inputTokensOf(modelContextWindowTokens(model)) * CHARACTERS_PER_TOKEN;
+/**
+ * The context as far as the model can take it, without its middle if it is too long. A local runtime
+ * would leave out its beginning, where the user says what to do.
+ */
+export function fitContextToModelWindow(context: string, provider: ChosenModel): string {
+  const room = inputTokensOf(providerContextWindowTokens(provider)) * CHARACTERS_PER_TOKEN;
   return truncateText(context, Math.max(room, MIN_BUDGET));
 }
 
