@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
@@ -5,6 +8,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 import type { AuditExportDraft } from '#shared/governance/audit-export';
 
+import { certificate } from '../../../tests/peers/localhost-certificate';
 import { trustLocalServers } from '../../../tests/peers/trust-local-servers';
 import { recordAudit } from '../audit/audit';
 import { closeDatabase, initDatabase } from '../database/client';
@@ -114,6 +118,30 @@ test('events wait for a full batch or for the interval, and stay until they are 
   await vi.advanceTimersByTimeAsync(5000);
   expect(bodies.at(-1)).toMatchObject([{ action: 'A' }, { action: 'B' }, { action: 'C' }]);
   expect(exporter.status()).toMatchObject({ queued: 1, lastError: null });
+});
+
+describe('a collector that sends the events to a page', () => {
+  trustLocalServers();
+
+  test('has not taken them', async () => {
+    const server = createServer({ cert: certificate, key: certificate }, ({ url }, response) => {
+      if (url === '/sign-in') response.end('Who are you?');
+      else response.writeHead(302, { location: '/sign-in' }).end();
+    }).listen(0, 'localhost');
+    onTestFinished(() => void server.close());
+    await once(server, 'listening');
+    const { port } = server.address() as AddressInfo;
+    const exporter = started({});
+    exporter.updateConfiguration({ ...datadog, endpoint: `https://localhost:${port}/logs` });
+    recordAudit({ action: 'Task Created' });
+    await vi.waitFor(() => expect(exporter.status().queued).toBe(1));
+    expect(await exporter.flush()).toBe(false);
+    expect(exporter.status()).toMatchObject({
+      queued: 1,
+      lastError: expect.stringContaining(`moved to https://localhost:${port}/sign-in`),
+    });
+    exporter.updateConfiguration({ ...datadog, enabled: false });
+  });
 });
 
 test('when too many events wait the oldest are lost, even while they are being sent', async () => {

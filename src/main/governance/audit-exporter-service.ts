@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 
 import { assertSafeResolvedHost } from '#node/network/destination-guard';
+import { outboundFetch } from '#node/network/outbound-fetch';
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import type { AuditEvent } from '#shared/audit-event';
 import { messageOf } from '#shared/errors';
@@ -172,7 +173,19 @@ export class AuditExporterService {
         body: JSON.stringify(entries),
         signal: AbortSignal.timeout(DATADOG_TIMEOUT_MS),
       },
-      { label: 'Audit export endpoint', protocols: ['https:'] },
+      {
+        label: 'Audit export endpoint',
+        protocols: ['https:'],
+        async fetchImpl(address, request) {
+          // A page that answers instead, such as a sign-in, has taken nothing.
+          if (request.method !== 'POST') {
+            throw new Error(
+              `The audit export endpoint has moved to ${address.origin}${address.pathname}. Enter its new address.`,
+            );
+          }
+          return outboundFetch(address, request);
+        },
+      },
     );
     // Nobody reads the answer, and it holds its connection until it is cancelled.
     await response.body?.cancel().catch(() => {});
