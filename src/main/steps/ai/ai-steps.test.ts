@@ -106,6 +106,19 @@ it('sends no sub-task twice, and none is lost to a rate limit', async () => {
   ]);
 });
 
+it('fails when no sub-task could be carried out, and tries all of them again', async () => {
+  const generatedTasks = ['one', 'two'].map((title) => ({ id: title, title }));
+  const more = { workspaceDir: folder, providers: [provider('a')] };
+  const context = sampleContext({}, { generatedTasks }, more);
+  answer = () => REFUSED;
+  await expect(run('TASK_EXECUTION', {}, context)).rejects.toThrow(
+    /^None of the 2 sub-task\(s\) could be carried out\. .*bad key/,
+  );
+  answer = () => ({ edits: [] });
+  await run('TASK_EXECUTION', {}, context);
+  expect(context.lines.at(-1)).toContain('2/2 sub-task(s) executed');
+});
+
 const agents = ['Ann', 'Bob', 'Cid', 'Dot'].map((name) => `${name}: Look`).join('\n');
 
 it('lets a swarm go on without the agents that fail, unless it must not', async () => {

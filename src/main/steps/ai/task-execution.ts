@@ -41,6 +41,7 @@ export const handler: StepHandler = {
     let executed = 0;
     let skipped = 0;
     let changes = 0;
+    let lastFailure = '';
 
     try {
       for (const task of tasks) {
@@ -57,10 +58,14 @@ export const handler: StepHandler = {
         context.setTaskMessage?.(message);
         log.info(message);
 
-        const applied = await implement(task, aiContext, context, limitMs);
-        if (applied === null) skipped++;
-        else executed++;
-        changes += applied ?? 0;
+        const { applied = 0, failure } = await implement(task, aiContext, context, limitMs);
+        if (failure === undefined) {
+          executed++;
+        } else {
+          skipped++;
+          lastFailure = failure;
+        }
+        changes += applied;
         done.add(task.id);
         results[doneKey] = [...done];
         results[totalKey] = earlierEdits + changes;
@@ -71,6 +76,11 @@ export const handler: StepHandler = {
     }
 
     delete results[doneKey];
+    if (executed === 0) {
+      throw new Error(
+        `None of the ${tasks.length} sub-task(s) could be carried out. The last one failed: ${lastFailure}`,
+      );
+    }
     const skippedNote = skipped > 0 ? `, ${skipped} skipped` : '';
     log.info(
       `Task execution complete — ${executed}/${tasks.length} sub-task(s) executed${skippedNote} (${changes} total file change(s)).`,
@@ -82,13 +92,13 @@ export const handler: StepHandler = {
   }),
 };
 
-/** The number of files that changed, or null when the task had to be skipped. */
+/** How many files changed, or why the task had to be skipped. */
 async function implement(
   task: GeneratedTask,
   aiContext: string,
   context: StepContext,
   limitMs: number,
-): Promise<number | null> {
+): Promise<{ readonly applied?: number; readonly failure?: string }> {
   const { log, workspaceDir } = context;
   const { title } = task;
   let answer;
@@ -98,8 +108,9 @@ async function implement(
     failIfStopped(context);
     // The engine waits and comes back. The task must not count as done by then.
     if (error instanceof RateLimitError) throw error;
-    log.warn(`Sub-task "${title}" skipped: ${messageOf(error)}`);
-    return null;
+    const failure = messageOf(error);
+    log.warn(`Sub-task "${title}" skipped: ${failure}`);
+    return { failure };
   }
   if (context.isCancelled()) {
     log.warn(`Task execution cancelled after AI call for "${title}" — skipping file writes.`);
@@ -108,11 +119,11 @@ async function implement(
   const { summary, edits } = readCodeChange(answer, log.warn);
   if (edits.length === 0) {
     log.info(`No edits produced for "${title}".`);
-    return 0;
+    return { applied: 0 };
   }
   const applied = await applyEdits(context.task.id, workspaceDir, edits, log.warn);
   log.info(`Applied ${applied.length} file change(s): ${summary}`);
-  return applied.length;
+  return { applied: applied.length };
 }
 
 /** Asks for the changes of one task, for no longer than the limit. */
