@@ -100,6 +100,15 @@ describe('qx-ollama-setup-panel', () => {
     expect(bridge.payloadsOf('ollama:checkHealth')).toEqual([{ baseUrl: 'http://example.test' }]);
   });
 
+  it.each([
+    [{}, 'on the Agents page'],
+    [{ baseUrl: '' }, 'from the Base URL field'],
+  ])('says where to connect another server: %o', async (inputs, place) => {
+    bridge.answer('ollama:checkHealth', () => ({ reachable: false, isLocalTarget: true }));
+    const { text } = await open(inputs);
+    expect(text()).toContain(`connect a remote Ollama server ${place}.`);
+  });
+
   it('follows the installation of the runtime to its end, and keeps its failure in view', async () => {
     bridge.answer('ollama:checkHealth', () => ({ reachable: false, isLocalTarget: true }));
     bridge.answer('ollama:installRuntime', () => Promise.reject(new Error('Run this instead')));

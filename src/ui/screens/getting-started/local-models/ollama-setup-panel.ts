@@ -53,8 +53,8 @@ export class OllamaSetupPanelComponent {
 
   /** Whether its surroundings say what it is. */
   readonly embedded = input(false, { transform: booleanAttribute });
-  /** Empty for the runtime that is configured. */
-  readonly baseUrl = input('');
+  /** Empty for the runtime that is configured. None where no field beside the panel changes it. */
+  readonly baseUrl = input<string>();
   readonly headers = input<readonly ExtraHeader[]>([]);
   /** What the agent's models are for, if the panel is to show it. */
   readonly classifications = input<ModelClassifications | null>(null);
@@ -77,7 +77,7 @@ export class OllamaSetupPanelComponent {
   private readonly custom = viewChild<ElementRef<HTMLElement>>('custom');
   /** By its text: an unchanged address may come in a new object. */
   private readonly address = computed(() =>
-    JSON.stringify(toAddress(this.baseUrl(), this.headers())),
+    JSON.stringify(toAddress(this.baseUrl() ?? '', this.headers())),
   );
 
   constructor() {
