@@ -14,6 +14,7 @@ import { createLazySandboxResolver } from '../tools/commands/run-command';
 import { executeTool } from '../tools/execute-tool';
 import { assertNotDoneBefore, checkpointSuccessfulAgentAction, hasFailed } from './checkpoint';
 import { AgentCheckpointPersistenceError, type FailedCommand } from './errors';
+import { isFailedCheck } from './failed-check';
 import type { Progress } from './progress';
 import type { ChosenAction } from './skip-rules';
 import { safeActionAttributes, trace } from './trace';
@@ -129,7 +130,7 @@ export class ActionRunner {
     this.progress.edits += edits;
     if (commandExitCode !== undefined) {
       noteCommand(this.progress, chosen, commandExitCode, observation);
-      this.#noteExit(chosen.action.command ?? '', commandExitCode, iteration);
+      this.#noteExit(chosen.action.command ?? '', commandExitCode, observation, iteration);
     }
     if (!isFirstChange) return;
     logAgent(
@@ -147,7 +148,7 @@ export class ActionRunner {
     });
   }
 
-  #noteExit(command: string, exitCode: number, iteration: number): void {
+  #noteExit(command: string, exitCode: number, output: string, iteration: number): void {
     const evidence: CommandEvidence = {
       command: command.slice(0, EVIDENCE_COMMAND_CHARS),
       exitCode,
@@ -156,7 +157,7 @@ export class ActionRunner {
     this.commands.push(evidence);
     (this.context.bag.assuranceCommandEvidence ??= []).push(evidence);
     if (exitCode !== 0) {
-      this.pendingFailure = { exitCode, command };
+      if (isFailedCheck(command, output)) this.pendingFailure = { exitCode, command };
       return;
     }
     const pending = this.pendingFailure?.command;

@@ -138,6 +138,13 @@ test('does not finish while its last check fails', async () => {
   expect(server.script).toHaveLength(1);
 });
 
+test('finishes when something was only not there', async () => {
+  const policy = toPermissionPolicy({ ...DEFAULT_AGENT_POLICY, commandPolicy: 'any' });
+  const lines = ['ls missing', 'git log', 'no-such-tool check', 'npm run lint'];
+  const result = await run({ turns: 6, policy }, ...lines.map((line) => command(line)), finish());
+  expect(result).toMatchObject({ iterations: 5, failedCommands: 4 });
+});
+
 test('does not take an empty result, nor work that is handed back', async () => {
   const server =
     "import { createServer } from 'node:http'; createServer().listen(process.env.PORT);";
