@@ -11,6 +11,7 @@ import {
   listPendingWorkflowApprovals,
   requestWorkflowApproval,
   resolveWorkflowApprovalGate,
+  updateWorkItem,
 } from './approval-gate';
 import { humanWorkService } from './human-work-service';
 
@@ -76,6 +77,19 @@ it('ends when nobody answers in time, or the run ends', async () => {
   published.mockClear();
   expect(await requestWorkflowApproval('TK3', 'Go?', run.signal)).toEqual(await cancelled);
   expect(published).not.toHaveBeenCalled();
+});
+
+it('waits until the due date that somebody chose', async () => {
+  const answer = requestWorkflowApproval('TK1', 'Go?', signal, 1000);
+  const { workItemId } = await openGate();
+  const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString();
+  expect(() => updateWorkItem(workItemId, { dueAt: inSeconds(0) })).toThrow('still to come');
+  const days = 40;
+  updateWorkItem(workItemId, { dueAt: inSeconds(days * 86_400) });
+  await vi.advanceTimersByTimeAsync((days - 1) * 86_400_000);
+  expect((await openGate()).workItemId).toBe(workItemId);
+  await vi.advanceTimersByTimeAsync(86_400_000);
+  expect(await answer).toMatchObject({ reason: 'timeout' });
 });
 
 it.each<[onReject: string, approved: boolean, failure: string | undefined]>([

@@ -1,13 +1,15 @@
 import { IPC_EVENTS } from '#shared/channels';
-import type { HumanWorkPriority } from '#shared/records/human-work';
+import type { HumanWorkItemView, HumanWorkPriority } from '#shared/records/human-work';
 import type { ApprovalReason, PendingWorkflowApproval } from '#shared/records/task';
 
 import { eventBus } from '../core/event-bus';
-import { humanWorkService } from './human-work-service';
+import { type HumanWorkPatch, humanWorkService } from './human-work-service';
 import { releaseTurn, takeTurn } from './gate-turns';
 import { RunPace } from './run-pace';
 
 const DEFAULT_TIMEOUT_MS = 5 * 60_000;
+/** More than timers can take would ring at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 export interface ApprovalOutcome {
   readonly approved: boolean;
@@ -25,6 +27,9 @@ export interface ApprovalOptions {
 }
 
 interface Gate extends PendingWorkflowApproval {
+  expiresAt: number;
+  /** Begins to wait for the time at which it expires. */
+  wait(): void;
   settle(outcome: ApprovalOutcome): void;
 }
 
@@ -85,11 +90,20 @@ function openGate(
   });
 
   return new Promise((resolve) => {
+    let timer: NodeJS.Timeout | undefined;
     const gate: Gate = {
       taskId,
       workItemId,
       message,
       expiresAt,
+      wait() {
+        clearTimeout(timer);
+        const left = Math.min(gate.expiresAt - Date.now(), LONGEST_TIMER_MS);
+        timer = setTimeout(() => {
+          if (gate.expiresAt > Date.now()) gate.wait();
+          else gate.settle({ approved: false, reason: 'timeout' });
+        }, left);
+      },
       settle(outcome) {
         if (gates.get(taskId) !== gate) return;
         gates.delete(taskId);
@@ -102,9 +116,9 @@ function openGate(
       },
     };
     const cancel = () => gate.settle(CANCELLED);
-    const timer = setTimeout(() => gate.settle({ approved: false, reason: 'timeout' }), timeoutMs);
     signal.addEventListener('abort', cancel, { once: true });
     gates.set(taskId, gate);
+    gate.wait();
     eventBus.publish(IPC_EVENTS.workflowApprovalRequest, toPending(gate));
   });
 }
@@ -122,6 +136,17 @@ export function resolveWorkflowApprovalGate(
   if (gate?.workItemId !== workItemId) return false;
   gate.settle({ approved, reason: approved ? 'user' : 'rejected', note });
   return true;
+}
+
+/** Changes a work item. Its approval waits until the new due date. */
+export function updateWorkItem(id: string, patch: HumanWorkPatch): HumanWorkItemView {
+  const item = humanWorkService.update(id, patch);
+  const gate = gates.get(item.taskId);
+  if (gate?.workItemId === id) {
+    gate.expiresAt = Date.parse(item.dueAt);
+    gate.wait();
+  }
+  return item;
 }
 
 export const isWaitingForApproval = (taskId: string): boolean => gates.has(taskId);

@@ -122,6 +122,9 @@ export const humanWorkService = {
         escalationAt = item.escalationAt,
       } = patch;
       validateSchedule(dueAt, escalationAt);
+      if (dueAt !== item.dueAt && Date.parse(dueAt) <= Date.now()) {
+        throw new Error('Choose a due date that is still to come: the approval ends then.');
+      }
       return {
         assignee: clean(assignee, MAX.person) || NOBODY,
         priority,

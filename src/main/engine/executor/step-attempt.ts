@@ -82,7 +82,8 @@ export class StepAttempts {
       await withTimeout(
         work,
         pace.clock,
-        timeoutSeconds * 1000,
+        // An approval ends by itself, and people can give it more time.
+        step.type === 'HUMAN_APPROVAL' ? Infinity : timeoutSeconds * 1000,
         `Step "${step.name}" timed out after ${timeoutSeconds}s`,
         abort,
       );

@@ -78,11 +78,12 @@ export class InboxView {
   constructor() {
     const owner = inject(DestroyRef);
     // The page goes on with what it has; the next event or refresh tries again.
-    const listen = (load: () => Promise<void>) => () => void load().catch(() => undefined);
+    const listen = (load: () => Promise<unknown>) => () => void load().catch(() => undefined);
     owner.onDestroy(
       this.ipc.on(
         IPC_EVENTS.humanWorkUpdated,
-        listen(() => this.loadWorkItems()),
+        // A new due date is the time at which the approval ends.
+        listen(() => Promise.all([this.loadWorkItems(), this.tasks.syncPendingApprovals()])),
       ),
     );
     owner.onDestroy(

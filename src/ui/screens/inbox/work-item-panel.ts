@@ -14,7 +14,7 @@ import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ToastService } from '../../services/toast';
 import { InboxView } from './inbox-view';
-import { fromLocalTime } from './local-time';
+import { fromLocalTime, toLocalTime } from './local-time';
 import { MomentFieldComponent } from './moment-field';
 import { WorkDraft } from './work-draft';
 
@@ -54,12 +54,15 @@ export class WorkItemPanelComponent implements OnInit {
   }
 
   protected async saveWork(): Promise<void> {
+    const { id, dueAt } = this.item();
+    const due = this.draft.dueAt();
     try {
       await this.ipc.invoke(IPC.humanWork.update, {
-        id: this.item().id,
+        id,
         assignee: this.draft.assignee(),
         priority: this.draft.priority(),
-        dueAt: fromLocalTime(this.draft.dueAt()),
+        // The field has no seconds.
+        dueAt: due === toLocalTime(dueAt) ? dueAt : fromLocalTime(due),
         escalationAt: this.draft.escalationAt() ? fromLocalTime(this.draft.escalationAt()) : null,
       });
       await this.view.loadWorkItems();
