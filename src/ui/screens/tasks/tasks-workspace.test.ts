@@ -74,7 +74,9 @@ describe('qx-tasks-workspace', () => {
     bridge.answer('scheduler:list', () => [schedule]);
     bridge.answer('provider:list', () => [agent]);
     bridge.answer('webhook:list', () => []);
-    bridge.answer('emailTrigger:list', () => []);
+    bridge.answer('emailTrigger:list', () => [
+      { id: 'ET1', name: 'Mails', provider: 'imap', folder: 'INBOX' },
+    ]);
     bridge.answer('webhook:info', () => null);
     bridge.answer('webhook:relayInfo', () => null);
   });
@@ -268,6 +270,8 @@ describe('qx-tasks-workspace', () => {
     const { click } = await open('/tasks?tab=email');
     const tab = () => document.querySelector('[role=tab][aria-selected=true]')?.textContent.trim();
     expect(tab()).toBe('Triggers');
+    const filter = () => document.querySelector('qx-filter-chips [aria-pressed=true]')?.textContent;
+    await vi.waitFor(() => expect(filter()).toContain('Mailboxes'));
     expect(localStorage.getItem('tasks-workspace-tab')).toBe('tasks');
     await click('Triggers');
     await TestBed.inject(Router).navigateByUrl('/tasks?tab=strange');

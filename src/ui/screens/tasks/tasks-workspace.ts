@@ -1,4 +1,4 @@
-import { Component, inject, signal, viewChild } from '@angular/core';
+import { Component, Injector, afterNextRender, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 
@@ -63,6 +63,7 @@ export default class TasksWorkspaceComponent {
 
   private readonly draft = inject(TaskDraft);
   private readonly router = inject(Router);
+  private readonly injector = inject(Injector);
 
   constructor() {
     inject(ActivatedRoute)
@@ -96,7 +97,9 @@ export default class TasksWorkspaceComponent {
     const named = (name: string | null) => TABS.find((tab) => tab === name);
     const chosen = named(wanted) ?? named(localStorage.getItem(TAB_KEY)) ?? 'tasks';
     this.tab.set(filter ? 'triggers' : chosen);
-    // Once the panel of the new tab is there.
-    queueMicrotask(() => this.triggers()?.setFilter(filter ?? 'all'));
+    // A panel that is still to come has the filter that the user left it with, unless the address
+    // names one.
+    if (!filter) this.triggers()?.setFilter('all');
+    else afterNextRender(() => this.triggers()?.setFilter(filter), { injector: this.injector });
   }
 }
