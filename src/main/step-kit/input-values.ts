@@ -26,10 +26,10 @@ export function coerceValue(text: string): unknown {
   const written = text.trim();
   const word = WORDS.get(written.toLowerCase());
   if (word !== undefined) return word;
-  // Neither a postal code with a 0 in front nor a long id would come back as it was.
-  if (/^-?(?:0|[1-9]\d*)(?:\.\d+)?$/.test(written)) {
+  if (/^-?\d+(?:\.\d+)?$/.test(written)) {
+    // Postal codes with a 0 in front, long ids and versions such as 3.10 would come back changed.
     const number = Number(written);
-    return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : text;
+    return String(number) === written ? number : text;
   }
   return /^[[{]/.test(written) ? (parseExactJson(written) ?? text) : text;
 }
