@@ -20,23 +20,19 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** What may be a number with more digits than numbers can hold. */
+/** What may be a whole number with more digits than numbers can hold. */
 const LONG_NUMBER = /(?:^|[:,[\s])-?\d{16}/;
+/** The same in a valid text, and every string, so that none is taken for one. */
+const STRING_OR_LONG_NUMBER = /"[^"\\]*(?:\\.[^"\\]*)*"|(?<![\d.eE+-])-?\d{16,}(?![\d.eE])/g;
 
 /** The same, but long ids stay texts: as numbers they would change, and name other records. */
 export function parseExactJson(text: string): unknown {
   const value = parseJson(text);
-  return value !== undefined && LONG_NUMBER.test(text) ? JSON.parse(text, withAllDigits) : value;
-}
-
-/** A number comes with its digits, of which the language's own types do not know yet. */
-function withAllDigits(
-  _name: string,
-  value: unknown,
-  ...[written]: readonly { readonly source?: string }[]
-): unknown {
-  const digits = typeof value === 'number' ? written?.source : undefined;
-  return digits && /^-?\d+$/.test(digits) ? exactInteger(digits) : value;
+  if (value === undefined || !LONG_NUMBER.test(text)) return value;
+  const exact = text.replace(STRING_OR_LONG_NUMBER, (found) =>
+    found.startsWith('"') ? found : JSON.stringify(exactInteger(found)),
+  );
+  return JSON.parse(exact);
 }
 
 /** A value as text, the empty text when it is missing. Objects all read alike. */
