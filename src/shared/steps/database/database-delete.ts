@@ -17,6 +17,7 @@ export const facts = databaseStep({
     description: 'Removes the rows of a table that match your filters.',
     icon: 'trash',
     alsoFoundAs: 'remove, erase, table, row',
+    retryCount: null,
     inputs: databaseStepFields('delete'),
     startInputs: { filters: '[]' },
   },

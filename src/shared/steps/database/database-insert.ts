@@ -17,6 +17,7 @@ export const facts = databaseStep({
     description: 'Adds one or more rows to a table.',
     icon: 'plus',
     alsoFoundAs: 'add, save, store, new row, table',
+    retryCount: null,
     inputs: databaseStepFields('insert'),
     startInputs: { values: '{}' },
   },

@@ -23,6 +23,7 @@ export const facts = databaseStep({
     description: 'Runs an SQL statement of your own, or creates a table.',
     icon: 'terminal',
     alsoFoundAs: 'query, select, table',
+    retryCount: null,
     inputs: databaseStepFields('custom'),
     startInputs: { schemaAction: 'sql', sql: '', parameters: '{}', schemaColumns: '[]' },
   },

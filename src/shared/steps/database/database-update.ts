@@ -22,6 +22,7 @@ export const facts = databaseStep({
     description: 'Changes the rows of a table that match your filters.',
     icon: 'pencil',
     alsoFoundAs: 'change, edit, table, row',
+    retryCount: null,
     inputs: databaseStepFields('update'),
     startInputs: { values: '{}', filters: '[]' },
   },

@@ -186,6 +186,16 @@ describe('another type', () => {
     expect('providerId' in (step?.metadata ?? {})).toBe('providerId' in metadata);
   });
 
+  it.each<[StepType, number, StepType, number | undefined]>([
+    ['AI_TRANSFORM', 3, 'DATABASE_INSERT', undefined],
+    ['AI_TRANSFORM', 5, 'DATABASE_INSERT', 5],
+    ['SWARM_ORCHESTRATION', 0, 'AI_TRANSFORM', 3],
+  ])('from %s with %i retries to %s has %s', (from, retryCount, to, expected) => {
+    const before = workflow({ type: from, retryCount });
+    const [step] = edited(before, (draft) => setStepType(draft, 's1', to)).steps;
+    expect(step?.retryCount).toBe(expected);
+  });
+
   it('takes lanes away, and keeps a name of the user', () => {
     const before = workflow({ type: 'CONDITION', branches: [lane('a', { type: 'DELAY' })] });
     const [step] = edited(before, (draft) => setStepType(draft, 's1', 'LOG_OUTPUT')).steps;

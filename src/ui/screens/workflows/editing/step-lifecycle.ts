@@ -59,8 +59,10 @@ export function setStepType(workflow: WorkflowDefinition, stepId: string, type: 
   const preset = stepMeta(type).presets?.[0];
   const keepsAgent = AI_AGENT_STEP_TYPES.has(step.type) && AI_AGENT_STEP_TYPES.has(type);
   const [agent, model] = keepsAgent ? [agentIdOf(step), modelOf(step)] : ['', ''];
+  const hasUsualRetries = step.retryCount === blankStep(step.type).retryCount;
 
   step.type = type;
+  if (hasUsualRetries) takeUsualRetries(step);
   shape(step);
   applyToNew(workflow, step, preset);
   if (agent) step.metadata['providerId'] = agent;
@@ -211,6 +213,13 @@ function applyToNew(
   step.outputs = structuredClone(preset?.outputs ?? {});
   step.metadata = preset ? { presetId: preset.id } : {};
   nameResults(workflow, step);
+}
+
+/** What can be tried again without harm differs from type to type. */
+function takeUsualRetries(step: WorkflowStep): void {
+  const { retryCount } = blankStep(step.type);
+  if (retryCount === undefined) delete step.retryCount;
+  else step.retryCount = retryCount;
 }
 
 function presetOf({ type, metadata }: WorkflowStep): StepPreset | undefined {

@@ -4,6 +4,7 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import type { Change } from '../../editing/workflow-editing';
+import { stepMeta } from '../../step-catalog/step-catalog';
 import { KeptTextDirective } from '../../step-editors/kept-text';
 import { OpenParts } from '../open-parts';
 
@@ -40,6 +41,8 @@ const SECONDS = { least: 1, most: 86_400 };
               duplicated.
               @if (step().type === 'HTTP_REQUEST') {
                 Left empty, requests other than GET are sent once.
+              } @else if (isCautious()) {
+                Left empty, nothing is sent or changed twice.
               }
             </span>
           </label>
@@ -89,6 +92,7 @@ export class RunSettingsComponent {
   protected readonly limits = { retries: RETRIES, seconds: SECONDS };
   protected readonly isOpen = computed(() => this.open.advancedStepIds().includes(this.step().id));
   protected readonly isTeam = computed(() => this.step().type === 'SWARM_ORCHESTRATION');
+  protected readonly isCautious = computed(() => stepMeta(this.step().type).retryCount === null);
   protected readonly hint = computed(() =>
     this.isTeam()
       ? 'description and failure behaviour'
