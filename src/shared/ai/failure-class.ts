@@ -11,6 +11,10 @@ export function isPermanentProviderError(message: string): boolean {
   return PERMANENT.test(inOneLine(message));
 }
 
+/** The model wrote as much as it could, and that was not enough. It may answer a smaller request. */
+export const isCutAnswerError = (message: string): boolean =>
+  message.includes('reached its length limit');
+
 /** Stands for the model's name in the patterns below. */
 const NAME = '\u0001';
 

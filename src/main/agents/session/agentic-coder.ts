@@ -32,6 +32,8 @@ const MAX_LOGGED_THOUGHT = 240;
 
 const CORRECT_FORMAT =
   'Return one JSON object with a supported "action". Example: {"action":"list_files","path":"."}. Do not explain the JSON.';
+const TOO_LONG =
+  'Your answer was longer than you can write at once, so none of it arrived. Send a smaller action: write the beginning of a long file with write_file, then add to it with patch_file.';
 
 export interface SessionOptions extends AgenticCodingOptions {
   /** An earlier session of this run has changed something already. */
@@ -93,9 +95,13 @@ class CodingSession {
     const { answer, tokens } = await this.#model.ask(turn);
     this.setup.progress.tokensSinceLastProgress += tokens;
 
+    if (answer === undefined) {
+      this.#correct(TOO_LONG, turn);
+      return undefined;
+    }
     const action = parseAction(answer);
     if (!action) {
-      this.#correctFormat(turn);
+      this.#correct(CORRECT_FORMAT, turn);
       return undefined;
     }
     this.#invalidAnswers = 0;
@@ -125,7 +131,7 @@ class CodingSession {
     failIfStopped(this.#context);
   }
 
-  #correctFormat(iteration: number): void {
+  #correct(how: string, iteration: number): void {
     const consecutiveFailures = ++this.#invalidAnswers;
     const attributes = { iteration, consecutiveFailures };
     trace(this.#context, 'model', 'Invalid model action', 'error', attributes);
@@ -134,7 +140,7 @@ class CodingSession {
     }
     const title = 'Model response was not a valid tool action';
     logAgent(this.#context, 'warning', title, 'Requesting a corrected JSON action.');
-    this.setup.history.correct(CORRECT_FORMAT);
+    this.setup.history.correct(how);
   }
 
   /** Shows what the model has chosen. Answers the id under which its result will appear. */

@@ -1,4 +1,6 @@
 import { agentActionJsonSchema } from '#shared/agent/actions';
+import { isCutAnswerError } from '#shared/ai/failure-class';
+import { messageOf } from '#shared/errors';
 
 import { formatWait, RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../../step-kit/cancellable-sleep';
@@ -12,6 +14,13 @@ import { trace } from './trace';
 
 const MAX_RATE_LIMIT_WAITS = 24;
 
+interface ModelAnswer {
+  /** Undefined for one that was longer than the model can write: no action has its end. */
+  readonly answer: string | undefined;
+  /** Of this turn. */
+  readonly tokens: number;
+}
+
 /** Asks for one action after the other, and counts what that costs. */
 export class ModelTurns {
   #rateLimitWaits = 0;
@@ -23,8 +32,7 @@ export class ModelTurns {
     private readonly maxIterations: number,
   ) {}
 
-  /** The model's answer, and the tokens of this turn. */
-  async ask(turn: number): Promise<{ readonly answer: string; readonly tokens: number }> {
+  async ask(turn: number): Promise<ModelAnswer> {
     const { context, history } = this.setup;
     const progress = {
       iteration: turn,
@@ -33,20 +41,22 @@ export class ModelTurns {
     };
     const startedAt = performance.now();
     const elapsed = () => Math.round(performance.now() - startedAt);
-    let answer: string;
+    let answer: string | undefined;
     try {
       answer = await this.#askPatiently(turn);
     } catch (error) {
-      const errorType = error instanceof Error ? error.name : 'Error';
-      const failure = { ...progress, errorType };
-      trace(context, 'model', `Model turn ${turn} failed`, 'error', failure, {
-        durationMs: elapsed(),
-      });
-      failIfStopped(context);
-      throw error;
+      if (!isCutAnswerError(messageOf(error))) {
+        const errorType = error instanceof Error ? error.name : 'Error';
+        const failure = { ...progress, errorType };
+        trace(context, 'model', `Model turn ${turn} failed`, 'error', failure, {
+          durationMs: elapsed(),
+        });
+        failIfStopped(context);
+        throw error;
+      }
     }
     const inputTokens = estimateTokens(history.chars);
-    const outputTokens = estimateTokens(answer.length);
+    const outputTokens = estimateTokens(answer?.length ?? 0);
     this.#inputTokens += inputTokens;
     this.#outputTokens += outputTokens;
     const measured = { durationMs: elapsed(), inputTokens, outputTokens };

@@ -114,6 +114,16 @@ test('corrects answers that are no actions, and gives up after five in a row', a
   expect(existsSync(join(root, 'sum.js'))).toBe(true);
 });
 
+test('asks for less when an answer is longer than the model can write', async () => {
+  const cut = { text: '{"action":"write_file","path":"a', ending: 'limit' } as const;
+  // The second is the answer to whether there is more room.
+  server.script.push(cut, cut);
+  const thoughts = '<think>Perhaps {"action":"delete_file"}?</think>';
+  await run({ turns: 3 }, thoughts + JSON.stringify(write('a.txt')), finish());
+  expect(told()[2]).toMatch(/^CORRECTION: Your answer was longer/);
+  expect(existsSync(join(root, 'a.txt'))).toBe(true);
+});
+
 test('does not finish while its last check fails', async () => {
   const failing = command('node --test');
   await run(
