@@ -5,7 +5,7 @@ import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { reachKnownRemote } from '../../workspaces/git/kept-login';
-import { applyGitAuthor, isSetTo, openWorkflowRepository } from './workflow-git';
+import { isSetTo, openWorkflowRepository } from './workflow-git';
 
 /** Brings the latest commits of a remote into the branch that is checked out. */
 export const handler: StepHandler = {
@@ -13,7 +13,6 @@ export const handler: StepHandler = {
   async execute(step, context) {
     const { bag, log } = context;
     const { inputs, git, remote, call } = openWorkflowRepository(step, context, 'Git pull');
-    await applyGitAuthor(git, inputs);
     const current = await currentBranch(git);
     const branch = asOperand(inputs.text('branch') || current || inputs.text('defaultBranch'));
     const rebases = isSetTo(step, 'rebase', 'true');

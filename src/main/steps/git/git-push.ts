@@ -8,7 +8,6 @@ import type { StepHandler } from '../../step-kit/step-handler';
 import { ownCommits } from '../../webhook/deliveries/own-commits';
 import { reachKnownRemote } from '../../workspaces/git/kept-login';
 import {
-  applyGitAuthor,
   isSetTo,
   openWorkflowRepository,
   pathInRepository,
@@ -37,7 +36,6 @@ export const handler: StepHandler = {
       );
     }
     const key = stepResultKey(step, 'gitPush');
-    await applyGitAuthor(git, inputs);
 
     const waiting = await waitingFiles(git, remote);
     await failOnConflictMarkers(git);

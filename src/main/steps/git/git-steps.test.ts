@@ -46,6 +46,9 @@ test('what the agent changed arrives as one commit, also when the first push is 
   const after = run.shell(run.server.folder, 'git rev-parse main').trim();
   expect(ownCommits.areIn({ headers: {}, body: { after }, raw: '' }, 'sample')).toBe(true);
   expect(log()).toBe('Orvane Agent chore: apply Orvane task TK1\nServer First commit\n');
+  // What the user commits there later is not the agent's.
+  const config = join(run.context.workspaceDir, 'project/.git/config');
+  expect(readFileSync(config, 'utf8')).not.toContain('[user]');
 
   // A branch that the clone does not follow: nothing is pushed twice.
   run.write('project/more.txt', 'more');

@@ -26,7 +26,7 @@ import {
   plainDomain,
   resolvePublishDir,
 } from './pages-site';
-import { applyGitAuthor, openWorkflowRepository, repoRelative } from './workflow-git';
+import { authorSettings, openWorkflowRepository, repoRelative } from './workflow-git';
 
 const BUILD_TIMEOUT_MS = 900_000;
 const MAX_BUILD_OUTPUT = 16 * 1024 * 1024;
@@ -39,7 +39,6 @@ export const handler: StepHandler = {
     const { bag, log, signal, task, workspaceDir } = context;
     const opened = openWorkflowRepository(step, context, 'Publish GitHub Pages');
     const { inputs, folder: repoDir, git: repository, remote } = opened;
-    await applyGitAuthor(repository, inputs);
     const targetBranch = asOperand(inputs.text('targetBranch') || 'gh-pages');
     const customDomain = inputs.text('customDomain');
     const isOn = (name: string) => step.inputs[name] == null || inputs.isOn(name);
@@ -62,11 +61,10 @@ export const handler: StepHandler = {
     const deployDir = await mkdtemp(join(tmpdir(), `orvane-pages-${task.id}-`));
     try {
       // What is published there may link to anywhere, and files are going to be written over it.
-      const settings = [['core.symlinks', 'false']] as const;
+      const settings = [['core.symlinks', 'false'] as const, ...authorSettings(inputs)];
       const git = openRepository(deployDir, undefined, { signal, settings });
       await git.raw('init');
       await git.raw('remote', 'add', 'origin', splitLogin(remoteUrl).address);
-      await applyGitAuthor(git, inputs);
       const credentials = opened.call.credentials ?? (await keptLogin(repoDir, remote, true));
       const reach = (run: (there: SimpleGit) => Promise<unknown>) =>
         reachAddress(remoteUrl, { folder: deployDir, signal, credentials }, run);

@@ -1,8 +1,7 @@
 import { isAbsolute, relative, sep } from 'node:path';
 
-import type { SimpleGit } from 'simple-git';
-
-import { asOperand, holdsRepository, openRepository, setAuthor } from '#node/git/repository';
+import type { GitSetting } from '#node/git/git-environment';
+import { asOperand, holdsRepository, openRepository } from '#node/git/repository';
 import type { GitCredentials } from '#shared/worker-calls/git';
 import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
 import type { WorkflowStep } from '#shared/workflow/definition';
@@ -25,13 +24,19 @@ export function openWorkflowRepository(
   const { signal } = context;
   const inputs = new StepInputs(configured, context);
   const folder = requireWorkflowRepoDir(context, operation);
+  const settings = authorSettings(inputs);
   return {
     inputs,
     folder,
-    git: workflowGit(folder, context, blockTimeoutMs),
+    /** Paths are names there, never patterns. */
+    git: openRepository(folder, blockTimeoutMs, {
+      signal,
+      settings,
+      env: { GIT_LITERAL_PATHSPECS: '1' },
+    }),
     remote: asOperand(inputs.text('remote') || 'origin'),
     /** For the commands that talk to the remote. */
-    call: { folder, signal, blockTimeoutMs, credentials: resolveGitCredentials(inputs) },
+    call: { folder, signal, settings, blockTimeoutMs, credentials: resolveGitCredentials(inputs) },
   };
 }
 
@@ -48,10 +53,6 @@ function requireWorkflowRepoDir(context: StepContext, operation: string): string
   );
 }
 
-/** Git in the run's repository. Paths are names there, never patterns. */
-const workflowGit = (folder: string, { signal }: StepContext, blockTimeoutMs?: number): SimpleGit =>
-  openRepository(folder, blockTimeoutMs, { signal, env: { GIT_LITERAL_PATHSPECS: '1' } });
-
 export function resolveGitCredentials(inputs: StepInputs): GitCredentials | undefined {
   const username = inputs.text('username');
   const token = inputs.text('token');
@@ -62,12 +63,14 @@ export function resolveGitCredentials(inputs: StepInputs): GitCredentials | unde
 export const isSetTo = ({ inputs }: WorkflowStep, name: string, word: string): boolean =>
   plainText(inputs[name]).toLowerCase() === word;
 
-/** Later commits in the repository are the agent's, unless the step names somebody else. */
-export const applyGitAuthor = (git: SimpleGit, inputs: StepInputs): Promise<void> =>
-  setAuthor(git, {
-    name: inputs.text('authorName') || AGENT_AUTHOR.name,
-    email: inputs.text('authorEmail') || AGENT_AUTHOR.email,
-  });
+/**
+ * The commits of a step are the agent's, unless the step names somebody else. What people commit in
+ * the repository later is theirs: nothing of this is written into it.
+ */
+export const authorSettings = (inputs: StepInputs): GitSetting[] => [
+  ['user.name', inputs.text('authorName') || AGENT_AUTHOR.name],
+  ['user.email', inputs.text('authorEmail') || AGENT_AUTHOR.email],
+];
 
 /** A path as git writes it: below the folder and with "/", or "." for the folder itself. */
 export const repoRelative = (base: string, absolute: string): string =>
