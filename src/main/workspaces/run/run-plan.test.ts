@@ -2,12 +2,16 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
-import { afterEach, beforeEach, expect, it, test } from 'vitest';
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
+
+import { findOnPath } from '#node/toolchains/toolchain-path';
 
 import { jvmPlan } from './jvm-plan';
 import { resolveProjectRoot } from './project-folder';
 import { resolveRunPlan } from './run-plan';
 import { detectListeningPort, detectUrl } from './server-address';
+
+vi.mock('#node/toolchains/toolchain-path', () => ({ findOnPath: vi.fn((name: string) => name) }));
 
 let root: string;
 
@@ -90,6 +94,13 @@ it.each<[files: Record<string, string>, platform: NodeJS.Platform, plan: object]
 ])('%j on %s is started so', (files, platform, plan) => {
   write(files);
   expect(jvmPlan(root, 4000, platform)).toMatchObject(plan);
+});
+
+test('Python is started by the name that the machine has for it', () => {
+  write({ 'main.py': '' });
+  vi.mocked(findOnPath).mockImplementation((name) => (name === 'python3' ? name : undefined));
+  expect(resolveRunPlan(root, 4000)).toMatchObject({ command: 'python3 main.py' });
+  vi.mocked(findOnPath).mockReset();
 });
 
 test('the project is the workspace, its clone, or the only project in it', () => {

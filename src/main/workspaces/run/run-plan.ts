@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { findIn, mentions, readFields, readText } from '#node/toolchains/folder-files';
+import { findOnPath } from '#node/toolchains/toolchain-path';
 
 import { jvmPlan } from './jvm-plan';
 
@@ -128,11 +129,15 @@ const byFile =
   (root, port) =>
     findIn(root, ...files) ? command(port, root) : undefined;
 
+/** Many machines know Python by its longer name alone. */
+const python = (): string =>
+  !findOnPath('python') && findOnPath('python3') ? 'python3' : 'python';
+
 /** The first that fits counts. */
 const OTHERS: readonly Kind[] = [
   byFile(['manage.py'], (port) => ({
     label: 'Django dev server',
-    command: `python manage.py runserver 127.0.0.1:${port}`,
+    command: `${python()} manage.py runserver 127.0.0.1:${port}`,
     web: true,
   })),
   (root, port) => {
@@ -152,7 +157,7 @@ const OTHERS: readonly Kind[] = [
       : undefined,
   (root) => {
     const entry = findIn(root, 'app.py', 'main.py');
-    return entry ? { label: `python ${entry}`, usePortEnv: true } : undefined;
+    return entry ? { label: `${python()} ${entry}`, usePortEnv: true } : undefined;
   },
   byFile(['go.mod'], () => ({ label: 'go run ./...', usePortEnv: true })),
   byFile(['Cargo.toml'], () => ({ label: 'cargo run', usePortEnv: true })),

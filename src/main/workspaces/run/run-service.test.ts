@@ -198,9 +198,9 @@ test('tells what is missing', async () => {
   expect(await runService.suggestStartCommand(folder)).toBeNull();
   write({ 'main.py': '' });
   expect(await runService.suggestStartCommand(folder)).toEqual({
-    command: 'python main.py',
+    command: expect.stringMatching(/^python3? main.py$/),
     cwd: folder,
-    label: 'python main.py',
+    label: expect.stringMatching(/^python3? main.py$/),
     port: expect.any(Number),
   });
 });
