@@ -1,4 +1,8 @@
-import { afterEach, expect, it } from 'vitest';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+import { afterEach, expect, it, vi } from 'vitest';
 
 import { DEFAULT_CUSTOM_REQUEST_TEMPLATE } from '#shared/ai/custom-protocol';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
@@ -123,6 +127,23 @@ it('says why nothing answers, and shows no key', async () => {
     'Invalid URL: ai.test/v1/models. A base URL begins with https:// or http://.',
   );
   expect(JSON.stringify([refused, unusable])).not.toContain('secret');
+});
+
+it('gives a silent server up while somebody still listens', async () => {
+  const silent = createServer().listen(0, '127.0.0.1');
+  await once(silent, 'listening');
+  server = await startModelServer();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(50));
+  const { port } = silent.address() as AddressInfo;
+  const provider = providerAt(server, 'OPENAI_COMPATIBLE');
+  const result = await testConnection({ ...provider, baseUrl: `http://127.0.0.1:${port}` });
+  silent.close();
+  silent.closeAllConnections();
+  expect(result).toMatchObject({
+    ok: false,
+    message: expect.stringContaining('the host did not respond'),
+    suggestions: [expect.stringMatching(/^The connection timed out\./)],
+  });
 });
 
 it('tries a protocol that the user described in one round trip', async () => {

@@ -8,17 +8,21 @@ import { protocols } from '../protocols/protocols';
 import { describeSetUp } from './diagnostics';
 import { suggestionsFor } from './suggestions';
 
+/** A little less than the main process waits, so that the user still hears what was tried. */
+const LONGEST_TEST_MS = 18_000;
+
 /** Finds out whether a provider answers, which of its models do, and what to change if not. */
 export async function testConnection(
   provider: ResolvedProvider,
   signal?: AbortSignal,
 ): Promise<ProviderTestResult> {
   const started = performance.now();
+  const limit = AbortSignal.timeout(LONGEST_TEST_MS);
   const trial: Trial = {
     provider,
     chosen: normalizeProviderModel(provider.providerName, provider.model ?? '') || null,
     diagnostics: describeSetUp(provider),
-    signal,
+    signal: signal ? AbortSignal.any([signal, limit]) : limit,
     latencyMs: () => Math.round(performance.now() - started),
   };
   const result = await protocols[provider.apiProtocol].test(trial).catch((error: unknown) => {
