@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 
-import { parseJson } from '#shared/workflow/json-value';
+import { parseExactJson } from '#shared/workflow/json-value';
 
 /** Whoever sends more than this is cut off; others get to read that their body was too large. */
 const MAX_DRAINED = 10_000_000;
@@ -37,4 +37,4 @@ export const flattenHeaders = (headers: IncomingHttpHeaders): Record<string, str
 
 /** The value of a body that says it is JSON, and is. */
 export const parseBody = (raw: string, contentType: string): unknown =>
-  contentType.includes('application/json') ? (parseJson(raw) ?? null) : null;
+  contentType.includes('application/json') ? (parseExactJson(raw) ?? null) : null;

@@ -1,5 +1,5 @@
 import type { HttpActionRequest, HttpActionResult } from '#shared/records/http-action';
-import { parseJson } from '#shared/workflow/json-value';
+import { parseExactJson } from '#shared/workflow/json-value';
 
 import { headersOf } from '../../integrations/runtime/connector-headers';
 import { askAddress } from './ask-address';
@@ -38,7 +38,7 @@ export function runAppHttpRequest(
       statusText,
       headers: Object.fromEntries(response.headers),
       body: text,
-      json: parseJson(text) ?? null,
+      json: parseExactJson(text) ?? null,
     };
   });
 }

@@ -46,6 +46,12 @@ it.each<[reason: string, reply: string, changes?: Partial<RejectedRequest>]>([
     '',
     { requestBody: `["${'x'.repeat(4000)}"]` },
   ],
+  // The model would write back the id of another record.
+  [
+    'the request body holds numbers that would lose digits',
+    '{"body":{}}',
+    { requestBody: '{"id": 1234567890123456789}' },
+  ],
   ['AI did not return parseable JSON', 'No idea'],
   ['AI reported no safe correction', '{"changed": false, "body": {}}'],
   ['AI correction was not a JSON object', '{"body": "text"}'],

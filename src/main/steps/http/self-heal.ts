@@ -1,6 +1,6 @@
 import { messageOf } from '#shared/errors';
 import { extractJson } from '#shared/text/extract-json';
-import { isRecord, parseJson } from '#shared/workflow/json-value';
+import { isRecord, parseExactJson, parseJson } from '#shared/workflow/json-value';
 
 import type { AiGateway } from '../../providers/gateway/ai-gateway';
 import { concealSecrets } from './concealed-body';
@@ -72,6 +72,9 @@ async function repair(
     throw new Error(`the request body is longer than ${MAX_LENGTH} characters`);
   }
   const original: unknown = JSON.parse(requestBody);
+  if (JSON.stringify(parseExactJson(requestBody)) !== JSON.stringify(original)) {
+    throw new Error('the request body holds numbers that would lose digits');
+  }
   const { concealed, hide, reveal } = concealSecrets(original, secrets);
 
   const reply = await gateway
