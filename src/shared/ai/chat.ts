@@ -30,12 +30,28 @@ export interface ChunkProgress {
 
 /** Reads a progress message. Other messages give null. */
 export function readChunkProgress(message: string): ChunkProgress | null {
-  let progress: Partial<ChunkProgress> | null;
+  const { kind, chars, chunk } = readProgress(message);
+  if (kind !== 'ai:chunk' || typeof chars !== 'number') return null;
+  return { kind, chars, chunk: String(chunk ?? '') };
+}
+
+/** What any call tells once its provider has answered, even if the answer is then of no use. */
+export interface UsageProgress extends TokenUsage {
+  readonly kind: 'ai:usage';
+}
+
+export function readUsageProgress(message: string): TokenUsage | null {
+  const { kind, inputTokens, outputTokens } = readProgress(message);
+  if (kind !== 'ai:usage') return null;
+  return { inputTokens: toCount(inputTokens), outputTokens: toCount(outputTokens) };
+}
+
+const toCount = (value: unknown) => (typeof value === 'number' ? value : null);
+
+function readProgress(message: string): Partial<Record<string, unknown>> {
   try {
-    progress = JSON.parse(message);
+    return Object(JSON.parse(message));
   } catch {
-    return null;
+    return {};
   }
-  if (progress?.kind !== 'ai:chunk' || typeof progress.chars !== 'number') return null;
-  return { kind: 'ai:chunk', chars: progress.chars, chunk: String(progress.chunk ?? '') };
 }

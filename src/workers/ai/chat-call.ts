@@ -2,7 +2,7 @@ import type { ChunkProgress } from '#shared/ai/chat';
 
 import type { WorkerHandler } from '../runtime/run-worker';
 import { chat } from './chat';
-import { ASKING_AGAIN } from './fixed-requests';
+import { ASKING_AGAIN, usageTeller } from './fixed-requests';
 
 export const chatCall: WorkerHandler<'ai:chat'> = async (
   { provider, messages: given, ...options },
@@ -18,6 +18,12 @@ export const chatCall: WorkerHandler<'ai:chat'> = async (
     chars = 0;
     progress(ASKING_AGAIN);
   };
-  const { text, usage } = await chat(provider, given, { ...options, signal, onChunk, onRestart });
+  const { text, usage } = await chat(provider, given, {
+    ...options,
+    signal,
+    onChunk,
+    onRestart,
+    onUsage: usageTeller(progress),
+  });
   return { text, __usage: usage };
 };

@@ -14,7 +14,7 @@ import { protocols } from './protocols/protocols';
  */
 export interface ChatOptions extends Pick<
   ChatCall,
-  'signal' | 'onChunk' | 'onRestart' | 'jsonMode' | 'jsonSchema'
+  'signal' | 'onChunk' | 'onRestart' | 'onUsage' | 'jsonMode' | 'jsonSchema'
 > {
   /** Images among them go with the last message of the user, if the model can see them. */
   readonly attachments?: readonly AiAttachment[];

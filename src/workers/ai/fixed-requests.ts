@@ -1,4 +1,4 @@
-import type { TokenUsage } from '#shared/ai/chat';
+import type { TokenUsage, UsageProgress } from '#shared/ai/chat';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { WORKFLOW_DEFINITION_JSON_SCHEMA } from '#shared/ai/workflow-json-schema';
 import { extractJson } from '#shared/text/extract-json';
@@ -85,6 +85,14 @@ export const generateWorkflow: WorkerHandler<'ai:generateWorkflow'> = async (
 /** Also gives the call its whole time again. */
 export const ASKING_AGAIN = 'The answer did not fit. Asking for a longer one.';
 
+/** Whoever pays for the answers hears of each, also of those that are then of no use. */
+export const usageTeller =
+  (progress: CallContext['progress']) =>
+  (usage: TokenUsage): void => {
+    const tell: UsageProgress = { kind: 'ai:usage', ...usage };
+    progress(JSON.stringify(tell));
+  };
+
 async function ask(
   provider: ResolvedProvider,
   content: string,
@@ -96,6 +104,7 @@ async function ask(
     ...options,
     signal,
     onRestart,
+    onUsage: usageTeller(progress),
   });
   return { text, __usage: usage };
 }

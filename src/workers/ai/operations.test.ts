@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest';
 
-import { readChunkProgress } from '#shared/ai/chat';
+import { readChunkProgress, readUsageProgress } from '#shared/ai/chat';
 
 import { startModelServer } from '../../../tests/peers/model-server/model-server';
 import { providerAt } from '../../../tests/peers/model-server/provider';
@@ -81,13 +81,15 @@ it('fails when an answer that must hold JSON holds none', async () => {
 it('tells of each piece of a chat', async () => {
   server.script.push({ text: ['Hello', ' there'] });
   const told: unknown[] = [];
-  const progress = (message: string) => void told.push(readChunkProgress(message));
+  const progress = (message: string) =>
+    void told.push(readChunkProgress(message) ?? readUsageProgress(message));
   const messages = [{ role: 'user', content: 'Hi' }] as const;
   const { text } = await aiOperations['ai:chat']({ provider, messages }, { signal, progress });
   expect(text).toBe('Hello there');
   expect(told).toEqual([
     { kind: 'ai:chunk', chars: 5, chunk: 'Hello' },
     { kind: 'ai:chunk', chars: 11, chunk: ' there' },
+    { inputTokens: expect.any(Number), outputTokens: expect.any(Number) },
   ]);
   expect(readChunkProgress('Loading')).toBeNull();
 });

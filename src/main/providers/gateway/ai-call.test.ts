@@ -107,6 +107,17 @@ it('sends nothing once the budget is spent', async () => {
   expect(await requestsDuring(refused)).toEqual([]);
 });
 
+it('books answers that nobody can use', async () => {
+  const calls = () => costQualityService.status().totals.calls;
+  const before = calls();
+  server.script.push('No questions.', { status: 500 }, 'None', '{"questions":[]}');
+  const { clarifyWorkflow } = createAiGateway([{ ...second, providerName: 'CUSTOM' }]);
+  await expect(clarifyWorkflow('Report')).rejects.toThrow('did not contain valid JSON');
+  expect(calls() - before).toBe(2);
+  expect(await clarifyWorkflow('Report')).toEqual({ clarification: { questions: [] } });
+  expect(calls() - before).toBe(3);
+});
+
 it('sends nothing to an agent that the policy denies, and no documents either', async () => {
   const { governancePolicy } = updateSettings({});
   const allowedProviderIds = [second.id];

@@ -1,3 +1,4 @@
+import { readUsageProgress } from '#shared/ai/chat';
 import { saysModelIsGone } from '#shared/ai/failure-class';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
@@ -52,22 +53,36 @@ export async function callProvider(
     operation: operationName(op),
     inputTokens: estimate,
   });
-  const callOptions = { timeoutMs: timeoutMs(provider), onProgress, signal };
+  const book = (outputTokens: number) => {
+    try {
+      costQualityService.recordAiCall(authorization, outputTokens);
+    } catch (error) {
+      log.error('Could not persist AI cost attribution', { providerName, model, error });
+    }
+  };
+  /** What the provider has written so far. It costs, whatever comes of it. */
+  let spentTokens: number | undefined;
+  const callOptions: WorkerCallOptions = {
+    timeoutMs: timeoutMs(provider),
+    signal,
+    onProgress(message, percent) {
+      const usage = readUsageProgress(message);
+      if (usage) spentTokens = (spentTokens ?? 0) + (usage.outputTokens ?? 0);
+      else onProgress?.(message, percent);
+    },
+  };
   const { __usage: usage, ...answer } = await acquireSlot(provider, estimate, signal)
     .then(() => workerPool.call('ai', op, { provider, ...fields }, callOptions))
     .catch((error: unknown) => {
-      costQualityService.releaseAuthorization(authorization);
+      if (spentTokens === undefined) costQualityService.releaseAuthorization(authorization);
+      else book(spentTokens);
       dropDeadModel(provider, error);
       throw error;
     });
 
   const written = 'text' in answer && typeof answer.text === 'string' ? answer.text : answer;
   const outputTokens = usage.outputTokens ?? estimateTokens(written);
-  try {
-    costQualityService.recordAiCall(authorization, outputTokens);
-  } catch (error) {
-    log.error('Could not persist AI cost attribution', { providerName, model, error });
-  }
+  book(outputTokens);
   const inputTokens = usage.inputTokens ?? estimate;
   recordAiUsage({ providerId, op, inputTokens, outputTokens, taskId });
   return answer;

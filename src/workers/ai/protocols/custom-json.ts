@@ -22,7 +22,7 @@ const SHOWN_BODY_LENGTH = 80;
 export const customJson: AiProtocol = { chat, test };
 
 async function chat(call: ChatCall): Promise<ChatReply> {
-  const { provider, model, messages, signal, onChunk } = call;
+  const { provider, model, messages, signal, onChunk, onUsage } = call;
   const config = customProtocolConfigOf(provider);
   const texts = messages.map((message) => ({
     role: message.role,
@@ -42,12 +42,11 @@ async function chat(call: ChatCall): Promise<ChatReply> {
     );
   }
   const { promptTokens, completionTokens, ...reply } = readCustomResponse(answer, config);
+  const usage = { inputTokens: promptTokens ?? null, outputTokens: completionTokens ?? null };
+  onUsage?.(usage);
   const text = withinLimit(reply.text, LONGEST_ANSWER);
   if (text) onChunk?.(text);
-  return {
-    text,
-    usage: { inputTokens: promptTokens ?? null, outputTokens: completionTokens ?? null },
-  };
+  return { text, usage };
 }
 
 async function test(trial: Trial): Promise<ProviderTestResult> {

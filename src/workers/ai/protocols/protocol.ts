@@ -24,6 +24,8 @@ export interface ChatCall {
   readonly onChunk?: (text: string) => void;
   /** Hears that the answer did not fit, and that a longer one now begins anew. */
   readonly onRestart?: () => void;
+  /** Hears what each answer took, before anybody judges the answer. */
+  readonly onUsage?: (usage: TokenUsage) => void;
   /** Holds the model to JSON, where the protocol can. */
   readonly jsonMode?: boolean;
   readonly jsonSchema?: object;

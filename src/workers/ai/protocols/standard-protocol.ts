@@ -115,7 +115,7 @@ function roomNamedIn(reason: string, refused: number): number {
 /** Fails when the model refused, or when its answer has no end. */
 async function readAnswer(
   rules: ChatRules,
-  { provider, onChunk }: ChatCall,
+  { provider, onChunk, onUsage }: ChatCall,
   response: Response,
 ): Promise<Answer> {
   const name = nameOf(provider);
@@ -140,6 +140,7 @@ async function readAnswer(
   } else {
     take(rules.readReply(await readJson(provider, response)));
   }
+  onUsage?.(usage);
   if (end === 'refusal' || refusal) throw new Error(describeRefusal(name, refusal));
   if (end === 'fault') throw new Error(describeBrokenAnswer(name));
   return { text, usage, isCut: end === 'limit' };
