@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -49,6 +50,14 @@ test('a moved workspaces folder counts from the next start', async () => {
 
   const third = await start();
   expect(third.getAppPaths().workspaces).toBe(join(folder, 'workspaces'));
+});
+
+test('a workspaces folder on a missing disk keeps nobody from his data', async () => {
+  const disk = join(folder, 'disk');
+  writeFileSync(disk, 'No folder can be made in here.');
+  (await start()).setStoredWorkspaceRoot(join(disk, 'work'));
+  const { data, workspaces } = (await start()).ensureAppDirectories();
+  expect([data, workspaces].map((path) => existsSync(path))).toEqual([true, false]);
 });
 
 test.skipIf(process.platform === 'win32')('everything is for the user alone', async () => {

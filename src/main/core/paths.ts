@@ -94,12 +94,20 @@ function workspaceRootFile(root: string): string {
   return join(root, 'config', 'workspace-root.json');
 }
 
-/** Creates the folders. Only that of the workspaces may be one that the user shares with others. */
+/**
+ * Creates the folders. Only that of the workspaces may be one that the user shares with others. It
+ * may also lie on a disk that is not connected: then it is missing, and the rest works without it.
+ */
 export function ensureAppDirectories(): AppPaths {
   const found = getAppPaths();
   const { root, data, logs, workspaces, config, workflows, backups, vectorIndex } = found;
   const own = [root, data, logs, config, workflows, backups, vectorIndex];
-  for (const folder of [...own, workspaces]) mkdirSync(folder, { recursive: true });
+  for (const folder of own) mkdirSync(folder, { recursive: true });
+  try {
+    mkdirSync(workspaces, { recursive: true });
+  } catch (error) {
+    terminal.warn(`The folder for workspaces cannot be reached: ${messageOf(error)}`);
+  }
   try {
     own.forEach(makePrivate);
   } catch (error) {

@@ -30,6 +30,7 @@ import { registerStandaloneWindowOpener } from '../window/standalone-window';
 import { openWaitingWorkspaces, openWorkspaceWindowFromPath } from '../window/workspace-window';
 import { automation } from './automation';
 import { tellOfDamagedDatabase } from './damaged-database';
+import { tellOfMissingWorkspaces } from './missing-workspaces';
 import { createQuitCoordinator } from './quit-wiring';
 import { attachToDesktop, bootstrap, startBackgroundServices } from './services';
 import { confirmScreensWork } from './smoke-check';
@@ -109,6 +110,9 @@ async function completeLaunch(window: DesktopWindow, network: Promise<unknown>):
   if (quitCoordinator()?.isShuttingDown) return;
   tellOfDamagedDatabase().catch((error: unknown) =>
     logger.warn('Could not tell of a damaged database', { error }),
+  );
+  tellOfMissingWorkspaces().catch((error: unknown) =>
+    logger.warn('Could not tell of missing workspaces', { error }),
   );
   startBackgroundServices();
   logger.info('Orvane started', { startupMs: Math.round(process.uptime() * 1000) });
