@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, untracked } from '@angular/core';
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
@@ -6,6 +6,8 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { PageStateComponent } from '../../../kit/page/page-state';
+import { failureText } from '../../../services/failure-text';
+import { LatestRequest } from '../../../services/latest-request';
 import { TaskStore } from '../../../services/task-store';
 import { AttemptCardComponent } from './attempt-card';
 import { runAttempts } from './run-attempts';
@@ -39,12 +41,26 @@ export default class TaskHistoryPageComponent {
   protected readonly steps = this.store.selectedSteps;
   protected readonly attempts = computed(() => runAttempts(this.steps()));
 
+  private readonly request = new LatestRequest();
+  /** Why there is nothing to show. */
+  protected readonly problem = signal('');
+
   constructor() {
     escapeLeadsTo(() => `/tasks/${this.id()}`);
     effect(() => {
       const id = this.id();
-      if (untracked(this.task)) return;
-      this.store.select(id).catch(() => undefined);
+      if (!untracked(this.task)) untracked(() => this.load(id));
     });
+  }
+
+  protected async load(id: string): Promise<void> {
+    const isLatest = this.request.begin();
+    this.problem.set('');
+    try {
+      await this.store.select(id);
+      if (isLatest() && !this.task()) this.problem.set('This task no longer exists.');
+    } catch (error) {
+      if (isLatest()) this.problem.set(failureText(error, 'The history could not be read.'));
+    }
   }
 }
