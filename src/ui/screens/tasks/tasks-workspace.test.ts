@@ -201,8 +201,11 @@ describe('qx-tasks-workspace', () => {
     await click('Select a workflow');
     await click('Write');
     await type('Requirement / Prompt', 'Collect the news');
+    // The list fails right after.
+    bridge.answer('scheduler:list', () => Promise.reject(new Error('The disk is gone.')));
     submit();
     await settle();
+    expect(document.querySelector('qx-task-creation')).toBeNull();
     expect(bridge.payloadsOf('scheduler:create')).toMatchObject([
       {
         name: 'Morning',

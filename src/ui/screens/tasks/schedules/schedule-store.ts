@@ -24,7 +24,8 @@ export class ScheduleStore {
 
   async create(input: InputOf<'scheduler:create'>): Promise<Schedule> {
     const schedule = await this.ipc.invoke(IPC.scheduler.create, input);
-    await this.load();
+    // It is there, whatever becomes of the list: nobody may take it for one to create again.
+    await this.load().catch(() => this.list.change((known) => [schedule, ...known]));
     return schedule;
   }
 
