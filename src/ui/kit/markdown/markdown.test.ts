@@ -39,6 +39,10 @@ it.each([
     `<p>${link('https://x.test', picture('https://x.test/a.png', 'a'))}</p>`,
   ],
   ['```js\nlet a;  ', '<pre><code class="language-js">let a;</code></pre>'],
+  [
+    '- a\n  ```py\n  if b:\n    c\n  ```',
+    '<ul><li>a</li></ul>\n  <pre><code class="language-py">if b:\n  c</code></pre>',
+  ],
   ['see ```\n<x>\n```', 'see <pre><code>&lt;x&gt;</code></pre>'],
   ['```\n \n```', ''],
   ['```npm test```', '<p>``<code>npm test</code>``</p>'],

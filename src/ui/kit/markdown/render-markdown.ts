@@ -18,7 +18,7 @@ export interface MarkdownOptions {
 /** The marks may stand anywhere in a line, but not around code within one line. */
 const FENCED_BLOCK = /```([^`\n]*)(?:\n|$)([^]*?)```/g;
 /** A model that was cut off leaves its last block open. */
-const OPEN_BLOCK = /^[ \t]*```([^`\n]*)(?:\n|$)([^]*)/m;
+const OPEN_BLOCK = /(?<=^[ \t]*)```([^`\n]*)(?:\n|$)([^]*)/m;
 /** As the renderer writes it. Text from the source has no tags. */
 const WEB_PICTURE = /<img src="(https?:[^"]*)" alt="([^"]*)"[^>]*>/gi;
 const QUOTED = /^\s*>\s?/;
@@ -33,8 +33,11 @@ export function renderMarkdown(
 ): string {
   if (!source) return '';
   const blocks = new HeldMarkup();
-  const holdBlock = (_: string, info: string, body: string) =>
-    body.trim() ? blocks.hold(renderCodeBlock(languageOf(info), body, interactive)) : '';
+  const holdBlock = (_: string, info: string, body: string, at: number, text: string) => {
+    if (!body.trim()) return '';
+    const code = body.replace(marginBefore(text, at), '');
+    return blocks.hold(renderCodeBlock(languageOf(info), code, interactive));
+  };
   const lines = source
     .replaceAll('\0', '')
     .replaceAll('\r\n', '\n')
@@ -84,4 +87,10 @@ export function renderMarkdown(
       ? `<img src="${picture}" alt="${alt}">`
       : `<a href="${address}" target="_blank" rel="noopener">Picture: ${alt}</a>`;
   });
+}
+
+/** Finds what code is indented by because its marks are: in a list, for one. */
+function marginBefore(text: string, at: number): RegExp {
+  const before = text.slice(text.lastIndexOf('\n', at) + 1, at);
+  return new RegExp(`^[ \\t]{0,${before.trim() ? 0 : before.length}}`, 'gm');
 }
