@@ -1,7 +1,9 @@
 import { opendir, stat } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { extname, join, sep } from 'node:path';
 
 import { TASK_OUTPUT_EXTENSIONS as EXTENSIONS, type TaskOutputFormat } from '#shared/records/task';
+
+import { ATTACHMENT_DIR } from '../../tasks/attachments/materialize-attachments';
 
 const ALL_EXTENSIONS = Object.values(EXTENSIONS).flat();
 
@@ -34,15 +36,23 @@ export function formatOf(path: string): Exclude<TaskOutputFormat, 'auto'> {
   return formats.find((format) => EXTENSIONS[format].includes(extension)) ?? 'text';
 }
 
+interface Search {
+  readonly wanted: TaskOutputFormat;
+  readonly onlyWanted?: boolean;
+  /** When the run began. What came with its prompt was written before, and is no result. */
+  readonly startedAt: string | null | undefined;
+}
+
 /**
  * The paths of the documents in a workspace: first those of the wanted format, then, unless only
  * that is wanted, the others; of equal ones the latest first.
  */
 export async function findDocuments(
   workspaceDir: string,
-  wanted: TaskOutputFormat,
-  onlyWanted = false,
+  { wanted, onlyWanted, startedAt }: Search,
 ): Promise<string[]> {
+  const attachments = join(workspaceDir, ATTACHMENT_DIR) + sep;
+  const start = Date.parse(startedAt ?? '');
   const first = wanted === 'auto' ? ALL_EXTENSIONS : EXTENSIONS[wanted];
   const order = onlyWanted ? first : [...new Set([...first, ...ALL_EXTENSIONS])];
   const found: Candidate[] = [];
@@ -67,7 +77,8 @@ export async function findDocuments(
         // Links are left out: they can lead anywhere.
         if (rank < 0 || !entry.isFile()) continue;
         const info = await stat(path).catch(() => undefined);
-        if (info) found.push({ path, rank, modified: info.mtimeMs });
+        if (!info || (path.startsWith(attachments) && Math.floor(info.mtimeMs) <= start)) continue;
+        found.push({ path, rank, modified: info.mtimeMs });
       }
     } catch {
       // The folder is not there, or nobody may read it.

@@ -71,6 +71,14 @@ it('offers the answer of a run that wrote no document', async () => {
   expect(await taskService.outputs('TK1')).toEqual([answer]);
 });
 
+it('takes no file that the user has sent for a result, unless the run has changed it', async () => {
+  write('attachments/letter.pdf.txt', 'attachments/notes.md');
+  taskRepo.update('TK1', { reply: 'Both are fine.', startedAt: new Date(60_000).toISOString() });
+  expect(await paths()).toEqual(['Result']);
+  taskRepo.update('TK1', { startedAt: new Date(30_000).toISOString() });
+  expect(await paths()).toEqual(['attachments/notes.md']);
+});
+
 it('reads nothing outside of the workspace', async () => {
   const outside = mkdtempSync(join(folder, 'outside-'));
   writeFileSync(join(outside, 'secret.md'), 'secret');

@@ -23,18 +23,20 @@ const MAX_TOTAL_CHARS = 20_000_000;
 /** The documents that a task's run left in its workspace, or else its answer. */
 export const taskOutputs = {
   /** The best document of the format. Another format is never taken instead. */
-  async output(taskId: string, format: TaskOutputFormat = 'auto') {
+  async output(taskId: string, wanted: TaskOutputFormat = 'auto') {
     const workspaceDir = effectiveWorkspaceDir(taskId);
-    const [best] = await findDocuments(workspaceDir, format, true);
+    const startedAt = taskRepo.get(taskId)?.startedAt;
+    const [best] = await findDocuments(workspaceDir, { wanted, startedAt, onlyWanted: true });
     return (best && (await readDocument(workspaceDir, best))) || answerOf(taskId);
   },
 
   /** All documents, those of the format first. */
-  async outputs(taskId: string, format: TaskOutputFormat = 'auto') {
+  async outputs(taskId: string, wanted: TaskOutputFormat = 'auto') {
     const workspaceDir = effectiveWorkspaceDir(taskId);
+    const startedAt = taskRepo.get(taskId)?.startedAt;
     const documents: TaskOutputDocument[] = [];
     let left = MAX_TOTAL_CHARS;
-    for (const path of await findDocuments(workspaceDir, format)) {
+    for (const path of await findDocuments(workspaceDir, { wanted, startedAt })) {
       const document = await readDocument(workspaceDir, path);
       if (!document) continue;
       left -= document.content.length;
