@@ -1,6 +1,7 @@
 import { messageOf } from '#shared/errors';
 import type { RecordShaping, SourceData } from '#shared/dashboards/query-calls';
 import { type DataRecord, isRecord, toRecord } from '#shared/dashboards/record-value';
+import { parseExactJson } from '#shared/workflow/json-value';
 
 /** The records that a source answered, or that its answer holds. */
 export function recordsIn(data: Exclude<SourceData, { kind: 'table' }>): readonly DataRecord[] {
@@ -15,8 +16,9 @@ export function recordsIn(data: Exclude<SourceData, { kind: 'table' }>): readonl
 }
 
 function parsed({ json, invalid }: Extract<SourceData, { kind: 'json' }>): unknown {
+  const text = json.replace(/^\uFEFF/, '');
   try {
-    return JSON.parse(json.replace(/^\uFEFF/, ''));
+    return parseExactJson(text) ?? JSON.parse(text);
   } catch (error) {
     throw new Error(`${invalid} ${messageOf(error)}`, { cause: error });
   }
