@@ -79,6 +79,12 @@ const PROTOCOLS: Readonly<Record<ProviderApiProtocol, ProtocolFacts>> = {
   CUSTOM_JSON: { chatPath: null, modelsPath: null },
 };
 
+/** Such a runtime takes its time, and reads less at once than its models could. */
+export const isLocalRuntime = (provider: {
+  readonly providerName: ProviderName;
+  readonly apiProtocol: ProviderApiProtocol;
+}): boolean => provider.providerName === 'OLLAMA' || provider.apiProtocol === 'OLLAMA_NATIVE';
+
 export function defaultChatPath(protocol: ProviderApiProtocol): string | null {
   return PROTOCOLS[protocol].chatPath;
 }

@@ -1,4 +1,5 @@
 import type { AiChatMessage } from '#shared/ai/chat';
+import { isLocalRuntime } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
 /** Their windows are small. */
@@ -14,10 +15,7 @@ export function agenticHistoryBudgetForChain(
   maxContextTokens: number,
 ): number {
   const budget = Math.floor(maxContextTokens * HISTORY_SHARE);
-  const isLocal = providers.some(
-    ({ providerName, apiProtocol }) => providerName === 'OLLAMA' || apiProtocol === 'OLLAMA_NATIVE',
-  );
-  return isLocal ? Math.min(budget, LOCAL_HISTORY_BUDGET_TOKENS) : budget;
+  return providers.some(isLocalRuntime) ? Math.min(budget, LOCAL_HISTORY_BUDGET_TOKENS) : budget;
 }
 
 interface TextMessage extends AiChatMessage {

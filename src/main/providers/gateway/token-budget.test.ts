@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 
 import type { AiChatMessage } from '#shared/ai/chat';
+import { defaultProtocol } from '#shared/ai/provider-defaults';
 
 import {
   estimateTokens,
@@ -24,9 +25,18 @@ it.each([
   ['GEMINI', 'gemini-2.5-flash', 991_808, 3_967_232],
   ['CUSTOM', null, 119_808, 479_232],
 ] as const)('%s %s takes %i tokens of chat', (providerName, model, tokens, characters) => {
-  const provider = { providerName, model };
+  const provider = { providerName, apiProtocol: defaultProtocol(providerName), model };
   expect(inputTokensOf(providerContextWindowTokens(provider))).toBe(tokens);
   expect(fitContextToModelWindow('x'.repeat(4_000_000), provider)).toHaveLength(characters);
+});
+
+it('knows a local runtime by what it speaks', () => {
+  const model = {
+    providerName: 'CUSTOM',
+    apiProtocol: 'OLLAMA_NATIVE',
+    model: 'llama3.1',
+  } as const;
+  expect(providerContextWindowTokens(model)).toBe(32_768);
 });
 
 it('cuts the middle out of a text, and leaves no half character', () => {

@@ -1,4 +1,5 @@
 import type { AiChatMessage } from '#shared/ai/chat';
+import { isLocalRuntime } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
 /** Tokens are never counted, only taken as so many characters. */
@@ -44,11 +45,11 @@ export function modelContextWindowTokens(model: string | null | undefined): numb
   return CONTEXT_WINDOWS.find(([pattern]) => pattern.test(name))?.[1] ?? DEFAULT_CONTEXT_WINDOW;
 }
 
-type ChosenModel = Pick<ResolvedProvider, 'providerName' | 'model'>;
+type ChosenModel = Pick<ResolvedProvider, 'providerName' | 'apiProtocol' | 'model'>;
 
-export function providerContextWindowTokens({ providerName, model }: ChosenModel): number {
-  const window = modelContextWindowTokens(model);
-  return providerName === 'OLLAMA' ? Math.min(window, MAX_LOCAL_CONTEXT_WINDOW) : window;
+export function providerContextWindowTokens(provider: ChosenModel): number {
+  const window = modelContextWindowTokens(provider.model);
+  return isLocalRuntime(provider) ? Math.min(window, MAX_LOCAL_CONTEXT_WINDOW) : window;
 }
 
 /** What of a context window a request may fill. */
