@@ -102,7 +102,7 @@ it('gives a folder one workspace window, whatever way it is asked for', () => {
   ]);
 });
 
-it('lets folders wait until workspaces can be read, and shows the main window for a missing one', () => {
+it('lets folders wait until workspaces can be read, and says which one is missing', () => {
   createWindow();
   openWorkspaceWindowFromPath(folder);
   openWorkspaceWindowFromPath(join(folder, 'missing'));
@@ -114,6 +114,9 @@ it('lets folders wait until workspaces can be read, and shows the main window fo
   openWaitingWorkspaces();
   expect(fake.windows.created).toHaveLength(2);
   expect(mainWindow()?.visible).toBe(true);
+  expect(fake.dialogs.shown).toMatchObject([
+    { options: { kind: 'error', detail: `There is nothing at ${join(folder, 'missing')}.` } },
+  ]);
 });
 
 it('lets a window of ours change its frame, and nobody else', async () => {

@@ -1,7 +1,10 @@
-import { statSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 
+import { messageOf } from '#shared/errors';
+
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
+import { describeDiskProblem } from '../core/disk-problem';
 import { createLogger } from '../core/logger';
 import { canonicalPathKey } from '../core/paths';
 import { isApplicationExecutablePath } from '../shell-integration/launch-arguments';
@@ -67,6 +70,10 @@ export function openWorkspaceWindowFromPath(folderPath: string): void {
   } catch (error) {
     logger.error('Could not open workspace window', { folderPath, error });
     focusMainWindow();
+    const reason = existsSync(folderPath)
+      ? (describeDiskProblem(error) ?? messageOf(error))
+      : `There is nothing at ${folderPath}.`;
+    void desktop().dialogs.alert('Orvane could not open this folder.', reason);
   }
 }
 
