@@ -1,6 +1,8 @@
 /** These only look around: that something is not there is an answer, and no fault of the work. */
-const LOOKS_AROUND =
+const LOOKS_AROUND_RE =
   /^(?:(?:ls|dir|tree|which|where|type|cat|head|tail|find|grep|rg|stat|test|diff)|git (?:status|diff|log|show|branch|grep|blame|ls-files|rev-parse|describe|remote)|\S+ (?:--?version|version|-v)$)(?=\s|$)/i;
+
+export const looksAround = (command: string): boolean => LOOKS_AROUND_RE.test(command.trim());
 
 /** How tools say that they know no such script, task or command. Nothing has run then. */
 const NOTHING_RAN =
@@ -11,7 +13,6 @@ const NOT_FOUND = /(\S+): (?:command )?not found$/m;
 
 /** Whether a command that failed has shown that the work is not ready. */
 export function isFailedCheck(command: string, output: string): boolean {
-  const line = command.trim();
-  const isMissing = NOT_FOUND.exec(output)?.[1] === line.split(/\s/, 1)[0];
-  return !LOOKS_AROUND.test(line) && !isMissing && !NOTHING_RAN.test(output.slice(0, START_CHARS));
+  const isMissing = NOT_FOUND.exec(output)?.[1] === command.trim().split(/\s/, 1)[0];
+  return !looksAround(command) && !isMissing && !NOTHING_RAN.test(output.slice(0, START_CHARS));
 }

@@ -9,8 +9,8 @@ const SEARCHED_LINES = 60;
 /** The last failure of a command. */
 export interface FailedRun {
   readonly output: string;
-  /** How many changes the session had made right after it ran. */
-  readonly editsAtFailure: number;
+  /** How many changes the session had made right after it ran. Undefined once it may end otherwise. */
+  editsAtFailure: number | undefined;
   /** How often the agent asked for it again since. */
   repeats: number;
 }
@@ -85,8 +85,14 @@ export class Progress {
     this.consecutivePatchFailures = 0;
   }
 
+  /** What commands lacked may be there now, though no file of the work has changed. */
+  letCommandsRunAgain(): void {
+    for (const failed of this.failedCommands.values()) failed.editsAtFailure = undefined;
+  }
+
   /** After a change, or once the user has said how to go on. */
   restartCounters(): void {
+    this.letCommandsRunAgain();
     this.turnsSinceLastEdit = 0;
     this.tokensSinceLastProgress = 0;
     this.lowInformation = 0;

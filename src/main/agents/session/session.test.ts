@@ -148,6 +148,23 @@ test('does not finish while its last check fails', async () => {
   expect(server.script).toHaveLength(1);
 });
 
+test('runs a check again once what it lacked is there', async () => {
+  const policy = toPermissionPolicy({ ...DEFAULT_AGENT_POLICY, commandPolicy: 'any' });
+  writeFileSync(join(root, 'check.cjs'), "require('greet')");
+  const check = command('node check.cjs');
+  // Dependencies are no change of the work.
+  const install = command('mkdir -p node_modules/greet && touch node_modules/greet/index.js');
+  const question = { action: 'ask_user', question: 'Can you install it?' };
+  const stopAnswering = eventBus.on(IPC_EVENTS.agentRequest, ({ payload }) =>
+    setImmediate(() => agentRequestService.answer({ requestId: payload.id, text: 'Try again' })),
+  );
+  const actions = [check, command('ls'), check, question, check, install, check, finish()];
+  expect(await run({ turns: 8, policy }, ...actions)).toMatchObject({ edits: 0, iterations: 8 });
+  stopAnswering();
+  expect(told()[3]).toContain('`node check.cjs` was not run again');
+  expect(told()[5]).toContain("Cannot find module 'greet'");
+});
+
 test('finishes when something was only not there', async () => {
   const policy = toPermissionPolicy({ ...DEFAULT_AGENT_POLICY, commandPolicy: 'any' });
   const lines = ['ls missing', 'git log', 'no-such-tool check', 'npm run lint'];

@@ -2,6 +2,7 @@ import { factsOf, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
 import { inSingleBlanks, isImmutableRefusal } from '#shared/agent/texts';
 
 import { observationSignature } from './action-keys';
+import { looksAround } from './failed-check';
 import type { Progress } from './progress';
 import type { ChosenAction, Skip } from './skip-rules';
 
@@ -47,6 +48,8 @@ export function noteOutcome(
       ]);
     }
   }
+  // The user may have done what the agent could not.
+  if (name === 'ask_user' && !skip) progress.letCommandsRunAgain();
   if (READ_ONLY_AGENT_ACTIONS.includes(name)) judgeInformation(progress, observation, skip);
   if (isRefused && effect === 'changes' && !isForFiles) {
     progress.withhold([name]);
@@ -113,6 +116,8 @@ export function noteCommand(
   output: string,
 ): void {
   const key = inSingleBlanks(command);
+  // It may have installed a dependency, or started a service.
+  if (exitCode === 0 && !looksAround(command)) progress.letCommandsRunAgain();
   if (exitCode === 0 || background) progress.failedCommands.delete(key);
   else progress.failedCommands.set(key, { output, editsAtFailure: progress.edits, repeats: 0 });
 }
