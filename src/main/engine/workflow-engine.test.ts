@@ -364,6 +364,22 @@ test('a loop that was interrupted repeats no round', async () => {
   expect(each?.stepOutputs).toBe('{"rounds":["a","B","C"]}');
 });
 
+test('the records of a round do not repeat the results from outside the loop', async () => {
+  const id = sampleTask([step('list'), loop()]);
+  setScript({
+    list: ({ bag }) => (bag.results.list = ['a', 'b']),
+    each: (context) => runLoop(context, ['a', 'b']),
+    body: ({ bag: { results } }) => (results.seen = results.__each_item),
+  });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  const [list, each, , second] = latestSteps(id).map(
+    ({ stateSnapshot }) => JSON.parse(stateSnapshot ?? '').state,
+  );
+  expect(list).toEqual({ list: ['a', 'b'] });
+  expect(each).toEqual({ list: ['a', 'b'], rounds: ['a', 'b'] });
+  expect(second).toEqual({ __each_item: 'b', __each_index: 1, __each_total: 2, seen: 'b' });
+});
+
 test('what a loop or call has sent is not sent again when a later step fails for good', async () => {
   const post = vi.fn();
   const body = [step('post'), step('refused', { retryCount: 2 })];

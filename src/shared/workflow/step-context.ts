@@ -43,6 +43,8 @@ export interface StepContext {
   /** The workflows that called each other to get here, outermost first. */
   readonly workflowCallStack?: readonly string[];
   persistExecutionState?(): void;
+  /** The results from outside the loop, in a round of one. Its records do not repeat them. */
+  readonly resultsBeforeRound?: Readonly<Record<string, unknown>>;
   /**
    * Calls the workflow that the step names and publishes what it gives back. Handlers leave out the
    * caller: the context that they get fills it in.

@@ -164,11 +164,12 @@ class StepRun {
   }
 
   #end(status: 'SUCCEEDED' | 'FAILED'): void {
-    const { results } = this.#context.bag;
+    const { bag, redact, resultsBeforeRound } = this.#context;
+    const { results } = bag;
     const changed = this.#changes.of(results);
     endStep(this.#context, this.#record, {
       status,
-      ...executionStatePatch(changed, results, this.#context.redact),
+      ...executionStatePatch(changed, results, redact, resultsBeforeRound),
     });
   }
 }

@@ -26,16 +26,23 @@ export function buildStepInputSnapshot(
   };
 }
 
-/** What a step has changed, and all results as they stand after it. */
+/**
+ * What a step has changed, and all results as they stand after it, but for those that are still as
+ * in `known`. Each of a thousand rounds would hold them otherwise.
+ */
 export function executionStatePatch(
   changed: JsonRecord,
   results: JsonRecord,
   redact: Redact,
+  known: JsonRecord = {},
 ): Pick<TaskStepPatch, 'stepOutputs' | 'stateSnapshot'> {
   const outputs = createExecutionOutputSnapshot(changed, redact);
+  const own = Object.entries(results).filter(
+    ([key, value]) => !Object.hasOwn(known, key) || known[key] !== value,
+  );
   return {
     stepOutputs: Object.keys(outputs).length > 0 ? JSON.stringify(outputs) : null,
-    stateSnapshot: JSON.stringify(createExecutionStateSnapshot(results, redact)),
+    stateSnapshot: JSON.stringify(createExecutionStateSnapshot(Object.fromEntries(own), redact)),
   };
 }
 

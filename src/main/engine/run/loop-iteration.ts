@@ -58,6 +58,7 @@ export async function runLoopIteration(
       ...attemptScope(caller),
       workspaceDir: folder,
       bag,
+      resultsBeforeRound: outerResults,
       persistExecutionState() {
         if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, outerResults);
       },
