@@ -1,5 +1,6 @@
 import { diffStatistics, EMPTY_TREE } from '#node/git/diff-statistics';
 import { asOperand, currentBranch, headCommit, isShallow } from '#node/git/repository';
+import { messageOf, NonRetryableError } from '#shared/errors';
 
 import { stepResultKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
@@ -22,13 +23,18 @@ export const handler: StepHandler = {
       `Pulling ${remote}/${branch || '(current branch)'}${rebases ? ' with rebase' : ''}...`,
     );
     const before = await headCommit(git).catch(() => EMPTY_TREE);
-    await reachKnownRemote(remote, call, async (there) => {
+    const pulled = reachKnownRemote(remote, call, async (there) => {
       if (branch !== current && (await isShallow(there))) {
         // Where two branches met lies further back than such a clone knows.
         await there.raw('fetch', '--unshallow', '--progress', remote);
       }
       const how = rebases ? '--rebase' : '--no-rebase';
       await there.raw('pull', how, '--progress', remote, ...(branch ? [branch] : []));
+    });
+    await pulled.catch(async (error: unknown) => {
+      const { conflicted } = await git.status().catch(() => ({ conflicted: [] }));
+      // Another attempt could only say that there are conflicts, and no longer why.
+      throw conflicted.length > 0 ? new NonRetryableError(messageOf(error)) : error;
     });
 
     const { files, insertions, deletions } = await diffStatistics(git, before, 'HEAD');

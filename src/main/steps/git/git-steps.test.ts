@@ -168,7 +168,10 @@ test('conflicts that nobody solved are not pushed', async () => {
   run.commitThere('main', 'same.txt');
   run.write('project/same.txt', 'ours\n');
   await expect(run.step('GIT_PUSH', LOGIN)).rejects.toThrow('fetch first');
-  await expect(run.step('GIT_PULL', LOGIN)).rejects.toThrow('CONFLICT');
+  await expect(run.step('GIT_PULL', LOGIN)).rejects.toMatchObject({
+    name: 'NonRetryableError',
+    message: expect.stringContaining('CONFLICT'),
+  });
   await expect(run.step('GIT_PUSH', LOGIN)).rejects.toThrow('nobody has solved yet, in same.txt');
   run.write('project/same.txt', 'both\n');
   expect(await run.step('GIT_PUSH', LOGIN)).toMatchObject({ gitPush: { files: ['same.txt'] } });
