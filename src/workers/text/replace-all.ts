@@ -30,7 +30,9 @@ export async function replaceAll({
   const deadline = Date.now() + TIME_LIMIT_MS;
   const modifiedFiles: string[] = [];
   const skippedFiles: WorkspaceReplaceResult['skippedFiles'][number][] = [];
-  const change = ({ text }: TextFile) => replaceInLines(text, pattern, replacement);
+  // Only beside a pattern does "$1" stand for something else than itself.
+  const written = options.isRegex ? replacement : replacement.replaceAll('$', () => '$$');
+  const change = ({ text }: TextFile) => replaceInLines(text, pattern, written);
   let last = '';
   for (const [file, text] of withTimeLimit(readTexts(folder, options), change, deadline)) {
     const { path } = file;

@@ -96,6 +96,11 @@ test('a replacement changes what was found and no other byte', async () => {
   expect(read('src/a.ts').toString()).toBe('const bär = 1;\r\nbär(bär); // Foo\r\n\r\nbärd  \r\n');
 });
 
+test('a text is replaced by the very text that was entered', async () => {
+  await searchService.replaceAll(TASK, 'foo = 1', "$$x = $'5$&'", { include: 'src/a.ts' });
+  expect(read('src/a.ts').toString()).toContain("const $$x = $'5$&';");
+});
+
 test('patterns use their groups and see one line at a time', async () => {
   const all = { isRegex: true, include: 'src/a.ts' };
   await searchService.replaceAll(TASK, '(f)oo', '$1$1$&', all);
