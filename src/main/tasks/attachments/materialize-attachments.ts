@@ -81,9 +81,10 @@ function hasReadableText(
  * ignore letter case too. `taken` goes from one attachment of a task to the next.
  */
 export function attachmentFilePath(name: string, taken = new Set<string>()): string {
-  const safeName = basename(name)
-    .replace(/[^A-Za-z0-9._-]+/g, '_')
-    .replace(/^_+/, '');
+  const base = basename(name);
+  const cleaned = base.replace(/[^A-Za-z0-9._-]+/g, '_').replace(/^_+/, '');
+  // Of a name in other letters only ".pdf" is left, which would hide the file and its type.
+  const safeName = base.startsWith('.') ? cleaned : cleaned.replace(/^\./, 'attachment.');
   const { name: stem, ext } = parse(/[^.]/.test(safeName) ? safeName : 'attachment');
   for (let number = 1; ; number++) {
     const path = `${ATTACHMENT_DIR}/${stem}${number === 1 ? '' : `-${number}`}${ext}`;

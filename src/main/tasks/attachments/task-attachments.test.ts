@@ -47,6 +47,9 @@ it('gives every file a name of its own, on systems that ignore letter case too',
     'My résumé (final).docx',
     '..',
     'report.pdf.txt',
+    '報告.pdf',
+    'отчёт.pdf',
+    '.env',
   ];
   const saved = await materializeAttachments(
     workspace,
@@ -60,6 +63,9 @@ it('gives every file a name of its own, on systems that ignore letter case too',
     'My_r_sum_final_.docx',
     'attachment',
     'report.pdf-2.txt',
+    'attachment.pdf',
+    'attachment-2.pdf',
+    '.env',
   ]);
   expect(readdirSync(join(workspace, 'attachments'))).toHaveLength(names.length);
 });
