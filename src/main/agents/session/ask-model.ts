@@ -81,7 +81,7 @@ export class ModelTurns {
           images,
           createAgentStreamLogger(context, turn),
           true,
-          agentActionJsonSchema([...progress.withheld], optionalActions),
+          agentActionJsonSchema([...progress.withheld, ...progress.withheldOnce], optionalActions),
         );
       } catch (error) {
         if (!(error instanceof RateLimitError) || this.#rateLimitWaits >= MAX_RATE_LIMIT_WAITS) {

@@ -43,6 +43,8 @@ export class Progress {
   consecutivePatchFailures = 0;
   /** What the model is not offered for now. */
   readonly withheld = new Set<AgentActionName>();
+  /** The same for the next turn alone, so that the model does not do again what it has just done. */
+  readonly withheldOnce = new Set<AgentActionName>();
 
   /** Until the user changes what the agent may do. */
   readonly refusals = new Map<string, string>();

@@ -202,6 +202,7 @@ test('runs nothing again that can only end in the same way', async () => {
     { turns: 20, context },
     read('sum.js'),
     read('./sum.js'),
+    read('sum.test.js'),
     command('node --test'),
     command('node --test'),
     patch,
@@ -215,17 +216,20 @@ test('runs nothing again that can only end in the same way', async () => {
   );
   const answers = told();
   expect(answers[2]).toContain('(This is the same read_file you already ran;');
-  expect(answers[4]).toContain('`node --test` was not run again: it already failed');
-  expect(answers[6]).toContain('(This exact patch_file already failed for this file');
-  expect(answers[7]).toContain('patch_file is unavailable for this step: it failed 2 times');
-  expect(answers[8]).toContain('is protected from changes.');
-  expect(answers[9]).toContain('(This exact action was already refused by project policy');
-  expect(answers[11]).toContain('[exit 0]');
-  const offered = server.calls
-    .slice(firstCall)
-    .map(({ body }) => Object(body).format.properties.action.enum.includes('patch_file'));
-  expect(offered.indexOf(false)).toBe(6);
-  expect(offered.lastIndexOf(false)).toBe(9);
+  expect(answers[3]).toContain('import { equal }');
+  expect(answers[5]).toContain('`node --test` was not run again: it already failed');
+  expect(answers[7]).toContain('(This exact patch_file already failed for this file');
+  expect(answers[8]).toContain('patch_file is unavailable for this step: it failed 2 times');
+  expect(answers[9]).toContain('is protected from changes.');
+  expect(answers[10]).toContain('(This exact action was already refused by project policy');
+  expect(answers[12]).toContain('[exit 0]');
+  const withheldAt = (name: string) =>
+    server.calls.slice(firstCall).flatMap(({ body }, turn) => {
+      const offered: string[] = Object(body).format.properties.action.enum;
+      return offered.includes(name) ? [] : [turn];
+    });
+  expect(withheldAt('read_file')).toEqual([2]);
+  expect(withheldAt('patch_file')).toEqual([7, 8, 9, 10]);
 });
 
 test('does what it was refused once the user allows it', async () => {

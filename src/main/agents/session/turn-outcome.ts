@@ -28,6 +28,7 @@ export function noteOutcome(
   const { action: name } = action;
   const { effect, isForFiles } = factsOf(action);
   progress.rememberTargets(action, observation);
+  progress.withheldOnce.clear();
   if (hasChanged) {
     progress.noteChange();
     return [];
@@ -52,13 +53,13 @@ export function noteOutcome(
   if (name === 'ask_user' && !skip) progress.letCommandsRunAgain();
   if (READ_ONLY_AGENT_ACTIONS.includes(name)) judgeInformation(progress, observation, skip);
   if (isRefused && effect === 'changes' && !isForFiles) {
-    progress.withhold([name]);
+    progress.withheldOnce.add(name);
     notes.push([
       'Steering away from a blocked action',
       `${name} was refused by project policy and is unavailable for the next step.`,
     ]);
   } else if (skip && chosen.timesSeen > 1 && READ_ONLY_AGENT_ACTIONS.includes(name)) {
-    progress.withhold([name]);
+    progress.withheldOnce.add(name);
     notes.push([
       'Steering the model back to implementation',
       `${name} was tried twice with the same result, so it is unavailable for the next step. The agent will make an edit or move on instead.`,
