@@ -1,4 +1,4 @@
-import { type AgentAction, describeAgentAction } from '#shared/agent/actions';
+import { type AgentAction, describeAgentAction, factsOf } from '#shared/agent/actions';
 import { type AgentPermissionPolicy, toPermissionPolicy } from '#shared/agent/permissions';
 import { truncate } from '#shared/agent/texts';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -197,11 +197,18 @@ class CodingSession {
     const chosen = chooseAction(progress, action);
     logAgent(this.#context, 'model', 'Model chose action', describeAgentAction(action));
     this.#runner.followPolicy();
-    const skip = skipOf(progress, chosen);
+    const known = skipOf(progress, chosen);
+    // Files also change without the agent: it must not go on from what was in them.
+    const looked =
+      known?.why === 'repeated_read_only' && factsOf(action).isForFiles
+        ? await this.#runner.run(chosen, turn)
+        : undefined;
+    const isSame = looked?.observation === progress.observations.get(chosen.fingerprint);
+    const skip = looked && !isSame ? undefined : known;
     if (skip) this.#traceSkip(skip, action, turn);
     const result = skip
       ? { ...skip, ok: false, hasChanged: false, isRefused: false }
-      : await this.#runner.run(chosen, turn);
+      : (looked ?? (await this.#runner.run(chosen, turn)));
     this.#showResult(step, result.ok, result.summary);
     const outcome: TurnOutcome = { ...result, chosen, skip };
     for (const note of noteOutcome(progress, outcome)) logAgent(this.#context, 'status', ...note);

@@ -232,6 +232,17 @@ test('runs nothing again that can only end in the same way', async () => {
   expect(withheldAt('patch_file')).toEqual([7, 8, 9, 10]);
 });
 
+test('sees what has changed in a file that it reads again', async () => {
+  const policy = toPermissionPolicy({ ...DEFAULT_AGENT_POLICY, commandPolicy: 'any' });
+  mkdirSync(join(root, 'dist'));
+  // What a build writes is no change of the work.
+  const build = (text: string) => command(`echo ${text} > dist/a.txt`);
+  const look = read('dist/a.txt');
+  await run({ turns: 7, policy }, build('1'), look, look, build('2'), look, finish());
+  expect(told()[3]).toMatch(/^Observation:\n1\n+\(This is the same/);
+  expect(told()[5]).toBe('Observation:\n2\n');
+});
+
 test('does what it was refused once the user allows it', async () => {
   const policy: AgentPermissionPolicy = {
     ...toPermissionPolicy(),

@@ -35,7 +35,9 @@ export function noteOutcome(
   }
 
   const notes: [string, string][] = [];
-  progress.observations.set(fingerprint, observation);
+  if (!skip || !progress.observations.has(fingerprint)) {
+    progress.observations.set(fingerprint, observation);
+  }
   if (exactKey !== undefined && !progress.failedWrites.has(exactKey)) {
     progress.failedWrites.set(exactKey, observation);
   }
