@@ -1,4 +1,4 @@
-import { DestroyRef, Injectable, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
 import type { GitFileStatus, GitOutcome } from '#shared/records/git';
 
@@ -30,14 +30,15 @@ export class SourceControlWork {
   private readonly state = {
     activeOperation: signal<string | null>(null),
     opResult: signal<ResultNote | null>(null),
-    pendingSync: signal(false),
+    /** The repositories with a commit that was not pushed from here. */
+    unsynced: signal<ReadonlySet<string | undefined>>(new Set()),
     branchLoading: signal(false),
   };
   /** What git does right now, in words. */
   readonly activeOperation = this.state.activeOperation.asReadonly();
   readonly opResult = this.state.opResult.asReadonly();
-  /** There is a commit that was not pushed from here. */
-  readonly pendingSync = this.state.pendingSync.asReadonly();
+  /** The selected repository has a commit that was not pushed from here. */
+  readonly pendingSync = computed(() => this.state.unsynced().has(this.view.repoPath));
   readonly branchLoading = this.state.branchLoading.asReadonly();
   /** The message of the next commit. */
   readonly message = signal('');
@@ -54,15 +55,19 @@ export class SourceControlWork {
     const operation = OPERATIONS[name];
     const answer = operation.asks ? await this.ask(name) : given;
     if (answer === undefined) return;
-    if (operation.clearsPendingSync) this.state.pendingSync.set(false);
     const { taskId, repoPath } = this.view;
+    if (operation.clearsPendingSync) {
+      this.state.unsynced.update(
+        (paths) => new Set([...paths].filter((path) => path !== repoPath)),
+      );
+    }
     const done = await this.busyWith(operation.busy(answer), operation.failed, () =>
       operation.run(this.tasks, taskId, repoPath, answer),
     );
     if (!done) return;
     if (name === 'commit') {
       this.message.set('');
-      this.state.pendingSync.set(true);
+      this.state.unsynced.update((paths) => new Set(paths).add(repoPath));
     }
     const { done: text, doneLocally = text } = operation;
     this.note({ kind: 'success', text: this.view.hasOrigin() ? text : doneLocally });

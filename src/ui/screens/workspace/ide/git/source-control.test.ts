@@ -125,7 +125,11 @@ describe('qx-ide-git-panel', () => {
     ]);
     await vi.waitFor(() => expect(panel.textContent).toContain('Committed.'));
     expect(message.value).toBe('');
+    await click('web');
+    expect(panel.textContent).not.toContain('Sync Changes');
+    await click('api');
     await click('↑↓');
+    expect(bridge.payloadsOf(IPC.git.sync)).toEqual([{ id: 'T1', repoPath: 'api' }]);
     expect(document.querySelector('qx-ide-dialog')?.textContent).toContain('CONFLICT (content)');
     expect(panel.textContent).not.toContain('Sync Changes');
   });
