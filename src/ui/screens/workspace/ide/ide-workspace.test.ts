@@ -28,6 +28,22 @@ describe('IdeWorkspaceService', () => {
     return ide;
   }
 
+  it('compares a file with the repository that has come to it meanwhile', async () => {
+    bridge.answer(IPC.git.diff, () => ({
+      diffLines: [],
+      originalContent: 'a',
+      modifiedContent: 'b',
+    }));
+    const ide = await start();
+    bridge.answer(IPC.git.repositories, () => [{ path: 'api' }, { path: 'web' }]);
+    ide.onGitStatusChange({});
+    await vi.waitFor(() => expect(ide.repos()).toHaveLength(2));
+    await ide.openDiff('web/page.html');
+    expect(bridge.payloadsOf(IPC.git.diff)).toEqual([
+      { id: 'T1', path: 'page.html', repoPath: 'web' },
+    ]);
+  });
+
   it('reads the tree once after a burst of changes, and only then asks for more', async () => {
     const ide = await start();
     vi.useFakeTimers();

@@ -104,7 +104,10 @@ export class IdeWorkspaceService {
 
   async loadRepositories(): Promise<void> {
     if (!this.taskId) return;
-    this.state.repos.set(await this.tasks.gitRepositories(this.taskId).catch(() => []));
+    const repos = await this.tasks.gitRepositories(this.taskId).catch(() => this.repos());
+    const pathsOf = (list: readonly GitRepository[]) => list.map(({ path }) => path).join('\n');
+    // Whoever follows them asks git again when they change.
+    if (pathsOf(repos) !== pathsOf(this.repos())) this.state.repos.set(repos);
   }
 
   /** Reads the tree once, the delay after the last call. */
@@ -176,6 +179,8 @@ export class IdeWorkspaceService {
     this.state.gitStaged.set(staged ?? []);
     if (hasGit !== undefined) this.state.hasGit.set(hasGit);
     void this.refreshDiff();
+    // A run may have cloned one meanwhile.
+    void this.loadRepositories();
   }
 
   private readDiff(path: string): Promise<GitDiff> {
