@@ -43,6 +43,12 @@ test('builds the site and publishes what changed', async () => {
   expect(run.shell(run.server.folder, 'git show gh-pages:CNAME')).toBe('example.org');
   expect(run.context.lines).toContain('info: Building site for GitHub Pages: npm run build');
 
+  const devDependencies = { tool: 'file:tool' };
+  run.write('app/tool/package.json', JSON.stringify({ name: 'tool', version: '1.0.0' }));
+  const needy = { scripts: { build: `test -e node_modules/tool && ${build}` }, devDependencies };
+  run.write('app/package.json', JSON.stringify(needy));
+  expect(await deploy({ customDomain: 'example.org' })).toMatchObject({ deployed: false });
+
   run.shell(workspaceDir, 'rm app/dist/app/browser/old.js');
   await deploy({ clean: 'false', publishDir: 'dist' });
   expect(published()).toBe('.nojekyll\nCNAME\nindex.html\nold.js\n');

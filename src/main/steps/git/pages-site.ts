@@ -5,6 +5,7 @@ import { basename, join, resolve } from 'node:path';
 import { isRecord, parseJson } from '#shared/workflow/json-value';
 
 import { isStaticallyWithin, resolveInWorkspace } from '../../security/path-guard';
+import { dependencyRestoreCommand } from '../../toolchains/dependency-restore';
 import { GITHUB_HOST } from './pull-request-host';
 import { repoRelative } from './workflow-git';
 
@@ -21,8 +22,12 @@ export async function packageBuildCommand(repoDir: string): Promise<string> {
     () => Infinity,
   );
   const manifest = size <= MAX_MANIFEST_BYTES ? parseJson(await readFile(path, 'utf8')) : undefined;
-  const scripts = isRecord(manifest) && isRecord(manifest.scripts) ? manifest.scripts : {};
-  return scripts.build ? 'npm run build' : '';
+  const entries = (field: string) => Object(isRecord(manifest) && manifest[field]);
+  if (!entries('scripts').build) return '';
+  const needed = { ...entries('dependencies'), ...entries('devDependencies') };
+  // A fresh clone has none of them.
+  const install = Object.keys(needed).length > 0 && dependencyRestoreCommand(repoDir);
+  return install ? `${install} && npm run build` : 'npm run build';
 }
 
 const isSite = (folder: string): boolean => existsSync(join(folder, 'index.html'));
