@@ -8,6 +8,7 @@ import { DATABASE_ENGINES, type DatabaseConnectionInput } from '#shared/records/
 
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { workflowRepo } from '../database/repos/workflow-repo';
+import { toFailure } from '../ipc/failure';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';
 import { createSqliteDatabase } from './create-sqlite-database';
 import { databaseConnectors } from './database-connectors';
@@ -127,5 +128,14 @@ it.each(DATABASE_ENGINES.filter((engine) => engine !== 'sqlite'))(
       ok: false,
       error: expect.stringContaining('ECONNREFUSED'),
     });
+  },
+);
+
+it.each(['mysql', 'mssql'] as const)(
+  'tells a window why the tables of %s cannot be read',
+  async (engine) => {
+    const server = { ...SERVER, name: engine, engine, host: 'localhost', port: 1 };
+    const failure = await sources.introspect(sources.upsert(server).id).catch((error) => error);
+    expect(toFailure('dataSources:introspect', failure).message).toContain('ECONNREFUSED');
   },
 );

@@ -171,7 +171,10 @@ class SessionPool {
   }
 }
 
-/** Fails with what the network said: clients keep that in a cause, or in one error for each address. */
+/**
+ * Fails with what the network said: clients keep that in a cause, or in one error for each address.
+ * Their codes stay behind, since those of this machine's own failures look the same.
+ */
 function failToConnect(error: unknown): never {
   let reason = error;
   for (let inner = error; inner instanceof Error;) {
@@ -179,8 +182,8 @@ function failToConnect(error: unknown): never {
     inner = inner instanceof AggregateError ? inner.errors[0] : inner.cause;
   }
   const [outer, inner] = [messageOf(error), messageOf(reason)];
-  if (outer.includes(inner)) throw error;
-  throw new Error(outer ? `${outer}: ${inner}` : inner, { cause: error });
+  const parts = outer.includes(inner) ? [outer] : [outer, inner].filter(Boolean);
+  throw new Error(parts.join(': '), { cause: error });
 }
 
 const pools = new Map<string, SessionPool>();

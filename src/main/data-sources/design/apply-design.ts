@@ -99,11 +99,9 @@ class DesignBuilding {
       if (takesSampleRows(engine)) await this.#addRows();
     } catch (error) {
       const done = [...this.#created.keys(), ...this.#columnsAdded];
-      if (done.length === 0) throw error;
-      throw new Error(
-        `${messageOf(error)} What was created before that stays: ${done.join(', ')}.`,
-        { cause: error },
-      );
+      const stays =
+        done.length > 0 ? ` What was created before that stays: ${done.join(', ')}.` : '';
+      throw new Error(messageOf(error) + stays, { cause: error });
     }
   }
 
