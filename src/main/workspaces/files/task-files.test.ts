@@ -166,6 +166,9 @@ test('a new file replaces nothing', async () => {
     '"b.txt" already exists. Choose a different name.',
   );
   expect(read('a/b.txt')).toBe('kept');
+  const inTheWay = '"b.txt" cannot be a folder: a file has this name.';
+  await expect(taskFiles.createDirectory(ID, 'a/b.txt')).rejects.toThrow(inTheWay);
+  await expect(taskFiles.writeFile(ID, 'a/b.txt/c', '', { isNew: true })).rejects.toThrow(inTheWay);
 });
 
 test('a folder of the user that has gone is not made anew', async () => {

@@ -1,7 +1,7 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute } from 'node:path';
 
-import { replaceFile } from '#node/files/replace-file';
+import { hasCode, replaceFile } from '#node/files/replace-file';
 import type {
   TerminalRunResult,
   WorkspaceFileIndex,
@@ -80,7 +80,7 @@ export const taskFiles = {
       const beforeHash = await hashFile(file);
       const original = isThere ? await readStart(file, MAX_COMPARED_BYTES) : Buffer.alloc(0);
       const { bytes } = encodeLike(original, content, encoding);
-      await mkdir(dirname(file), { recursive: true });
+      await makeFolder(dirname(file));
       await replaceFile(file, bytes);
       recordChanges(taskId, [path, beforeHash, sha256(bytes)]);
     });
@@ -90,7 +90,7 @@ export const taskFiles = {
 
   async createDirectory(taskId: string, path: string): Promise<{ path: string }> {
     await refuseMissingFolder(taskId);
-    await mkdir(locate(taskId, path), { recursive: true });
+    await makeFolder(locate(taskId, path));
     recordAudit({ action: 'Workspace Dir Created', newValue: { taskId, path } });
     return { path };
   },
@@ -184,6 +184,16 @@ export const taskFiles = {
 
 function locate(taskId: string, path: string): string {
   return resolveInWorkspace(effectiveWorkspaceDir(taskId), path);
+}
+
+/** Creates a folder with those above it, unless it is there. */
+async function makeFolder(folder: string): Promise<void> {
+  try {
+    await mkdir(folder, { recursive: true });
+  } catch (cause) {
+    if (!hasCode(cause, ['EEXIST', 'ENOTDIR'])) throw cause;
+    throw new Error(`"${basename(folder)}" cannot be a folder: a file has this name.`, { cause });
+  }
 }
 
 function refuseRoot(taskId: string, entry: string): void {
