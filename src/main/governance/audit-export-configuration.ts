@@ -69,8 +69,8 @@ export function normalized(draft: AuditExportDraft): AuditExport {
 }
 
 function datadogTarget({ enabled, endpoint, apiKey }: AuditExportDraft) {
-  const address = new URL(endpoint.trim());
-  if (address.protocol !== 'https:') {
+  const address = URL.parse(endpoint.trim());
+  if (address?.protocol !== 'https:') {
     throw new Error('Datadog audit export requires an HTTPS endpoint.');
   }
   assertSafeDestinationUrl(address, 'Audit export endpoint');

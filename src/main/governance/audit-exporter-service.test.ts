@@ -208,6 +208,7 @@ test('a stored key survives a restart and a change without a key, until syslog r
 
 test.each<[Partial<AuditExportDraft>, string]>([
   [{ endpoint: 'http://logs.example.org' }, 'Datadog audit export requires an HTTPS endpoint.'],
+  [{ endpoint: 'logs.example.org' }, 'Datadog audit export requires an HTTPS endpoint.'],
   [{ endpoint: 'https://169.254.169.254' }, 'Audit export endpoint may not target a link-local'],
   ...['localhost', '127.0.0.1', '169.254.169.254', ' ', 'logs.example.org/a'].map(
     (endpoint): [Partial<AuditExportDraft>, string] => [
