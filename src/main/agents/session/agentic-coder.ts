@@ -316,6 +316,7 @@ class CodingSession {
     if (!direction) throw stall;
     progress.stallQuestions++;
     progress.restartCounters();
+    progress.noteUserAnswer();
     history.add(
       `The person you are working for says how to continue:\n${direction}\n\nFollow that direction now. Do not repeat the action that stalled.`,
     );

@@ -46,7 +46,7 @@ export class Progress {
   /** The same for the next turn alone, so that the model does not do again what it has just done. */
   readonly withheldOnce = new Set<AgentActionName>();
 
-  /** Until the user changes what the agent may do. */
+  /** Until the user says something, or changes what the agent may do. */
   readonly refusals = new Map<string, string>();
 
   // These last as long as the session.
@@ -92,9 +92,14 @@ export class Progress {
     for (const failed of this.failedCommands.values()) failed.editsAtFailure = undefined;
   }
 
+  /** The user may have allowed what was refused, or done what the agent could not. */
+  noteUserAnswer(): void {
+    this.forgetRefusals();
+    this.letCommandsRunAgain();
+  }
+
   /** After a change, or once the user has said how to go on. */
   restartCounters(): void {
-    this.letCommandsRunAgain();
     this.turnsSinceLastEdit = 0;
     this.tokensSinceLastProgress = 0;
     this.lowInformation = 0;

@@ -255,6 +255,24 @@ test('does what it was refused once the user allows it', async () => {
   expect(told()[3]).toBe('Observation:\nWrote a.txt.');
 });
 
+test('asks again about what was refused once it has talked to the user', async () => {
+  const answers = [
+    { decision: 'reject' },
+    { text: 'Yes, run it.' },
+    { decision: 'approve' },
+  ] as const;
+  let asked = 0;
+  const stopAnswering = eventBus.on(IPC_EVENTS.agentRequest, ({ payload }) => {
+    const answer = { requestId: payload.id, ...answers[asked++] };
+    setImmediate(() => agentRequestService.answer(answer));
+  });
+  const script = command('node sum.js');
+  await run({ turns: 4 }, script, { action: 'ask_user', question: 'May I?' }, script, finish());
+  stopAnswering();
+  expect(told()[1]).toContain('The user declined it.');
+  expect(told()[3]).toContain('[exit 0]');
+});
+
 test('leads an agent that only looks around back to its work, then asks the user', async () => {
   const asked: AgentRequest[] = [];
   const answers = [{ text: 'Write a.txt' }, { choices: ['stop'] }];

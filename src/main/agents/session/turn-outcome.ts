@@ -51,8 +51,7 @@ export function noteOutcome(
       ]);
     }
   }
-  // The user may have done what the agent could not.
-  if (name === 'ask_user' && !skip) progress.letCommandsRunAgain();
+  if (name === 'ask_user' && !skip) progress.noteUserAnswer();
   if (READ_ONLY_AGENT_ACTIONS.includes(name)) judgeInformation(progress, observation, skip);
   if (isRefused && effect === 'changes' && !isForFiles) {
     progress.withheldOnce.add(name);
