@@ -1,3 +1,5 @@
+import { decodeText, detectText } from '#node/text-encoding';
+import { isTextLikeFile } from '#shared/attachment-kind';
 import { messageOf } from '#shared/errors';
 import type { Attachment } from '#shared/records/attachment';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
@@ -16,7 +18,19 @@ const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingm
 /** Adds the text of a document, or why it cannot be read. Never fails. */
 export async function preparePromptAttachment(attachment: Attachment): Promise<PreparedAttachment> {
   const extractedText = await extractText(attachment);
-  return extractedText === undefined ? attachment : { ...attachment, extractedText };
+  if (extractedText !== undefined) return { ...attachment, extractedText };
+  const textContent = attachment.textContent || plainTextIn(attachment);
+  return textContent ? { ...attachment, textContent } : attachment;
+}
+
+/** The beginning of a text file that came as bytes alone, as those of messages do. */
+function plainTextIn({ name, mimeType, kind, dataBase64 }: Attachment): string | undefined {
+  if (!dataBase64 || !(kind === 'text' || isTextLikeFile({ name, type: mimeType })))
+    return undefined;
+  // Digits for as many letters, however long they are.
+  const bytes = Buffer.from(dataBase64.slice(0, 8 * MAX_EXTRACTED_CHARS), 'base64');
+  const encoding = detectText(bytes)?.encoding;
+  return encoding && cutText(decodeText(bytes, encoding));
 }
 
 async function extractText(attachment: Attachment): Promise<string | undefined> {

@@ -117,6 +117,17 @@ it('reads the documents of a task for its prompt, and says why when it cannot', 
   });
 });
 
+it('reads texts that came as bytes', async () => {
+  const inBase64 = (text: string) => ({ dataBase64: Buffer.from(text).toString('base64') });
+  const notes = await preparePromptAttachment({
+    ...file('notes.txt', 'document'),
+    ...inBase64('é'.repeat(200_000)),
+  });
+  expect(notes).toMatchObject({ textContent: `${'é'.repeat(16_000)}\n...[truncated]` });
+  const binary = { ...file('data.csv', 'text'), ...inBase64('\0\x01\x02') };
+  expect(await preparePromptAttachment(binary)).toEqual(binary);
+});
+
 it('ends a summary that grows too long, and counts what is missing', async () => {
   const long = await preparePromptAttachment({
     ...file('a.txt', 'text'),
