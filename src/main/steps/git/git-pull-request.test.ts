@@ -40,9 +40,11 @@ test('opens a pull request for the branch that is checked out', async () => {
   expect(host.opened).toEqual([
     { title: 'Add it', body: ' Sample task ', head: 'work', base: 'main', draft: true },
   ]);
-  await expect(open()).rejects.toThrow(
-    'GitHub pull request creation failed: Validation Failed (A pull request already exists for work.; invalid)',
-  );
+  await expect(open()).rejects.toMatchObject({
+    name: 'NonRetryableError',
+    message:
+      'GitHub pull request creation failed: Validation Failed (A pull request already exists for work.; invalid)',
+  });
   await expect(open({ token: 'old' })).rejects.toThrow('creation failed: Bad credentials');
   vi.stubEnv('GITHUB_TOKEN', 'valid');
   await expect(open({ token: '' })).rejects.toThrow('needs a GitHub access token');

@@ -1,7 +1,9 @@
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
+import { NonRetryableError } from '#shared/errors';
 import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 
 import { readResponseTextCapped } from '../../http/read-response';
+import { isRefusal } from '../../step-kit/final-failure';
 
 /** Opening pull requests on GitHub, and merge requests on GitLab. */
 
@@ -117,7 +119,7 @@ export async function createGithubPr(
     .filter(Boolean);
   const details = errors.length > 0 ? ` (${errors.join('; ')})` : '';
   const message = plainText(reply.message) || `HTTP ${status}`;
-  throw new Error(`GitHub pull request creation failed: ${message}${details}`);
+  throw failure(status, `GitHub pull request creation failed: ${message}${details}`);
 }
 
 export async function createGitlabMr(
@@ -134,8 +136,12 @@ export async function createGitlabMr(
   );
   if (status < 300) return { url: plainText(reply.web_url), number: Number(reply.iid) || 0 };
   const message = reply.message ? JSON.stringify(reply.message) : `HTTP ${status}`;
-  throw new Error(`GitLab merge request creation failed: ${message}`);
+  throw failure(status, `GitLab merge request creation failed: ${message}`);
 }
+
+/** A request that was refused is not sent again. */
+const failure = (status: number, message: string): Error =>
+  isRefusal(status) ? new NonRetryableError(message) : new Error(message);
 
 async function post(
   url: string,
