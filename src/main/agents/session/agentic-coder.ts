@@ -16,7 +16,7 @@ import { parseAction } from './parse-action';
 import type { AgenticCodingOptions } from './progress-policy';
 import type { AgenticCodingResult } from './result';
 import { ActionRunner } from './run-action';
-import { type SessionSetup, setUpSession } from './session-setup';
+import { currentRequestIn, type SessionSetup, setUpSession } from './session-setup';
 import { chooseAction, type Skip, skipOf } from './skip-rules';
 import { askToContinueAfterStall } from './stall-question';
 import { safeActionAttributes, trace } from './trace';
@@ -83,7 +83,12 @@ class CodingSession {
     this.#scope = activityScope(context);
     this.#model = new ModelTurns(setup, maxIterations);
     this.#runner = new ActionRunner(context, policy, progress, initialPendingFailedCommand);
-    this.#finishRules = new FinishRules(context, progress, hasPriorImplementationOutput);
+    this.#finishRules = new FinishRules(
+      context,
+      progress,
+      hasPriorImplementationOutput,
+      currentRequestIn(goal),
+    );
   }
 
   /** Answers the result once the agent has finished. */

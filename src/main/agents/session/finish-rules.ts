@@ -7,7 +7,7 @@ import { runService } from '../../workspaces/run/run-service';
 import { logAgent } from '../log-agent';
 import { AgentVerificationError, type FailedCommand } from './errors';
 import { concreteNextStep } from './escalation';
-import { HAND_OFF_CORRECTIONS, handsWorkBack } from './hand-off';
+import { asksHow, HAND_OFF_CORRECTIONS, handsWorkBack } from './hand-off';
 import type { Progress } from './progress';
 import { trace } from './trace';
 
@@ -35,6 +35,8 @@ export class FinishRules {
     private readonly context: StepContext,
     private readonly progress: Progress,
     hasPriorImplementationOutput: boolean,
+    /** What the user wants now. */
+    private readonly request: string,
   ) {
     this.#hasRejectedEmptyFinish = hasPriorImplementationOutput;
   }
@@ -90,7 +92,7 @@ export class FinishRules {
   }
 
   async #rejectHandOff(summary: string, iteration: number): Promise<Rejection | undefined> {
-    const kind = handsWorkBack(summary);
+    const kind = asksHow(this.request) ? undefined : handsWorkBack(summary);
     if (!kind || this.#handOffs >= MAX_HANDOFF_REJECTIONS) return undefined;
     this.#handOffs++;
     const start =

@@ -25,6 +25,10 @@ export function handsWorkBack(summary: string): HandOff | undefined {
   return STARTS_APPLICATION.test(text) || START_COMMAND.test(text) ? 'start' : 'other';
 }
 
+/** Whoever asks how something is done wants to do it, and has to be told. */
+export const asksHow = (request: string): boolean =>
+  /\bhow (?:to|(?:do|can|could|should|would) (?:i|we|you|one))\b/i.test(request);
+
 export const HAND_OFF_CORRECTIONS: Readonly<Record<HandOff, string>> = {
   start:
     'REJECTED: you told the user to start the application themselves, but you can start it. Use run_command with "background": true and the project\'s start command (for example {"action":"run_command","command":"./mvnw spring-boot:run","background":true}, or npm start, python app.py, go run ., dotnet run — whatever this project uses). It keeps running after you finish. Then check it with fetch_url on its http://localhost:<port> address and finish with the URL. Do not ask the user to run it.',

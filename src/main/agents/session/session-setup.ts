@@ -123,7 +123,7 @@ function loadSkills(context: StepContext, goal: string, historyBudget: number): 
 }
 
 /** A goal with a history has its own part under a heading. */
-function currentRequestIn(goal: string): string {
+export function currentRequestIn(goal: string): string {
   const lines = goal.split('\n');
   const heading = lines.findIndex((line) => /^#\s*Current\b.*\bRequest/.test(line));
   const rest = heading === -1 ? lines : lines.slice(heading + 1);

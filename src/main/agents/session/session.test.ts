@@ -193,6 +193,10 @@ test('does not take an empty result, nor work that is handed back', async () => 
   expect(told()[3]).toMatch(/^REJECTED: you told the user to start the application/);
   // The guard sees the start command alone, and not how to get to its folder.
   expect(told()[4]).toMatch(/^Observation:\nError: Command "npm (run )?start" was not run/);
+
+  const goal = '# Current Request\nHow do I start it?\n\n# Earlier';
+  const answer = finish('You can start the server with "npm start".');
+  expect(await run({ turns: 9, goal }, answer)).toMatchObject({ iterations: 1 });
 });
 
 test('runs nothing again that can only end in the same way', async () => {
