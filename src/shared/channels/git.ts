@@ -56,7 +56,10 @@ const branchSchema = () => repositorySchema().extend({ branch: z.string() });
 export const contracts = () => ({
   repositories: takes(() => z.object({ id: z.string() })).answers<readonly GitRepository[]>(),
   status: takes(repositorySchema).answers<GitStatus>(),
-  diff: takes(fileSchema).answers<GitDiff>(),
+  /** From what is staged to the file as it is now, or from the last commit. */
+  diff: takes(() =>
+    fileSchema().extend({ sinceCommit: z.boolean().optional() }),
+  ).answers<GitDiff>(),
   stage: takes(fileSchema).answers<GitOutcome>(),
   unstage: takes(fileSchema).answers<GitOutcome>(),
   commit: takes(messageSchema).answers<GitCommitOutcome>(),

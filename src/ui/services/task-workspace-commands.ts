@@ -86,8 +86,8 @@ export abstract class TaskWorkspaceCommands {
     this.ipc.invoke(IPC.git.unstage, { id, path, repoPath });
   gitCommit = (id: string, message: string, repoPath?: string) =>
     this.ipc.invoke(IPC.git.commit, { id, message, repoPath });
-  gitDiff = (id: string, path: string, repoPath?: string) =>
-    this.ipc.invoke(IPC.git.diff, { id, path, repoPath });
+  gitDiff = (id: string, path: string, repoPath?: string, sinceCommit?: boolean) =>
+    this.ipc.invoke(IPC.git.diff, { id, path, repoPath, sinceCommit });
   gitPull = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.pull, { id, repoPath });
   gitPush = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.push, { id, repoPath });
   gitFetch = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.fetch, { id, repoPath });

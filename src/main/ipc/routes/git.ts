@@ -7,7 +7,7 @@ import { routesFor } from '../handle';
 export const gitRoutes = routesFor(channels, {
   repositories: ({ id }) => git.listRepositories(id),
   status: ({ id, repoPath }) => git.gitStatus(id, repoPath),
-  diff: ({ id, path, repoPath }) => git.gitDiff(id, path, repoPath),
+  diff: ({ id, path, repoPath, sinceCommit }) => git.gitDiff(id, path, repoPath, sinceCommit),
   stage: ({ id, path, repoPath }) => git.gitStage(id, path, repoPath),
   unstage: ({ id, path, repoPath }) => git.gitUnstage(id, path, repoPath),
   commit: ({ id, message, repoPath }) => git.gitCommit(id, message, repoPath),

@@ -12,30 +12,43 @@ const MAX_BYTES = 2_000_000;
 /** Shorter texts are compared faster than a thread starts. */
 const MAX_CHARACTERS_HERE = 50_000;
 
-/** Compares a file as it was staged with the file as it is now. What does not exist is empty. */
-export async function compareFile(git: SimpleGit, path: string, file: string): Promise<GitDiff> {
-  const [staged, size] = await Promise.all([
-    findStaged(git, path),
+/**
+ * Compares a file as it was staged, or committed, with the file as it is now. What does not exist is
+ * empty.
+ */
+export async function compareFile(
+  git: SimpleGit,
+  path: string,
+  file: string,
+  sinceCommit: boolean,
+): Promise<GitDiff> {
+  const [former, size] = await Promise.all([
+    findFormer(git, path, sinceCommit ? COMMITTED : STAGED),
     stat(file).then(
       (found) => found.size,
       () => 0,
     ),
   ]);
-  if (Math.max(staged?.size ?? 0, size) > MAX_BYTES) {
+  if (Math.max(former?.size ?? 0, size) > MAX_BYTES) {
     throw new Error(`${path} is too large to compare.`);
   }
 
-  const originalContent = staged ? toText(await git.showBuffer(staged.name)) : '';
+  const originalContent = former ? toText(await git.showBuffer(former.name)) : '';
   const modifiedContent = await readFile(file).then(toText, () => '');
   const rows = await compareLines(originalContent, modifiedContent);
   return { diffLines: rows.map(toDiffLine), originalContent, modifiedContent };
 }
 
-/** While a merge conflict in the file is open, only its sides are staged: the second is our own. */
-async function findStaged(git: SimpleGit, path: string) {
-  for (const stage of [0, 2]) {
-    // The number says that the rest is a path, whatever it looks like.
-    const name = `:${stage}:${path}`;
+const COMMITTED = ['HEAD:'];
+/**
+ * While a merge conflict in the file is open, only its sides are staged: the second is our own. The
+ * number says that the rest is a path, whatever it looks like.
+ */
+const STAGED = [':0:', ':2:'];
+
+async function findFormer(git: SimpleGit, path: string, places: readonly string[]) {
+  for (const place of places) {
+    const name = `${place}${path}`;
     const size = await git.raw('cat-file', '-s', name).then(Number, () => undefined);
     if (size !== undefined) return { name, size };
   }

@@ -83,6 +83,19 @@ test('names of files are no patterns and no options', async () => {
   await expect(git.gitStatus(task, '../x')).rejects.toThrow('escapes');
 });
 
+test('compares what is staged with the last commit', async () => {
+  write('a.txt', 'old\n');
+  await git.gitInit(task);
+  await commitAll();
+  write('a.txt', 'new\n');
+  write('b.txt', 'b\n');
+  await git.gitStageAll(task);
+  const originalOf = async (path: string, sinceCommit?: boolean) =>
+    (await git.gitDiff(task, path, undefined, sinceCommit)).originalContent;
+  expect([await originalOf('a.txt'), await originalOf('a.txt', true)]).toEqual(['new\n', 'old\n']);
+  expect(await originalOf('b.txt', true)).toBe('');
+});
+
 test('compares a file with a merge conflict with our own side', async () => {
   write('a.txt', 'old\n');
   await git.gitInit(task);

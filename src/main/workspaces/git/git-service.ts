@@ -66,9 +66,10 @@ export const gitService = {
       await commit(git, message, '--amend');
     }),
 
-  async gitDiff(taskId: string, path: string, repoPath?: string) {
+  async gitDiff(taskId: string, path: string, repoPath?: string, sinceCommit = false) {
     const folder = repositoryFolder(taskId, repoPath);
-    return compareFile(await readRepository(folder), path, resolveInWorkspace(folder, path));
+    const file = resolveInWorkspace(folder, path);
+    return compareFile(await readRepository(folder), path, file, sinceCommit);
   },
 
   /** Brings a file back to what is staged of it. One that git does not know is deleted. */

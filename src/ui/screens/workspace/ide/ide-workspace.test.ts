@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
+import type { GitFileStatus } from '#shared/records/git';
 
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { IdeWorkspaceService } from './ide-workspace';
@@ -36,12 +37,21 @@ describe('IdeWorkspaceService', () => {
     }));
     const ide = await start();
     bridge.answer(IPC.git.repositories, () => [{ path: 'api' }, { path: 'web' }]);
-    ide.onGitStatusChange({});
+    const page: GitFileStatus = {
+      path: 'web/page.html',
+      status: 'modified',
+      indexCode: 'M',
+      workingDirCode: ' ',
+    };
+    ide.onGitStatusChange({ changes: [page], staged: [page] });
     await vi.waitFor(() => expect(ide.repos()).toHaveLength(2));
-    await ide.openDiff('web/page.html');
-    expect(bridge.payloadsOf(IPC.git.diff)).toEqual([
-      { id: 'T1', path: 'page.html', repoPath: 'web' },
-    ]);
+    await ide.openDiff(page.path);
+    const asked = { id: 'T1', path: 'page.html', repoPath: 'web' };
+    expect(bridge.payloadsOf(IPC.git.diff)).toEqual([asked]);
+    // Nothing is left to stage, so that only the last commit differs.
+    ide.onGitStatusChange({ changes: [], staged: [page] });
+    await ide.openDiff(page.path);
+    expect(bridge.payloadsOf(IPC.git.diff).at(-1)).toEqual({ ...asked, sinceCommit: true });
   });
 
   it('reads the tree once after a burst of changes, and only then asks for more', async () => {

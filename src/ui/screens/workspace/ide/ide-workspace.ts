@@ -185,7 +185,10 @@ export class IdeWorkspaceService {
 
   private readDiff(path: string): Promise<GitDiff> {
     const { repoPath, relativePath } = repositoryOf(path, this.repos());
-    return this.tasks.gitDiff(this.taskId, relativePath, repoPath || undefined);
+    const isIn = (files: readonly GitFileStatus[]) => files.some((file) => file.path === path);
+    // Where all of it is staged, nothing has changed since.
+    const sinceCommit = (isIn(this.gitStaged()) && !isIn(this.gitChanges())) || undefined;
+    return this.tasks.gitDiff(this.taskId, relativePath, repoPath || undefined, sinceCommit);
   }
 
   /**
