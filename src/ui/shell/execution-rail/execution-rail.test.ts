@@ -44,6 +44,30 @@ it('keeps an explanation within the window', () => {
   expect([0, 500, 1900].map((left) => tipPlace(at(left), 1920).x)).toEqual([12, 500, 1524]);
 });
 
+it.each([
+  ['in a long loop', 2999],
+  ['after it', 1],
+])('draws only the steps around the one that began last, %s', async (_where, latest) => {
+  const bridge = installFakeBridge();
+  onTestFinished(() => bridge.remove());
+  const steps = Array.from({ length: 5000 }, (_, index) => ({
+    id: `s${index}`,
+    taskId: 'run',
+    attempt: 1,
+    order: index + 1,
+    stepName: `Round ${index + 1}`,
+    status: index < 3000 ? 'SUCCEEDED' : 'PENDING',
+    startedAt: index === latest ? '2' : index < 3000 ? '1' : null,
+  }));
+  bridge.answer('task:list', () => [task('run', 'EXECUTING')]);
+  bridge.answer('task:steps', () => steps);
+  TestBed.configureTestingModule({ providers: windowProviders });
+  const element: HTMLElement = TestBed.createComponent(ExecutionRail).nativeElement;
+  const drawn = () => [...element.querySelectorAll('.steps button')];
+  await vi.waitFor(() => expect(drawn()).toHaveLength(60));
+  expect(drawn().map(({ textContent }) => textContent.trim())).toContain(`Round ${latest + 1}`);
+});
+
 it('ends one run by a double click, not the one that takes its place too', async () => {
   const bridge = installFakeBridge();
   onTestFinished(() => bridge.remove());

@@ -29,6 +29,8 @@ import { stepSummary, tailLogsText, tipPlace } from './rail-step';
 const HIDDEN_KEY = 'qx.executionRail.hidden';
 /** Leaves time to get from a step into its explanation. */
 const HIDE_AFTER_MS = 200;
+/** A loop over a long list has thousands of steps. Drawing them all would stop the window. */
+const MOST_DRAWN = 60;
 
 /** The run that matters most at the moment, step by step. */
 @Component({
@@ -55,6 +57,17 @@ export class ExecutionRail {
   protected readonly attempt = computed(() =>
     latestAttempt(this.tasks.stepsByTask().get(this.task()?.id ?? '') ?? []),
   );
+  /** The steps around the one that began last, and how many come before them. */
+  protected readonly drawn = computed(() => {
+    const { steps } = this.attempt();
+    // The rounds of a loop stand behind the steps that come after it.
+    const latest = steps.reduce((found, { startedAt }, index) => {
+      return startedAt && startedAt >= (steps[found]?.startedAt ?? '') ? index : found;
+    }, 0);
+    const last = Math.min(Math.max(latest + MOST_DRAWN / 2, MOST_DRAWN), steps.length);
+    const before = Math.max(last - MOST_DRAWN, 0);
+    return { before, steps: steps.slice(before, last) };
+  });
   protected readonly kicker = computed(() => {
     const { length } = this.activeTasks();
     if (length > 1) return `${length} active runs`;
