@@ -75,11 +75,13 @@ describe('readAttachmentFile', () => {
     vi.stubGlobal('Image', image);
   }
 
-  it('takes 12,000 characters of a text', async () => {
-    const read = async (length: number) =>
-      (await readAttachmentFile(new File(['x'.repeat(length)], 'a.md'))).textContent;
-    expect(await read(12_000)).toHaveLength(12_000);
-    expect(await read(12_001)).toBe(`${'x'.repeat(12_000)}\n...[truncated]`);
+  it('takes 12,000 characters of a text for the prompt, and the whole file for the run', async () => {
+    const read = (length: number) => readAttachmentFile(new File(['x'.repeat(length)], 'a.md'));
+    expect((await read(12_000)).textContent).toHaveLength(12_000);
+    expect(await read(12_001)).toMatchObject({
+      textContent: `${'x'.repeat(12_000)}\n...[truncated]`,
+      dataBase64: btoa('x'.repeat(12_001)),
+    });
   });
 
   it.each([

@@ -16,10 +16,12 @@ export async function readAttachmentFile(file: File): Promise<ComposerAttachment
     size: file.size,
     kind: attachmentKindOf(file),
   };
-  if (!isImage && isTextLikeFile(file)) {
-    return { ...about, textContent: shorten(await read(file, 'readAsText')) };
-  }
+  const isText = !isImage && isTextLikeFile(file);
+  const text = isText ? await read(file, 'readAsText') : '';
+  if (isText && !text) return { ...about, textContent: text };
   const url = await read(file, 'readAsDataURL');
+  // The run gets the whole file, byte for byte.
+  if (isText) return { ...about, textContent: shorten(text), dataBase64: stripDataUrlPrefix(url) };
   const content = { ...about, dataBase64: stripDataUrlPrefix(url) };
   return isImage ? { ...content, previewUrl: url, ...(await naturalSize(url)) } : content;
 }
