@@ -11,6 +11,9 @@ export const COMMAND_ENTRY_KINDS = [
   'marketplace',
 ] as const;
 
+/** In characters, of an entry that is stored. */
+export const MAX_DESCRIPTION = 500;
+
 /** Something to go to: a row of the command center, a favorite, a recent. */
 export interface CommandCenterEntry {
   /** Unique among all entries: the kind, a colon, and the path or the record's id. */
@@ -32,7 +35,7 @@ export function isCommandCenterEntry(value: unknown): value is CommandCenterEntr
   return (
     isText(entry.id, 1, 240) &&
     isText(entry.label, 1, 240) &&
-    isText(entry.description, 0, 500) &&
+    isText(entry.description, 0, MAX_DESCRIPTION) &&
     isText(entry.icon, 1, 80) &&
     COMMAND_ENTRY_KINDS.some((kind) => kind === entry.kind) &&
     isText(entry.path, 1, 500) &&

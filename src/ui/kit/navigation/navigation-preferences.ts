@@ -1,7 +1,7 @@
 import { Service, type WritableSignal, signal } from '@angular/core';
 
 import { readStored, writeStored } from '../../services/stored-value';
-import { type CommandCenterEntry, isCommandCenterEntry } from './command-entry';
+import { type CommandCenterEntry, MAX_DESCRIPTION, isCommandCenterEntry } from './command-entry';
 
 type Entries = readonly CommandCenterEntry[];
 
@@ -24,8 +24,9 @@ export class NavigationPreferencesService {
   }
 
   toggleFavorite(entry: CommandCenterEntry): void {
-    if (!isCommandCenterEntry(entry) || this.removeFavorite(entry.id)) return;
-    keep(favoriteList, this.state.favorites, [entry, ...this.favorites()]);
+    const [kept] = storable([entry]);
+    if (!kept || this.removeFavorite(kept.id)) return;
+    keep(favoriteList, this.state.favorites, [kept, ...this.favorites()]);
   }
 
   /** Answers whether there was such a favorite. */
@@ -37,7 +38,7 @@ export class NavigationPreferencesService {
 
   /** Takes over what has changed of the favorites, such as their names. */
   refreshFavorites(entries: Entries): void {
-    const changed = entries.filter(({ id }) => this.isFavorite(id)).filter(isCommandCenterEntry);
+    const changed = storable(entries.filter(({ id }) => this.isFavorite(id)));
     if (changed.length === 0) return;
     const current = this.favorites().map(
       (favorite) => changed.find(({ id }) => id === favorite.id) ?? favorite,
@@ -46,10 +47,17 @@ export class NavigationPreferencesService {
   }
 
   recordRecent(entry: CommandCenterEntry): void {
-    if (!isCommandCenterEntry(entry)) return;
-    keep(recentList, this.state.recents, [entry, ...without(entry.id, this.recents())]);
+    const [kept] = storable([entry]);
+    if (!kept) return;
+    keep(recentList, this.state.recents, [kept, ...without(kept.id, this.recents())]);
   }
 }
+
+/** The description of a task may be its whole prompt: the lists keep the start of it. */
+const storable = (entries: Entries): Entries =>
+  entries
+    .map((entry) => ({ ...entry, description: entry.description.slice(0, MAX_DESCRIPTION) }))
+    .filter(isCommandCenterEntry);
 
 const without = (id: string, entries: Entries): Entries =>
   entries.filter((entry) => entry.id !== id);

@@ -74,6 +74,15 @@ describe('NavigationPreferencesService', () => {
     expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual(preferences.favorites());
   });
 
+  it('pins and remembers a task whose description is a long prompt', () => {
+    const preferences = start();
+    const task = entry('T1', { description: 'Sort them. '.repeat(100) });
+    preferences.toggleFavorite(task);
+    preferences.recordRecent(task);
+    expect(ids([...preferences.favorites(), ...preferences.recents()])).toEqual([task.id, task.id]);
+    expect(JSON.parse(localStorage.getItem(key) ?? '')[0].description).toHaveLength(500);
+  });
+
   it('shows a pinned record under its new name, in its place', () => {
     const preferences = start(many(3));
     preferences.refreshFavorites([entry('T1', { label: 'Renamed' }), entry('T9')]);
