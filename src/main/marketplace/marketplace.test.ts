@@ -95,7 +95,7 @@ test.each(Object.entries(RESOURCES))(
     signIn();
     const { itemId } = await marketplaceService.submit({ ...item, resourceId });
     expect(callsTo('/submit')[0]?.body).toMatchObject({ price: 0, allowFork: true });
-    expect(marketplaceService.publicationInfo(resourceId, type)).toEqual({
+    expect(await marketplaceService.publicationInfo(resourceId, type)).toEqual({
       itemId,
       lastPublishedVersion: type === 'CONNECTOR' ? minimalManifest.version : '1.0.0',
     });
@@ -346,15 +346,27 @@ test('publishes further versions of its own items only', async () => {
   const sent = { itemId, version: '2.0.0', status: 'APPROVED' };
   expect(await marketplaceService.republish(next)).toEqual(sent);
   expect(callsTo('/releases')[0]?.body).toMatchObject({ publish: false, releaseNotes: null });
-  expect(marketplaceService.publicationInfo('AT1', 'TEMPLATE')).toEqual({
+  expect(await marketplaceService.publicationInfo('AT1', 'TEMPLATE')).toEqual({
     itemId,
     lastPublishedVersion: '2.0.0',
   });
-  expect(marketplaceService.publicationInfo('AT1', 'APP')).toBeNull();
+  expect(await marketplaceService.publicationInfo('AT1', 'APP')).toBeNull();
   const productContentJson = 'ü'.repeat(4_000_000);
   await expect(marketplaceService.submit({ ...offer, productContentJson })).rejects.toThrow(
     'too large (maximum 5 MB)',
   );
+});
+
+test('knows of an item that is still on its way, so that no second one is sent', async () => {
+  signIn();
+  const offer = { name: 'Letter', description: 'Useful', price: 0, type: 'TEMPLATE' as const };
+  const sent = marketplaceService.submit({
+    ...offer,
+    resourceId: 'AT1',
+    productContentJson: letter(),
+  });
+  const known = await marketplaceService.publicationInfo('AT1', 'TEMPLATE');
+  expect(known?.itemId).toBe((await sent).itemId);
 });
 
 test.each([

@@ -34,8 +34,21 @@ const receiptSchema = z.object({
 /** Which item of the marketplace a resource of this installation became. */
 type PublicationReceipt = z.infer<typeof receiptSchema>;
 
+/** New items on their way to the marketplace, by their resource. */
+const submitting = new Map<string, Promise<unknown>>();
+const keyOf = (resourceId: string, type: MarketplaceItemType) => `${type}:${resourceId}`;
+
 /** Offers a resource as a new item. Others see it when the marketplace has approved it. */
-export async function submitItem({
+export function submitItem(
+  submission: MarketplaceSubmission,
+): Promise<{ readonly itemId: string }> {
+  const key = keyOf(submission.resourceId, submission.type);
+  const sent = sendItem(submission).finally(() => submitting.delete(key));
+  submitting.set(key, sent);
+  return sent;
+}
+
+async function sendItem({
   resourceId,
   allowFork = true,
   ...item
@@ -85,11 +98,15 @@ export async function republishItem({
   return { itemId, version: release.version, status: release.status };
 }
 
-/** Null for what this installation never published. */
-export function publicationInfo(
+/**
+ * Null for what this installation never published. It waits for an item on its way: whoever left the
+ * dialog meanwhile and comes back would send a second one.
+ */
+export async function publicationInfo(
   resourceId: string,
   type: MarketplaceItemType,
-): MarketplacePublicationInfo | null {
+): Promise<MarketplacePublicationInfo | null> {
+  await submitting.get(keyOf(resourceId, type))?.catch(() => undefined);
   const published = publicationOf(resourceId, type);
   if (!published) return null;
   const { itemId, lastPublishedVersion } = published;
