@@ -20,6 +20,7 @@ describe('routes', () => {
     ['/apps/A1/edit', '/apps/A1/edit', 'Edit App'],
     ['/providers', '/agents', 'Agents'],
     ['/scheduler', '/tasks', 'Tasks'],
+    ['/webhooks', '/tasks?tab=triggers', 'Tasks'],
     ['/catalogs', '/apps/templates', 'App Templates'],
     [
       '/data-sources?x=1&returnTo=%2Fworkflows&connection=c1',

@@ -185,7 +185,7 @@ export const routes: Routes = [
     loadComponent: () => import('../screens/integrations/integrations'),
   },
   { path: 'scheduler', pathMatch: 'full', redirectTo: 'tasks' },
-  { path: 'webhooks', pathMatch: 'full', redirectTo: 'tasks' },
+  { path: 'webhooks', pathMatch: 'full', redirectTo: '/tasks?tab=triggers' },
   { path: 'logs', title: 'Logs', loadComponent: () => import('../screens/logs/logs') },
   { path: 'account', title: 'Account', loadComponent: () => import('../screens/account/account') },
   {
