@@ -72,6 +72,17 @@ describe('AgentActivityStore', () => {
     expect(before.items).toHaveLength(0);
   });
 
+  it('forgets the run that was silent the longest once there are very many', () => {
+    const begin = (scopeId: string) =>
+      bridge.tell('event:agent-activity', { type: 'turn_start', turn: 1, scopeId, at: '' });
+    for (let index = 0; index < 200; index++) begin(`T${index}`);
+    begin('T0');
+    begin('new');
+    expect([...store.runs().keys()].slice(-2)).toEqual(['T0', 'new']);
+    expect(store.runs().size).toBe(200);
+    expect(store.forScope('T1')).toBe(EMPTY_RUN);
+  });
+
   it('times an event without a readable time by its own clock, and drops one without a scope', () => {
     const event = { type: 'turn_start', turn: 1, scopeId: 'T2', at: 'soon' } as const;
     bridge.tell('event:agent-activity', event);

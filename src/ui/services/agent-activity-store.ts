@@ -8,6 +8,8 @@ import { EMPTY_RUN, type LiveAgentRun, withActivity } from './live-agent-run';
 
 /** Agents can tell more than a hundred things a second. Nobody sees more than this. */
 const REDRAW_MS = 100;
+/** A window may stay open for weeks, while schedules start one run after the other. */
+const MOST_RUNS = 200;
 
 /**
  * What agents do at this moment, by scope: a task, a spec or a message to the assistant. A window
@@ -46,8 +48,13 @@ export class AgentActivityStore {
   }
 
   apply(event: AgentActivityEvent): void {
-    const run = withActivity(this.current.get(event.scopeId) ?? EMPTY_RUN, event);
-    this.set(new Map(this.current).set(event.scopeId, run));
+    const runs = new Map(this.current);
+    const run = withActivity(runs.get(event.scopeId) ?? EMPTY_RUN, event);
+    // The run that was silent for the longest time comes first, and goes first.
+    runs.delete(event.scopeId);
+    const [oldest] = runs.keys();
+    if (runs.size >= MOST_RUNS && oldest !== undefined) runs.delete(oldest);
+    this.set(runs.set(event.scopeId, run));
   }
 
   private set(runs: ReadonlyMap<string, LiveAgentRun>): void {
