@@ -22,7 +22,7 @@ it('builds an app by hand, which outlives a crash before it was saved', async ()
   await makeWorkflow(page);
   await goTo(page, '/apps/new');
   await page.getByLabel('App name').fill('Letter');
-  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Next: Form Builder' }).click();
   await page.getByRole('button', { name: 'Add Field' }).first().click();
   await page.getByLabel('Field Label').and(page.locator(':focus')).waitFor();
   await page.keyboard.type('Customer');

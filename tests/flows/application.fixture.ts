@@ -17,10 +17,18 @@ export const START_SCRIPT = join(import.meta.dirname, '../../scripts/start.mjs')
 
 process.env['ORVANE_BROWSER'] ??= '/usr/bin/chromium';
 
+/** Less than a test has, so that it can say what it waited for. */
+const PATIENCE = 60_000;
+
 const folders: string[] = [];
 const started: ChildProcess[] = [];
+const windows: Page[] = [];
 
-afterEach(async () => {
+afterEach(async ({ task }) => {
+  const opened = windows.splice(0);
+  if (task.result?.state === 'fail') {
+    for (const page of opened) console.log(await whatStandsIn(page));
+  }
   for (const child of started.splice(0)) {
     if (child.exitCode !== null || child.signalCode !== null) continue;
     child.kill('SIGKILL');
@@ -34,6 +42,14 @@ afterEach(async () => {
     } while (existsSync(folder));
   }
 });
+
+/** So that a failure on another machine can be understood. */
+async function whatStandsIn(page: Page): Promise<string> {
+  const text = await page
+    .innerText('body', { timeout: 5000 })
+    .catch((error: Error) => error.message);
+  return `${page.url()}\n${text.replaceAll(/\s*\n\s*/g, ' · ')}`;
+}
 
 /** A folder for the data of one test, removed after it. */
 export function temporaryFolder(): string {
@@ -98,11 +114,13 @@ export async function openMainWindow(
   );
   let hasEnded = false;
   void application.ended.then(() => (hasEnded = true));
-  while (!existsSync(addressFile)) {
-    if (hasEnded)
-      throw new Error(`Orvane has ended before its window opened:\n${application.output()}`);
+  const deadline = Date.now() + PATIENCE;
+  const wait = async () => {
+    if (hasEnded || Date.now() > deadline)
+      throw new Error(`Orvane has not opened its window:\n${application.output()}`);
     await delay(20);
-  }
+  };
+  while (!existsSync(addressFile)) await wait();
   const browser = await chromium.connectOverCDP(readFileSync(addressFile, 'utf8'));
   const [context] = browser.contexts();
   for (;;) {
@@ -111,10 +129,11 @@ export async function openMainWindow(
       ?.pages()
       .find((each) => each.url().includes('#/') && !each.url().includes('standalone'));
     if (page) {
+      windows.push(page);
       await skipWelcome(page);
       return { application, page };
     }
-    await delay(20);
+    await wait();
   }
 }
 
@@ -136,9 +155,10 @@ async function skipWelcome(page: Page): Promise<void> {
 
 /** Runs a command as the page would. It has to succeed. */
 export async function invoke(page: Page, channel: string, payload: unknown): Promise<unknown> {
-  const reply: unknown = await page.evaluate(
-    `orvane.invoke('${channel}', ${JSON.stringify(payload)})`,
-  );
+  const reply: unknown = await page.evaluate(`Promise.race([
+    orvane.invoke('${channel}', ${JSON.stringify(payload)}),
+    new Promise((resolve) => setTimeout(resolve, ${PATIENCE}, '${channel} has given no answer')),
+  ])`);
   expect(reply).toMatchObject({ ok: true });
   return Object(reply).data;
 }
