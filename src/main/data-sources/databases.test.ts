@@ -20,7 +20,7 @@ import type { DatabaseOperationRequest } from './operations/operation';
 import { executeDatabaseOperation } from './operations/run-operation';
 import type { ResolvedDatabaseConnection } from './resolved-connection';
 import { runReadOnlyQuery } from './run-read-only-query';
-import { readSql, ReadOnlySessionViolation, writeSql } from './run-sql';
+import { insertSql, readSql, ReadOnlySessionViolation, writeSql } from './run-sql';
 import { serverVersion } from './server-version';
 import { closeAllSessions } from './session-pool';
 import { compileNamedSql } from './sql/named-parameters';
@@ -158,6 +158,30 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect([await count(null), await count('nobody wrote this')]).toEqual([2, 0]);
   });
 
+  it.runIf(test.engine === 'mysql')(
+    'has no transaction prepared, which MySQL refuses',
+    async () => {
+      await writeSql(connection, "SET GLOBAL log_output = 'TABLE', GLOBAL general_log = 1");
+      await readSql(connection, 'SELECT 1');
+      const insert = (id: number) => ({
+        sql: `INSERT INTO kept VALUES (${id}, 'new')`,
+        params: [],
+      });
+      await insertSql(connection, [insert(8), insert(9)]);
+      await writeSql(connection, 'DELETE FROM kept WHERE id > 7');
+      await writeSql(connection, 'SET GLOBAL general_log = 0');
+      const sql = `SELECT command_type AS how, CAST(argument AS CHAR) AS what FROM mysql.general_log
+      WHERE argument REGEXP '^(START|COMMIT|ROLLBACK)'`;
+      const { rows } = await readSql(connection, sql);
+      expect(rows.map(({ how, what }) => `${how}: ${what}`)).toEqual([
+        'Query: START TRANSACTION READ ONLY',
+        'Query: ROLLBACK',
+        'Query: START TRANSACTION',
+        'Query: COMMIT',
+      ]);
+    },
+  );
+
   it('stops on the server when nobody waits any more', async () => {
     const leaving = new AbortController();
     const query = runReadOnlyQuery(connection, test.endless, [], { signal: leaving.signal });
@@ -199,6 +223,13 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(await notes()).toBe(3);
     const removed = await writeSql(connection, 'DELETE FROM kept WHERE id = 3');
     expect(removed.affectedRows).toBe(1);
+  });
+
+  it.runIf(test.engine === 'postgres')('stores lists in arrays of JSON', async () => {
+    await writeSql(connection, 'CREATE TABLE listed (tags jsonb[])');
+    const values = { tags: [{ name: 'new' }] };
+    const request = { connectionId: 'any', operation: 'insert', table: 'listed', values } as const;
+    expect((await executeDatabaseOperation(connection, request, false)).rows).toEqual([values]);
   });
 
   it('adds more rows than one statement takes, all or none', async () => {

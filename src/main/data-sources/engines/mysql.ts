@@ -41,13 +41,13 @@ export const mysql: DatabaseDriver = {
     const { threadId } = session;
     return {
       async read(sql, values, limit) {
-        await run(session, 'START TRANSACTION READ ONLY');
+        await control(session, 'START TRANSACTION READ ONLY');
         const rows = await run(session, sql, values, limit);
         // The rest of the rows would come first: then this session is of no more use.
         if (rows.stopped) {
           ended = true;
           session.destroy();
-        } else await run(session, 'ROLLBACK');
+        } else await control(session, 'ROLLBACK');
         return rows;
       },
       async write(sql, values) {
@@ -59,8 +59,8 @@ export const mysql: DatabaseDriver = {
           affectedRows: header?.affectedRows ?? rows.length,
         };
       },
-      begin: () => run(session, 'START TRANSACTION'),
-      commit: () => run(session, 'COMMIT'),
+      begin: () => control(session, 'START TRANSACTION'),
+      commit: () => control(session, 'COMMIT'),
       async cancel() {
         const other = await open(connection);
         try {
@@ -116,6 +116,13 @@ interface Outcome extends Rows {
   readonly header?: ResultSetHeader;
   /** There were more rows than asked for. */
   readonly stopped: boolean;
+}
+
+/** Begins or ends a transaction. MariaDB prepares such statements too, MySQL refuses to. */
+function control(session: Connection, sql: string): Promise<void> {
+  const { promise, resolve, reject } = Promise.withResolvers<void>();
+  session.query(sql, (error) => (error ? reject(error) : resolve()));
+  return promise;
 }
 
 /** Runs one statement as a prepared one: the server takes no second one with it. */
