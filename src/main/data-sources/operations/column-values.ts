@@ -16,7 +16,7 @@ const RULES: Readonly<Partial<Record<DatabaseEngine, ValueRules>>> = {
   postgres: {
     needsTypes: (written) => written.some(Array.isArray),
     place: (value, type, mark) =>
-      mark(Array.isArray(value) && type.startsWith('json') ? JSON.stringify(value) : value),
+      mark(Array.isArray(value) && /^jsonb?$/.test(type) ? JSON.stringify(value) : value),
   },
 
   /** Times refuse moments as others write them, and every text without digits equals the number 0. */
