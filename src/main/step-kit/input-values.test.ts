@@ -8,8 +8,8 @@ import { slugify } from '../steps/support/slug';
 
 it.each([
   [' 42 ', 42],
-  ['-1.5', -1.5],
-  ['3.10', '3.10'],
+  ['-1.50', -1.5],
+  ['100.00', 100],
   ['TRUE', true],
   ['null', null],
   ['1e3', '1e3'],

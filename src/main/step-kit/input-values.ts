@@ -26,10 +26,11 @@ export function coerceValue(text: string): unknown {
   const written = text.trim();
   const word = WORDS.get(written.toLowerCase());
   if (word !== undefined) return word;
-  if (/^-?\d+(?:\.\d+)?$/.test(written)) {
-    // Postal codes with a 0 in front, long ids and versions such as 3.10 would come back changed.
+  // Neither a postal code with a 0 in front nor a long id would come back as it was. A price that
+  // ends with a 0 is a number like every other one: texts would be strung together, not added.
+  if (/^-?(?:0|[1-9]\d*)(?:\.\d+)?$/.test(written)) {
     const number = Number(written);
-    return String(number) === written ? number : text;
+    return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : text;
   }
   return /^[[{]/.test(written) ? (parseExactJson(written) ?? text) : text;
 }
