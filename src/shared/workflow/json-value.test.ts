@@ -14,3 +14,9 @@ it.each([
 ])('reads %s with all digits of its ids', (text, value) => {
   expect(parseExactJson(text)).toEqual(value);
 });
+
+it('reads an answer with one very long text', () => {
+  const log = '\n'.repeat(5_000_000);
+  const value = parseExactJson(`{"log": ${JSON.stringify(log)}, "id": 1234567890123456789}`);
+  expect(value).toEqual({ log, id: '1234567890123456789' });
+});

@@ -22,16 +22,25 @@ export function parseJson(text: string): unknown {
 
 /** What may be a whole number with more digits than numbers can hold. */
 const LONG_NUMBER = /(?:^|[:,[\s])-?\d{16}/;
-/** The same in a valid text, and every string, so that none is taken for one. */
-const STRING_OR_LONG_NUMBER = /"[^"\\]*(?:\\.[^"\\]*)*"|(?<![\d.eE+-])-?\d{16,}(?![\d.eE])/g;
+/** The same in a valid text, or a part of a string. */
+const LONG_DIGITS = /(?<![\d.eE+-])-?\d{16,}(?![\d.eE])/g;
 
 /** The same, but long ids stay texts: as numbers they would change, and name other records. */
 export function parseExactJson(text: string): unknown {
   const value = parseJson(text);
   if (value === undefined || !LONG_NUMBER.test(text)) return value;
-  const exact = text.replace(STRING_OR_LONG_NUMBER, (found) =>
-    found.startsWith('"') ? found : JSON.stringify(exactInteger(found)),
-  );
+  // Strings are followed by their quotes: a pattern for whole ones fails when they are very long.
+  let quote = text.indexOf('"');
+  let inString = false;
+  const exact = text.replace(LONG_DIGITS, (digits, at: number) => {
+    while (quote !== -1 && quote < at) {
+      let escapes = quote;
+      while (text[escapes - 1] === '\\') escapes--;
+      if ((quote - escapes) % 2 === 0) inString = !inString;
+      quote = text.indexOf('"', quote + 1);
+    }
+    return inString ? digits : JSON.stringify(exactInteger(digits));
+  });
   return JSON.parse(exact);
 }
 
