@@ -443,7 +443,10 @@ test('a called workflow gets what is mapped and gives what it declares', async (
         { key: 'zip', type: 'string', required: true, description: '' },
         { key: 'unit', type: 'string', required: false, description: '', defaultValue: 'km' },
       ],
-      outputs: [{ key: 'total', type: 'any', required: false, description: '' }],
+      outputs: [
+        { key: 'total', type: 'any', required: false, description: '' },
+        { key: 'id', type: 'number', required: true, description: '' },
+      ],
     },
   });
   saveWorkflow(called);
@@ -465,12 +468,15 @@ test('a called workflow gets what is mapped and gives what it declares', async (
     call: (context) => context.executeSubWorkflow?.(call),
     inner({ bag }) {
       params(bag.input.params, { ...bag.results });
-      Object.assign(bag.results, { total: 1, other: 2 });
+      // A number with too many digits, as answers are read.
+      Object.assign(bag.results, { total: 1, id: '1234567890123456789', other: 2 });
     },
   });
   expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
   expect(params).toHaveBeenCalledWith({ n: 5, zip: '02139', unit: 'km' }, {});
-  expect(latestSteps(id)[1]?.stepOutputs).toBe('{"subWorkflow":{"total":1},"hidden":2}');
+  expect(latestSteps(id)[1]?.stepOutputs).toBe(
+    '{"subWorkflow":{"total":1,"id":"1234567890123456789"},"hidden":2}',
+  );
   expect(stepOutcomes(id)).toContain('call › inner SUCCEEDED');
 });
 

@@ -44,6 +44,10 @@ export function parseExactJson(text: string): unknown {
   return JSON.parse(exact);
 }
 
+/** Whether a value stands for a number of which `parseExactJson` has kept all digits. */
+export const isLongNumber = (value: unknown): boolean =>
+  typeof value === 'string' && /^-?[1-9]\d{15,}$/.test(value) && exactInteger(value) === value;
+
 /** A value as text, the empty text when it is missing. Objects all read alike. */
 export function plainText(value: unknown): string {
   if (value == null) return '';

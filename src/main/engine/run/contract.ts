@@ -1,5 +1,5 @@
 import type { WorkflowContractField } from '#shared/workflow/definition';
-import { isRecord, type JsonRecord, parseJson } from '#shared/workflow/json-value';
+import { isLongNumber, isRecord, type JsonRecord, parseJson } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
 /** What a workflow takes from its caller and gives back. */
@@ -23,6 +23,7 @@ export function validateContractValues(
       throw new Error(`Sub-workflow ${side} "${key}" is required.`);
     }
     if (value == null || type === 'any') continue;
+    if (type === 'number' && isLongNumber(value)) continue;
     if ((Array.isArray(value) ? 'array' : typeof value) !== type) {
       throw new Error(`Sub-workflow ${side} "${key}" must be ${type}.`);
     }

@@ -54,7 +54,7 @@ export const dataMappingService = {
     }
     const sourceExpression = request.sourceExpression?.trim() || DEFAULT_SOURCE;
     const source = lookupTemplateValue(pathOf(sourceExpression), run);
-    const inferredSourceSchema = inferMappingSchema(source);
+    const inferredSourceSchema = inferMappingSchema(source, sourceSchema);
     return {
       outputs: Object.fromEntries(outputs),
       errors,

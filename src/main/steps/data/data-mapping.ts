@@ -69,7 +69,7 @@ function contractProblem(
   const expected = normalizeMappingSchema(sourceSchema);
   if (!expected) return 'Data Mapping source contract is invalid or exceeds its safety limits.';
   const path = pathOf(plainText(sourceExpression)) || DEFAULT_SOURCE;
-  const actual = inferMappingSchema(lookupTemplateValue(path, context));
+  const actual = inferMappingSchema(lookupTemplateValue(path, context), expected);
   const { compatible, breaking } = compareMappingSchemas(expected, actual);
   return compatible ? undefined : `Data Mapping source contract changed: ${breaking.join(' ')}`;
 }

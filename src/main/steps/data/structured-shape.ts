@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import { isLongNumber, isRecord, type JsonRecord } from '#shared/workflow/json-value';
 
 const DEEPEST = 10;
 const MOST_ITEMS = 100;
@@ -65,9 +65,9 @@ function hasType(value: unknown, type: string): boolean {
     case 'object':
       return isRecord(value);
     case 'integer':
-      return Number.isInteger(value);
+      return Number.isInteger(value) || isLongNumber(value);
     case 'number':
-      return Number.isFinite(value);
+      return Number.isFinite(value) || isLongNumber(value);
     default:
       return typeof value === type;
   }
@@ -92,5 +92,5 @@ function likeRecord(value: unknown, example: JsonRecord, path: string, depth: nu
 function likeField(value: unknown, example: unknown, path: string, depth: number): string[] {
   if (value === null || example === null) return [];
   if (typeof example === 'object') return problems(value, example, path, depth + 1);
-  return typeof value === typeof example ? [] : [`${path} must be ${typeof example}`];
+  return hasType(value, typeof example) ? [] : [`${path} must be ${typeof example}`];
 }

@@ -101,6 +101,8 @@ const schema = {
 
 it.each<[value: unknown, shape: unknown, problems: readonly string[]]>([
   [{ id: 1, note: null, tags: null, more: 1 }, schema, []],
+  // A number with too many digits, as answers are read.
+  [{ id: '1234567890123456789' }, schema, []],
   [{ id: 1.5, tags: ['a', 2] }, schema, ['$.id must be integer', '$.tags[1] must be string']],
   [{ id: null, tags: 'a' }, schema, ['$.id must be integer', '$.tags must be array or null']],
   [{}, schema, ['$.id is required']],

@@ -64,6 +64,13 @@ test('a sample is described by its first elements, and a changed layout is told 
   expect(inferMappingSchema([[1]]).fields.map(({ path }) => path)).toEqual(['$', '$[]', '$[][]']);
 });
 
+test('a long id is the number that was pinned, though its digits are kept as a text', () => {
+  const long = { id: '1234567890123456789' };
+  const pinned = inferMappingSchema({ id: 5 });
+  expect(inferMappingSchema(long, pinned)).toEqual(pinned);
+  expect(inferMappingSchema(long, inferMappingSchema({ id: 'x' })).fields[1]?.type).toBe('string');
+});
+
 test('the layout of any sample can be pinned', () => {
   const found = inferMappingSchema({ ' name ': 1, '': 2, ['k'.repeat(501)]: 3 });
   const pinned = normalizeMappingSchema(found);

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 
 import { oneOf } from '#shared/one-of';
-import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import { isLongNumber, isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 
 /** The rules by which a step turns earlier data into named results, and the layout they rely on. */
 
@@ -90,16 +90,21 @@ export function normalizeMappingSchema(value: unknown): MappingSchema | null {
 
 /**
  * Describes a sample, so that the layout can be pinned as it is found. Of each list only the first
- * element counts, so long lists cost nothing.
+ * element counts, so long lists cost nothing. Numbers whose digits are kept as a text are still
+ * numbers where the layout that is already pinned has some.
  */
-export function inferMappingSchema(value: unknown): MappingSchema {
+export function inferMappingSchema(value: unknown, pinned?: MappingSchema | null): MappingSchema {
+  const numbers = new Set(
+    pinned?.fields.filter(({ type }) => type === 'number').map(({ path }) => path),
+  );
   const fields = new Map<string, MappingField>();
 
   function visit(value: unknown, path: string, depth: number): void {
     const name = path.trim() || '$';
     if (fields.has(name) || name.length > MAX_PATH_LENGTH) return;
     if (depth > MAX_INFERENCE_DEPTH || fields.size >= DATA_MAPPING_MAX_SCHEMA_FIELDS) return;
-    fields.set(name, { path: name, type: kindOf(value), required: true });
+    const type = numbers.has(name) && isLongNumber(value) ? 'number' : kindOf(value);
+    fields.set(name, { path: name, type, required: true });
     if (Array.isArray(value)) {
       if (value.length > 0) visit(value[0], `${path || '$'}[]`, depth + 1);
     } else if (isRecord(value)) {
