@@ -1,8 +1,13 @@
 /** These only look around: that something is not there is an answer, and no fault of the work. */
 const LOOKS_AROUND_RE =
-  /^(?:(?:ls|dir|tree|which|where|type|cat|head|tail|find|grep|rg|stat|test|diff)|git (?:status|diff|log|show|branch|grep|blame|ls-files|rev-parse|describe|remote)|\S+ (?:--?version|version|-v)$)(?=\s|$)/i;
+  /^(?:(?:cd|ls|dir|tree|which|where|type|cat|head|tail|find|grep|rg|stat|test|diff)|git (?:status|diff|log|show|branch|grep|blame|ls-files|rev-parse|describe|remote)|\S+ (?:--?version|version)$)(?=\s|$)/i;
 
-export const looksAround = (command: string): boolean => LOOKS_AROUND_RE.test(command.trim());
+/** Whether all programs of a command line do. */
+export const looksAround = (command: string): boolean =>
+  command
+    .replace(/"[^"]*"|'[^']*'/g, '""')
+    .split(/&&|\|\|?|[;\n]/)
+    .every((part) => LOOKS_AROUND_RE.test(part.trim()));
 
 /** How tools say that they know no such script, task or command. Nothing has run then. */
 const NOTHING_RAN =
