@@ -10,6 +10,11 @@ import { askerOf } from './asker';
 const MAX_AGENT_QUESTIONS_PER_RUN = 4;
 const QUOTED_CHARS = 200;
 
+const ANSWERED = 'The user answered your question';
+
+/** Whether the user has said something, by what the agent's model reads. */
+export const isUserAnswer = (observation: string): boolean => observation.startsWith(ANSWERED);
+
 /** Puts the agent's question to the user, and answers with what its model should know. */
 export async function askUser(context: StepContext, action: AgentAction): Promise<string> {
   const question = (action.question ?? action.summary ?? '').trim();
@@ -48,5 +53,5 @@ export async function askUser(context: StepContext, action: AgentAction): Promis
     ...(text ? [`Said: ${text}`] : []),
   ];
   logAgent(context, 'status', 'You answered', parts.join(' — '));
-  return `The user answered your question "${truncate(question, QUOTED_CHARS)}". ${parts.join('. ')}. Continue the work accordingly.`;
+  return `${ANSWERED} "${truncate(question, QUOTED_CHARS)}". ${parts.join('. ')}. Continue the work accordingly.`;
 }

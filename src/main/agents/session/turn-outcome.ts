@@ -1,6 +1,7 @@
 import { factsOf, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
 import { inSingleBlanks, isImmutableRefusal } from '#shared/agent/texts';
 
+import { isUserAnswer } from '../requests/ask-user';
 import { observationSignature } from './action-keys';
 import { looksAround } from './failed-check';
 import type { Progress } from './progress';
@@ -51,7 +52,7 @@ export function noteOutcome(
       ]);
     }
   }
-  if (name === 'ask_user' && !skip) progress.noteUserAnswer();
+  if (name === 'ask_user' && !skip && isUserAnswer(observation)) progress.noteUserAnswer();
   if (READ_ONLY_AGENT_ACTIONS.includes(name)) judgeInformation(progress, observation, skip);
   if (isRefused && effect === 'changes' && !isForFiles) {
     progress.withheldOnce.add(name);
