@@ -25,9 +25,14 @@ export function handsWorkBack(summary: string): HandOff | undefined {
   return STARTS_APPLICATION.test(text) || START_COMMAND.test(text) ? 'start' : 'other';
 }
 
-/** Whoever asks how something is done wants to do it, and has to be told. */
+/**
+ * Whoever asks how something is done wants to do it, and has to be told. A text that tells others how
+ * to do it is work like any other.
+ */
 export const asksHow = (request: string): boolean =>
-  /\bhow (?:to|(?:do|can|could|should|would) (?:i|we|you|one))\b/i.test(request);
+  /\bhow (?:do|can|could|should|would) (?:i|we|you|one)\b|(?:^|[.!?]\s+|\b(?:me|us|know|explain|wondering) )how to\b/im.test(
+    request,
+  );
 
 export const HAND_OFF_CORRECTIONS: Readonly<Record<HandOff, string>> = {
   start:

@@ -197,6 +197,8 @@ test('does not take an empty result, nor work that is handed back', async () => 
   const goal = '# Current Request\nHow do I start it?\n\n# Earlier';
   const answer = finish('You can start the server with "npm start".');
   expect(await run({ turns: 9, goal }, answer)).toMatchObject({ iterations: 1 });
+  const work = 'Write a README on how to start it, and start it.';
+  expect(await run({ turns: 9, goal: work }, answer, finish())).toMatchObject({ iterations: 2 });
 });
 
 test('runs nothing again that can only end in the same way', async () => {
@@ -271,10 +273,13 @@ test('asks again about what was refused once it has talked to the user', async (
     setImmediate(() => agentRequestService.answer(answer));
   });
   const script = command('node sum.js');
-  await run({ turns: 4 }, script, { action: 'ask_user', question: 'May I?' }, script, finish());
+  const ask = { action: 'ask_user' };
+  const question = { ...ask, question: 'May I?' };
+  await run({ turns: 6 }, script, ask, script, question, script, finish());
   stopAnswering();
   expect(told()[1]).toContain('The user declined it.');
-  expect(told()[3]).toContain('[exit 0]');
+  expect(told()[3]).toContain('(This exact action was already refused by project policy');
+  expect(told()[5]).toContain('[exit 0]');
 });
 
 test('leads an agent that only looks around back to its work, then asks the user', async () => {
