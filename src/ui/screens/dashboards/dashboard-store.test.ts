@@ -126,6 +126,26 @@ describe('DashboardStore', () => {
     expect(asked().slice(5)).toEqual(['tasks:6', 'tool:7', 'sql:8']);
   });
 
+  it('finds a filter in each form that sources name it in', async () => {
+    const queries = [
+      '@team',
+      '$team',
+      '{{ input.params.team }}',
+      `{{ filters["team"] }}`,
+      '@teams',
+    ];
+    const widgets = queries.map((sqlQuery, index) =>
+      widget(`w${index}`, { dataSource: { sourceType: 'sql', sqlQuery } }),
+    );
+    const store = await open({ widgets });
+    for (const answer of answers.values()) answer({ type: 'scalar' });
+    await settle();
+    for (const answer of answers.values()) answer({ type: 'scalar' });
+    await settle();
+    store.setGlobalFilter('team', 'B');
+    expect(asked().slice(5)).toEqual(['w0:6', 'w1:7', 'w2:8', 'w3:9']);
+  });
+
   it('asks once for a widget of which several filters change', async () => {
     const requestUrl = 'https://example.test?in={{region}}&of={{team}}';
     const store = await open({ widgets: [widget('both', { dataSource: { requestUrl } })] });

@@ -1,8 +1,12 @@
 import type { DashboardWidget, WidgetDataSource } from '#shared/dashboards/definition';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 
-/** `{{ filters.region }}`, and `:region` or `{region}` as statements and addresses have it. */
-const PLACEHOLDER = /\{\{\s*(?:filters\.)?([^{}]*?)\s*\}\}|:(\w+)|\{(\w+)\}/g;
+/**
+ * `{{ filters.region }}`, `{{ input.params.region }}` and `{{ filters["region"] }}`; `:region`,
+ * `@region`, `$region` or `{region}` as statements and addresses have it.
+ */
+const PLACEHOLDER =
+  /\{\{\s*(?:filters\.|input\.params\.|filters\[\\?["'])?([^{}]*?)(?:\\?["']\])?\s*\}\}|[:@$](\w+)|\{(\w+)\}/g;
 /** Parts of a value that has several. */
 const PARTS = ['', '.from', '.to', '.start', '.end', '.list'];
 
