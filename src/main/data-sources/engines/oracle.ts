@@ -110,7 +110,9 @@ export function wallTime(value: unknown): unknown {
   if (!(value instanceof Date)) return value;
   const two = (part: number) => String(part).padStart(2, '0');
   const day = [value.getFullYear(), value.getMonth() + 1, value.getDate()].map(two).join('-');
-  return `${day} ${[value.getHours(), value.getMinutes(), value.getSeconds()].map(two).join(':')}`;
+  const time = [value.getHours(), value.getMinutes(), value.getSeconds()].map(two).join(':');
+  const parts = value.getMilliseconds();
+  return `${day} ${time}${parts ? `.${String(parts).padStart(3, '0')}` : ''}`;
 }
 
 function end(connection: Connection): void {

@@ -70,6 +70,7 @@ it('speaks as Oracle and SQL Server do', () => {
     'SELECT * FROM (SELECT * FROM "t" WHERE "a" <> :1) WHERE ROWNUM <= 5000',
   );
   expect(wallTime(new Date(2026, 2, 1, 9, 5))).toBe('2026-03-01 09:05:00');
+  expect(wallTime(new Date(2026, 2, 1, 9, 5, 7, 40))).toBe('2026-03-01 09:05:07.040');
   const times = new Map([
     ['made', 'TIMESTAMP(6) WITH TIME ZONE'],
     ['day', 'DATE'],
