@@ -69,7 +69,11 @@ function storeApp(): AppDefinition {
       ],
     },
   };
-  const pin = field('pin', { type: 'pin', defaultValue: 'hunter22' });
+  const pin = field('pin', {
+    type: 'pin',
+    defaultValue: 'hunter22',
+    defaultSource: { type: 'static', value: 'hunter22' },
+  });
   const all = field('all', {
     type: 'array',
     itemFields: [pin],

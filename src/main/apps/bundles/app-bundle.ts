@@ -99,6 +99,7 @@ export function writeAppBundle(app: AppDefinition): string {
 /** The field without the keys that somebody has typed into its requests, and without preset passwords. */
 function withoutKeys({ catalog, httpAction, ...given }: AppFormField): AppFormField {
   const field = withoutPasswords(given);
+  const { defaultSource } = field;
   const cleanRequest = <Request extends Pick<HttpAction, 'headers' | 'params'>>(
     request: Request,
   ): Request => ({
@@ -108,6 +109,12 @@ function withoutKeys({ catalog, httpAction, ...given }: AppFormField): AppFormFi
   });
   return {
     ...field,
+    ...(defaultSource && {
+      defaultSource: {
+        ...defaultSource,
+        ...replaceSecrets([{ ...field, key: 'value' }], defaultSource, () => ''),
+      },
+    }),
     ...(catalog && { catalog: { ...catalog, source: cleanRequest(catalog.source) } }),
     ...(httpAction && { httpAction: cleanRequest(httpAction) }),
   };
