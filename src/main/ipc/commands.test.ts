@@ -83,6 +83,7 @@ it.each<[CommandChannel, string, object]>([
   ['costQuality:update-configuration', 'budgets.0.warningP', costs({ warningPercent: 0.005 })],
   ['policy:dryRun', 'context: Unrecognized key', { action: 'cost.run', context: { cost: 1 } }],
   ['policy:decisions', 'limit: This must be at most 200.', { limit: 201 }],
+  ['policy:decisions', 'limit: This must be more than 0.', { limit: 0 }],
   [
     'workerFleet:pool-upsert',
     'name: This is missing.',

@@ -16,8 +16,9 @@ export function faultInWords(issue: z.core.$ZodRawIssue): string | undefined {
     return issue.input === undefined || issue.input === null ? 'This is missing.' : undefined;
   }
   if (issue.code === 'too_small') {
-    const { minimum } = issue;
-    if (!units) return `This must be at least ${minimum.toLocaleString('en')}.`;
+    const { minimum, inclusive = true } = issue;
+    const bound = inclusive ? 'at least' : 'more than';
+    if (!units) return `This must be ${bound} ${minimum.toLocaleString('en')}.`;
     return minimum === 1
       ? 'This is missing.'
       : `This needs at least ${counted(minimum, ...units)}.`;
