@@ -380,6 +380,23 @@ test('the records of a round do not repeat the results from outside the loop', a
   expect(second).toEqual({ __each_item: 'b', __each_index: 1, __each_total: 2, seen: 'b' });
 });
 
+test('the records of a call in a loop have all results of the called workflow', async () => {
+  saveWorkflow(sampleWorkflow([step('inner')], { id: 'called', name: 'Called' }));
+  const called = { workflowId: 'called', workflowVersion: '1.0.0' };
+  const call = sampleStep('call', 'SUB_WORKFLOW', called);
+  const id = sampleTask([step('state'), loop([call])]);
+  const decide = ({ bag }: StepContext) => void (bag.results.state = 'ready');
+  setScript({
+    state: decide,
+    each: (context) => runLoop(context, ['a'], [call]),
+    call: (context) => context.executeSubWorkflow?.(call),
+    inner: decide,
+  });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  const inner = latestSteps(id).find(({ stepName }) => stepName.endsWith('inner'));
+  expect(JSON.parse(inner?.stateSnapshot ?? '').state).toEqual({ state: 'ready' });
+});
+
 test('what a loop or call has sent is not sent again when a later step fails for good', async () => {
   const post = vi.fn();
   const body = [step('post'), step('refused', { retryCount: 2 })];

@@ -54,6 +54,8 @@ export async function runSubWorkflow(
     workflow,
     workflowCallStack: [...callStack, workflow.id],
     bag,
+    // It sees nothing of them, also in a loop.
+    resultsBeforeRound: {},
     persistExecutionState() {
       if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, {});
     },
