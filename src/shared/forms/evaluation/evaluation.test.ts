@@ -188,6 +188,13 @@ describe('validation', () => {
     expect(errors.map((error) => error.message)).toEqual(message ? [message, `a: ${message}`] : []);
   });
 
+  it('lets a calculated value be what it is', () => {
+    const fields = [field('sold'), field('planned'), field('share', { type: 'percentage' })];
+    const calculations = [calculate('share', 'divide', ['sold', 'planned'])];
+    const values = { sold: 300, planned: 2 };
+    expect(validateFormValues(fields, layout({ calculations }), values)).toEqual([]);
+  });
+
   it('minds only what the user can reach', () => {
     const fields = [
       field('plain', { required: true }),

@@ -31,6 +31,7 @@ export function validateFormValues(
   const values = computeFormValues(fields, layout, given);
   const state = computeRuntimeState(fields, layout, values);
   const byId = fieldsById(fields);
+  const calculated = new Set(layout?.calculations?.map(({ targetFieldId }) => targetFieldId));
   const errors: FormValidationError[] = [];
   for (const field of fields) {
     if (!isAsked(field, pageOfField(field, layout), state)) continue;
@@ -39,7 +40,7 @@ export function validateFormValues(
     const { required, readOnly } = state.fields.get(field.id) ?? {};
     if (required && isUnanswered(field, value)) fail(`${field.label} is required.`);
     // Nobody could bring a result back within its limits.
-    const limits = readOnly ? [] : limitRules(field);
+    const limits = readOnly || calculated.has(field.id) ? [] : limitRules(field);
     for (const rule of [...limits, ...(field.validation ?? [])]) {
       if (rule.enabled === false) continue;
       if (rule.when && !evaluateConditionGroup(rule.when, byId, values)) continue;
