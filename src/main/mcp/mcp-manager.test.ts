@@ -88,8 +88,12 @@ test('a call at the start waits for its own server alone', async () => {
   const hang = ['-e', 'setInterval(() => {}, 1000)'];
   mcpManager.upsert({ ...program, name: 'Hanging', arguments: hang });
   const { id } = mcpManager.upsert({ ...program, name: 'Sound', arguments: [everything, 'stdio'] });
-  void mcpManager.connectEnabled();
+  const starting = mcpManager.connectEnabled();
   expect(textOf(await mcpManager.executeTool(id, 'echo', { message: 'here' }))).toContain('here');
+  // Whoever ends all of them gets no other one.
+  await mcpManager.disconnectAll();
+  await starting;
+  expect(programs()).toEqual([]);
 });
 
 test('makes a call again only when that can do no harm', async () => {

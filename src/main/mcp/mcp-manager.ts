@@ -18,7 +18,7 @@ import { createLogger } from '../core/logger';
 import { mcpRepo } from '../database/repos/mcp-repo';
 import {
   awaitConnection,
-  connect,
+  connectExpected,
   connectionProblem,
   connectionTo,
   disconnect,
@@ -170,7 +170,7 @@ async function connectAll(): Promise<void> {
   const servers = mcpRepo.list().filter(({ enabled }) => enabled);
   expectConnections(servers);
   for (const server of servers) {
-    const connected = connect(server).catch((error: unknown) =>
+    const connected = connectExpected(server).catch((error: unknown) =>
       log.error('MCP connection failed', { id: server.id, error: messageOf(error) }),
     );
     await Promise.race([connected, delay(START_PATIENCE_MS, undefined, { ref: false })]);

@@ -74,6 +74,12 @@ export function expectConnections(servers: readonly McpServerConfig[]): void {
   for (const { id } of servers) lineOf(id).isExpected = true;
 }
 
+/** Connects a server that is expected, unless somebody has ended that meanwhile. */
+export async function connectExpected(server: McpServerConfig): Promise<void> {
+  const { isExpected, opening } = lineOf(server.id);
+  if (isExpected || opening) await connect(server);
+}
+
 /** The connection to a server, also when it is only just starting or coming back. */
 export async function awaitConnection(
   serverId: string,
