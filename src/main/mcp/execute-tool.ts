@@ -2,6 +2,7 @@ import type { Tool } from '@modelcontextprotocol/sdk/types.js';
 
 import { messageOf, NonRetryableError } from '#shared/errors';
 import type { McpServerConfig } from '#shared/records/mcp-server';
+import { isLongNumber, isRecord, recordOf } from '#shared/workflow/json-value';
 
 import { recordAudit } from '../audit/audit';
 import { createLogger } from '../core/logger';
@@ -36,7 +37,11 @@ export async function executeTool(
     newValue: { serverId, tool: toolName },
   });
 
-  const call = { name: toolName, arguments: toolArguments, signal };
+  const call = {
+    name: toolName,
+    arguments: recordOf(withLongNumbers(toolArguments, tool.inputSchema)),
+    signal,
+  };
   try {
     return await (runsAsTask(server, connection, tool)
       ? runAsTask(connection.client, serverId, call)
@@ -60,6 +65,25 @@ export async function executeTool(
 
 const findTool = ({ tools }: McpConnection, name: string): Tool | undefined =>
   tools.find((tool) => tool.name === name);
+
+/** The language's own types do not know it yet. What it gives is written as these very digits. */
+const { rawJSON } = JSON as JSON & { rawJSON(digits: string): unknown };
+
+/** Numbers whose digits were kept as texts, as the numbers that the tool asks for. */
+function withLongNumbers(value: unknown, schema: unknown): unknown {
+  const { type, properties, items } = recordOf(schema);
+  if (Array.isArray(value)) return value.map((item) => withLongNumbers(item, items));
+  if (isRecord(value)) {
+    const schemas = recordOf(properties);
+    return Object.fromEntries(
+      Object.entries(value).map(([name, field]) => [name, withLongNumbers(field, schemas[name])]),
+    );
+  }
+  const types = [type].flat();
+  const isNumber =
+    !types.includes('string') && ['integer', 'number'].some((t) => types.includes(t));
+  return isNumber && isLongNumber(value) ? rawJSON(String(value)) : value;
+}
 
 /** Each tool says for itself whether it can, or must, run as a task. */
 function runsAsTask(

@@ -56,6 +56,9 @@ test('connects a program once, calls its tools and leaves nothing of it', async 
 
   const echo = await mcpConnectors.run(id, 'echo', { message: 'hello' });
   expect(textOf(echo)).toContain('hello');
+  // A number with too many digits, as answers are read.
+  const sum = await mcpManager.executeTool(id, 'get-sum', { a: '1700000000000000000', b: 0 });
+  expect(textOf(sum)).toContain('is 1700000000000000000.');
   const variables = textOf(await mcpManager.executeTool(id, 'get-env', {}));
   expect(variables).toContain('good morning');
   // Memories outlive the package that writes them.
