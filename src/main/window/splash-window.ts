@@ -1,3 +1,5 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
 import { SPLASH_PATH } from '#shared/page-address';
 
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
@@ -9,6 +11,7 @@ const logger = createLogger('window');
 
 const BACKGROUNDS: Readonly<Record<string, string>> = { dark: '#070a0f', light: '#f8fafc' };
 const SHOWN_AFTER_MS = 600;
+const PATIENCE_MS = 15_000;
 
 /** Resolves once the page is on the screen. One that lies behind others never gets there. */
 const PAINTED = `new Promise((resolve) => {
@@ -19,8 +22,14 @@ const PAINTED = `new Promise((resolve) => {
 let splash: DesktopWindow | undefined;
 let shown: Promise<void> = Promise.resolve();
 
-/** Resolves when the card is on the screen; fails when no window can open. */
-export const splashShown = (): Promise<void> => shown;
+/**
+ * Resolves when the card is on the screen; fails when no window can open. A card that does not come
+ * is closed: the main window then gets a page of its own.
+ */
+export async function splashShown(): Promise<void> {
+  const isThere = shown.then(() => true);
+  if (!(await Promise.race([isThere, delay(PATIENCE_MS, false, { ref: false })]))) splash?.close();
+}
 
 /**
  * Shows the card that stands on the screen until the main window comes. It opens before the data, so
@@ -37,9 +46,12 @@ export function createSplashWindow(): void {
     splash: true,
   });
   splash = window;
-  shown = firstPage(window).then(() => window.run(PAINTED));
+  const crash = new Promise<void>((resolve) => window.onCrashed(() => resolve()));
+  shown = Promise.race([firstPage(window).then(() => window.run<void>(PAINTED)), crash]);
   shown.catch(() => {}); // Whoever waits for it hears of it.
   window.onClosed(() => (splash = undefined));
+  // In the page of a card that has crashed, the main window would not be connected.
+  window.onCrashed(() => window.close());
 
   const show = () => {
     if (!window.visible && !window.closed) window.show({ focus: false });
