@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { isFailedCheck } from './failed-check';
 
 it.each([
-  ['grep -rE "TODO|FIXME" src | head', '', false],
+  ['grep -rE "test|check" src | head', '', false],
   ['cd app && git log', '', false],
   ['pytest', 'sh: 1: pytest: not found', false],
   ['npm test', 'sh: 1: vitest: not found', true],
