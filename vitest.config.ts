@@ -22,7 +22,7 @@ export default defineConfig({
           name: 'flows',
           include: ['tests/flows/**/*.test.ts'],
           setupFiles: 'tests/patience.ts',
-          fileParallelism: false,
+          maxWorkers: 3,
           expect: { poll: { timeout: 30_000 } },
         },
       },

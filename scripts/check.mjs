@@ -6,7 +6,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, globSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, sep } from 'node:path';
 
-import { bin, check, conclude, format, lintAndTypes, root } from './checks.mjs';
+import { bin, check, conclude, format, lintAndTypes, root, windowTypes } from './checks.mjs';
 
 /** How many imports may lie between a window's test and what has changed. */
 const NEAR = 2;
@@ -41,12 +41,8 @@ if (windowTests.length > 0) {
       windowTests.map((file) => `--include=${file}`),
     ),
   });
-} else if (changed.some((file) => file.startsWith('src/ui/'))) {
-  checks.push({
-    name: 'types of windows',
-    args: [bin('@angular/compiler-cli/bundles/src/bin/ngc.js'), '-p', 'src/ui', '--noEmit'],
-  });
 }
+if (changed.some((file) => /^src\/(ui|shared)\//.test(file))) checks.push(windowTypes);
 await Promise.all(checks.map(check));
 conclude();
 

@@ -7,15 +7,19 @@ import { fileURLToPath } from 'node:url';
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 export const bin = (path) => join(root, 'node_modules', path);
 
-/** Only what has changed since the last time is read again. */
-const types = (project) => [
-  bin('typescript/bin/tsc'),
-  '-p',
-  project,
-  '--incremental',
-  '--tsBuildInfoFile',
-  join(root, 'dist/types', `${project.replaceAll(/\W+/g, '-')}.json`),
-];
+/** Angular needs an older TypeScript than this one, which checks the same in a tenth of the time. */
+const types = (project) => [bin('typescript-7/bin/tsc'), '-p', project, '--noEmit'];
+
+/** The types of all windows and their tests: the tests themselves are built without a look at them. */
+export const windowTypes = {
+  name: 'types of windows',
+  args: [
+    bin('@angular/compiler-cli/bundles/src/bin/ngc.js'),
+    '-p',
+    'src/ui/tsconfig.test.json',
+    '--noEmit',
+  ],
+};
 
 export const format = (...files) => ({
   name: 'format',
@@ -74,7 +78,7 @@ function run(args) {
     const child = spawn(process.execPath, args, {
       cwd: root,
       stdio: ['ignore', 'pipe', 'pipe'],
-      env: { ...process.env, NG_CLI_ANALYTICS: 'false' },
+      env: { ...process.env, NG_CLI_ANALYTICS: 'false', NG_BUILD_TYPE_CHECK: '0' },
     });
     let output = '';
     child.stdout.on('data', (chunk) => (output += chunk));

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 
 import { requireBrowser } from './browser.mjs';
 import { buildStale } from './build.mjs';
-import { bin, check, conclude, format, lintAndTypes, root } from './checks.mjs';
+import { bin, check, conclude, format, lintAndTypes, root, windowTypes } from './checks.mjs';
 import { installPackages } from './debian.mjs';
 
 const reports = join(root, 'dist/reports');
@@ -33,6 +33,7 @@ const windowTests = (report) => [
 const checks = [
   format('.'),
   ...lintAndTypes,
+  windowTypes,
   {
     name: 'unit tests',
     args: vitest('unit', reportTo('unit.json')),
@@ -41,7 +42,7 @@ const checks = [
   { name: 'window tests', args: windowTests(reportTo('ui.json')), report: reportTo('ui.json') },
 ];
 
-/** Journeys in real windows: they measure time-outs, so they run when the machine is quiet. */
+/** Journeys in real windows, when the other checks have ended: all of them want the whole machine. */
 const flows = {
   name: 'flows',
   args: vitest('flows', reportTo('flows.json')),
