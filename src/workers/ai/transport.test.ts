@@ -47,3 +47,8 @@ it('reads no more of an error than tells what went wrong', async () => {
   expect(process.memoryUsage().rss - before).toBeLessThan(200_000_000);
   expect(await server.calls.at(-1)?.ended).toBe('dropped');
 });
+
+it('sends no half emoji, which providers refuse', async () => {
+  await chat(provider, [{ role: 'user', content: 'Hi 😀'.slice(0, -1) }]);
+  expect(JSON.stringify(server.calls.at(-1)?.body)).toContain('"Hi \uFFFD"');
+});

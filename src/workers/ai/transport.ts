@@ -53,6 +53,10 @@ export interface JsonRequest {
   readonly signal?: AbortSignal;
 }
 
+/** Providers refuse half an emoji, as a text that was cut at a limit may hold. */
+const wholeTexts = (_key: string, value: unknown) =>
+  typeof value === 'string' ? value.toWellFormed() : value;
+
 /** Sends JSON to a provider. Fails with a `ProviderError` when the status of the answer is not 2xx. */
 export async function post(provider: ResolvedProvider, request: JsonRequest): Promise<Response> {
   const { url, headers, body, optional = [], signal } = request;
@@ -63,7 +67,7 @@ export async function post(provider: ResolvedProvider, request: JsonRequest): Pr
     const response = await providerFetch(provider, url, {
       method: 'POST',
       headers: withProviderHeaders(provider, { 'Content-Type': 'application/json', ...headers }),
-      body: JSON.stringify(withoutFields(body, dropped)),
+      body: JSON.stringify(withoutFields(body, dropped), wholeTexts),
       signal,
     });
     if (response.ok) {
