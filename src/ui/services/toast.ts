@@ -1,4 +1,6 @@
-import { Service, signal } from '@angular/core';
+import { Service, signal, untracked, type WritableSignal } from '@angular/core';
+
+import { failureText } from './failure-text';
 
 export type ToastLevel = 'success' | 'error' | 'warning' | 'info';
 
@@ -8,6 +10,9 @@ export interface Toast {
   readonly body: string;
   readonly level: ToastLevel;
 }
+
+/** How the user hears of a failure: the title of a notice with the reason, or a place of its own. */
+export type FailureNotice = string | ((error: unknown) => unknown);
 
 const MOST_TOASTS = 5;
 
@@ -45,6 +50,35 @@ export class ToastService {
 
   info(title: string, body?: string): void {
     this.show(title, body, 'info');
+  }
+
+  /** Does what the user asked for. When it fails, says why and answers `undefined`; never rejects. */
+  async orTell<Result>(
+    notice: FailureNotice,
+    work: () => Result,
+  ): Promise<Awaited<Result> | undefined> {
+    try {
+      return await work();
+    } catch (error) {
+      if (typeof notice === 'string') this.error(notice, failureText(error, 'Try again.'));
+      else await notice(error);
+      return undefined;
+    }
+  }
+
+  /** As `orTell`, with the flag up meanwhile. Does nothing while it is up already. */
+  async once<Result>(
+    busy: WritableSignal<boolean>,
+    notice: FailureNotice,
+    work: () => Result,
+  ): Promise<Awaited<Result> | undefined> {
+    if (untracked(busy)) return undefined;
+    busy.set(true);
+    try {
+      return await this.orTell(notice, work);
+    } finally {
+      busy.set(false);
+    }
   }
 
   dismiss(id: number): void {
