@@ -1,4 +1,6 @@
 // Builds what is stale: the window program with Angular, everything else with esbuild.
+//   node scripts/build.mjs             both
+//   node scripts/build.mjs programs    what tests of workers and threads need, in seconds
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
@@ -136,11 +138,12 @@ async function buildSplash(output) {
   writeFileSync(output, page);
 }
 
-/** Builds every target whose sources changed since it was last built. */
-export async function buildStale() {
+/** Builds every target whose sources changed since it was last built, or one of them. */
+export async function buildStale(only) {
   const recordFile = join(root, 'dist/.built.json');
   const built = existsSync(recordFile) ? JSON.parse(readFileSync(recordFile, 'utf8')) : {};
   const stale = targets
+    .filter(({ name }) => !only || name === only)
     .map((target) => ({ ...target, fingerprint: fingerprintOf(target.sources) }))
     .filter(
       ({ output, name, fingerprint }) =>
@@ -186,4 +189,4 @@ function run(command, args) {
   });
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildStale();
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildStale(process.argv[2]);

@@ -61,6 +61,8 @@ export interface ScanCalls {
     };
     result: WorkspaceLook;
   };
+  /** Whether any file was written after that time, in milliseconds. Installed packages don't count. */
+  hasNewer: { input: { readonly root: string; readonly than: number }; result: boolean };
   outputState: { input: { readonly root: string }; result: WorkspaceOutputState };
   /**
    * The same files as a list in JSON (`ManifestEntry`), sorted by their paths. That of many files is

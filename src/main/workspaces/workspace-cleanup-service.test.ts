@@ -33,6 +33,7 @@ function makeFolder(name: string, day = 0): string {
   const folder = join(workspaces, name);
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'file'), '');
+  utimesSync(join(folder, 'file'), at(day), at(day));
   utimesSync(folder, at(day), at(day));
   return folder;
 }
@@ -43,7 +44,7 @@ function makeTask(id: string, task: Partial<Pick<Task, 'status' | 'workspaceRoot
 }
 
 it('removes only what nobody has used for the retention time', async () => {
-  for (const id of ['done', 'chatted', 'locked', 'visited', 'project']) makeTask(id);
+  for (const id of ['done', 'edited', 'chatted', 'locked', 'visited', 'project']) makeTask(id);
   for (const status of ['BLOCKED', 'PAUSED', 'FAILED'] as const) makeTask(status, { status });
   for (const name of ['profiles', 'mine', 'task-orphan']) makeFolder(name);
   makeFolder('task-fresh', 2);
@@ -54,10 +55,14 @@ it('removes only what nobody has used for the retention time', async () => {
   vi.setSystemTime(at(2));
   vibeRepo.add('chatted', 'user', 'And now in blue.');
   makeTask('guest', { workspaceRoot: folder('visited') });
+  mkdirSync(join(folder('edited'), 'src'));
+  writeFileSync(join(folder('edited'), 'src/page.ts'), '');
+  utimesSync(join(folder('edited'), 'src/page.ts'), at(30), at(30));
+  utimesSync(folder('edited'), at(0), at(0));
   vi.setSystemTime(at(31));
   await run();
   release();
-  const kept = 'BLOCKED PAUSED chatted fresh guest locked project visited'.split(' ');
+  const kept = 'BLOCKED PAUSED chatted edited fresh guest locked project visited'.split(' ');
   expect(left()).toEqual(['mine', 'profiles', ...kept.map((id) => `task-${id}`)]);
 });
 

@@ -9,6 +9,7 @@ import { metricsRepo } from '../database/repos/metrics-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { getSettings } from '../settings/settings';
 import { workspaceLockService } from '../tasks/workspace-lock-service';
+import { hasFileNewerThan } from './files/folder-scans';
 import { guestTasks, isInUse, isLongOver } from './workspace-use';
 
 const DAY_MS = 86_400_000;
@@ -92,10 +93,12 @@ async function removeOldWorkspaces(retentionMs: number): Promise<void> {
     if (changedAt === undefined) continue;
     const taskId = entry.name.slice(FOLDER_PREFIX.length);
     const task = taskRepo.get(taskId);
-    const isOld =
+    const seemsOld =
       changedAt < cutOff &&
       (task !== null || knowsOldTasks) &&
       isLongOver(folder, task, guests, cutOff);
+    // People go on in an editor or a terminal of their own. Whether somebody works there is asked last.
+    const isOld = seemsOld && !(await hasFileNewerThan(folder, cutOff).catch(() => true));
     if (!isOld || isInUse(folder, taskId)) {
       kept++;
     } else if (await remove(folder, entry.name, task?.status ?? 'orphaned')) {

@@ -9,6 +9,7 @@ import { findCovered } from './find-covered';
 import { lookAt } from './file-hashes';
 import { findLines } from './find-lines';
 import { folderManifest } from './folder-manifest';
+import { hasNewer } from './has-newer';
 import { keepBeforeReplacing, keptAmong, readKept, releaseKept } from './kept-contents';
 import { outputState } from './output-state';
 import { projectMarkers } from './project-markers';
@@ -26,6 +27,7 @@ runThread<ScanCalls>({
   symbols: ({ root }) => scriptSymbols(root),
   search: findLines,
   look: lookAt,
+  hasNewer: ({ root, than }) => hasNewer(root, than),
   outputState: ({ root }) => outputState(root),
   manifest: folderManifest,
   keepFile: keepBeforeReplacing,

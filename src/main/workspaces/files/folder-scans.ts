@@ -9,6 +9,9 @@ const searches = new WorkThread<ScanCalls>('scan');
 
 export const listFolder = (folder: string) => scans.call('list', { folder });
 
+export const hasFileNewerThan = (root: string, than: number): Promise<boolean> =>
+  scans.call('hasNewer', { root, than });
+
 export const searchLines = (search: ScanCalls['search']['input']) =>
   searches.call('search', search);
 
