@@ -142,6 +142,15 @@ describe('qx-prompt-composer', () => {
     ]);
   });
 
+  it('gives its owner no text before all files are read', async () => {
+    const { composer, element, told } = await draw({ value: 'Look' });
+    const drop = new Event('drop', { cancelable: true });
+    const files = [new File(['x'], 'late.txt')];
+    element.querySelector('.box')?.dispatchEvent(Object.assign(drop, { dataTransfer: { files } }));
+    expect(await composer.expandedValue()).toBe('Look');
+    expect(told).toEqual([['Look', 'late.txt']]);
+  });
+
   it('replaces the text by a saved prompt', async () => {
     const { field, told, element, settled } = await draw({ value: 'old text' });
     const open = vi.spyOn(TestBed.inject(Dialog), 'open');

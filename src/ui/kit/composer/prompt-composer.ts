@@ -10,7 +10,6 @@ import {
   linkedSignal,
   model,
   output,
-  signal,
   viewChild,
 } from '@angular/core';
 
@@ -22,7 +21,6 @@ import type { ApprovalMode } from '../agent/approval-modes';
 import { IconComponent } from '../icon/icon';
 import { AgentChoiceComponent, type ProviderPreference } from './agent-choice';
 import { AttachmentChipsComponent } from './attachments/attachment-chips';
-import { AttachmentReader } from './attachments/attachment-reader';
 import {
   type ComposerAttachment,
   fromWireAttachment,
@@ -30,6 +28,7 @@ import {
   toWireAttachment,
 } from './attachments/composer-attachment';
 import { FileIntakeDirective } from './attachments/file-intake';
+import { PromptFiles } from './attachments/prompt-files';
 import { ComposerToolsComponent } from './composer-tools';
 import { writeFieldText } from './field-text';
 import { MentionChipsComponent } from './mentions/mention-chips';
@@ -57,7 +56,6 @@ import { MentionReferenceService } from './mentions/mention-reference-service';
   styleUrl: './prompt-composer.css',
 })
 export class PromptComposerComponent {
-  private readonly reader = inject(AttachmentReader);
   private readonly owner = inject(DestroyRef);
 
   readonly value = input('');
@@ -91,7 +89,7 @@ export class PromptComposerComponent {
 
   protected readonly draftValue = linkedSignal(() => this.value());
 
-  protected readonly attachments = linkedSignal<
+  private readonly attachments = linkedSignal<
     readonly Attachment[] | null | undefined,
     readonly ComposerAttachment[]
   >({
@@ -103,8 +101,7 @@ export class PromptComposerComponent {
     },
   });
   private readonly wireAttachments = computed(() => this.attachments().map(toWireAttachment));
-  /** How many times files were added that are still being read. */
-  protected readonly reading = signal(0);
+  protected readonly files = new PromptFiles(this.attachments, () => this.emitValue());
 
   protected readonly mentions = new MentionPickerState(
     inject(MentionReferenceService),
@@ -122,8 +119,12 @@ export class PromptComposerComponent {
     this.owner.onDestroy(() => this.mentions.reset());
   }
 
-  /** The prompt for the agent: the text, and what its references stand for. Never fails. */
-  expandedValue(): Promise<string> {
+  /**
+   * The prompt for the agent: the text, and what its references stand for. Once it is there, the
+   * owner was told of all files. Never fails.
+   */
+  async expandedValue(): Promise<string> {
+    await this.files.whenRead();
     return this.mentions.expand(this.draftValue());
   }
 
@@ -157,20 +158,13 @@ export class PromptComposerComponent {
     this.write(this.mentions.remove(this.draftValue(), ref));
   }
 
-  protected async addFiles(files: readonly File[]): Promise<void> {
-    if (!this.takesFiles()) return;
-    this.reading.update((batches) => batches + 1);
-    const added = await this.reader.read(files);
-    this.reading.update((batches) => batches - 1);
-    if (added.length === 0 || this.owner.destroyed) return;
-    this.attachments.update((attachments) => [...attachments, ...added]);
-    this.emitValue();
+  protected addFiles(files: readonly File[]): void {
+    if (this.takesFiles()) void this.files.add(files);
   }
 
-  protected removeAttachment({ id }: ComposerAttachment): void {
-    this.attachments.update((attachments) => attachments.filter((each) => each.id !== id));
-    this.emitValue();
-    if (this.attachments().length === 0) this.field().nativeElement.focus();
+  protected removeFile(file: ComposerAttachment): void {
+    this.files.remove(file);
+    if (this.files.list().length === 0) this.focus();
   }
 
   /** The field reports the text with its "input" event, as if the user had typed it. */
@@ -179,6 +173,7 @@ export class PromptComposerComponent {
   }
 
   private emitValue(): void {
+    if (this.owner.destroyed) return;
     this.valueChange.emit(this.draftValue());
     this.attachmentsChange.emit(this.wireAttachments());
   }

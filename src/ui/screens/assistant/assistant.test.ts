@@ -170,6 +170,21 @@ describe('qx-assistant', () => {
     expect(conversation().match(/Because of/g)).toHaveLength(1);
   });
 
+  it('sends a question with the files that were dropped just before, though they are still read', async () => {
+    const { field, settle } = await open();
+    const drop = new Event('drop', { bubbles: true, cancelable: true });
+    const files = ['a.txt', 'b.txt'].map((name) => new File([name], name));
+    field().dispatchEvent(Object.assign(drop, { dataTransfer: { files } }));
+    const enter = () =>
+      field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
+    enter();
+    enter();
+    await settle();
+    expect(bridge.payloadsOf('assistant:chat')).toMatchObject([
+      { attachments: [{ name: 'a.txt' }, { name: 'b.txt' }] },
+    ]);
+  });
+
   it('keeps each answer in its chat, and the next question out of a busy one', async () => {
     chats = [chat('one'), chat('two')];
     const { ask, click, conversation, settle } = await open();

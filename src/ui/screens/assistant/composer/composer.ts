@@ -17,7 +17,6 @@ import { providersReadyFor } from '../../../kit/agent/agent-providers';
 import { ApprovalModeSelectComponent } from '../../../kit/agent/approval-mode-select';
 import { ProviderModelSelectComponent } from '../../../kit/agent/provider-model-select';
 import { AttachmentChipsComponent } from '../../../kit/composer/attachments/attachment-chips';
-import { AttachmentReader } from '../../../kit/composer/attachments/attachment-reader';
 import {
   type ComposerAttachment,
   toWireAttachment,
@@ -71,7 +70,6 @@ const TOKEN_LENGTH = 4;
   styleUrl: './composer.css',
 })
 export class ComposerComponent {
-  private readonly reader = inject(AttachmentReader);
   private readonly dialog = inject(Dialog);
   private readonly availability = inject(AiAvailabilityService);
   private readonly agents = inject(ProviderStore);
@@ -117,7 +115,7 @@ export class ComposerComponent {
   protected readonly isStopping = computed(() => this.chat.turn()?.state === 'stopping');
   protected readonly isClosed = this.limit.takesNothing;
   private readonly isEmpty = computed(
-    () => this.draft.text().trim() === '' && this.draft.attachments().length === 0,
+    () => this.draft.text().trim() === '' && this.draft.files.isEmpty(),
   );
   protected readonly canSend = computed(
     () => !this.isClosed() && !this.isEmpty() && !this.isAnswering() && !this.sender.busy(),
@@ -130,7 +128,7 @@ export class ComposerComponent {
     }),
   );
   protected readonly tokens = computed(() => {
-    const files = this.draft.attachments().map(({ textContent = '' }) => textContent);
+    const files = this.draft.files.list().map(({ textContent = '' }) => textContent);
     const letters = [this.draft.text(), ...files].reduce((sum, { length }) => sum + length, 0);
     return Math.ceil(letters / TOKEN_LENGTH);
   });
@@ -184,15 +182,15 @@ export class ComposerComponent {
 
   protected async send(): Promise<void> {
     if (!this.canSend()) return;
-    if (this.needsAgent()) {
-      const isReady = await this.availability.ensureConfigured();
-      // Another Enter may have sent it meanwhile.
-      if (!isReady || !this.canSend()) return;
-    }
+    const chat = this.chat.id();
+    await this.draft.files.whenRead();
+    if (this.needsAgent() && !(await this.availability.ensureConfigured())) return;
+    // Another Enter may have sent it meanwhile, or the user have opened another chat.
+    if (!this.canSend() || this.chat.id() !== chat) return;
     const text = this.draft.text().trim();
     const isSent = await this.sender.send({
       text,
-      attachments: this.draft.attachments().map(toWireAttachment),
+      attachments: this.draft.files.list().map(toWireAttachment),
       mentions: this.mentions.refs(),
       providerId: this.draft.providerId(),
       model: this.draft.model(),
@@ -220,21 +218,19 @@ export class ComposerComponent {
     this.focus();
   }
 
-  protected async addFiles(files: readonly File[]): Promise<void> {
-    if (this.isClosed()) return;
-    const added = await this.reader.read(files);
-    this.draft.attachments.update((known) => [...known, ...added]);
+  protected addFiles(files: readonly File[]): void {
+    if (!this.isClosed()) void this.draft.files.add(files);
   }
 
   protected pickFiles(picker: HTMLInputElement): void {
-    void this.addFiles([...(picker.files ?? [])]);
+    this.addFiles([...(picker.files ?? [])]);
     // The same file can be chosen again.
     picker.value = '';
   }
 
-  protected removeAttachment({ id }: ComposerAttachment): void {
-    this.draft.attachments.update((known) => known.filter((each) => each.id !== id));
-    if (this.draft.attachments().length === 0) this.focus();
+  protected removeFile(file: ComposerAttachment): void {
+    this.draft.files.remove(file);
+    if (this.draft.files.list().length === 0) this.focus();
   }
 
   protected openSavedPrompts(): void {

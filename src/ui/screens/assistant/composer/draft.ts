@@ -1,13 +1,13 @@
 import { Service, signal } from '@angular/core';
 
 import type { ApprovalMode } from '../../../kit/agent/approval-modes';
-import type { ComposerAttachment } from '../../../kit/composer/attachments/composer-attachment';
+import { PromptFiles } from '../../../kit/composer/attachments/prompt-files';
 
 /** The next message, and who is to answer it. It outlives the page, and goes along to other chats. */
 @Service()
 export class Draft {
   readonly text = signal('');
-  readonly attachments = signal<readonly ComposerAttachment[]>([]);
+  readonly files = new PromptFiles();
   /** Null stands for "Auto", here and for the model. */
   readonly providerId = signal<string | null>(null);
   readonly model = signal<string | null>(null);
@@ -18,6 +18,6 @@ export class Draft {
 
   clear(): void {
     this.text.set('');
-    this.attachments.set([]);
+    this.files.list.set([]);
   }
 }

@@ -98,7 +98,7 @@ export class TaskContinueDialogComponent {
 
   protected async continue(): Promise<void> {
     if (this.busy()) return;
-    const { name, prompt, providerId, model, attachments } = this.form();
+    const { name, prompt, providerId, model } = this.form();
     const errors: ContinueErrors = {
       ...(!name.trim() && { name: 'Enter a task name.' }),
       ...(!prompt.trim() && { prompt: 'Enter the next instruction.' }),
@@ -108,12 +108,13 @@ export class TaskContinueDialogComponent {
     this.busy.set(true);
     this.error.set('');
     try {
+      const expanded = await this.prompt().expandedPrompt();
       await this.store.continueTask(this.task.id, {
         name: name.trim(),
-        prompt: await this.prompt().expandedPrompt(),
+        prompt: expanded,
         providerId,
         model,
-        attachments: [...attachments],
+        attachments: [...this.form().attachments],
       });
       this.dialog.close('continued');
     } catch (error) {

@@ -16,12 +16,12 @@ import { ApprovalModeSelectComponent } from '../../../../kit/agent/approval-mode
 import { APPROVAL_MODE_OPTIONS, type ApprovalMode } from '../../../../kit/agent/approval-modes';
 import { ProviderModelSelectComponent } from '../../../../kit/agent/provider-model-select';
 import { AttachmentChipsComponent } from '../../../../kit/composer/attachments/attachment-chips';
-import { AttachmentReader } from '../../../../kit/composer/attachments/attachment-reader';
 import {
   type ComposerAttachment,
   toWireAttachment,
 } from '../../../../kit/composer/attachments/composer-attachment';
 import { FileIntakeDirective } from '../../../../kit/composer/attachments/file-intake';
+import { PromptFiles } from '../../../../kit/composer/attachments/prompt-files';
 import { writeFieldText } from '../../../../kit/composer/field-text';
 import { PromptHistoryNavigator } from '../../../../kit/composer/prompt-history-navigator';
 import { PromptManagerDialogComponent } from '../../../../kit/composer/prompts/prompt-manager-dialog';
@@ -55,7 +55,6 @@ const MOST_TEXT = 50_000;
   styleUrl: './prompt-form.css',
 })
 export class PromptFormComponent {
-  private readonly reader = inject(AttachmentReader);
   private readonly dialog = inject(Dialog);
   private readonly availability = inject(AiAvailabilityService);
   private readonly agents = inject(ProviderStore);
@@ -80,7 +79,7 @@ export class PromptFormComponent {
   protected readonly menu = viewChild.required(SkillMenuComponent);
   private readonly navigator = new PromptHistoryNavigator();
 
-  protected readonly attachments = signal<readonly ComposerAttachment[]>([]);
+  protected readonly files = new PromptFiles();
   protected readonly providers = this.agents.providers;
   protected readonly providerId = signal<string | null>(null);
   protected readonly model = signal<string | null>(null);
@@ -100,9 +99,7 @@ export class PromptFormComponent {
   protected readonly lacksAgent = computed(
     () => this.needsAgent() || (this.providers().length > 0 && !this.effectiveAgentId()),
   );
-  protected readonly isEmpty = computed(
-    () => this.draft().trim() === '' && this.attachments().length === 0,
-  );
+  protected readonly isEmpty = computed(() => this.draft().trim() === '' && this.files.isEmpty());
   /** Why a prompt that is there cannot be sent. */
   protected readonly obstacle = computed(() => {
     const { length } = this.draft().trim();
@@ -153,14 +150,13 @@ export class PromptFormComponent {
 
   protected async send(): Promise<void> {
     if (this.isEmpty() || this.obstacle()) return;
-    if (this.needsAgent()) {
-      const isReady = await this.availability.ensureConfigured();
-      // Another Enter may have sent it meanwhile.
-      if (!isReady || this.owner.destroyed || this.isEmpty() || this.obstacle()) return;
-    }
+    await this.files.whenRead();
+    if (this.needsAgent() && !(await this.availability.ensureConfigured())) return;
+    // Another Enter may have sent it meanwhile.
+    if (this.owner.destroyed || this.isEmpty() || this.obstacle()) return;
     const prompt = {
       text: this.draft().trim(),
-      attachments: this.attachments().map(toWireAttachment),
+      attachments: this.files.list().map(toWireAttachment),
       providerId: this.providerId(),
       model: this.model(),
       // An agent that is known has a policy of its own, which the user sees and changes here.
@@ -169,25 +165,20 @@ export class PromptFormComponent {
     this.draft.set('');
     // Text that came just before has not been drawn, and would stay.
     this.field().nativeElement.value = '';
-    this.attachments.set([]);
+    this.files.list.set([]);
     this.navigator.reset();
     this.promptSent.emit(prompt);
   }
 
-  protected async addFiles(files: readonly File[]): Promise<void> {
-    const added = await this.reader.read(files);
-    if (!this.owner.destroyed) this.attachments.update((known) => [...known, ...added]);
-  }
-
   protected pickFiles(picker: HTMLInputElement): void {
-    void this.addFiles([...(picker.files ?? [])]);
+    void this.files.add([...(picker.files ?? [])]);
     // The same file can be chosen again.
     picker.value = '';
   }
 
-  protected removeAttachment({ id }: ComposerAttachment): void {
-    this.attachments.update((known) => known.filter((each) => each.id !== id));
-    if (this.attachments().length === 0) this.focus();
+  protected removeFile(file: ComposerAttachment): void {
+    this.files.remove(file);
+    if (this.files.list().length === 0) this.focus();
   }
 
   protected openSavedPrompts(): void {
