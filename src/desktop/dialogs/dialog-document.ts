@@ -3,8 +3,9 @@ import { join } from 'node:path';
 
 import { z } from 'zod';
 
+import { withinTime } from '#node/within-time';
+
 import type { DesktopWindow } from '../desktop';
-import { withinTime } from '../system/time-limit';
 import type { DialogSetup, PageData } from './dialog-messages';
 
 /** The properties of the application's theme that a dialog takes over from its parent window. */
@@ -76,7 +77,8 @@ function fontFace(file: string): string {
 async function themeOf(parent: DesktopWindow | undefined): Promise<Record<string, string>> {
   if (!parent) return {};
   try {
-    const theme = await withinTime(300, 'The window is busy.', parent.run<unknown>(READ_THEME));
+    const limit = { ms: 300, timeoutMessage: 'The window is busy.' };
+    const theme = await withinTime(limit, () => parent.run<unknown>(READ_THEME));
     return z.record(z.string(), z.string()).parse(theme);
   } catch {
     return {};

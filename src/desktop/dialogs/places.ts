@@ -1,8 +1,9 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
+import { withinTime } from '#node/within-time';
+
 import type { AppFolders } from '../desktop';
-import { withinTime } from '../system/time-limit';
 import type { Place, PlaceGroup, PlaceSymbol } from './dialog-messages';
 
 /** The user's folders by their usual names, and by those that Linux desktops record. */
@@ -82,7 +83,8 @@ async function findDisks(user: string): Promise<Place[]> {
 /** A disk that does not answer, such as a lost network share, must not hold up the dialog. */
 async function isFolder(path: string): Promise<boolean> {
   try {
-    return (await withinTime(300, `${path} does not answer.`, stat(path))).isDirectory();
+    const limit = { ms: 300, timeoutMessage: `${path} does not answer.` };
+    return (await withinTime(limit, () => stat(path))).isDirectory();
   } catch {
     return false;
   }

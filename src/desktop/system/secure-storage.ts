@@ -1,7 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 
+import { withinTime } from '#node/within-time';
+
 import type { SecureStorage } from '../desktop';
-import { withinTime } from './time-limit';
 
 const CIPHER = 'aes-256-gcm';
 const KEY_BYTES = 32;
@@ -36,8 +37,8 @@ export function createSecureStorage(keyring: () => Promise<Keyring>): SecureStor
 
   async function open(): Promise<void> {
     try {
-      const answer = keyring().then(readOrCreateKey);
-      key = await withinTime(PATIENCE_MS, 'The keyring does not answer.', answer);
+      const limit = { ms: PATIENCE_MS, timeoutMessage: 'The keyring does not answer.' };
+      key = await withinTime(limit, () => keyring().then(readOrCreateKey));
     } catch (reason) {
       failure = reason;
     }

@@ -1,7 +1,8 @@
+import { withinTime } from '#node/within-time';
+
 import type { DesktopNetwork } from '../desktop';
 import type { HostContext } from '../host-context';
 import { systemMayHaveProxy } from './proxy-settings';
-import { withinTime } from './time-limit';
 
 const TIME_LIMIT_MS = 2900;
 /** How long to wait for the choice: most are made at once, some take a script from the network. */
@@ -72,7 +73,8 @@ export function createNetwork(context: HostContext, browser: NetworkReporter): D
     proxyFor(url) {
       const answer = turn.then(() => ask(url));
       turn = answer.catch(() => {});
-      return withinTime(TIME_LIMIT_MS, 'The browser did not name the proxy in time.', answer);
+      const timeoutMessage = 'The browser did not name the proxy in time.';
+      return withinTime({ ms: TIME_LIMIT_MS, timeoutMessage }, () => answer);
     },
   };
 }

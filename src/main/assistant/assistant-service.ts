@@ -1,3 +1,4 @@
+import { unlessAborted } from '#node/within-time';
 import { IPC_EVENTS } from '#shared/channels';
 import type { AssistantMessage, AssistantReply, AssistantTurn } from '#shared/records/assistant';
 
@@ -87,11 +88,9 @@ export function cancelAssistantRequest(operationId: string): boolean {
 async function conduct(turn: Turn, question: AssistantQuestion): Promise<AssistantReply> {
   const tellAlive = () => eventBus.publish(IPC_EVENTS.assistantStreamProgress, undefined);
   const signs = setInterval(tellAlive, SIGN_OF_LIFE_MS).unref();
-  const { promise: stopped, reject } = Promise.withResolvers<never>();
-  turn.stop.signal.addEventListener('abort', () => reject(new AssistantCancelledError()));
   try {
     // Files that are still being read keep nobody waiting.
-    return await Promise.race([answer(turn, question), stopped]);
+    return await unlessAborted(answer(turn, question), turn.stop.signal);
   } catch (error) {
     noteWritten(turn);
     if (turn.stop.signal.aborted) throw new AssistantCancelledError();

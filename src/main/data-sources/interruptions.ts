@@ -1,3 +1,5 @@
+import { withinTime } from '#node/within-time';
+
 /** How long a database gets to connect, and to answer. */
 export const QUERY_TIMEOUT_MS = 30_000;
 
@@ -16,8 +18,8 @@ export class DatabaseQueryTimeoutError extends Error {
   override readonly name = 'DatabaseQueryTimeoutError';
   readonly code = 'DATABASE_QUERY_TIMEOUT';
 
-  constructor(engine: string, timeoutMs: number) {
-    const seconds = Math.round(timeoutMs / 100) / 10;
+  constructor(engine: string) {
+    const seconds = QUERY_TIMEOUT_MS / 1000;
     super(
       `The ${engine} query did not finish within ${seconds} seconds, so it was stopped. Narrow it — filter with WHERE, bound any recursive CTE, aggregate in the query, or add an index — and try again.`,
     );
@@ -28,38 +30,15 @@ export class DatabaseQueryTimeoutError extends Error {
 export const isQueryInterruption = (error: unknown): boolean =>
   error instanceof DatabaseQueryCancelledError || error instanceof DatabaseQueryTimeoutError;
 
-interface Limits<Result> {
-  readonly signal?: AbortSignal;
-  /** The failure when the time is over. */
-  readonly tooLate: (timeoutMs: number) => Error;
-  readonly timeoutMs?: number;
-  /** Gets a result that comes when nobody waits for it any more. */
-  readonly onLate?: (result: Result) => void;
-}
-
-/** Ends as the work does, or fails as soon as the signal fires or the time is over. */
+/** Gives what the work does, unless nobody waits for it any more or the database takes too long. */
 export async function unlessInterrupted<Result>(
   work: Promise<Result>,
-  { signal, tooLate, timeoutMs = QUERY_TIMEOUT_MS, onLate }: Limits<Result>,
+  timeoutMessage: string | Error,
+  signal: AbortSignal | undefined,
 ): Promise<Result> {
-  const { promise: interrupted, reject } = Promise.withResolvers<never>();
-  let waiting = true;
-  const interrupt = (reason: Error) => {
-    waiting = false;
-    reject(reason);
-  };
-  const cancel = () => interrupt(new DatabaseQueryCancelledError());
-  const timer = setTimeout(() => interrupt(tooLate(timeoutMs)), timeoutMs);
-  if (signal?.aborted) cancel();
-  else signal?.addEventListener('abort', cancel, { once: true });
-  work.then(
-    (result) => waiting || onLate?.(result),
-    () => {},
-  );
   try {
-    return await Promise.race([interrupted, work]);
-  } finally {
-    clearTimeout(timer);
-    signal?.removeEventListener('abort', cancel);
+    return await withinTime({ ms: QUERY_TIMEOUT_MS, timeoutMessage, signal }, () => work);
+  } catch (error) {
+    throw signal?.aborted && error === signal.reason ? new DatabaseQueryCancelledError() : error;
   }
 }

@@ -6,7 +6,12 @@ import { sha256 } from '../core/crypto';
 import { createLogger } from '../core/logger';
 import type { DatabaseDriver, DatabaseSession } from './engines/engine';
 import { driverFor } from './engines/drivers';
-import { DatabaseQueryTimeoutError, isQueryInterruption, unlessInterrupted } from './interruptions';
+import {
+  DatabaseQueryTimeoutError,
+  isQueryInterruption,
+  QUERY_TIMEOUT_MS,
+  unlessInterrupted,
+} from './interruptions';
 import type { ResolvedDatabaseConnection } from './resolved-connection';
 
 const MAX_SESSIONS = 4;
@@ -70,7 +75,7 @@ class SessionPool {
       busy.add(session);
       const running = work(session);
       try {
-        const result = await unlessInterrupted(running, { signal, tooLate: this.#tooLate });
+        const result = await unlessInterrupted(running, this.#tooLate(), signal);
         sound = !leavesTraces;
         return result;
       } catch (error) {
@@ -103,15 +108,14 @@ class SessionPool {
     this.#idle.clear();
   }
 
-  readonly #tooLate = (timeoutMs: number) =>
-    new DatabaseQueryTimeoutError(this.#driver.label, timeoutMs);
+  readonly #tooLate = () => new DatabaseQueryTimeoutError(this.#driver.label);
 
   async #place(signal: AbortSignal | undefined): Promise<void> {
     if (this.#inUse >= MAX_SESSIONS) {
       const { promise, resolve } = Promise.withResolvers<void>();
       this.#waiting.add(resolve);
       try {
-        await unlessInterrupted(promise, { signal, tooLate: this.#tooLate });
+        await unlessInterrupted(promise, this.#tooLate(), signal);
       } catch (error) {
         // A place that was given at the same moment goes to the next.
         if (!this.#waiting.delete(resolve)) this.#leave();
@@ -141,14 +145,17 @@ class SessionPool {
       this.#idle.delete(session);
       if (!session.ended) return session;
     }
-    return unlessInterrupted(this.#driver.connect(this.#connection).catch(failToConnect), {
-      signal,
-      tooLate: (timeoutMs) =>
-        new Error(
-          `${this.#driver.label} did not answer within ${timeoutMs / 1000} seconds. Check the host and the port, and that this machine may reach them.`,
-        ),
-      onLate: (session) => session.close(),
-    });
+    const connecting = this.#driver.connect(this.#connection).catch(failToConnect);
+    const tooLate = `${this.#driver.label} did not answer within ${QUERY_TIMEOUT_MS / 1000} seconds. Check the host and the port, and that this machine may reach them.`;
+    try {
+      return await unlessInterrupted(connecting, tooLate, signal);
+    } catch (error) {
+      connecting.then(
+        (late) => late.close(),
+        () => {},
+      );
+      throw error;
+    }
   }
 
   /** How a change ended that ran out of time: it may have been made at the last moment. */

@@ -3,6 +3,7 @@ import type { Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 
+import { unlessAborted } from '#node/within-time';
 import {
   type EmbeddingSelection,
   type KnowledgeDocument,
@@ -188,21 +189,13 @@ async function indexIngested(
   signal: AbortSignal | undefined,
 ): Promise<void> {
   const build = knowledgeIndexService.indexDocument(id, embeddingSelection);
-  const { activated, error } = await orCancelled(build, signal);
+  // The build goes on when nobody waits for it any more.
+  const { activated, error } = await unlessAborted(build, signal);
   if (!activated) {
     skip(error ?? 'Indexing did not complete, so this document is not retrievable yet.');
   }
   const document = knowledgeRepo.getDocument(id);
   if (document) documents.push(document);
-}
-
-/** The build goes on when nobody waits for it any more. */
-function orCancelled<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
-  const { promise: cancelled, reject } = Promise.withResolvers<never>();
-  signal?.addEventListener('abort', () => reject(new Error('RAG operation cancelled.')), {
-    once: true,
-  });
-  return Promise.race([work, cancelled]);
 }
 
 /** Its name. Many folders have a "README.md": where one is known already, the folder tells them apart. */

@@ -3,13 +3,15 @@ import dns from 'node:dns/promises';
 import { isLinkLocalHost, isLoopback, isLoopbackHost } from '#shared/network/hosts';
 import { classifyIpAddress, stripBrackets } from '#shared/network/ip-address';
 
+import { withinTime } from '../within-time';
+
 /** Where a request may go. Only `false` refuses; link-local addresses are refused always. */
 export interface DestinationPolicy {
   readonly allowLoopback?: boolean;
   readonly allowPrivate?: boolean;
 }
 
-const RESOLVE_TIMEOUT_MS = 3000;
+const RESOLVE_LIMIT = { ms: 3000, timeoutMessage: 'DNS lookup timed out.' };
 
 /** Refuses an address by its text alone. `label` names what is tested and begins the message. */
 export function assertSafeDestinationUrl(
@@ -46,7 +48,7 @@ export async function assertSafeResolvedHost(
 ): Promise<void> {
   const name = stripBrackets(host);
   if (!name || classifyIpAddress(name)) return;
-  const addresses = await withinTimeLimit(systemResolver(name)).catch(() => []);
+  const addresses = await withinTime(RESOLVE_LIMIT, () => systemResolver(name)).catch(() => []);
 
   const linkLocal = addresses.find((address) => classifyIpAddress(address) === 'link-local');
   if (linkLocal) {
@@ -88,11 +90,4 @@ export async function assertSafeResolvedDestination(
 export async function systemResolver(host: string): Promise<string[]> {
   const found = await dns.lookup(host, { all: true, order: 'verbatim' });
   return found.map(({ address }) => address);
-}
-
-function withinTimeLimit(lookup: Promise<string[]>): Promise<string[]> {
-  const { promise: timeIsUp, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(() => reject(new Error('DNS lookup timed out.')), RESOLVE_TIMEOUT_MS);
-  timer.unref();
-  return Promise.race([lookup, timeIsUp]).finally(() => clearTimeout(timer));
 }

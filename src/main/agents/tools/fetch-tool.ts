@@ -1,6 +1,7 @@
 import { isPrivateOrLocalHost } from '#shared/network/hosts';
 import { orvaneFetch } from '#node/network/outbound-fetch';
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
+import { withinTime } from '#node/within-time';
 import { truncate } from '#shared/agent/texts';
 import { messageOf } from '#shared/errors';
 import { stripHtml } from '#shared/text/strip-html';
@@ -56,7 +57,7 @@ const portOf = ({ port, protocol }: URL): string => port || (protocol === 'https
 
 async function fetchUrl(url: URL, run: AbortSignal): Promise<string> {
   if (run.aborted) throw new Error('Cancelled before fetch');
-  return withTimeout(run, FETCH_TIMEOUT_MS, async (signal) => {
+  return withinTime(limitOf(FETCH_TIMEOUT_MS, run), async (signal) => {
     const response = await safeOutboundFetch(
       url,
       { headers: { 'User-Agent': 'Orvane-Agent/1.0' }, signal },
@@ -72,7 +73,7 @@ async function fetchUrl(url: URL, run: AbortSignal): Promise<string> {
 }
 
 async function fetchLocalService(url: URL, run: AbortSignal): Promise<string> {
-  return withTimeout(run, LOCAL_TIMEOUT_MS, async (signal) => {
+  return withinTime(limitOf(LOCAL_TIMEOUT_MS, run), async (signal) => {
     const response = await orvaneFetch(url, { redirect: 'manual', signal });
     const type = response.headers.get('content-type');
     const isShown = !type || SHOWN_BODY.test(type);
@@ -88,22 +89,11 @@ async function fetchLocalService(url: URL, run: AbortSignal): Promise<string> {
 }
 
 /** The time covers the answer's body too: some never end. */
-async function withTimeout<Result>(
-  run: AbortSignal,
-  timeoutMs: number,
-  work: (signal: AbortSignal) => Promise<Result>,
-): Promise<Result> {
-  const limit = new AbortController();
-  const tooLate = new Error(`fetch_url timed out after ${timeoutMs}ms`);
-  const timer = setTimeout(() => limit.abort(tooLate), timeoutMs);
-  try {
-    return await work(AbortSignal.any([run, limit.signal]));
-  } catch (error) {
-    throw limit.signal.aborted ? tooLate : error;
-  } finally {
-    clearTimeout(timer);
-  }
-}
+const limitOf = (ms: number, signal: AbortSignal) => ({
+  ms,
+  timeoutMessage: `fetch_url timed out after ${ms}ms`,
+  signal,
+});
 
 async function readStart({ body }: Response): Promise<string> {
   const chunks: Uint8Array[] = [];

@@ -1,7 +1,8 @@
+import { withinTime } from '#node/within-time';
+
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { readResponseBytesCapped } from '../../http/read-response';
 import { staysWithConnector } from '../../integrations/runtime/connector-headers';
-import { withinTime } from '../../integrations/runtime/within-time';
 
 interface AddressLimits {
   /** Names the address in every message: "Catalog image URL". */

@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 
+import { withinTime } from '#node/within-time';
 import type { WidgetDataSource } from '#shared/dashboards/definition';
 import { valueText } from '#shared/dashboards/record-value';
 import { inAddress, inJson } from '#shared/templates/value-places';
@@ -7,7 +8,6 @@ import { inAddress, inJson } from '#shared/templates/value-places';
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { megabytes, readResponseTextCapped } from '../../http/read-response';
 import { redactUrlForLog } from '../../http/redact-url';
-import { withinTime } from '../../integrations/runtime/within-time';
 import { assertWanted } from '../queries/query-cancelled';
 import type { SourceAnswer, SourceContext } from './read-source';
 import { assertMethodReads, isHarmlessMethod } from './request-methods';

@@ -1,3 +1,4 @@
+import { withinTime } from '#node/within-time';
 import {
   findIntrospectionSchema,
   GRAPHQL_INTROSPECTION_QUERY,
@@ -10,7 +11,6 @@ import { parseJson, recordOf } from '#shared/workflow/json-value';
 
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { readResponseTextCapped } from '../../http/read-response';
-import { withinTime } from '../runtime/within-time';
 import { draftManifest, type DraftOperation } from './manifest-draft';
 
 const INTROSPECTION_TIMEOUT_MS = 20_000;

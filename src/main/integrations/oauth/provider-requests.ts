@@ -1,8 +1,8 @@
+import { withinTime } from '#node/within-time';
 import { parseJson, recordOf } from '#shared/workflow/json-value';
 
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { readResponseTextCapped } from '../../http/read-response';
-import { withinTime } from '../runtime/within-time';
 import { assertOAuthEndpoint } from './client-config';
 import {
   clientFields,

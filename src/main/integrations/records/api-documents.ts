@@ -1,3 +1,4 @@
+import { withinTime } from '#node/within-time';
 import { toolsForIntegration } from '#shared/connectors/endpoint-tools';
 import type { ParsedApiDocument, SpecPreview } from '#shared/records/api-document';
 import type { ApiSourceType } from '#shared/records/integration';
@@ -6,7 +7,6 @@ import type { StoredApiIntegration } from '../../database/repos/api-integration-
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { megabytes, readResponseTextCapped } from '../../http/read-response';
 import { workOnTexts } from '../../workspaces/search/text-thread';
-import { withinTime } from '../runtime/within-time';
 import { connectorCategoryService } from './connector-category-service';
 import { saveIntegration } from './integration-records';
 

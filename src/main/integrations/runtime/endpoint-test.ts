@@ -1,4 +1,5 @@
 import { assertSafeDestinationUrl } from '#node/network/destination-guard';
+import { withinTime } from '#node/within-time';
 import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
 import { normalizeEndpoints } from '#shared/connectors/normalize-endpoints';
 import { fillPathParameters } from '#shared/connectors/path-parameters';
@@ -16,7 +17,6 @@ import { type ApiIntegrationChange, validateBaseUrl } from '../records/integrati
 import { connectorHeaders, headersOf, staysWithConnector } from './connector-headers';
 import { applyConnectorCredential } from './runtime-authentication';
 import { BODILESS_METHODS } from './tool-request';
-import { withinTime } from './within-time';
 
 const ENDPOINT_TEST_TIMEOUT_MS = 15_000;
 const ENDPOINT_TEST_MAX_BYTES = 1024 * 1024;

@@ -1,3 +1,4 @@
+import { withinTime } from '#node/within-time';
 import type { ApiToolResponse } from '#shared/connectors/api-tool-response';
 import { NonRetryableError } from '#shared/errors';
 
@@ -12,7 +13,6 @@ import { findEndpointTool } from './find-tool';
 import type { ToolArguments } from './given-arguments';
 import type { ConnectorRuntimeRequest } from './runtime-request';
 import { toolRequest } from './tool-request';
-import { withinTime } from './within-time';
 
 const PAGE_TIMEOUT_MS = 15_000;
 const TOOL_RESPONSE_MAX_BYTES = 5 * 1024 * 1024;

@@ -3,10 +3,10 @@ import { dirname, join } from 'node:path';
 
 import type { Worker as Engine } from 'tesseract.js';
 
+import { withinTime } from '#node/within-time';
 import { messageOf } from '#shared/errors';
 
 import type { CallContext } from '../../runtime/run-worker';
-import { withTimeLimit } from './time-limit';
 
 const WORKER_CREATE_TIMEOUT_MS = 30_000;
 const PAGE_RECOGNIZE_TIMEOUT_MS = 60_000;
@@ -53,13 +53,11 @@ async function recognizeInTurn(
       signal.throwIfAborted();
       number++;
       progress(`Reading the scanned page ${number} of ${count}`, ((number - 1) / count) * 100);
-      engine ??= await startEngine();
+      const reader = (engine ??= await startEngine());
       try {
-        const { data } = await withTimeLimit(
-          engine.recognize(picture),
-          PAGE_RECOGNIZE_TIMEOUT_MS,
-          'It took too long.',
-          signal,
+        const { data } = await withinTime(
+          { ms: PAGE_RECOGNIZE_TIMEOUT_MS, timeoutMessage: 'It took too long.', signal },
+          () => reader.recognize(picture),
         );
         const text = data.text.trim();
         if (text) sections.push(`[Page ${number}]\n${text}`);
@@ -89,10 +87,12 @@ async function startEngine(): Promise<Engine> {
     errorHandler: () => {},
   });
   try {
-    return await withTimeLimit(
-      starting,
-      WORKER_CREATE_TIMEOUT_MS,
-      'OCR engine did not start within the expected time.',
+    return await withinTime(
+      {
+        ms: WORKER_CREATE_TIMEOUT_MS,
+        timeoutMessage: 'OCR engine did not start within the expected time.',
+      },
+      () => starting,
     );
   } catch (error) {
     void starting.then(
