@@ -12,13 +12,16 @@ import { encryptSecret } from '../core/crypto';
 import { eventBus } from '../core/event-bus';
 import { logBuffer } from '../core/log-buffer';
 import { profileService } from '../core/profiles';
+import { databaseSourceService } from '../data-sources/database-source-service';
 import { getRawDb } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { assistantRepo } from '../database/repos/assistant-repo';
+import { dashboardRepo } from '../database/repos/dashboard-repo';
 import { projectRepo } from '../database/repos/project-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
+import { TABLES } from '../database/tables';
 import { provideStepHandlers } from '../engine/step-handlers';
 import { taskQueue } from '../engine/task-queue';
 import { sampleTask, taskReaches } from '../engine/task-run.fixture';
@@ -85,11 +88,15 @@ it('stops running tasks, clears them with their own folders, and leaves those of
 
 it('clears every category, and begins a new trail with that', async () => {
   const everything = Object.keys(dataClearingService.summary()) as never[];
-  expect(everything).toHaveLength(13);
+  dashboardRepo.upsert({ name: 'Sales', definition: {} });
+  const shop = { name: 'Shop', engine: 'postgres', host: 'db', database: 'shop' } as const;
+  databaseSourceService.upsert({ ...shop, username: 'me', password: 'secret' });
   recordProviderError({ id: 'a', providerName: 'OPENAI' }, 'ai:chat', 'No answer');
   const report = await dataClearingService.clear(everything);
   expect(report).toMatchObject({ cleared: everything, clearedVectorIndex: true, failures: [] });
   expect(listAudit().map(({ action }) => action)).toEqual(['Orvane Data Cleared']);
+  const left = TABLES.filter(({ name }) => getRawDb().prepare(`SELECT 1 FROM ${name}`).get());
+  expect(left.map(({ name }) => name).sort()).toEqual(['audit_events', 'settings']);
   expect(getRecentProviderErrors()).toEqual([]);
   expect(logBuffer.all().filter(({ message }) => /Could not c/.test(message))).toEqual([]);
 });

@@ -19,6 +19,7 @@ import { settingsRepo } from '../database/repos/settings-repo';
 import { vectorIndexService } from '../knowledge/vector-index-service';
 import { clearRecentProviderErrors } from '../providers/gateway/provider-error-log';
 import { autoSyncService } from '../sync/auto-sync-service';
+import { clearedTables } from './cleared-tables';
 import { managedWorkspaces, removeWorkspaces } from './managed-workspaces';
 import { resumeSchedules, stopWork } from './stop-work';
 
@@ -43,7 +44,7 @@ export const dataClearingService = {
   /** The number of rows in each category. */
   summary: (): Record<ClearCategoryId, number> => {
     const counts = CLEAR_CATEGORY_IDS.map((id) => {
-      const rows = CLEAR_CATEGORIES[id].tables.map(countRows);
+      const rows = clearedTables(id).map(countRows);
       return [id, rows.reduce((sum, count) => sum + count, 0)] as const;
     });
     return Object.fromEntries(counts) as Record<ClearCategoryId, number>;
@@ -127,10 +128,10 @@ function removeRows(cleared: readonly ClearCategoryId[]) {
   const removedRows: Record<string, number> = {};
   withTransaction(() => {
     for (const id of cleared) {
-      const { label, tables, settings = [] } = CLEAR_CATEGORIES[id];
+      const { label, settings = [] } = CLEAR_CATEGORIES[id];
       settings.forEach(settingsRepo.removeStartingWith);
       let rows = 0;
-      for (const table of tables) {
+      for (const table of clearedTables(id)) {
         try {
           rows += getRawDb().prepare(`DELETE FROM ${table}`).run().changes;
         } catch (error) {

@@ -4,6 +4,7 @@ import type { ClearCategoryId } from '#shared/channels/user-data';
 
 import { vibeAgenticService } from '../agents/chat/vibe-agentic-service';
 import { assistantService } from '../assistant/assistant-service';
+import { closeAllSessions } from '../data-sources/session-pool';
 import { projectRepo } from '../database/repos/project-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { webhookTriggerRepo } from '../database/repos/webhook-trigger-repo';
@@ -55,6 +56,7 @@ async function stopConnectors(): Promise<void> {
   await mcpManager.disconnectAll();
   // A sign-in that ends later would store what it was granted.
   managedOAuthService.shutdown();
+  await closeAllSessions();
 }
 
 async function stopBuilds(): Promise<void> {

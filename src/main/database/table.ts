@@ -3,6 +3,8 @@
  * that creates them, the names of the record's properties and the types of its values.
  */
 
+import type { ClearCategoryId } from '#shared/channels/user-data';
+
 /** A column: its SQL definition, and through `value` and `Constraints` the type it is read as. */
 export class Column<Value = unknown, Constraints extends string = string> {
   declare readonly value: Value;
@@ -44,6 +46,16 @@ export interface Field {
   readonly isFlag: boolean;
 }
 
+/** With what the user clears a table's rows. Those of `nothing` stay whatever is cleared. */
+export type ClearedWith = ClearCategoryId | 'nothing';
+
+/** A table that the database file has. Others only describe what a query answers. */
+export interface StoredTable<
+  Columns extends Record<string, Column> = Record<string, Column>,
+> extends Table<Columns> {
+  readonly clearedWith: ClearedWith;
+}
+
 export interface Table<Columns extends Record<string, Column> = Record<string, Column>> {
   readonly name: string;
   /** Columns by record property. */
@@ -62,14 +74,23 @@ export function table<Columns extends Record<string, Column>>(
   name: string,
   columns: Columns,
   ...constraints: string[]
-): Table<Columns> & { withIndexes(indexes: Indexes): Table<Columns> } {
+): Table<Columns> {
   const fields = Object.entries(columns).map(([property, { definition, isFlag }]) => ({
     property,
     column: columnName(property),
     definition,
     isFlag,
   }));
-  const bare = { name, columns, fields, constraints, indexes: {} };
+  return { name, columns, fields, constraints, indexes: {} };
+}
+
+export function storedTable<Columns extends Record<string, Column>>(
+  name: string,
+  clearedWith: ClearedWith,
+  columns: Columns,
+  ...constraints: string[]
+): StoredTable<Columns> & { withIndexes(indexes: Indexes): StoredTable<Columns> } {
+  const bare = { ...table(name, columns, ...constraints), clearedWith };
   return { ...bare, withIndexes: (indexes) => ({ ...bare, indexes }) };
 }
 

@@ -1,7 +1,7 @@
 import * as schema from './schema';
-import type { Table } from './table';
+import type { StoredTable } from './table';
 
-export const TABLES: readonly Table[] = Object.values(schema);
+export const TABLES: readonly StoredTable[] = Object.values(schema);
 
 /** Creates the tables that a file lacks. */
 export const DDL = TABLES.map(

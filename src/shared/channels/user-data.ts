@@ -14,6 +14,7 @@ export const CLEAR_CATEGORY_IDS = [
   'workflows',
   'apps',
   'templates',
+  'dashboards',
   'connectors',
   'knowledge',
   'projects',

@@ -1,8 +1,8 @@
 import type { AgentFailureCategory, AgentRun } from '#shared/records/agent-run';
 
-import { integer, table, text } from '../table';
+import { integer, storedTable, text } from '../table';
 
-export const agentRuns = table('agent_runs', {
+export const agentRuns = storedTable('agent_runs', 'tasks', {
   id: text('PRIMARY KEY'),
   scopeType: text('NOT NULL').of<AgentRun['scopeType']>(),
   scopeId: text('NOT NULL'),
@@ -24,7 +24,7 @@ export const agentRuns = table('agent_runs', {
   idx_agent_runs_scope_started: '(scope_type, scope_id, started_at DESC)',
 });
 
-export const agentTraceEvents = table('agent_trace_events', {
+export const agentTraceEvents = storedTable('agent_trace_events', 'tasks', {
   id: text('PRIMARY KEY'),
   runId: text('NOT NULL REFERENCES agent_runs(id) ON DELETE CASCADE'),
   parentId: text(),

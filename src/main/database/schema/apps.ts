@@ -1,9 +1,9 @@
 import type { AppDefinition } from '#shared/records/app';
 
-import { flag, table, text } from '../table';
+import { flag, storedTable, text } from '../table';
 
 /** A form bound to a workflow, with a template for its result. */
-export const appDefinitions = table('app_definitions', {
+export const appDefinitions = storedTable('app_definitions', 'apps', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   description: text("NOT NULL DEFAULT ''"),
@@ -23,7 +23,7 @@ export const appDefinitions = table('app_definitions', {
   idx_app_definitions_workflow: '(workflow_id)',
 });
 
-export const appFormDefinitions = table('app_form_definitions', {
+export const appFormDefinitions = storedTable('app_form_definitions', 'apps', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   description: text("NOT NULL DEFAULT ''"),
@@ -34,7 +34,7 @@ export const appFormDefinitions = table('app_form_definitions', {
   updatedAt: text('NOT NULL'),
 });
 
-export const appTemplateDefinitions = table('app_template_definitions', {
+export const appTemplateDefinitions = storedTable('app_template_definitions', 'templates', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   description: text("NOT NULL DEFAULT ''"),
@@ -45,14 +45,14 @@ export const appTemplateDefinitions = table('app_template_definitions', {
   updatedAt: text('NOT NULL'),
 });
 
-export const appCategories = table('app_categories', {
+export const appCategories = storedTable('app_categories', 'apps', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL UNIQUE'),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
 });
 
-export const connectorCategories = table('connector_categories', {
+export const connectorCategories = storedTable('connector_categories', 'connectors', {
   id: text('PRIMARY KEY'),
   /** Connectors are filed under this text, not under the id. */
   name: text('NOT NULL UNIQUE'),

@@ -1,8 +1,8 @@
 import type { AssistantContextKind, AssistantMessage } from '#shared/records/assistant';
 
-import { flag, table, text } from '../table';
+import { flag, storedTable, text } from '../table';
 
-export const assistantSessions = table('assistant_sessions', {
+export const assistantSessions = storedTable('assistant_sessions', 'assistant', {
   id: text('PRIMARY KEY'),
   title: text('NOT NULL'),
   isPinned: flag('NOT NULL DEFAULT 0'),
@@ -18,7 +18,7 @@ export const assistantSessions = table('assistant_sessions', {
   idx_assistant_sessions_pinned_updated: '(is_pinned, updated_at DESC)',
 });
 
-export const assistantMessages = table('assistant_messages', {
+export const assistantMessages = storedTable('assistant_messages', 'assistant', {
   id: text('PRIMARY KEY'),
   sessionId: text('REFERENCES assistant_sessions(id) ON DELETE CASCADE'),
   role: text('NOT NULL').of<AssistantMessage['role']>(),

@@ -1,8 +1,8 @@
 import type { MemoryKind, VibeMemory, VibeMessage } from '#shared/records/chat-coding';
 
-import { flag, table, text } from '../table';
+import { flag, storedTable, text } from '../table';
 
-export const taskVibeMessages = table('task_vibe_messages', {
+export const taskVibeMessages = storedTable('task_vibe_messages', 'tasks', {
   id: text('PRIMARY KEY'),
   taskId: text('NOT NULL'),
   role: text('NOT NULL').of<VibeMessage['role']>(),
@@ -13,7 +13,7 @@ export const taskVibeMessages = table('task_vibe_messages', {
 });
 
 /** Notes about a project folder; they outlive the task that they came from. */
-export const vibeMemories = table('vibe_memories', {
+export const vibeMemories = storedTable('vibe_memories', 'memories', {
   id: text('PRIMARY KEY'),
   /** Digest of the folder's path. */
   projectKey: text('NOT NULL'),

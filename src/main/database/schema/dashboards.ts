@@ -1,7 +1,7 @@
-import { flag, integer, table, text } from '../table';
+import { flag, integer, storedTable, text } from '../table';
 
 /** Each definition whole, and beside it the fields by which dashboards are listed. */
-export const dashboards = table('dashboards', {
+export const dashboards = storedTable('dashboards', 'dashboards', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   description: text("NOT NULL DEFAULT ''"),

@@ -1,9 +1,9 @@
 import type { ApiAuthType, ApiSourceType } from '#shared/records/integration';
 import type { McpServerConfig } from '#shared/records/mcp-server';
 
-import { flag, integer, table, text } from '../table';
+import { flag, integer, storedTable, text } from '../table';
 
-export const mcpServers = table('mcp_servers', {
+export const mcpServers = storedTable('mcp_servers', 'connectors', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   enabled: flag('NOT NULL DEFAULT 0'),
@@ -21,8 +21,9 @@ export const mcpServers = table('mcp_servers', {
 });
 
 /** Long tool calls that run on a remote server. */
-export const mcpDurableTasks = table(
+export const mcpDurableTasks = storedTable(
   'mcp_durable_tasks',
+  'connectors',
   {
     id: text('PRIMARY KEY'),
     serverId: text('NOT NULL'),
@@ -45,7 +46,7 @@ export const mcpDurableTasks = table(
 });
 
 /** What servers asked the user. */
-export const mcpElicitations = table('mcp_elicitations', {
+export const mcpElicitations = storedTable('mcp_elicitations', 'connectors', {
   id: text('PRIMARY KEY'),
   serverId: text('NOT NULL'),
   serverName: text('NOT NULL'),
@@ -61,7 +62,7 @@ export const mcpElicitations = table('mcp_elicitations', {
   idx_mcp_elicitations_status_created: '(status, created_at)',
 });
 
-export const apiIntegrations = table('api_integrations', {
+export const apiIntegrations = storedTable('api_integrations', 'connectors', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   category: text("NOT NULL DEFAULT 'General'"),
@@ -86,7 +87,7 @@ export const apiIntegrations = table('api_integrations', {
 });
 
 /** The user's own SQL databases. */
-export const databaseConnections = table('database_connections', {
+export const databaseConnections = storedTable('database_connections', 'connectors', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   engine: text('NOT NULL').of<'postgres' | 'mysql' | 'oracle' | 'mssql' | 'sqlite'>(),

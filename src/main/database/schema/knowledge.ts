@@ -1,8 +1,8 @@
 import type { KnowledgeDocument } from '#shared/records/knowledge';
 
-import { flag, integer, table, text } from '../table';
+import { flag, integer, storedTable, text } from '../table';
 
-export const knowledgeDocuments = table('knowledge_documents', {
+export const knowledgeDocuments = storedTable('knowledge_documents', 'knowledge', {
   id: text('PRIMARY KEY'),
   title: text('NOT NULL'),
   source: text("NOT NULL DEFAULT 'manual'").of<KnowledgeDocument['source']>(),
@@ -38,7 +38,7 @@ export const knowledgeDocuments = table('knowledge_documents', {
   idx_knowledge_documents_source_key: 'UNIQUE (source_key) WHERE source_key IS NOT NULL',
 });
 
-export const knowledgeChunks = table('knowledge_chunks', {
+export const knowledgeChunks = storedTable('knowledge_chunks', 'knowledge', {
   id: text('PRIMARY KEY'),
   documentId: text('NOT NULL'),
   ordinal: integer('NOT NULL DEFAULT 0'),

@@ -1,10 +1,10 @@
-import { integer, table, text } from '../table';
+import { integer, storedTable, text } from '../table';
 
 const PROJECT = 'REFERENCES projects(id) ON DELETE CASCADE';
 const SPEC = 'REFERENCES project_specs(id) ON DELETE CASCADE';
 
 /** The current or last scheduling run of each project. */
-export const projectSchedulerRuns = table('project_scheduler_runs', {
+export const projectSchedulerRuns = storedTable('project_scheduler_runs', 'projects', {
   projectId: text('PRIMARY KEY'),
   runId: text('NOT NULL'),
   graphRevision: integer('NOT NULL'),
@@ -18,8 +18,9 @@ export const projectSchedulerRuns = table('project_scheduler_runs', {
 export type SchedulerItemStatus =
   'queued' | 'admitted' | 'running' | 'backpressured' | 'done' | 'failed' | 'cancelled';
 
-export const projectSchedulerItems = table(
+export const projectSchedulerItems = storedTable(
   'project_scheduler_items',
+  'projects',
   {
     projectId: text(`NOT NULL ${PROJECT}`),
     runId: text('NOT NULL'),
@@ -45,7 +46,7 @@ export const projectSchedulerItems = table(
 export type CheckpointStatus = 'active' | 'resumable' | 'diverged' | 'superseded' | 'completed';
 
 /** One row per attempt to build a spec. */
-export const projectSpecCheckpoints = table('project_spec_checkpoints', {
+export const projectSpecCheckpoints = storedTable('project_spec_checkpoints', 'projects', {
   id: text('PRIMARY KEY'),
   projectId: text(`NOT NULL ${PROJECT}`),
   specId: text(`NOT NULL ${SPEC}`),
@@ -69,7 +70,7 @@ export const projectSpecCheckpoints = table('project_spec_checkpoints', {
   idx_spec_checkpoints_attempt_sequence: 'UNIQUE (attempt_id, sequence)',
 });
 
-export const projectQualityProfiles = table('project_quality_profiles', {
+export const projectQualityProfiles = storedTable('project_quality_profiles', 'projects', {
   projectId: text(`PRIMARY KEY ${PROJECT}`),
   profileJson: text('NOT NULL'),
   fingerprint: text('NOT NULL'),
@@ -79,7 +80,7 @@ export const projectQualityProfiles = table('project_quality_profiles', {
 });
 
 /** One row per quality gate that ran. */
-export const projectQualityGateEvidence = table('project_quality_gate_evidence', {
+export const projectQualityGateEvidence = storedTable('project_quality_gate_evidence', 'projects', {
   id: text('PRIMARY KEY'),
   runId: text('NOT NULL'),
   projectId: text(`NOT NULL ${PROJECT}`),

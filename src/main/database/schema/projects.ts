@@ -1,8 +1,8 @@
 import type { Project, ProjectSpec, ProjectStatusReason } from '#shared/records/project';
 
-import { integer, table, text } from '../table';
+import { integer, storedTable, text } from '../table';
 
-export const projects = table('projects', {
+export const projects = storedTable('projects', 'projects', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   description: text(),
@@ -27,7 +27,7 @@ export const projects = table('projects', {
 });
 
 /** The Markdown files of a project: specs to build, and skills that every build is given. */
-export const projectSpecs = table('project_specs', {
+export const projectSpecs = storedTable('project_specs', 'projects', {
   id: text('PRIMARY KEY'),
   projectId: text('NOT NULL'),
   fileName: text('NOT NULL'),

@@ -1,9 +1,9 @@
 import type { ProviderApiProtocol, ProviderName } from '#shared/providers';
 
-import { flag, integer, table, text } from '../table';
+import { flag, integer, storedTable, text } from '../table';
 
 /** The AI providers that the user set up. */
-export const providers = table('providers', {
+export const providers = storedTable('providers', 'agents', {
   id: text('PRIMARY KEY'),
   providerName: text('NOT NULL').of<ProviderName>(),
   apiProtocol: text().of<ProviderApiProtocol>(),

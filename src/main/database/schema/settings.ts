@@ -1,20 +1,20 @@
-import { real, table, text } from '../table';
+import { real, storedTable, text } from '../table';
 
-export const settings = table('settings', {
+export const settings = storedTable('settings', 'nothing', {
   id: text('PRIMARY KEY'),
   key: text('NOT NULL UNIQUE'),
   value: text('NOT NULL'),
 });
 
 /** Named secrets for workflow templates; a workflow's own carry its id in the key. */
-export const secrets = table('secrets', {
+export const secrets = storedTable('secrets', 'secrets', {
   key: text('PRIMARY KEY'),
   valueEnc: text('NOT NULL'),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
 });
 
-export const auditEvents = table('audit_events', {
+export const auditEvents = storedTable('audit_events', 'analytics', {
   id: text('PRIMARY KEY'),
   timestamp: text('NOT NULL'),
   actor: text('NOT NULL'),
@@ -27,7 +27,7 @@ export const auditEvents = table('audit_events', {
   idx_audit_action: '(action)',
 });
 
-export const metrics = table('metrics', {
+export const metrics = storedTable('metrics', 'analytics', {
   id: text('PRIMARY KEY'),
   /** Also holds the id of a project's spec; samples of providers have none. */
   taskId: text(),

@@ -3,10 +3,10 @@ import type { StepType } from '#shared/step-types';
 import type { TaskSource } from '#shared/task-source';
 import type { StepStatus, TaskStatus } from '#shared/task-status';
 
-import { flag, integer, table, text } from '../table';
+import { flag, integer, storedTable, text } from '../table';
 
 /** One row per run of a workflow. */
-export const tasks = table('tasks', {
+export const tasks = storedTable('tasks', 'tasks', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   description: text(),
@@ -46,7 +46,7 @@ export const tasks = table('tasks', {
 });
 
 /** One row per step and attempt. */
-export const taskSteps = table('task_steps', {
+export const taskSteps = storedTable('task_steps', 'tasks', {
   id: text('PRIMARY KEY'),
   taskId: text('NOT NULL REFERENCES tasks(id)'),
   stepName: text('NOT NULL'),
@@ -71,14 +71,14 @@ export const taskSteps = table('task_steps', {
  * How far a run has come: its data under an empty place, and that of each round of its loops. Apart
  * from the task, whose record is long and would be written anew after every step.
  */
-export const taskCheckpoints = table('task_checkpoints', {
+export const taskCheckpoints = storedTable('task_checkpoints', 'tasks', {
   /** The task and the place in its run. */
   id: text('PRIMARY KEY'),
   taskId: text('NOT NULL REFERENCES tasks(id) ON DELETE CASCADE'),
   state: text('NOT NULL'),
 }).withIndexes({ idx_task_checkpoints_task: '(task_id)' });
 
-export const taskAttachments = table('task_attachments', {
+export const taskAttachments = storedTable('task_attachments', 'tasks', {
   id: text('PRIMARY KEY'),
   taskId: text('NOT NULL REFERENCES tasks(id)'),
   name: text('NOT NULL'),
@@ -94,7 +94,7 @@ export const taskAttachments = table('task_attachments', {
   idx_task_attachments_task: '(task_id)',
 });
 
-export const fileChanges = table('file_changes', {
+export const fileChanges = storedTable('file_changes', 'tasks', {
   id: text('PRIMARY KEY'),
   /** The task, or the project's spec, that changed the file. */
   taskId: text('NOT NULL'),
@@ -108,7 +108,7 @@ export const fileChanges = table('file_changes', {
   idx_file_changes_task: '(task_id)',
 });
 
-export const repairHistory = table('repair_history', {
+export const repairHistory = storedTable('repair_history', 'tasks', {
   id: text('PRIMARY KEY'),
   taskId: text('NOT NULL'),
   attempt: integer('NOT NULL'),

@@ -2,9 +2,9 @@ import type { EmailTriggerProvider } from '#shared/records/email-trigger';
 import type { WebhookProvider } from '#shared/records/webhook';
 import type { ScheduleType } from '#shared/schedule-types';
 
-import { flag, integer, table, text } from '../table';
+import { flag, integer, storedTable, text } from '../table';
 
-export const schedules = table('schedules', {
+export const schedules = storedTable('schedules', 'triggers', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   workflowId: text('NOT NULL'),
@@ -27,7 +27,7 @@ export const schedules = table('schedules', {
   idx_schedules_enabled: '(enabled)',
 });
 
-export const webhookTriggers = table('webhook_triggers', {
+export const webhookTriggers = storedTable('webhook_triggers', 'triggers', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   provider: text('NOT NULL').of<WebhookProvider>(),
@@ -43,7 +43,7 @@ export const webhookTriggers = table('webhook_triggers', {
   updatedAt: text('NOT NULL'),
 });
 
-export const emailTriggers = table('email_triggers', {
+export const emailTriggers = storedTable('email_triggers', 'triggers', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   workflowId: text('NOT NULL'),

@@ -1,8 +1,8 @@
 import type { WorkflowVersionAction } from '#shared/records/workflow';
 
-import { flag, table, text } from '../table';
+import { flag, storedTable, text } from '../table';
 
-export const workflowDefinitions = table('workflow_definitions', {
+export const workflowDefinitions = storedTable('workflow_definitions', 'workflows', {
   id: text('PRIMARY KEY'),
   name: text('NOT NULL'),
   version: text('NOT NULL'),
@@ -13,7 +13,7 @@ export const workflowDefinitions = table('workflow_definitions', {
 });
 
 /** One snapshot per save. Several may share a version text; the newest of them is current. */
-export const workflowVersions = table('workflow_versions', {
+export const workflowVersions = storedTable('workflow_versions', 'workflows', {
   id: text('PRIMARY KEY'),
   workflowId: text('NOT NULL'),
   name: text('NOT NULL'),
