@@ -7,6 +7,7 @@ import type { AiAttachment } from '#shared/worker-calls/ai';
 import { withNativeImageParts } from './images';
 import type { ChatCall, ChatReply } from './protocols/protocol';
 import { protocols } from './protocols/protocols';
+import { inTurns } from './turns';
 
 /**
  * An answer is streamed when `onChunk` wants its pieces; it gets empty ones while the model thinks.
@@ -28,12 +29,14 @@ export async function chat(
 ): Promise<ChatReply> {
   const model = provider.model?.trim();
   if (!model) throw new Error(describeMissingModel(provider.providerName));
-  const prepared = withNativeImageParts(provider, model, messages, attachments);
+  const protocol = protocols[provider.apiProtocol];
+  const { jsonSchema } = options;
+  const told = jsonSchema && !protocol.holdsToSchema ? withSchema(messages, jsonSchema) : messages;
   let tell = onChunk && skipThoughts(onChunk);
-  const { text, usage } = await protocols[provider.apiProtocol].chat({
+  const { text, usage } = await protocol.chat({
     provider,
     model,
-    messages: prepared,
+    messages: inTurns(withNativeImageParts(provider, model, told, attachments)),
     ...options,
     ...(onChunk && { onChunk: (piece: string) => tell?.(piece) }),
     onRestart() {
@@ -43,3 +46,10 @@ export async function chat(
   });
   return { text: withoutThoughts(text), usage };
 }
+
+/** Says the form of the answer to a model that cannot be held to it. */
+const withSchema = (messages: readonly AiChatMessage[], schema: object): AiChatMessage[] => {
+  const first = messages.findIndex(({ role }) => role !== 'system');
+  const content = `Answer with JSON of this schema: ${JSON.stringify(schema)}`;
+  return messages.toSpliced(Math.max(first, 0), 0, { role: 'system', content });
+};

@@ -86,6 +86,34 @@ it('sends nothing but a plain conversation to an OpenAI-compatible server', asyn
   });
 });
 
+it.each(['OPENAI_COMPATIBLE', 'ANTHROPIC', 'GEMINI', 'OLLAMA_NATIVE'] as const)(
+  'tells a model of %s the form of its answer, once',
+  async (protocol) => {
+    const jsonSchema = { properties: { verdict: { type: 'string' } } };
+    const options = { jsonMode: true, jsonSchema };
+    const { body } = await requestOf(providerAt(server, protocol), undefined, options);
+    expect(JSON.stringify(body).match(/verdict/g)).toHaveLength(1);
+  },
+);
+
+it('lets the user begin, and the roles take turns, as some servers demand', async () => {
+  const provider = providerAt(server, 'OPENAI_COMPATIBLE');
+  const messages = [
+    { role: 'system', content: 'One' },
+    { role: 'assistant', content: 'Yes?' },
+    text('Two'),
+    text(' '),
+    text('Three'),
+  ] as const;
+  const { body } = await requestOf(provider, messages);
+  expect(Object(body).messages).toEqual([
+    { role: 'system', content: 'One' },
+    text('(Earlier messages are left out.)'),
+    { role: 'assistant', content: 'Yes?' },
+    text('Two\n\nThree'),
+  ]);
+});
+
 it('gives Anthropic what the system says apart, and no text without a letter', async () => {
   const provider = providerAt(server, 'ANTHROPIC', {
     model: 'claude-1',

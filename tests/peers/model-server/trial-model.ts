@@ -44,7 +44,8 @@ const RULES: readonly Rule[] = [
   [
     /status (ORVANE_OK) and the verification code/,
     ([status], { messages }) => {
-      const code = /verification code: (\w+)/.exec(messages.at(-2)?.text ?? '')?.[1];
+      const said = messages.map(({ text }) => text).join('\n');
+      const code = /verification code: (\w+)/.exec(said)?.[1];
       return json({ status, code });
     },
   ],

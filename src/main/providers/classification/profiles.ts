@@ -19,7 +19,7 @@ import { settingsRepo } from '../../database/repos/settings-repo';
 // What models were measured to be good for, as it is kept in the settings.
 
 const CACHE_KEY = 'model.capability-profiles.v1';
-const SCHEMA_VERSION = 3;
+const SCHEMA_VERSION = 4;
 const MAX_CACHED_PROFILES = 200;
 /** Nobody tells when a hosted model changes. */
 const REMOTE_PROFILE_TTL_MS = 30 * 86_400_000;

@@ -310,8 +310,9 @@ describe('qx-agents', () => {
     agents = [
       agentRecord({ capabilityProfile: { capabilities } as unknown as ModelCapabilityProfile }),
     ];
-    const { find } = await open();
+    const { find, page } = await open();
     expect(find('Classify gpt-4o-mini again')?.textContent.trim()).toBe('Use for Coding too');
+    expect(page.textContent).toContain('Reasoning failed');
   });
 
   it('tells what went wrong before, five at a time, and what to do about it', async () => {

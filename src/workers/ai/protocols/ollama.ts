@@ -108,4 +108,10 @@ async function embed(
   };
 }
 
-export const ollama = standardProtocol({ localRuntime: 'Ollama', chat, models, embed });
+export const ollama = standardProtocol({
+  localRuntime: 'Ollama',
+  holdsToSchema: true,
+  chat,
+  models,
+  embed,
+});

@@ -13,6 +13,8 @@ export interface AiProtocol {
   embed?(provider: ResolvedProvider, request: EmbeddingRequest): Promise<EmbeddingReply>;
   /** The program on the user's own machine that speaks it, if it is one. */
   readonly localRuntime?: string;
+  /** Its requests take the schema of the answer. To all others the system says it. */
+  readonly holdsToSchema?: true;
 }
 
 export interface ChatCall {

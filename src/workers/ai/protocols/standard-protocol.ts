@@ -37,7 +37,7 @@ export interface ChatRules {
   readEvent(event: unknown): AnswerPart;
 }
 
-interface ProtocolRules extends Pick<AiProtocol, 'embed' | 'localRuntime'> {
+interface ProtocolRules extends Pick<AiProtocol, 'embed' | 'localRuntime' | 'holdsToSchema'> {
   readonly chat: ChatRules;
   readonly models: ModelRules;
 }

@@ -15,9 +15,9 @@ const FIRST_MODELS = 3;
 const FIRST_LOCAL_MODELS = 1;
 
 const GRANT_TEXTS = {
-  verified: { tone: 'qx-tone-success', text: 'passed the checks' },
-  declared: { tone: '', text: 'declared by its name, not measured' },
-  failed: { tone: 'qx-tone-warning', text: 'did not pass the checks' },
+  verified: { tone: 'qx-tone-success', ending: '', text: 'passed the checks' },
+  declared: { tone: '', ending: '', text: 'declared by its name, not measured' },
+  failed: { tone: 'qx-tone-warning', ending: ' failed', text: 'did not pass the checks' },
 };
 
 /** The models of an agent, and what each is good for. */
