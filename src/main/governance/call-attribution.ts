@@ -3,6 +3,7 @@ import type { CostAttribution, PlannedAiCall } from '#shared/governance/cost-qua
 import { safeParse } from '../database/client';
 import { appRepo } from '../database/repos/app-repo';
 import { projectRepo } from '../database/repos/project-repo';
+import { projectSpecRepo } from '../database/repos/project-spec-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
 import { LOCAL_WORKSPACE } from './usage-report';
@@ -11,7 +12,10 @@ import { LOCAL_WORKSPACE } from './usage-report';
 export function attributeCall(call: PlannedAiCall): CostAttribution {
   const { providerId, providerName, model } = call;
   const task = call.taskId ? taskRepo.get(call.taskId) : null;
-  const project = task?.projectId ? projectRepo.get(task.projectId) : null;
+  // The build of a project makes its calls for one spec after the other.
+  const spec = call.taskId && !task ? projectSpecRepo.get(call.taskId) : null;
+  const projectId = task?.projectId ?? spec?.projectId;
+  const project = projectId ? projectRepo.get(projectId) : null;
   const givenAppId = task?.input?.['appId'];
   const appId = typeof givenAppId === 'string' && givenAppId ? givenAppId : null;
   return {

@@ -86,7 +86,8 @@ test.each([
   [[7.9, 0.1], { spentUsd: 8, utilization: 0.8, state: 'warning' }],
   [[9.7, 0.1, 0.2], { spentUsd: 10, remainingUsd: 0, utilization: 1, state: 'exceeded' }],
   [[11], { remainingUsd: 0, utilization: 1.1, state: 'exceeded' }],
-  [[11, null], { spentUsd: 11, state: 'unknown' }],
+  [[1, null], { spentUsd: 1, state: 'unknown' }],
+  [[11, null], { spentUsd: 11, state: 'exceeded' }],
 ])('a budget of $10 after calls of %j', (costs, status) => {
   const ledger = { usage: costs.map(spent), reservations: [] };
   expect(budgetStatus(budget, ledger)).toMatchObject(status);

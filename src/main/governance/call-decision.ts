@@ -30,7 +30,8 @@ export function decideAiCall(
     return { outcome: mode === 'enforce' ? 'denied' : 'unpriced', reason };
   }
 
-  const finding = findPressedBudget(applying, cost, ledger);
+  // What costs nothing goes on when the month's money is spent.
+  const finding = cost > 0 ? findPressedBudget(applying, cost, ledger) : undefined;
   if (!finding) return { outcome: 'allowed', reason: 'Within configured monthly budgets.' };
   if (mode === 'off') return { outcome: 'allowed', reason: 'Cost governance is disabled.' };
   const { exceeded, reason } = finding;

@@ -9,16 +9,20 @@ import {
   DEFAULT_CONFIGURATION,
 } from '#shared/governance/cost-quality';
 
+import { DEFAULT_GOVERNANCE_POLICY } from '#shared/governance/governance-policy';
+
 import { listAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { closeDatabase, initDatabase } from '../database/client';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { appRepo } from '../database/repos/app-repo';
 import { metricsRepo } from '../database/repos/metrics-repo';
+import { projectSpecRepo } from '../database/repos/project-spec-repo';
 import { projectRepo } from '../database/repos/project-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
+import { updateSettings } from '../settings/settings';
 import { costQualityService } from './cost-quality-service';
 import { addToState } from './cost-quality-state';
 
@@ -103,6 +107,40 @@ test('a call holds its expected cost back until it is recorded or released', () 
   });
 });
 
+test('a call books what the provider has read, and a model on this computer is free', () => {
+  costQualityService.updateConfiguration(configuration);
+  costQualityService.recordAiCall(authorize({ inputTokens: 10 }), 0, 6_000_000);
+  expect(() => authorize()).toThrow('would exceed its $5.00 monthly budget');
+  const local = { providerName: 'OLLAMA', model: 'llama', isOnThisComputer: true };
+  expect(() => authorize({ ...local, isOnThisComputer: false })).toThrow('No pricing rule');
+  costQualityService.recordAiCall(authorize({ ...local, inputTokens: 0 }), 1_000_000);
+  expect(costQualityService.status().budgets).toMatchObject([{ spentUsd: 6, state: 'exceeded' }]);
+});
+
+test('a used up budget stays exceeded after a call without a price', () => {
+  costQualityService.updateConfiguration({ ...configuration, mode: 'observe' });
+  for (const model of ['GPT-5', 'other']) {
+    costQualityService.recordAiCall(authorize({ model }), 3_000_000);
+  }
+  expect(costQualityService.status().budgets).toMatchObject([{ state: 'exceeded' }]);
+});
+
+test('a run ends at the ceiling of the policy', () => {
+  costQualityService.updateConfiguration({ ...configuration, budgets: [] });
+  updateSettings({
+    governancePolicy: { ...DEFAULT_GOVERNANCE_POLICY, mode: 'enforce', maxEstimatedCostUsd: 4 },
+  });
+  taskRepo.create({ id: 'TK1', name: 'Task', workflowId: 'WF1', status: 'EXECUTING' });
+  taskRepo.update('TK1', { startedAt: new Date(Date.now() - 1000).toISOString() });
+  costQualityService.recordAiCall(authorize({ taskId: 'TK1' }), 0);
+  const second = authorize({ taskId: 'TK1' });
+  expect(() => authorize({ taskId: 'TK1' })).toThrow(
+    'Cost governance blocked this AI call. Estimated cost $7.0000 exceeds the $4.0000 ceiling.',
+  );
+  costQualityService.releaseAuthorization(second);
+  costQualityService.releaseAuthorization(authorize());
+});
+
 test('usage belongs to the project, workflow and app of its task, and shows how their tasks went', () => {
   const project = projectRepo.create({ name: 'Shop', workspaceRoot: folder });
   workflowRepo.upsert('WF1', 'stored', '1.0.0', true, '{"name":" Review "}');
@@ -123,7 +161,13 @@ test('usage belongs to the project, workflow and app of its task, and shows how 
   metricsRepo.record('build.result', 0, id);
   metricsRepo.record('build.result', 1, id);
 
-  for (const taskId of [id, 'TK2', 'gone', undefined]) {
+  const { id: specId } = projectSpecRepo.create({
+    projectId: project.id,
+    fileName: '01-cart.md',
+    title: 'Cart',
+    specOrder: 1,
+  });
+  for (const taskId of [id, 'TK2', specId, undefined]) {
     costQualityService.recordAiCall(authorize({ taskId }), 100);
   }
 
@@ -151,8 +195,8 @@ test('usage belongs to the project, workflow and app of its task, and shows how 
     ['provider', 'OPENAI', 4, 0.5],
     ['model', 'GPT-5', 4, 0.5],
     ['workflow', 'Direct AI action', 2, null],
+    ['project', 'Shop', 2, 1],
     ['workflow', 'Review', 2, 0.5],
-    ['project', 'Shop', 1, 1],
     ['app', 'Forms', 1, 1],
   ]);
   expect(status.availableScopes).toHaveLength(rows.length);

@@ -2,6 +2,7 @@ import { IPC_EVENTS } from '#shared/channels';
 import type {
   CostAuthorization,
   CostConfigurationDraft,
+  CostDecision,
   CostQualityStatus,
   CostUsageEvent,
   PlannedAiCall,
@@ -11,6 +12,9 @@ import { currentActor, recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { generateId } from '../core/generate-id';
 import { now } from '../database/client';
+import { taskRepo } from '../database/repos/task-repo';
+import { policyService } from '../policy/policy-service';
+import { getSettings } from '../settings/settings';
 import { attributeCall } from './call-attribution';
 import { decideAiCall } from './call-decision';
 import { normalizeConfiguration } from './cost-configuration';
@@ -22,12 +26,12 @@ import {
   setStateAside,
   UnreadableCostStateError,
 } from './cost-quality-state';
-import { budgetStatus, estimateCost, findPricing } from './spending';
+import { budgetStatus, estimateCost, findPricing, freeOfCharge, sumMoney } from './spending';
 import { qualityBetween } from './task-quality';
 import { availableScopes, buildBreakdown, usageByScope, usageTotals } from './usage-report';
 
 const MAX_ANALYZED_TASKS = 25_000;
-const MAX_OUTPUT_TOKENS = 100_000_000;
+const MAX_TOKENS = 100_000_000;
 const MAX_RECENT = 100;
 const SOURCE = 'cost-quality';
 
@@ -91,10 +95,13 @@ export const costQualityService = {
     const { configuration, usage } = loadState();
     const { pricingRules, outputReservationTokens } = configuration;
     const attribution = attributeCall(call);
-    const pricing = findPricing(pricingRules, attribution);
+    const pricing =
+      findPricing(pricingRules, attribution) ??
+      (call.isOnThisComputer ? freeOfCharge(attribution) : null);
     const cost = estimateCost(pricing, inputTokens, outputReservationTokens);
     const ledger = ledgerOf(monthWindow(), usage);
-    const { outcome, reason } = decideAiCall(configuration, attribution, cost, ledger);
+    const { outcome, reason } =
+      refusalOfRun(taskId, cost, usage) ?? decideAiCall(configuration, attribution, cost, ledger);
     const decision = {
       id: generateId('CD'),
       taskId,
@@ -130,21 +137,25 @@ export const costQualityService = {
     return authorization;
   },
 
-  /** Books a call that was made. */
-  recordAiCall(authorization: CostAuthorization, outputTokens: number): CostUsageEvent {
+  /** Books a call that was made, with the true length of its input where the provider told it. */
+  recordAiCall(
+    authorization: CostAuthorization,
+    outputTokens: number,
+    inputTokens = authorization.inputTokens,
+  ): CostUsageEvent {
     if (!reservations.delete(authorization.id)) {
       throw new Error('Cost authorization is no longer active.');
     }
-    const { taskId, operation, inputTokens, pricing, attribution } = authorization;
-    const written = Number.isFinite(outputTokens) ? Math.round(outputTokens) : 0;
-    const boundedOutput = Math.min(Math.max(written, 0), MAX_OUTPUT_TOKENS);
+    const { taskId, operation, pricing, attribution } = authorization;
+    const read = boundedTokens(inputTokens);
+    const written = boundedTokens(outputTokens);
     const event = {
       id: generateId('CU'),
       taskId,
       operation,
-      inputTokens,
-      outputTokens: boundedOutput,
-      estimatedCostUsd: estimateCost(pricing, inputTokens, boundedOutput),
+      inputTokens: read,
+      outputTokens: written,
+      estimatedCostUsd: estimateCost(pricing, read, written),
       recordedAt: now(),
       ...attribution,
     };
@@ -158,6 +169,35 @@ export const costQualityService = {
     if (authorization) reservations.delete(authorization.id);
   },
 };
+
+const boundedTokens = (count: number): number =>
+  Number.isFinite(count) ? Math.min(Math.max(Math.round(count), 0), MAX_TOKENS) : 0;
+
+/**
+ * What the policy says against one more call of a task's run, if it sets a ceiling: by what the run
+ * has cost since it started, what is under way, and this call.
+ */
+function refusalOfRun(
+  taskId: string | null,
+  cost: number | null,
+  usage: readonly CostUsageEvent[],
+): Pick<CostDecision, 'outcome' | 'reason'> | undefined {
+  const startedAt = taskId && taskRepo.get(taskId)?.startedAt;
+  if (!startedAt || getSettings().governancePolicy.maxEstimatedCostUsd === null) return undefined;
+  const spent = usage
+    .filter((event) => event.taskId === taskId && event.recordedAt >= startedAt)
+    .map(({ estimatedCostUsd }) => estimatedCostUsd);
+  const reserved = [...reservations.values()]
+    .filter((authorization) => authorization.taskId === taskId)
+    .map(({ reservedCostUsd }) => reservedCostUsd);
+  const costs = [...spent, ...reserved, cost];
+  const estimatedCostUsd = costs.includes(null) ? undefined : sumMoney(costs);
+  const { outcome, reason } = policyService.evaluate({
+    action: 'cost.run',
+    context: { taskId, estimatedCostUsd },
+  });
+  return outcome === 'deny' ? { outcome: 'denied', reason } : undefined;
+}
 
 interface Month {
   /** "2026-05". */

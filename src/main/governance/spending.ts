@@ -53,6 +53,16 @@ export function findPricing(
   return rule ?? null;
 }
 
+/** The price of a model that runs on the user's own machine. */
+export const freeOfCharge = ({ providerId, providerName }: CostAttribution): PricingRule => ({
+  id: 'free',
+  providerId,
+  providerName,
+  modelPattern: '*',
+  inputUsdPerMillionTokens: 0,
+  outputUsdPerMillionTokens: 0,
+});
+
 const SCOPE_FIELDS: {
   readonly [Type in CostScopeType]: readonly [
     id: keyof CostAttribution,
@@ -88,7 +98,9 @@ export function budgetStatus(budget: CostBudget, ledger: Ledger): BudgetStatus {
   const usedUsd = sumMoney([spentUsd, reservedUsd]);
   const utilization = usedUsd / budget.monthlyLimitUsd;
   const remainingUsd = Math.max(0, roundMoney(budget.monthlyLimitUsd - usedUsd));
-  const state = hasUnpriced ? 'unknown' : budgetState(budget, utilization);
+  const known = budgetState(budget, utilization);
+  // Calls without a price can only have cost more.
+  const state = hasUnpriced && known === 'healthy' ? 'unknown' : known;
   return { ...budget, spentUsd, reservedUsd, remainingUsd, utilization, state };
 }
 

@@ -1,3 +1,4 @@
+import { isLoopbackHost } from '#shared/network/hosts';
 import type { ProviderApiProtocol, ProviderName } from '#shared/providers';
 
 export const DEFAULT_OLLAMA_BASE_URL = 'http://localhost:11434';
@@ -84,6 +85,12 @@ export const isLocalRuntime = (provider: {
   readonly providerName: ProviderName;
   readonly apiProtocol: ProviderApiProtocol;
 }): boolean => provider.providerName === 'OLLAMA' || provider.apiProtocol === 'OLLAMA_NATIVE';
+
+/** What such an agent is told stays on this machine, whatever program answers. It costs nothing. */
+export function isOnThisComputer({ baseUrl }: { readonly baseUrl?: string | null }): boolean {
+  const host = URL.parse(baseUrl ?? '')?.hostname;
+  return host !== undefined && isLoopbackHost(host);
+}
 
 export function defaultChatPath(protocol: ProviderApiProtocol): string | null {
   return PROTOCOLS[protocol].chatPath;

@@ -89,6 +89,8 @@ export interface PlannedAiCall {
   /** What the call is for: "chat". */
   readonly operation: string;
   readonly inputTokens: number;
+  /** A model on this computer costs nothing where no rule prices it. */
+  readonly isOnThisComputer?: boolean;
 }
 
 /** Whom the cost of a call belongs to. */

@@ -1,5 +1,6 @@
 import { readUsageProgress } from '#shared/ai/chat';
 import { saysModelIsGone } from '#shared/ai/failure-class';
+import { isOnThisComputer } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { OperationOf, PayloadOf, ResultOf } from '#shared/worker-protocol';
@@ -52,38 +53,42 @@ export async function callProvider(
     model: model ?? '',
     operation: operationName(op),
     inputTokens: estimate,
+    isOnThisComputer: isOnThisComputer(provider),
   });
-  const book = (outputTokens: number) => {
+  const book = (outputTokens: number, inputTokens = estimate) => {
     try {
-      costQualityService.recordAiCall(authorization, outputTokens);
+      costQualityService.recordAiCall(authorization, outputTokens, inputTokens);
     } catch (error) {
       log.error('Could not persist AI cost attribution', { providerName, model, error });
     }
   };
-  /** What the provider has written so far. It costs, whatever comes of it. */
+  /** What the provider has written and read so far. It costs, whatever comes of it. */
   let spentTokens: number | undefined;
+  let readTokens: number | undefined;
   const callOptions: WorkerCallOptions = {
     timeoutMs: timeoutMs(provider),
     signal,
     onProgress(message, percent) {
       const usage = readUsageProgress(message);
-      if (usage) spentTokens = (spentTokens ?? 0) + (usage.outputTokens ?? 0);
-      else onProgress?.(message, percent);
+      if (usage) {
+        spentTokens = (spentTokens ?? 0) + (usage.outputTokens ?? 0);
+        readTokens = (readTokens ?? 0) + (usage.inputTokens ?? estimate);
+      } else onProgress?.(message, percent);
     },
   };
   const { __usage: usage, ...answer } = await acquireSlot(provider, estimate, signal)
     .then(() => workerPool.call('ai', op, { provider, ...fields }, callOptions))
     .catch((error: unknown) => {
       if (spentTokens === undefined) costQualityService.releaseAuthorization(authorization);
-      else book(spentTokens);
+      else book(spentTokens, readTokens);
       dropDeadModel(provider, error);
       throw error;
     });
 
   const written = 'text' in answer && typeof answer.text === 'string' ? answer.text : answer;
   const outputTokens = usage.outputTokens ?? estimateTokens(written);
-  book(outputTokens);
   const inputTokens = usage.inputTokens ?? estimate;
+  book(outputTokens, inputTokens);
   recordAiUsage({ providerId, op, inputTokens, outputTokens, taskId });
   return answer;
 }

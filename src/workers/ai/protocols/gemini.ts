@@ -81,9 +81,12 @@ function address(
 }
 
 function usageOf(reply: unknown) {
+  const written = tokensAt(reply, 'usageMetadata.candidatesTokenCount');
+  // What the model thinks is billed as what it writes.
+  const thought = tokensAt(reply, 'usageMetadata.thoughtsTokenCount');
   return {
     inputTokens: tokensAt(reply, 'usageMetadata.promptTokenCount'),
-    outputTokens: tokensAt(reply, 'usageMetadata.candidatesTokenCount'),
+    outputTokens: written === null && thought === null ? null : (written ?? 0) + (thought ?? 0),
   };
 }
 
