@@ -3,6 +3,8 @@ import type { AgentPermissionPolicy } from '#shared/agent/permissions';
 import type { SandboxResolution } from '#shared/toolchains/sandbox';
 import type { StepContext } from '#shared/workflow/step-context';
 
+import type { SeenFiles } from './tools/files/seen-files';
+
 /** What the agent learns from an action, and what the action did. */
 export interface ToolOutcome {
   /** The text that the model reads next. */
@@ -22,6 +24,8 @@ export interface ToolRun {
   readonly policy: AgentPermissionPolicy;
   /** Decides once in a session where commands run. */
   readonly resolveSandboxOnce: () => Promise<SandboxResolution>;
+  /** What the session has read so far. */
+  readonly seenFiles: SeenFiles;
 }
 
 /**

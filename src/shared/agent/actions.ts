@@ -48,12 +48,12 @@ export interface AgentAction extends ActionFields {
 
 /**
  * The action that a value describes, or undefined when it names none. A field of another type than
- * the action can use counts as missing, so that the model is told what to send.
+ * the action can use counts as missing, so that the model is told what to send. Many models call the contents of a file "content".
  */
 export function readAgentAction(value: unknown): AgentAction | undefined {
   const given: Readonly<Record<string, unknown>> = Object(value);
   return isAgentActionName(given.action)
-    ? { action: given.action, ...readActionFields(given) }
+    ? { action: given.action, ...readActionFields({ contents: given.content, ...given }) }
     : undefined;
 }
 
@@ -62,6 +62,21 @@ export const changesFilesOnly = (action: AgentAction): boolean => {
   const { effect, isForFiles } = factsOf(action);
   return effect === 'changes' && isForFiles;
 };
+
+/** Empty texts are something to write into a file, and nothing else. */
+const MAY_BE_EMPTY: readonly string[] = ['contents', 'old_str', 'new_str'];
+
+/** Whether an action lacks what it needs to change anything. Its tool tells the model. */
+export function isIncomplete(action: AgentAction): boolean {
+  const facts = factsOf(action);
+  return (
+    facts.effect === 'changes' &&
+    facts.needs.some((name) => {
+      const value = action[name];
+      return value === undefined || (value === '' && !MAY_BE_EMPTY.includes(name));
+    })
+  );
+}
 
 /** What an action does, in a few words that go on a sentence. */
 export const describeAgentAction = (action: AgentAction): string =>

@@ -39,6 +39,8 @@ interface LeavesAlone {
 interface Changes<Field extends ActionFieldName, Icon extends string> {
   /** It may change files or more. */
   readonly effect: 'changes';
+  /** Without these it does nothing, so nobody needs to allow it. */
+  readonly needs: readonly Field[];
   /** How the user is asked about it. */
   readonly approval: {
     readonly icon: Icon;

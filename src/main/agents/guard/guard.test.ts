@@ -76,6 +76,9 @@ test.each<[Partial<AgentPolicy>, AgentAction, refused: string | undefined]>([
     { action: 'rename_file', path: 'a', new_path: 'server.pem' },
     'destination "server.pem" matches',
   ],
+  // Nobody is asked about nothing.
+  [{ approvalMode: 'review' }, { action: 'run_command' }, undefined],
+  [{ approvalMode: 'review' }, { action: 'write_file', path: 'a' }, undefined],
   [{ approvalMode: 'readOnly' }, run('npm test'), 'configured as read-only'],
   [{ approvalMode: 'readOnly' }, { action: 'ask_user' }, undefined],
   [{ toolScope: 'custom', customTools: 'write_file' }, { action: 'patch_file' }, undefined],

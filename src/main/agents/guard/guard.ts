@@ -1,6 +1,11 @@
 import { relative, sep } from 'node:path';
 
-import { type AgentAction, describeAgentAction, factsOf } from '#shared/agent/actions';
+import {
+  type AgentAction,
+  describeAgentAction,
+  factsOf,
+  isIncomplete,
+} from '#shared/agent/actions';
 import type { CommandVerdict } from '#shared/agent/commands/command-safety';
 import { isProtectedPath } from '#shared/agent/path-patterns';
 import {
@@ -33,6 +38,7 @@ export async function assertAgentActionAllowed(
   const refusal =
     scopeRefusal(policy, action, mode) ?? pathRefusal(policy, action, context.workspaceDir);
   if (refusal) throw new WorkflowBlockedError(refusal);
+  if (isIncomplete(action)) return;
 
   const { command = '' } = action;
   if (action.action === 'run_command' && !isCommandAllowed(policy, command)) {

@@ -8,6 +8,8 @@ import { activityScope, agentActivity } from '../activity/agent-activity';
 import { activityResultSummary, activityTitle } from '../activity/step-texts';
 import { logAgent } from '../log-agent';
 import { lastFailureSummary } from '../tools/commands/command-output';
+import { MAX_OBSERVATION } from '../tools/outcome';
+import { observationSignature } from './action-keys';
 import { ModelTurns } from './ask-model';
 import { AgentActionFormatError, AgentStepLimitError, type FailedCommand } from './errors';
 import { beginRecovery, guide, stallAfterRecovery, stallReason } from './escalation';
@@ -17,7 +19,7 @@ import type { AgenticCodingOptions } from './progress-policy';
 import type { AgenticCodingResult } from './result';
 import { ActionRunner } from './run-action';
 import { currentRequestIn, type SessionSetup, setUpSession } from './session-setup';
-import { chooseAction, type Skip, skipOf } from './skip-rules';
+import { chooseAction, type ChosenAction, type Skip, skipOf } from './skip-rules';
 import { askToContinueAfterStall } from './stall-question';
 import { safeActionAttributes, trace } from './trace';
 import { noteOutcome, type TurnOutcome } from './turn-outcome';
@@ -26,7 +28,6 @@ import { keepExecutionState } from './workspace-memory';
 const DEFAULT_ITERATIONS = 20;
 const MAX_CONSECUTIVE_INVALID_JSON = 5;
 const MAX_STALL_QUESTIONS = 2;
-const MAX_OBSERVATION = 4000;
 const MAX_SHOWN_THOUGHT = 2000;
 const MAX_LOGGED_THOUGHT = 240;
 
@@ -34,6 +35,12 @@ const CORRECT_FORMAT =
   'Return one JSON object with a supported "action". Example: {"action":"list_files","path":"."}. Do not explain the JSON.';
 const TOO_LONG =
   'Your answer was longer than you can write at once, so none of it arrived. Send a smaller action: write the beginning of a long file with write_file, then add to it with patch_file.';
+const ONLY_FIRST =
+  '\n\n(Only the first action of your answer was carried out. Send the others one by one.)';
+
+/** The end of a command's output says how it ended, so that is shortened in its middle already. */
+const asRead = ({ action }: AgentAction, observation: string): string =>
+  action === 'run_command' ? observation : truncate(observation, MAX_OBSERVATION);
 
 export interface SessionOptions extends AgenticCodingOptions {
   /** An earlier session of this run has changed something already. */
@@ -88,6 +95,7 @@ class CodingSession {
       progress,
       hasPriorImplementationOutput,
       currentRequestIn(goal),
+      this.#runner.commands,
     );
   }
 
@@ -104,18 +112,17 @@ class CodingSession {
       this.#correct(TOO_LONG, turn);
       return undefined;
     }
-    const action = parseAction(answer);
-    if (!action) {
+    const parsed = parseAction(answer);
+    if (!parsed) {
       this.#correct(CORRECT_FORMAT, turn);
       return undefined;
     }
     this.#invalidAnswers = 0;
+    const { action, text, isFirstOfSeveral } = parsed;
     const step = this.#announce(action, turn);
-    if (action.action !== 'finish') {
-      await this.#act(this.#expanded(action), answer, step, turn);
-      return undefined;
-    }
-    return this.#finish(action, answer, step, turn);
+    if (action.action === 'finish') return this.#finish(action, text, step, turn);
+    await this.#act(this.#expanded(action), text, step, turn, isFirstOfSeveral ? ONLY_FIRST : '');
+    return undefined;
   }
 
   endWithoutFinish(): AgentStepLimitError {
@@ -197,12 +204,19 @@ class CodingSession {
     return this.#result(summary, turn);
   }
 
-  async #act(action: AgentAction, answer: string, step: string, turn: number): Promise<void> {
+  async #act(
+    action: AgentAction,
+    answer: string,
+    step: string,
+    turn: number,
+    note = '',
+  ): Promise<void> {
     const { progress, history, historyBudget } = this.setup;
     const chosen = chooseAction(progress, action);
     logAgent(this.#context, 'model', 'Model chose action', describeAgentAction(action));
     this.#runner.followPolicy();
-    const known = skipOf(progress, chosen);
+    const reason = skipOf(progress, chosen);
+    const known = reason && this.#isForgotten(chosen, reason) ? undefined : reason;
     // Files also change without the agent: it must not go on from what was in them.
     const looked =
       known?.why === 'repeated_read_only' && factsOf(action).isForFiles
@@ -232,7 +246,7 @@ class CodingSession {
 
     await this.#waitUntilActive();
     const advice = this.#advise(action, turn);
-    const observation = `Observation:\n${truncate(result.observation, MAX_OBSERVATION)}`;
+    const observation = `Observation:\n${asRead(action, result.observation)}${note}`;
     if (advice) history.add(`${observation}\n\n${advice}`);
     else history.add(observation, answer);
     await this.#escalate(outcome, turn);
@@ -243,6 +257,18 @@ class CodingSession {
       const attributes = { removedMessages, retainedMessages };
       trace(this.#context, 'context', 'Context history compressed', 'info', attributes);
     }
+  }
+
+  /** What was removed from the history is as good as never looked at. Nobody is asked twice. */
+  #isForgotten({ action, fingerprint }: ChosenAction, { why }: Skip): boolean {
+    const { progress, history } = this.setup;
+    const earlier = progress.observations.get(fingerprint);
+    if (why !== 'repeated_read_only' || action.action === 'ask_user' || earlier === undefined) {
+      return false;
+    }
+    if (history.holds(asRead(action, earlier))) return false;
+    progress.seenSignatures.delete(observationSignature(earlier));
+    return true;
   }
 
   #traceSkip({ why }: Skip, action: AgentAction, iteration: number): void {
@@ -296,7 +322,7 @@ class CodingSession {
     if (!reason) return;
     if (!progress.recoveryReason) {
       const checkpoint = beginRecovery(progress, reason, this.goal);
-      history.restart(checkpoint);
+      history.add(checkpoint);
       logAgent(this.#context, 'warning', 'Starting one bounded recovery turn', checkpoint);
       trace(this.#context, 'policy', 'Constrained implementation recovery', 'info', {
         phase: 'recovery',

@@ -96,10 +96,10 @@ export function stallReason(
     : undefined;
 }
 
-/** Leaves the agent one turn to change something. Answers all that it needs to know for that. */
+/** Has the agent change something now, after one more look at a file. Answers what it should know. */
 export function beginRecovery(progress: Progress, reason: StallReason, goal: string): string {
   progress.recoveryReason = reason;
-  progress.withhold(READ_ONLY_AGENT_ACTIONS);
+  progress.withhold(READ_ONLY_AGENT_ACTIONS.filter((name) => name !== 'read_file'));
   return [
     '# Constrained recovery checkpoint',
     `Goal: ${goal.slice(0, GOAL_CHARS)}`,
@@ -120,6 +120,10 @@ export function stallAfterRecovery(
   const { action } = chosen.action;
   const repeats = !hasChanged && chosen.timesSeen >= MAX_REPEATED_READ_ONLY_ACTIONS;
   if (!repeats && !READ_ONLY_AGENT_ACTIONS.includes(action)) return undefined;
+  if (!repeats && action === 'read_file' && !progress.withheld.has(action)) {
+    progress.withhold([action]);
+    return undefined;
+  }
   const reason = progress.recoveryReason ?? current;
   const attempts = {
     token_no_progress: progress.tokensSinceLastProgress,

@@ -1,6 +1,7 @@
 import { relative, sep } from 'node:path';
 
 import type { AgentAction } from '#shared/agent/actions';
+import type { CommandEvidence } from '#shared/agent/run-hooks';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { runService } from '../../workspaces/run/run-service';
@@ -37,6 +38,8 @@ export class FinishRules {
     hasPriorImplementationOutput: boolean,
     /** What the user wants now. */
     private readonly request: string,
+    /** What the session has run so far. */
+    private readonly commands: readonly CommandEvidence[],
   ) {
     this.#hasRejectedEmptyFinish = hasPriorImplementationOutput;
   }
@@ -87,12 +90,18 @@ export class FinishRules {
       'The agent reported completion without a task-relevant workspace change. Asking it to implement the request before finishing.',
     );
     return {
-      correction: `REJECTED: you called finish, but this implementation session has not made a task-relevant workspace change. Requirements documents under specs/ and skills/ are read-only and never count as implementation. ${concreteNextStep(this.progress)} Use patch_file for an existing target, write_file only for a genuinely new/replaced artifact, or another appropriate mutation such as rename/delete. Only call finish once the requested implementation exists.`,
+      correction: `REJECTED: you called finish, but this implementation session has not made a task-relevant workspace change. Requirements documents under specs/ and skills/ are read-only and never count as implementation. ${concreteNextStep(this.progress)} Use patch_file for an existing target, write_file only for a genuinely new/replaced artifact, or another appropriate mutation such as rename/delete. Only call finish once the requested implementation exists. If the request asks only for an answer, call finish again with it.`,
     };
   }
 
   async #rejectHandOff(summary: string, iteration: number): Promise<Rejection | undefined> {
-    const kind = asksHow(this.request) ? undefined : handsWorkBack(summary);
+    const done = this.commands.filter(({ exitCode }) => exitCode === 0);
+    const kind = asksHow(this.request)
+      ? undefined
+      : handsWorkBack(
+          summary,
+          done.map(({ command }) => command),
+        );
     if (!kind || this.#handOffs >= MAX_HANDOFF_REJECTIONS) return undefined;
     this.#handOffs++;
     const start =

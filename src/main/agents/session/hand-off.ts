@@ -1,3 +1,5 @@
+import { inSingleBlanks } from '#shared/agent/texts';
+
 /** What the agent leaves to the user: to start the application, or something else. */
 export type HandOff = 'start' | 'other';
 
@@ -18,9 +20,22 @@ const STARTS_APPLICATION = patterns(
 const START_COMMAND =
   /\b(?:spring-boot:run|bootRun|npm (?:run )?(?:start|dev)|runserver|uvicorn|flask run|go run|cargo run|dotnet run|rails s)/i;
 
-/** Whether the summary of finished work leaves some of it to the user. */
-export function handsWorkBack(summary: string): HandOff | undefined {
-  const text = summary.replace(/\s+/g, ' ');
+const namesCommand = (command: string): RegExp =>
+  new RegExp(`(?<![\\w-])${RegExp.escape(command)}(?![\\w-])`);
+
+/**
+ * Whether the summary of finished work leaves some of it to the user. What it says about a command that
+ * has succeeded is no more than how to do that again.
+ */
+export function handsWorkBack(
+  summary: string,
+  succeeded: readonly string[] = [],
+): HandOff | undefined {
+  const done = succeeded.map((command) => namesCommand(inSingleBlanks(command)));
+  const text = inSingleBlanks(summary)
+    .split(/(?<=[.!?]) /)
+    .filter((sentence) => !done.some((names) => names.test(sentence)))
+    .join(' ');
   if (!HANDS_BACK.test(text)) return undefined;
   return STARTS_APPLICATION.test(text) || START_COMMAND.test(text) ? 'start' : 'other';
 }

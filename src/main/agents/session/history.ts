@@ -27,7 +27,7 @@ const CORRECTION = 'CORRECTION:';
 /** The conversation with the model. Its instructions and the request are never removed. */
 export class History {
   readonly #opening: readonly TextMessage[];
-  #later: TextMessage[] = [];
+  readonly #later: TextMessage[] = [];
 
   constructor(instructions: string, request: string) {
     this.#opening = [
@@ -57,9 +57,9 @@ export class History {
     this.add(`${CORRECTION} ${how}`);
   }
 
-  /** Goes on from the request alone, with what is worth knowing of the rest. */
-  restart(checkpoint: string): void {
-    this.#later = [{ role: 'user', content: checkpoint }];
+  /** Whether the model can still read this. */
+  holds(text: string): boolean {
+    return this.#later.some(({ content }) => content.includes(text));
   }
 
   /** Forgets the oldest turns until the rest fits. Answers how many messages that took. */

@@ -4,19 +4,66 @@ import { findJsonEnds } from '#shared/templates/documents/json-document';
 /** What some models think aloud before they answer. */
 const THOUGHTS = /^\s*<think>[^]*?<\/think>/;
 
+interface ParsedAction {
+  readonly action: AgentAction;
+  /** It alone, as the model wrote it. */
+  readonly text: string;
+  /** Whether the model wants other actions after it. */
+  readonly isFirstOfSeveral: boolean;
+}
+
+/** The first action in a model's answer, whatever stands around it. */
+export function parseAction(answer: string): ParsedAction | undefined {
+  const first = findAction(answer.replace(THOUGHTS, ''));
+  if (!first) return undefined;
+  const { action, text, rest } = first;
+  const next = findAction(rest);
+  return { action, text, isFirstOfSeveral: next !== undefined && next.text !== text };
+}
+
 /**
- * The action in a model's answer: its first JSON object, whatever stands around it. An object that
- * breaks off is none, and neither is what it holds: that may be the contents of a file.
+ * Explanations hold objects and program code, which are passed over whole. An object that breaks off
+ * is no action, and neither is what it holds: that may be the contents of a file.
  */
-export function parseAction(text: string): AgentAction | undefined {
-  const answer = text.replace(THOUGHTS, '');
-  const start = answer.indexOf('{');
+function findAction(
+  answer: string,
+): { readonly action: AgentAction; readonly text: string; readonly rest: string } | undefined {
+  for (let end: number | undefined = 0; end !== undefined;) {
+    const start = answer.indexOf('{', end);
+    if (start === -1) return undefined;
+    end = isJson(answer, start) ? jsonEnd(answer, start) : codeEnd(answer, start);
+    const text = answer.slice(start, end);
+    const action = end === undefined ? undefined : read(text);
+    if (action) return { action, text, rest: answer.slice(end) };
+  }
+  return undefined;
+}
+
+function isJson(text: string, start: number): boolean {
+  const opening = /\{\s*"/y;
+  opening.lastIndex = start;
+  return opening.test(text);
+}
+
+function jsonEnd(text: string, start: number): number | undefined {
   const ends = new Map<number, number | undefined>();
-  if (start !== -1) findJsonEnds(answer, start, ends);
-  const end = ends.get(start);
-  if (end === undefined) return undefined;
+  findJsonEnds(text, start, ends);
+  return ends.get(start);
+}
+
+/** Where the brace at `start` is closed. Those in strings don't count. */
+function codeEnd(text: string, start: number): number | undefined {
+  let depth = 0;
+  for (const { 0: token, index } of text.slice(start).matchAll(/"(?:[^"\\\n]|\\.)*"|[{}]/g)) {
+    if (token === '{') depth++;
+    else if (token === '}' && --depth === 0) return start + index + 1;
+  }
+  return undefined;
+}
+
+function read(text: string): AgentAction | undefined {
   try {
-    return readAgentAction(JSON.parse(answer.slice(start, end)));
+    return readAgentAction(JSON.parse(text));
   } catch {
     return undefined;
   }

@@ -12,6 +12,7 @@ import { logAgent } from '../log-agent';
 import type { ToolOutcome } from '../tool';
 import { createLazySandboxResolver } from '../tools/commands/run-command';
 import { executeTool } from '../tools/execute-tool';
+import { SeenFiles } from '../tools/files/seen-files';
 import { assertNotDoneBefore, checkpointSuccessfulAgentAction, hasFailed } from './checkpoint';
 import { AgentCheckpointPersistenceError, type FailedCommand } from './errors';
 import { isFailedCheck } from './failed-check';
@@ -39,6 +40,7 @@ export class ActionRunner {
   /** The command whose failure stands between the agent and its end. */
   pendingFailure: FailedCommand | undefined;
   readonly #resolveSandboxOnce;
+  readonly #seenFiles = new SeenFiles();
   #policyStand: string;
 
   constructor(
@@ -92,6 +94,7 @@ export class ActionRunner {
         action,
         policy: this.policy,
         resolveSandboxOnce: this.#resolveSandboxOnce,
+        seenFiles: this.#seenFiles,
       });
       this.#noteEdits(chosen, outcome, iteration);
       await checkpointSuccessfulAgentAction(this.context, chosen, iteration, outcome);

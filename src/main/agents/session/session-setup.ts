@@ -21,8 +21,7 @@ import { systemPrompt } from './system-prompt';
 import { trace } from './trace';
 import { earlierTargets, workflowMemorySection } from './workspace-memory';
 
-const KNOWLEDGE_QUERY_CHARS = 600;
-const SKILL_REQUEST_CHARS = 4000;
+const MATCHED_REQUEST_CHARS = 4000;
 
 export interface SessionSetup {
   /** The run's, with the skills that the agent can use. */
@@ -53,11 +52,12 @@ export async function setUpSession(
     context.providers,
     context.settings.maxContextTokens,
   );
-  const policy = agentProgressPolicy(goal, options, historyBudget);
+  const currentRequest = currentRequestIn(goal);
+  const policy = agentProgressPolicy(currentRequest, options, historyBudget);
   const progress = new Progress(policy, earlierTargets(context));
 
   const [knowledge, files, symbols] = await Promise.all([
-    knowledgeContext(goal.slice(0, KNOWLEDGE_QUERY_CHARS)),
+    knowledgeContext(currentRequest.slice(0, MATCHED_REQUEST_CHARS)),
     fileTree(root).catch(() => '(They could not be listed. Use list_files.)'),
     buildSymbolContext(root),
     // A run that goes on after a restart would be told of no tools.
@@ -114,7 +114,10 @@ function loadSkills(context: StepContext, goal: string, historyBudget: number): 
   trace(context, 'memory', 'Skills available', 'info', { skills: skills.catalog.length });
 
   const budget = Math.min(12_000, Math.max(1500, Math.floor(historyBudget * 0.25)));
-  const { names, text } = skills.autoLoad(currentRequestIn(goal), budget);
+  const { names, text } = skills.autoLoad(
+    currentRequestIn(goal).slice(0, MATCHED_REQUEST_CHARS),
+    budget,
+  );
   if (names.length === 0) return '';
   const title = `Loaded ${names.length === 1 ? 'skill' : 'skills'} for this task`;
   logAgent(context, 'tool', title, names.join(', '));
@@ -131,6 +134,5 @@ export function currentRequestIn(goal: string): string {
   return rest
     .slice(0, end === -1 ? undefined : end)
     .join('\n')
-    .trim()
-    .slice(0, SKILL_REQUEST_CHARS);
+    .trim();
 }

@@ -114,6 +114,66 @@ test('corrects answers that are no actions, and gives up after five in a row', a
   expect(existsSync(join(root, 'sum.js'))).toBe(true);
 });
 
+test('carries out the first action of several, and says so', async () => {
+  for (const name of ['a', 'b', 'c']) writeFileSync(join(root, name), 'old');
+  const patches = ['a', 'b', 'c'].map((path) =>
+    JSON.stringify({ action: 'patch_file', path, old_str: 'old', new_str: 'new' }),
+  );
+  const explained = `\`get() { return "a" }\` and {"a":1} are wrong.\n${patches.join('\n')}`;
+  await run({ turns: 5 }, explained, patches[1] ?? '', finish());
+  expect(told()[1]).toMatch(/^Observation:\nPatched a\.\n+\(Only the first action .* one by one/);
+  expect(told()[2]).toBe('Observation:\nPatched b.');
+  const history = server.calls.at(-1)?.chat?.messages.map(({ text }) => text) ?? [];
+  expect(history[2]).toBe(patches[0]);
+  expect(readFileSync(join(root, 'c'), 'utf8')).toBe('old');
+});
+
+test('sees the one test of many that failed, and how all ended', async () => {
+  const policy = toPermissionPolicy({ ...DEFAULT_AGENT_POLICY, commandPolicy: 'any' });
+  const lines = Array.from({ length: 300 }, (_, index) => `ok ${index} - an error is not found`);
+  lines[150] = 'not ok 150 - adds\n  expected: 3\n  actual: -1';
+  const suite = `console.log(${JSON.stringify(lines.join('\n'))}, '\\n# fail 1'); process.exitCode = 1`;
+  writeFileSync(join(root, 'suite.cjs'), suite);
+  await run({ turns: 2, policy }, command('node suite.cjs'), finish()).catch(() => {});
+  expect(told()[1]).toContain('Key lines:\nnot ok 150 - adds\n  expected: 3\n  actual: -1\n');
+  expect(told()[1]).toMatch(/# fail 1\n+\[exit 1\]$/);
+});
+
+test('answers a question without changing anything', async () => {
+  const answer = finish('The shop listens on port 8080.');
+  const result = await run(
+    { turns: 5, goal: 'Where does it listen?', ...IMPLEMENTATION },
+    answer,
+    answer,
+  );
+  expect(result).toMatchObject({ edits: 0, iterations: 2, summary: answer.summary });
+  expect(told()[1]).toMatch(/If the request asks only for an answer, call finish again with it\.$/);
+});
+
+test('writes its document from all that it has read', async () => {
+  const files = Array.from({ length: 12 }, (_, index) => `part${index}.txt`);
+  for (const file of files) writeFileSync(join(root, file), `What ${file} says`);
+  const goal = 'Describe sum.js in DOC.md please';
+  const actions = [...files.slice(0, 11).map(read), write('DOC.md', 'All'), read('part11.txt')];
+  await run({ turns: 20, goal, ...IMPLEMENTATION }, ...actions, finish());
+  expect(told()[10]).toContain('# Constrained recovery checkpoint');
+  const history = server.calls
+    .at(-1)
+    ?.chat?.messages.map(({ text }) => text)
+    .join('\n');
+  for (const file of files) expect(history).toContain(`What ${file} says`);
+});
+
+test('looks again at what no longer fits into its history', async () => {
+  const context = contextWith({ providers: [providerAt(server, 'OLLAMA_NATIVE')] });
+  const files = Array.from({ length: 9 }, (_, index) => `part${index}.txt`);
+  for (const file of files) writeFileSync(join(root, file), file.repeat(400));
+  const [first = ''] = files;
+  await run({ turns: 20, context }, ...files.map(read), read(first), read(first), finish());
+  expect(told()[10]).toBe(`Observation:\n${first.repeat(400)}`);
+  expect(told()[11]).toContain('(This is the same read_file you already ran;');
+});
+
 test('asks for less when an answer is longer than the model can write', async () => {
   const cut = { text: '{"action":"write_file","path":"a', ending: 'limit' } as const;
   // The second is the answer to whether there is more room.
@@ -193,6 +253,11 @@ test('does not take an empty result, nor work that is handed back', async () => 
   expect(told()[3]).toMatch(/^REJECTED: you told the user to start the application/);
   // The guard sees the start command alone, and not how to get to its folder.
   expect(told()[4]).toMatch(/^Observation:\nError: Command "npm (run )?start" was not run/);
+
+  const again = finish('It greets. You can run it again with `node --version`.');
+  expect(await run({ turns: 9 }, command('node --version'), again)).toMatchObject({
+    iterations: 2,
+  });
 
   const goal = '# Current Request\nHow do I start it?\n\n# Earlier';
   const answer = finish('You can start the server with "npm start".');
@@ -309,7 +374,7 @@ test('leads an agent that only looks around back to its work, then asks the user
     '# Constrained recovery checkpoint\nGoal: Mend sum.js',
     'says how to continue:\nWrite a.txt\n',
   ].map((text) => heard.findIndex((message) => message?.includes(text)));
-  expect(places).toEqual([4, 6, 10, 11]);
+  expect(places).toEqual([4, 6, 10, 12]);
 });
 
 test('notes each change down once, and makes none twice', async () => {

@@ -2,6 +2,8 @@ import { factsOf, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
 import { inSingleBlanks, isImmutableRefusal } from '#shared/agent/texts';
 
 import { isUserAnswer } from '../requests/ask-user';
+import { showsWholeFile } from '../tools/files/patch-tool';
+import { wantsReading } from '../tools/files/write-tools';
 import { observationSignature } from './action-keys';
 import { looksAround } from './failed-check';
 import type { Progress } from './progress';
@@ -39,10 +41,12 @@ export function noteOutcome(
   if (!skip || !progress.observations.has(fingerprint)) {
     progress.observations.set(fingerprint, observation);
   }
-  if (exactKey !== undefined && !progress.failedWrites.has(exactKey)) {
+  const isFinal = exactKey !== undefined && !wantsReading(observation);
+  if (isFinal && !progress.failedWrites.has(exactKey)) {
     progress.failedWrites.set(exactKey, observation);
   }
-  if (name === 'patch_file' && skip?.why !== 'failing_patch_withheld') {
+  // Of a longer file the model would send only what it has seen.
+  if (name === 'patch_file' && showsWholeFile(observation)) {
     progress.consecutivePatchFailures++;
     if (progress.consecutivePatchFailures >= MAX_PATCH_FAILURES) {
       progress.withhold([name]);

@@ -55,7 +55,7 @@ export function workflowMemorySection(context: StepContext, currentGoal: string)
   const isContinuation = isRecord(run) && run.continuation === true;
   return [
     '# Workspace Memory',
-    projectMemory(context),
+    projectMemory(context, currentGoal),
     '',
     '# Continuation Rules',
     isContinuation
@@ -71,9 +71,11 @@ export function workflowMemorySection(context: StepContext, currentGoal: string)
   ].join('\n');
 }
 
-function projectMemory({ task }: StepContext): string {
+function projectMemory({ task }: StepContext, goal: string): string {
   try {
-    return vibeMemoryService.formatForPrompt(task, MAX_MEMORY_CHARS);
+    const memory = vibeMemoryService.formatForPrompt(task, MAX_MEMORY_CHARS);
+    // The goal of a chat may hold more of it.
+    return goal.includes(memory) ? 'See above.' : memory;
   } catch (error) {
     log.warn('An agent works without the memory of its project', { taskId: task.id, error });
     return 'No durable workspace memory yet.';

@@ -12,6 +12,7 @@ import { sampleContext } from '../../step-kit/step-context.fixture';
 import type { ToolOutcome } from '../tool';
 import { createLazySandboxResolver } from './commands/run-command';
 import { executeTool } from './execute-tool';
+import { SeenFiles } from './files/seen-files';
 
 export type Files = Readonly<Record<string, string | Uint8Array>>;
 
@@ -47,11 +48,13 @@ export function act(
   more: {
     readonly context?: Partial<StepContext>;
     readonly policy?: Partial<AgentPermissionPolicy>;
+    readonly seenFiles?: SeenFiles;
   } = {},
 ): Promise<ToolOutcome> {
   const settings = { maxRepairAttempts: 5, maxContextTokens: 100_000 };
   const context = sampleContext({}, {}, { settings, ...more.context });
   const policy = { ...toPermissionPolicy(), ...more.policy };
   const resolveSandboxOnce = createLazySandboxResolver(context);
-  return executeTool({ context, root, action, policy, resolveSandboxOnce });
+  const { seenFiles = new SeenFiles() } = more;
+  return executeTool({ context, root, action, policy, resolveSandboxOnce, seenFiles });
 }

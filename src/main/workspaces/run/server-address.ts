@@ -2,7 +2,18 @@ const ADDRESS = /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0)(:\d+)?(\/[^\s"'<
 
 /** The first address on this machine that a server prints, as a browser can open it. */
 export function detectUrl(text: string): string | null {
-  return ADDRESS.exec(text)?.[0].replace('0.0.0.0', 'localhost') ?? null;
+  const address = ADDRESS.exec(text)?.[0].replace('0.0.0.0', 'localhost');
+  return address === undefined ? null : beforeForeignBracket(address);
+}
+
+/** In "(http://localhost:3000/)" the last bracket belongs to the sentence. */
+function beforeForeignBracket(address: string): string {
+  let open = 0;
+  for (const { 0: bracket, index } of address.matchAll(/[()[\]{}]/g)) {
+    open += '([{'.includes(bracket) ? 1 : -1;
+    if (open < 0) return address.slice(0, index);
+  }
+  return address;
 }
 
 /** How servers announce their port. Every distance is bounded: the texts come from anywhere. */

@@ -3,6 +3,7 @@ import { agentTool } from '../agent-tool';
 export const callMcpTool = agentTool({
   fields: ['server', 'tool_name', 'tool_input'],
   effect: 'changes',
+  needs: ['server', 'tool_name'],
   isForFiles: false,
   offered: 'usually',
   label: 'MCP tools',

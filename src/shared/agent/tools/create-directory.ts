@@ -4,6 +4,7 @@ import { agentTool, ALL_FILE_CHANGES } from '../agent-tool';
 export const createDirectory = agentTool({
   fields: ['path'],
   effect: 'changes',
+  needs: ['path'],
   isForFiles: true,
   offered: 'always',
   label: 'Create folders',

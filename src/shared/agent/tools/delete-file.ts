@@ -4,6 +4,7 @@ import { agentTool, ALL_FILE_CHANGES } from '../agent-tool';
 export const deleteFile = agentTool({
   fields: ['path'],
   effect: 'changes',
+  needs: ['path'],
   isForFiles: true,
   offered: 'usually',
   label: 'Delete files',

@@ -3,6 +3,7 @@ import { agentTool, ALL_FILE_CHANGES } from '../agent-tool';
 export const patchFile = agentTool({
   fields: ['path', 'old_str', 'new_str'],
   effect: 'changes',
+  needs: ['path', 'old_str', 'new_str'],
   isForFiles: true,
   offered: 'usually',
   label: 'Edit files',

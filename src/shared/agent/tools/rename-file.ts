@@ -3,6 +3,7 @@ import { agentTool, ALL_FILE_CHANGES } from '../agent-tool';
 export const renameFile = agentTool({
   fields: ['path', 'new_path'],
   effect: 'changes',
+  needs: ['path', 'new_path'],
   isForFiles: true,
   offered: 'usually',
   label: 'Rename / move',

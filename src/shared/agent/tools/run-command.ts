@@ -5,6 +5,7 @@ import { shorten, truncate } from '../texts';
 export const runCommand = agentTool({
   fields: ['command', 'background', 'port'],
   effect: 'changes',
+  needs: ['command'],
   isForFiles: false,
   offered: 'usually',
   label: 'Run commands',

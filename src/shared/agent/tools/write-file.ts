@@ -3,6 +3,7 @@ import { agentTool, ALL_FILE_CHANGES } from '../agent-tool';
 export const writeFile = agentTool({
   fields: ['path', 'contents'],
   effect: 'changes',
+  needs: ['path', 'contents'],
   isForFiles: true,
   offered: 'always',
   label: 'Write files',

@@ -7,7 +7,15 @@ const MAX_KEY_LINES = 2000;
 const MIN_TAIL = 1000;
 const MAX_FILES = 8;
 
-const errorsIn = (output: string): string[] => errorLines(output.split('\n'));
+/** How test programs begin the lines that tell what failed, and those of the tests that passed. */
+const FAILED_TEST = /^\s*(?:not ok\b|(?:--- )?FAIL|[✖✗×]|(?:expected|actual)\b)/i;
+const PASSED_TEST = /^\s*(?:ok\b|(?:--- )?PASS|[✔✓])/;
+
+function errorsIn(output: string): string[] {
+  const lines = output.split('\n').filter((line) => !PASSED_TEST.test(line));
+  const failed = lines.filter((line) => FAILED_TEST.test(line));
+  return [...new Set([...failed, ...errorLines(lines)])];
+}
 
 /** As much of a command's output as its model needs: the beginning, the errors and the end. */
 export function commandOutputForAgent(output: string, max = MAX_CMD_OUTPUT): string {
@@ -32,7 +40,7 @@ const NAMED_FILE = new RegExp(
 export function filesNamedInOutput(output: string): string[] {
   const files = output
     .matchAll(NAMED_FILE)
-    .map(([, path = '']) => path.replace(/^\/.*?\/(?=src\/)/, '').replace(/^\/+/, ''));
+    .map(([, path = '']) => path.replace(/^\/.*?\/(?=src\/)/, ''));
   return [...new Set(files)].slice(0, MAX_FILES);
 }
 

@@ -145,12 +145,12 @@ test('the output is cut in the middle, and errors stay', () => {
 test('a failure names files to look at', () => {
   const output =
     '/home/u/app/src/main/App.java:[12,5] error\n("lib/a-b.ts":1 at (b.py:3) Main.py:12 Main.py:30\n/x.go:[ 4 c.txt:1 http://h/d.js';
-  expect(filesNamedInOutput(output)).toEqual(['src/main/App.java', 'b.py', 'Main.py', 'x.go']);
+  expect(filesNamedInOutput(output)).toEqual(['src/main/App.java', 'b.py', 'Main.py', '/x.go']);
   expect(repeatedFailedCommandObservation('npm  test', output, 2)).toBe(
     [
       '`npm  test` was not run again: it already failed, and no file has changed since, so it would fail the same way (this is repeat 2).',
       'The errors it reported:\n/home/u/app/src/main/App.java:[12,5] error',
-      'Fix them first — read and edit these files: src/main/App.java, b.py, Main.py, x.go. Then run the command again to confirm.',
+      'Fix them first — read and edit these files: src/main/App.java, b.py, Main.py, /x.go. Then run the command again to confirm.',
       'If the cause is outside the code (a missing tool, a service, credentials), use ask_user.',
     ].join('\n\n'),
   );

@@ -9,6 +9,7 @@ import { toPermissionPolicy } from '#shared/agent/permissions';
 import { sampleContext } from '../../../step-kit/step-context.fixture';
 import { assertAgentActionAllowed } from '../../guard/guard';
 import { act, contentsOf, useToolWorkspaces, type Files } from '../workspace.fixture';
+import { SeenFiles } from './seen-files';
 
 const workspaces = useToolWorkspaces();
 const numbered = (from: number, to: number) =>
@@ -21,18 +22,29 @@ test.each<[action: AgentAction, files: Files, observation: string | RegExp]>([
   [{ action: 'read_file' }, {}, 'read_file requires "path".'],
   [{ action: 'read_file', path: 'a' }, { 'a/b': '' }, 'File not found: a'],
   [{ action: 'read_file', path: 'a' }, { a: Buffer.from('Größe', 'latin1') }, 'Größe'],
-  [{ action: 'read_file', path: 'a', line_start: 5 }, { a: LINES }, numbered(5, 204)],
+  [
+    { action: 'read_file', path: 'a', line_start: 5 },
+    { a: LINES },
+    `${numbered(5, 204)}\n\nLines 5 to 204 of 999. Go on with line_start 205.`,
+  ],
+  [{ action: 'read_file', path: 'a', line_start: 900 }, { a: LINES }, numbered(900, 999)],
   [
     { action: 'read_file', path: 'a', line_start: 10, line_end: 1000 },
     { a: LINES },
-    numbered(10, 409),
+    `${numbered(10, 409)}\n\nLines 10 to 409 of 999. Go on with line_start 410.`,
   ],
   [{ action: 'read_file', path: 'a', line_start: 5000 }, { a: LINES }, ''],
   [
     { action: 'read_file', path: 'a' },
-    { a: 'x'.repeat(30_001) },
-    /x\n…\[truncated 1 chars\]\n\n\[Large file: use/,
+    { a: `${'long line\n'.repeat(400)}end` },
+    /^(?:long line\n){385}\nLines 1 to 385 of 401\. Go on with line_start 386\.$/,
   ],
+  [
+    { action: 'read_file', path: 'a' },
+    { a: `${'x'.repeat(5000)}\nend` },
+    /^x+\n…\[truncated \d+ chars\]\n\nLines 1 to 1 of 2\. Go on with line_start 2\.$/,
+  ],
+  [{ action: 'read_file', path: 'a' }, { a: Buffer.from([0x89, 0x50, 0, 1]) }, /^a is no text/],
   [{ action: 'read_file', path: 'skill://a/b' }, {}, 'No skills are available in this session.'],
   [
     { action: 'search', query: 'FOO' },
@@ -121,6 +133,19 @@ test.each<[action: AgentAction, before: Files, observation: string, after: Files
     { a: '1\nz()\n' },
   ],
   [patch('a', 'b  c', 'x'), { a: 'a b c' }, 'patch_file failed: "old_str" was not found', null],
+  [
+    patch('a', '2: b\n3: ', '2: c\n3: \n4: d\n80: e'),
+    { a: 'a\nb\n\n' },
+    'Patched a.',
+    { a: 'a\nc\n\nd\n80: e\n' },
+  ],
+  [patch('a', '3: b', 'c'), { a: 'a b' }, 'patch_file failed: "old_str" was not found', null],
+  [
+    patch('a', 'const limit = 12;', 'x'),
+    { a: `${'const other = 1;\n'.repeat(300)}const limit = 11;\n${'}\n'.repeat(300)}` },
+    '(copy "old_str" from here verbatim):\nconst other = 1;\n',
+    null,
+  ],
   [patch('a', '', 'x'), { a: ' \n' }, 'Wrote a. The file was empty', { a: 'x' }],
   [patch('a', '', 'x'), { a: 'b' }, 'patch_file failed: "old_str" was empty', null],
   [patch('a', 'b\nc', 'x\ny'), { a: 'a\r\nb\r\nc\r\n' }, 'Patched a.', { a: 'a\r\nx\r\ny\r\n' }],
@@ -171,6 +196,27 @@ test.each<[action: AgentAction, before: Files, observation: string, after: Files
   expect(outcome.observation).toContain(observation);
   expect(outcome.edits).toBe(after ? 1 : 0);
   expect(contentsOf(root)).toEqual(after ?? untouched);
+});
+
+test('a file that was read in part is not replaced by that part', async () => {
+  const lines = Array.from({ length: 900 }, (_, index) => `line ${index + 1}`);
+  const root = workspaces.create({ a: lines.join('\n'), b: lines.join('\n') });
+  const seenFiles = new SeenFiles();
+  const run = async (action: AgentAction) => (await act(root, action, { seenFiles })).observation;
+  const write = (path: string, contents: string) => run({ action: 'write_file', path, contents });
+
+  await run({ action: 'read_file', path: 'a' });
+  await run(patch('a', 'line 3\n', 'line three\n'));
+  const refusal = await write('a', 'line 1\nline 2');
+  const next = Number(/read on from line_start (\d+) /.exec(refusal)?.[1]);
+  expect(lines[next - 1]).toBe(`line ${next}`);
+  expect(await write('a', `${lines.slice(10).join('\n')}\nmore`)).toBe('Wrote a.');
+  expect(await write('a', '')).toBe('Wrote a.');
+
+  for (const from of [1, 201, 401, 601, 801]) {
+    await run({ action: 'read_file', path: 'b', line_start: from });
+  }
+  expect(await write('b', '')).toBe('Wrote b.');
 });
 
 test('what is protected stays, whatever name or link leads to it', async () => {

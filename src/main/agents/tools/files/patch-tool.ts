@@ -1,17 +1,22 @@
-import { truncate } from '#shared/agent/texts';
-
 import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';
 import type { AgentTool } from '../../tool';
 import { observe } from '../outcome';
 import { applyChange, assertChangeable } from './changes';
-import { applyStrReplace } from './str-replace';
+import { similarLines } from './similar-lines';
+import { applyStrReplace, type Replacement } from './str-replace';
 import { readTextFile } from './text-file';
 
-const MAX_PATCH_FAILURE_CONTEXT = 6000;
+/** The model reads 4,000 characters, the reason included. */
+const MAX_SHOWN = 3500;
+
+const OR_WHOLE = 'or send the finished file with write_file';
+
+/** Whether a patch failed because nothing matched, and the model has seen the whole file instead. */
+export const showsWholeFile = (observation: string): boolean => observation.includes(OR_WHOLE);
 
 export const patchFile: AgentTool = async (run) => {
-  const { context, root, action } = run;
+  const { context, root, action, seenFiles } = run;
   const { path, old_str: old, new_str: replacement } = action;
   if (!path) return observe('patch_file requires "path".');
   if (old === undefined) return observe('patch_file requires "old_str".');
@@ -43,10 +48,17 @@ export const patchFile: AgentTool = async (run) => {
   const unify = (text: string) => (old.includes('\r') ? text : text.replaceAll('\r\n', '\n'));
   const text = unify(file.text);
   const isWindowsFile = text !== file.text;
-  const result = applyStrReplace(text, old, isWindowsFile ? unify(replacement) : replacement);
+  const wanted = isWindowsFile ? unify(replacement) : replacement;
+  const result = applyStrReplace(text, old, wanted) ?? replaceNumbered(text, old, wanted);
   if (!result) {
+    const isWhole = text.length <= MAX_SHOWN;
+    if (isWhole) seenFiles.noteAll(place);
     return fail(
-      `"old_str" was not found in ${path}. It was searched for exactly and with whitespace normalised, so it is not present as written — most often it was copied from a read taken before an earlier edit.\n\nCurrent contents of ${path} (copy "old_str" from here verbatim, or send the finished file with write_file):\n${truncate(text, MAX_PATCH_FAILURE_CONTEXT)}`,
+      `"old_str" was not found in ${path}. It was searched for exactly and with whitespace normalised, so it is not present as written — most often it was copied from a read taken before an earlier edit.\n\n${
+        isWhole
+          ? `Current contents of ${path} (copy "old_str" from here verbatim, ${OR_WHOLE}):\n${text}`
+          : describeSimilar(path, text, old)
+      }`,
     );
   }
   if ('ambiguous' in result) {
@@ -63,7 +75,35 @@ export const patchFile: AgentTool = async (run) => {
   if (!contents) return fail(`${path} is not a text file. Change it with run_command.`);
   const { failure } = await applyChange(run, { path, contents, action: 'create' });
   if (failure) return fail(failure);
+  seenFiles.noteChange(place, text, result.text);
   const sizes = `${old.length} → ${replacement.length} chars`;
   logAgent(context, 'edit', 'Patched file', `${path} (${sizes})`);
   return observe(`Patched ${path}.`, 1);
 };
+
+function describeSimilar(path: string, text: string, old: string): string {
+  const { from, lines } = similarLines(text, old, MAX_SHOWN);
+  if (lines.length === 0) return `Read the place in ${path} again.`;
+  return `What resembles it most in ${path} are lines ${from} to ${from + lines.length - 1} (copy "old_str" from here verbatim):\n${lines.join('\n')}`;
+}
+
+const NUMBER = /^\s*(\d+):(?: |$)/;
+
+/** Parts of files are shown with the numbers of their lines, which models copy into patches. */
+function replaceNumbered(text: string, old: string, replacement: string): Replacement {
+  const lines = old.replace(/\n$/, '').split('\n');
+  const first = Number(NUMBER.exec(lines[0] ?? '')?.[1]);
+  if (!lines.every((line, index) => Number(NUMBER.exec(line)?.[1]) === first + index)) {
+    return undefined;
+  }
+  const bare = lines.map((line) => line.replace(NUMBER, '')).join('\n');
+  // A table of numbers looks the same. What was read are whole lines.
+  if (!`\n${text}`.includes(`\n${bare}`)) return undefined;
+  const added = replacement.replace(/\n$/, '').split('\n');
+  const isCopied = (line: string) => {
+    const number = Number(NUMBER.exec(line)?.[1]);
+    return number >= first && number < first + lines.length + added.length;
+  };
+  const wanted = added.map((line) => (isCopied(line) ? line.replace(NUMBER, '') : line)).join('\n');
+  return applyStrReplace(text, bare, wanted);
+}

@@ -7,18 +7,17 @@ import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';
 import type { AgentTool, ToolRun } from '../../tool';
 import { listFolder } from '../../../workspaces/files/folder-scans';
-import { observe } from '../outcome';
+import { MAX_OBSERVATION, observe } from '../outcome';
 import { readSkillFile } from '../skill-tool';
 import { isProtectedPlace } from '../../../workspaces/files/protection';
-import { MAX_TEXT_BYTES, readTextFile } from './text-file';
+import { MAX_TEXT_BYTES, readTextFile, type TextFile } from './text-file';
 
-const MAX_FILE_READ = 30_000;
 const DEFAULT_LINES = 200;
 const MAX_LINES = 400;
+/** For the sentence that says which lines these are. */
+const PLACE_CHARS = 150;
 
-const LARGE_FILE_HINT =
-  '[Large file: use read_file with line_start/line_end, or search within this file, to retrieve the exact target section without re-reading the whole file.]';
-const CUT_FILE_HINT = `[Only the first ${MAX_TEXT_BYTES / 1_000_000} MB of this file were read. Use search or run_command to find something further down.]`;
+const CUT_FILE_HINT = `\n\n[Only the first ${MAX_TEXT_BYTES / 1_000_000} MB of this file were read. Use search or run_command to find something further down.]`;
 
 export const listFiles: AgentTool = async ({ context, root, action: { path = '.' } }) => {
   logAgent(context, 'tool', 'Listing files', path);
@@ -39,28 +38,42 @@ export const readFile: AgentTool = async (run) => {
   const read = await readTextFile(file);
   if (!read) return observe(`File not found: ${path}`);
   logAgent(context, 'tool', 'Reading file', path);
-  const { text, isCut } = read;
-  if (action.line_start !== undefined || action.line_end !== undefined) {
-    return observe(truncate(linesOf(text, action.line_start, action.line_end), MAX_FILE_READ));
+  if (!read.isText) {
+    return observe(`${path} is no text, but a picture or other binary data. It cannot be read.`);
   }
-  const hints = [
-    ...(text.length > MAX_FILE_READ ? [LARGE_FILE_HINT] : []),
-    ...(isCut ? [CUT_FILE_HINT] : []),
-  ];
-  return observe([truncate(text, MAX_FILE_READ), ...hints].join('\n\n'));
+  return observe(show(run, file, read));
 };
 
-function linesOf(text: string, from = 1, to?: number): string {
-  const lines = text.split('\n');
-  const start = Math.max(1, Math.trunc(from));
-  const end = Math.min(
-    Math.max(start, Math.trunc(to ?? start + DEFAULT_LINES - 1)),
-    start + MAX_LINES - 1,
-  );
-  return lines
-    .slice(start - 1, end)
-    .map((line, index) => `${start + index}: ${line}`)
-    .join('\n');
+/** The whole file, or as many whole lines as the model can get at once, and how to go on. */
+function show({ action, seenFiles }: ToolRun, file: string, { text, isCut }: TextFile): string {
+  const { line_start: from, line_end: to } = action;
+  const isPart = from !== undefined || to !== undefined;
+  const hint = isCut ? CUT_FILE_HINT : '';
+  if (!isPart && !isCut && text.length <= MAX_OBSERVATION) {
+    seenFiles.noteAll(file);
+    return text;
+  }
+  const lines = text.replace(/\n$/, '').split('\n');
+  const start = Math.max(1, Math.trunc(from ?? 1));
+  const last = Math.max(start, Math.trunc(to ?? start + DEFAULT_LINES - 1));
+  const wanted = isPart ? lines.slice(start - 1, Math.min(last, start + MAX_LINES - 1)) : lines;
+
+  let room = MAX_OBSERVATION - PLACE_CHARS - hint.length;
+  const shown: string[] = [];
+  for (const [index, line] of wanted.entries()) {
+    const written = isPart ? `${start + index}: ${line}` : line;
+    // One that never fits would keep the model from all that follows.
+    if (written.length >= room && index > 0) break;
+    shown.push(truncate(written, room));
+    room -= written.length + 1;
+    if (room <= 0) break;
+  }
+  seenFiles.noteLines(file, room < 0 ? [] : wanted.slice(0, shown.length), lines);
+
+  const end = start + shown.length - 1;
+  const isAll = shown.length === 0 || end >= Math.min(to ?? lines.length, lines.length);
+  const place = `Lines ${start} to ${end} of ${isCut ? 'more than ' : ''}${lines.length}.`;
+  return `${shown.join('\n')}${isAll ? '' : `\n\n${place} Go on with line_start ${end + 1}.`}${hint}`;
 }
 
 /** The guard knows a path by its name. A link may give a protected file another one. */

@@ -11,6 +11,7 @@ export const MAX_TEXT_BYTES = 5_000_000;
 
 export interface TextFile {
   readonly text: string;
+  readonly isText: boolean;
   /** The file is larger than what was read. */
   readonly isCut: boolean;
   /** The bytes of a changed text as this file holds them; undefined for what is no text. */
@@ -22,10 +23,12 @@ export async function readTextFile(path: string): Promise<TextFile | undefined> 
   const found = await stat(path).catch(() => undefined);
   if (!found?.isFile()) return undefined;
   const bytes = await readStart(path, Math.min(found.size, MAX_TEXT_BYTES));
-  const encoding = isUtf8(bytes) ? 'utf-8' : (encodingOf(bytes) ?? 'utf-8');
+  const known = isUtf8(bytes) ? 'utf-8' : encodingOf(bytes);
+  const encoding = known ?? 'utf-8';
   const text = decodeText(bytes, encoding);
   return {
     text,
+    isText: known !== undefined,
     isCut: found.size > MAX_TEXT_BYTES,
     encode(changed) {
       const isText = encodeLike(bytes, text, encoding).bytes.equals(bytes);

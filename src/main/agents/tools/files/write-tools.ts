@@ -10,9 +10,15 @@ import { safeResolve } from '../../safe-resolve';
 import type { AgentTool } from '../../tool';
 import { observe } from '../outcome';
 import { applyChange, assertChangeable } from './changes';
+import { readTextFile } from './text-file';
+
+const READ_ON = 'read on from line_start';
+
+/** Whether a file was not replaced because the agent has to read the rest of it first. */
+export const wantsReading = (observation: string): boolean => observation.includes(READ_ON);
 
 export const writeFile: AgentTool = async (run) => {
-  const { context, root, action } = run;
+  const { context, root, action, seenFiles } = run;
   const { path, contents } = action;
   if (!path || contents === undefined) {
     return observe('write_file requires "path" and "contents".');
@@ -34,8 +40,18 @@ export const writeFile: AgentTool = async (run) => {
       `write_file failed: ${file} is a file, and no folder. Choose another path, or delete it first if a folder has to take its place.`,
     );
   }
+  const lost = seenFiles.isPartlySeen(place)
+    ? seenFiles.firstLost(place, (await readTextFile(place))?.text ?? '', contents)
+    : undefined;
+  if (lost !== undefined) {
+    await assertChangeable(run, path);
+    return observe(
+      `write_file failed: you have read only a part of ${path}, and would remove lines that you don't know. Change single passages with patch_file, or ${READ_ON} ${lost} before you replace the whole file. If nothing of it is needed any more, delete it first.`,
+    );
+  }
   const { changed, failure } = await applyChange(run, { path, contents, action: 'create' });
   if (failure) return observe(`write_file failed: ${failure}`);
+  seenFiles.noteAll(place);
   const title = existed ? 'Changed file' : 'Created file';
   logAgent(context, 'edit', title, `${path} (${contents.length} chars)`);
   return changed
