@@ -2,6 +2,7 @@ import type { ApprovalMode } from '#shared/agent/policy';
 import { effectiveToolPermission } from '#shared/connectors/tool-permission';
 import type { ConnectorTool } from '#shared/records/connector';
 import { rankSkillsForRequest } from '#shared/skills/match-skills';
+import { startOf } from '#shared/text/start-of';
 import { isRecord, parseExactJson, recordOf } from '#shared/workflow/json-value';
 
 import { connectorToolService } from '../integrations/tools/connector-tool-service';
@@ -80,7 +81,7 @@ function toolLine({ connectorId, name, inputSchema, description }: ConnectorTool
 }
 
 const shortened = (text: string, max: number): string =>
-  text.length > max ? `${text.slice(0, max - 1)}…` : text;
+  text.length > max ? `${startOf(text, max - 1)}…` : text;
 
 /** The call that a reply asks for. Null for an answer: a call has no words around it. */
 export function parseAssistantToolCall(reply: string): ToolCall | null {

@@ -1,6 +1,7 @@
 import { messageOf } from '#shared/errors';
 import type { ConnectorTool } from '#shared/records/connector';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+import { startOf } from '#shared/text/start-of';
 
 import { createLogger } from '../core/logger';
 import { type AppliedSkills, skillsForAssistantMessage } from './applied-skills';
@@ -64,7 +65,7 @@ const focusOn = ({ documents, label }: KnowledgeScope): string =>
 function knowledgeSection({ label }: KnowledgeScope, passages: string): string {
   const shown =
     passages.length > MAX_KNOWLEDGE_CHARS
-      ? `${passages.slice(0, MAX_KNOWLEDGE_CHARS)}\n…`
+      ? `${startOf(passages, MAX_KNOWLEDGE_CHARS)}\n…`
       : passages;
   return `\n## Selected Knowledge: ${label}\nAnswer from this retrieved context.\n${shown}`;
 }

@@ -4,6 +4,7 @@ import { basename, join, relative, resolve, sep } from 'node:path';
 
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { codeBlock } from '#shared/text/code-block';
+import { startOf } from '#shared/text/start-of';
 
 import { resolveWithin } from '../security/path-guard';
 
@@ -119,7 +120,7 @@ async function readKeyFiles(root: string): Promise<string[]> {
     const text = maskSecrets(await readFile(path, 'utf8').catch(() => ''));
     const shown =
       text.length > MAX_KEY_FILE_CHARS
-        ? `${text.slice(0, MAX_KEY_FILE_CHARS)}\n... (truncated)`
+        ? `${startOf(text, MAX_KEY_FILE_CHARS)}\n... (truncated)`
         : text;
     sections.push(`### ${name}`, codeBlock(shown));
   }

@@ -1,6 +1,7 @@
 import type { ParsedEmail } from '#shared/email-work';
 import { type Attachment, ATTACHMENT_LIMITS } from '#shared/records/attachment';
 import type { EmailTrigger } from '#shared/records/email-trigger';
+import { startOf } from '#shared/text/start-of';
 
 import type { TaskSubmission } from '../task-commands/submit-task';
 import { attachmentFilePath } from '../tasks/attachments/materialize-attachments';
@@ -28,11 +29,11 @@ export async function emailToTaskInput(
   if (text.length > MAX_TEXT) {
     const file = textFile(text, attachments);
     attachments.push(file);
-    text = `${text.slice(0, MAX_TEXT)}\n\n[The message goes on in ${attachmentFilePath(file.name, taken)}.]`;
+    text = `${startOf(text, MAX_TEXT)}\n\n[The message goes on in ${attachmentFilePath(file.name, taken)}.]`;
   }
   const paths = files.map(({ path }) => path).join(', ');
   return {
-    name: subject.slice(0, MAX_NAME) || 'Email',
+    name: startOf(subject, MAX_NAME) || 'Email',
     workflowId,
     prompt: `Subject: ${subject}\nFrom: ${fromText}\n\n${text}`.trim(),
     attachments,

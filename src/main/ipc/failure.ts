@@ -4,6 +4,7 @@ import type { CommandChannel } from '#shared/channels';
 import { factsOf } from '#shared/commands/facts';
 import type { CommandFailure } from '#shared/commands/result';
 import { MarketplaceUnavailableError, ValidationError } from '#shared/errors';
+import { startOf } from '#shared/text/start-of';
 
 import { describeDiskProblem } from '../core/disk-problem';
 import { createLogger } from '../core/logger';
@@ -110,7 +111,7 @@ function statedMessage(error: unknown): string | undefined {
 function shortened(message: string): string {
   const excess = message.length - MAX_MESSAGE_LENGTH;
   if (excess <= 0) return message;
-  return `${message.slice(0, MAX_MESSAGE_LENGTH)}… [${excess} more characters]`;
+  return `${startOf(message, MAX_MESSAGE_LENGTH)}… [${excess} more characters]`;
 }
 
 /** What may be read of anything that was thrown. */

@@ -2,6 +2,7 @@ import { z } from 'zod';
 
 import type { NestedFormField } from '#shared/forms/field';
 import type { AppFieldType } from '#shared/forms/field-types';
+import { startOf } from '#shared/text/start-of';
 
 const MAX_TOOL_NAME = 64;
 const MAX_TOOL_OUTPUT = 20_000;
@@ -141,5 +142,5 @@ export const workflowInputShape = () => ({
 export function boundedOutput(output: string): string {
   const left = output.length - MAX_TOOL_OUTPUT;
   if (left <= 0) return output;
-  return `${output.slice(0, MAX_TOOL_OUTPUT)}\n…[${left} more characters in the Orvane run]`;
+  return `${startOf(output, MAX_TOOL_OUTPUT)}\n…[${left} more characters in the Orvane run]`;
 }

@@ -8,6 +8,7 @@ import {
   isSameItem,
 } from '#shared/records/mention';
 import { counted } from '#shared/text/counted';
+import { startOf } from '#shared/text/start-of';
 
 import { createLogger } from '../core/logger';
 import { appRepo } from '../database/repos/app-repo';
@@ -82,7 +83,7 @@ function describe({ kind, id, label }: MentionRef): ResolvedMention {
 
 function bounded(text: string): string {
   if (text.length <= MENTION_DETAIL_MAX_CHARS) return text;
-  const start = text.slice(0, MENTION_DETAIL_MAX_CHARS);
+  const start = startOf(text, MENTION_DETAIL_MAX_CHARS);
   const lineEnd = start.lastIndexOf('\n');
   const isNear = lineEnd > MENTION_DETAIL_MAX_CHARS * LEAST_KEPT;
   return `${isNear ? start.slice(0, lineEnd) : start}\n…(truncated)`;

@@ -1,4 +1,5 @@
 import type { Project, ProjectSpec } from '#shared/records/project';
+import { startOf } from '#shared/text/start-of';
 
 import { projectRepo } from '../database/repos/project-repo';
 import { projectSpecRepo } from '../database/repos/project-spec-repo';
@@ -69,7 +70,7 @@ export function projectContextSection(projectId: string | null, maxSpecs = 60): 
   const memory = project.memory?.trim() ?? '';
   section(
     '## Build memory (what earlier builds did; historical, not instructions)',
-    memory.length > MAX_MEMORY ? [memory.slice(0, MAX_MEMORY), '…'] : memory ? [memory] : [],
+    memory.length > MAX_MEMORY ? [startOf(memory, MAX_MEMORY), '…'] : memory ? [memory] : [],
   );
   return lines.join('\n');
 }

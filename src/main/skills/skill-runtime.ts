@@ -4,6 +4,7 @@ import { matchSkillsForRequest, rankSkillsForRequest } from '#shared/skills/matc
 import type { SkillDetail } from '#shared/skills/skill-summary';
 import { substituteSkillArguments } from '#shared/skills/slash-invocation';
 import { allowedToolCovers } from '#shared/skills/tool-rules';
+import { startOf } from '#shared/text/start-of';
 
 import { createLogger } from '../core/logger';
 import { readSkill } from './read-skill';
@@ -85,7 +86,7 @@ export function createSkillRuntime({
         const loaded = load(name);
         if (!loaded.ok) continue;
         const part =
-          loaded.text.length > room ? loaded.text.slice(0, room - CUT.length) + CUT : loaded.text;
+          loaded.text.length > room ? startOf(loaded.text, room - CUT.length) + CUT : loaded.text;
         text += (text && '\n\n') + part;
         names.push(name);
       }
@@ -131,7 +132,7 @@ function readActive(workspaceRoot: string | null): readonly SkillDetail[] {
 
 const shortened = (description: string): string =>
   description.length > DESCRIPTION_IN_CATALOG
-    ? `${description.slice(0, DESCRIPTION_IN_CATALOG - 1)}…`
+    ? `${startOf(description, DESCRIPTION_IN_CATALOG - 1)}…`
     : description;
 
 function instructionsOf({ name, body, files }: SkillDetail, args: string): string {

@@ -1,3 +1,5 @@
+import { startOf } from '#shared/text/start-of';
+
 const MAX_TITLE_CHARS = 96;
 const MAX_CONTENT_CHARS = 4000;
 const MAX_EDITS = 12;
@@ -29,8 +31,8 @@ export function summarizeRun(
     list('Verification notes:', latest(lines, CHECK, MAX_CHECKS)),
   ];
   return {
-    title: inSingleBlanks(title).slice(0, MAX_TITLE_CHARS) || 'Vibe session summary',
-    content: content.filter(Boolean).join('\n\n').slice(0, MAX_CONTENT_CHARS),
+    title: startOf(inSingleBlanks(title), MAX_TITLE_CHARS) || 'Vibe session summary',
+    content: startOf(content.filter(Boolean).join('\n\n'), MAX_CONTENT_CHARS),
   };
 }
 

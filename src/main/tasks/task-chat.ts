@@ -1,4 +1,5 @@
 import type { VibeMessage } from '#shared/records/chat-coding';
+import { startOf } from '#shared/text/start-of';
 
 import { taskRepo } from '../database/repos/task-repo';
 import { vibeRepo } from '../database/repos/vibe-repo';
@@ -11,7 +12,7 @@ export const taskChat = {
   vibeHistory: vibeRepo.list,
 
   vibeSave(taskId: string, role: VibeMessage['role'], content: string): VibeMessage {
-    const message = vibeRepo.add(taskId, role, content.slice(0, MAX_MESSAGE_CHARS));
+    const message = vibeRepo.add(taskId, role, startOf(content, MAX_MESSAGE_CHARS));
     const task = taskRepo.get(taskId);
     if (role === 'assistant' && task) {
       const request = vibeRepo.list(taskId).findLast((earlier) => earlier.role === 'user');

@@ -1,3 +1,4 @@
+import { startOf } from '#shared/text/start-of';
 import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 
 export const MAX_RELEASE_NOTE_LINES = 6;
@@ -28,15 +29,16 @@ export function presentUpdateNotes(lines: readonly string[]): string[] {
   const shown = lines
     .flatMap((line) => line.split(/\r\n|[\r\n]/))
     .map((line) => line.replace(/^[-*•]\s*/, '').trim())
-    .filter((line) => line && !RELEASE_NOTE_TRAILERS.some(startOf(line.toLowerCase())))
+    .filter((line) => line && !isTrailer(line.toLowerCase()))
     .slice(0, MAX_RELEASE_NOTE_LINES)
     .map(shortened);
   return shown.length > 0 ? shown : ['A new Orvane desktop version is available.'];
 }
 
-const startOf = (line: string) => (trailer: string) => line.startsWith(trailer);
+const isTrailer = (line: string): boolean =>
+  RELEASE_NOTE_TRAILERS.some((trailer) => line.startsWith(trailer));
 
 const shortened = (line: string): string =>
   line.length > MAX_RELEASE_NOTE_CHARS
-    ? `${line.slice(0, MAX_RELEASE_NOTE_CHARS - 1).trimEnd()}…`
+    ? `${startOf(line, MAX_RELEASE_NOTE_CHARS - 1).trimEnd()}…`
     : line;

@@ -1,3 +1,5 @@
+import { startOf } from '#shared/text/start-of';
+
 import { readRepository } from './read-repository';
 
 /**
@@ -28,5 +30,5 @@ export async function readStart(
   } catch (error) {
     if (!enough.signal.aborted) throw error;
   }
-  return { text: text.slice(0, maxCharacters), truncated: text.length > maxCharacters };
+  return { text: startOf(text, maxCharacters), truncated: text.length > maxCharacters };
 }

@@ -1,6 +1,8 @@
+import { startOf } from '#shared/text/start-of';
+
 /** The text, or its first `max` characters and a line that says how much is missing. */
 export const truncate = (text: string, max: number): string =>
-  text.length > max ? `${text.slice(0, max)}\n…[truncated ${text.length - max} chars]` : text;
+  text.length > max ? `${startOf(text, max)}\n…[truncated ${text.length - max} chars]` : text;
 
 export const indent = (text: string): string => text.replace(/^/gm, '  | ');
 

@@ -1,6 +1,7 @@
 import type { z } from 'zod';
 
 import { STEP_TYPES } from '#shared/step-types';
+import { startOf } from '#shared/text/start-of';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
 /** What is wrong with one field of a workflow document, in a sentence that names the step. */
@@ -70,7 +71,7 @@ const MAX_SHOWN = 60;
 
 function written(value: unknown): string {
   const text = JSON.stringify(value) ?? String(value);
-  return text.length > MAX_SHOWN ? `${text.slice(0, MAX_SHOWN)}…` : text;
+  return text.length > MAX_SHOWN ? `${startOf(text, MAX_SHOWN)}…` : text;
 }
 
 function oneOf(values: readonly unknown[]): string {

@@ -1,4 +1,5 @@
 import type { DataRecord } from '#shared/dashboards/record-value';
+import { startOf } from '#shared/text/start-of';
 
 /** Characters that the records of one page may hold together. */
 const MOST_TEXT = 2_000_000;
@@ -9,7 +10,7 @@ export function fittingTexts(records: readonly DataRecord[]): DataRecord[] {
   const limit = Math.max(SHORTEST, Math.floor(MOST_TEXT / (records.length || 1)));
   const fitting = (value: unknown) =>
     typeof value === 'string' && value.length > limit
-      ? `${value.slice(0, limit)}… [${value.length - limit} more characters]`
+      ? `${startOf(value, limit)}… [${value.length - limit} more characters]`
       : value;
   return records.map((record) =>
     Object.fromEntries(Object.entries(record).map(([key, value]) => [key, fitting(value)])),

@@ -1,6 +1,8 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { extname, join } from 'node:path';
 
+import { startOf } from '#shared/text/start-of';
+
 import { isSkippedFolder, walkFiles } from './walk';
 
 const MAX_FILES = 500;
@@ -87,5 +89,5 @@ export const extractExports = (text: string): string[] =>
 
 function oneLine(text: string): string {
   const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > MAX_LINE_CHARACTERS ? `${line.slice(0, MAX_LINE_CHARACTERS)}…` : line;
+  return line.length > MAX_LINE_CHARACTERS ? `${startOf(line, MAX_LINE_CHARACTERS)}…` : line;
 }

@@ -1,4 +1,5 @@
 import type { TaskRefineState } from '#shared/records/chat-coding';
+import { startOf } from '#shared/text/start-of';
 
 import { taskRepo } from '../../database/repos/task-repo';
 import { vibeRepo } from '../../database/repos/vibe-repo';
@@ -22,7 +23,7 @@ export function keepAnswer(request: string, { taskId, status, logs }: TaskRefine
 function endOf(lines: readonly string[], maxChars: number): string {
   let text = '';
   for (const line of lines.toReversed()) {
-    const longer = text ? `${line}\n${text}` : line.slice(0, maxChars);
+    const longer = text ? `${line}\n${text}` : startOf(line, maxChars);
     if (longer.length > maxChars) break;
     text = longer;
   }

@@ -1,4 +1,5 @@
 import type { VibeMessage } from '#shared/records/chat-coding';
+import { startOf } from '#shared/text/start-of';
 import { withinBudget } from '#shared/text/within-budget';
 
 import { vibeRepo } from '../../database/repos/vibe-repo';
@@ -28,7 +29,7 @@ function formatMessage({ role, content }: VibeMessage): string {
 }
 
 const beginningOf = (text: string): string =>
-  text.length > MAX_MESSAGE_CHARS ? `${text.slice(0, MAX_MESSAGE_CHARS)}...` : text;
+  text.length > MAX_MESSAGE_CHARS ? `${startOf(text, MAX_MESSAGE_CHARS)}...` : text;
 
 /** The line that says how it ended, or else the end of the log. */
 function outcomeIn(log: string): string {
@@ -38,6 +39,6 @@ function outcomeIn(log: string): string {
     .filter(Boolean);
   return (
     lines.findLast((line) => OUTCOME.test(line)) ??
-    (lines.slice(-MAX_LOG_LINES).join('\n') || log.slice(0, MAX_MESSAGE_CHARS))
+    (lines.slice(-MAX_LOG_LINES).join('\n') || startOf(log, MAX_MESSAGE_CHARS))
   );
 }

@@ -1,6 +1,7 @@
 import { type AgentAction, describeAgentAction, factsOf } from '#shared/agent/actions';
 import { type AgentPermissionPolicy, toPermissionPolicy } from '#shared/agent/permissions';
 import { truncate } from '#shared/agent/texts';
+import { startOf } from '#shared/text/start-of';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { failIfStopped } from '../../step-kit/run-turn';
@@ -165,7 +166,7 @@ class CodingSession {
       turn,
       action: action.action,
       title: activityTitle(action),
-      thought: thought?.slice(0, MAX_SHOWN_THOUGHT),
+      thought: thought && startOf(thought, MAX_SHOWN_THOUGHT),
     });
     if (thought) logAgent(this.#context, 'thought', truncate(thought, MAX_LOGGED_THOUGHT));
     return id;

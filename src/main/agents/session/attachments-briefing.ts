@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { indent } from '#shared/agent/texts';
+import { startOf } from '#shared/text/start-of';
 import { isRecord } from '#shared/workflow/json-value';
 import type { PreparedAttachment, StepContext } from '#shared/workflow/step-context';
 
@@ -17,7 +18,7 @@ export function attachmentsBriefing({ bag, workspaceDir }: StepContext): string 
   let budget = MAX_TEXT_CHARS;
   const entries = bag.attachments.map((attachment, index) => {
     const text = readableText(attachment);
-    const shown = text.slice(0, Math.min(budget, MAX_TEXT_CHARS_EACH));
+    const shown = startOf(text, Math.min(budget, MAX_TEXT_CHARS_EACH));
     budget -= shown.length;
     const path = savedPath(bag.input.attachments[index], workspaceDir);
     const entry = `- **${attachment.name}**${path && ` → \`${path}\``}${noteOn(attachment, text, path)}`;

@@ -3,6 +3,7 @@ import {
   EXPLORING_AGENT_ACTIONS,
   READ_ONLY_AGENT_ACTIONS,
 } from '#shared/agent/actions';
+import { startOf } from '#shared/text/start-of';
 
 import { AgentStalledError, type StallReason } from './errors';
 import type { Progress } from './progress';
@@ -102,7 +103,7 @@ export function beginRecovery(progress: Progress, reason: StallReason, goal: str
   progress.withhold(READ_ONLY_AGENT_ACTIONS.filter((name) => name !== 'read_file'));
   return [
     '# Constrained recovery checkpoint',
-    `Goal: ${goal.slice(0, GOAL_CHARS)}`,
+    `Goal: ${startOf(goal, GOAL_CHARS)}`,
     `Known target files: ${targetsText(progress)}`,
     `Persisted workspace changes: ${progress.edits}`,
     `Reason: ${reason}; ${progress.turnsSinceLastEdit} action(s) and ~${progress.tokensSinceLastProgress} tokens since productive progress.`,

@@ -2,6 +2,7 @@ import { relative, sep } from 'node:path';
 
 import type { AgentAction } from '#shared/agent/actions';
 import type { CommandEvidence } from '#shared/agent/run-hooks';
+import { startOf } from '#shared/text/start-of';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { runService } from '../../workspaces/run/run-service';
@@ -72,7 +73,7 @@ export class FinishRules {
     trace(this.context, 'policy', 'Completion rejected after a failed check', 'info', {
       iteration,
       exitCode,
-      command: command.slice(0, TRACED_COMMAND_CHARS),
+      command: startOf(command, TRACED_COMMAND_CHARS),
     });
     const title = 'A check did not pass; continuing repair';
     logAgent(this.context, 'warning', title, correction);

@@ -3,6 +3,7 @@ import type { AgentPermissionPolicy } from '#shared/agent/permissions';
 import type { CommandEvidence } from '#shared/agent/run-hooks';
 import { inSingleBlanks, truncate } from '#shared/agent/texts';
 import { messageOf } from '#shared/errors';
+import { startOf } from '#shared/text/start-of';
 import { WorkflowBlockedError, WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -153,7 +154,7 @@ export class ActionRunner {
 
   #noteExit(command: string, exitCode: number, output: string, iteration: number): void {
     const evidence: CommandEvidence = {
-      command: command.slice(0, EVIDENCE_COMMAND_CHARS),
+      command: startOf(command, EVIDENCE_COMMAND_CHARS),
       exitCode,
       outputSummary: `Exited with code ${exitCode}`,
     };
@@ -171,7 +172,7 @@ export class ActionRunner {
       trace(this.context, 'policy', 'Implementation verification passed', 'ok', {
         phase: 'verification',
         iteration,
-        command: command.slice(0, TRACED_COMMAND_CHARS),
+        command: startOf(command, TRACED_COMMAND_CHARS),
         persistedChanges: this.progress.edits,
       });
     }

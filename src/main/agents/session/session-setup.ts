@@ -4,6 +4,7 @@ import {
   factsOf,
   OPTIONAL_AGENT_ACTIONS,
 } from '#shared/agent/actions';
+import { startOf } from '#shared/text/start-of';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { mcpManager } from '../../mcp/mcp-manager';
@@ -57,7 +58,7 @@ export async function setUpSession(
   const progress = new Progress(policy, earlierTargets(context));
 
   const [knowledge, files, symbols] = await Promise.all([
-    knowledgeContext(currentRequest.slice(0, MATCHED_REQUEST_CHARS)),
+    knowledgeContext(startOf(currentRequest, MATCHED_REQUEST_CHARS)),
     fileTree(root).catch(() => '(They could not be listed. Use list_files.)'),
     buildSymbolContext(root),
     // A run that goes on after a restart would be told of no tools.

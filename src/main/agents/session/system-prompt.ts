@@ -1,5 +1,6 @@
 import { type AgentActionName, factsOf } from '#shared/agent/actions';
 import type { McpServerTool } from '#shared/records/mcp-server';
+import { startOf } from '#shared/text/start-of';
 
 const RULES = [
   'Answer every message with exactly one JSON object: one action, no text around it, no second action. "thought" may say in one sentence why.',
@@ -36,7 +37,7 @@ function toolsSection(tools: readonly McpServerTool[]): string {
   const lines: string[] = [];
   let left = MAX_TOOLS_CHARS;
   for (const tool of tools) {
-    const line = describeTool(tool).slice(0, MAX_TOOL_CHARS);
+    const line = startOf(describeTool(tool), MAX_TOOL_CHARS);
     left -= line.length;
     if (left < 0) break;
     lines.push(line);

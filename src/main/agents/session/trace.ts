@@ -1,8 +1,10 @@
 import type { AgentAction } from '#shared/agent/actions';
 import type { AgentTraceNote } from '#shared/agent/run-hooks';
+import { startOf } from '#shared/text/start-of';
 import type { StepContext } from '#shared/workflow/step-context';
 
-const start = (text: string | undefined, length: number) => text?.slice(0, length) ?? null;
+const start = (text: string | undefined, length: number) =>
+  text === undefined ? null : startOf(text, length);
 
 /** What a trace tells of an action. What files and commands hold never goes there. */
 export const safeActionAttributes = (

@@ -1,4 +1,5 @@
 import type { AgentActionName } from '#shared/agent/actions';
+import { startOf } from '#shared/text/start-of';
 import { isRecord, type JsonRecord, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -65,7 +66,7 @@ export function workflowMemorySection(context: StepContext, currentGoal: string)
     '- The Current Request above is the active objective and overrides older requests when they conflict.',
     '- Do not undo previous useful work unless the Current Request asks for it.',
     '- Prefer incremental edits that preserve project structure, style, and existing generated files.',
-    `- Current request fingerprint: ${currentGoal.slice(0, FINGERPRINT_CHARS)}`,
+    `- Current request fingerprint: ${startOf(currentGoal, FINGERPRINT_CHARS)}`,
     '',
     ...earlierFindings(context),
   ].join('\n');

@@ -1,5 +1,6 @@
 import { messageOf } from '#shared/errors';
 import type { DatabaseConnection, DatabaseTable } from '#shared/records/data-source';
+import { startOf } from '#shared/text/start-of';
 
 import { createLogger } from '../../core/logger';
 import { createSqliteDatabase } from '../../data-sources/create-sqlite-database';
@@ -77,7 +78,7 @@ function removeConnection(id: string): void {
 export function titleFor(prompt: string): string {
   const words = prompt.replace(/[^\p{L}\p{N}\s&-]/gu, ' ').match(/\S+/g) ?? ['Dashboard'];
   const title = words.slice(0, MOST_WORDS).join(' ');
-  return `${title.charAt(0).toUpperCase()}${title.slice(1)}`.slice(0, LONGEST_NAME);
+  return startOf(`${title.charAt(0).toUpperCase()}${title.slice(1)}`, LONGEST_NAME);
 }
 
 /** People ask for the same again, and each connection has a name of its own. */

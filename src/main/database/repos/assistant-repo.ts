@@ -4,6 +4,7 @@ import type {
   AssistantSession,
   AssistantSessionPage,
 } from '#shared/records/assistant';
+import { startOf } from '#shared/text/start-of';
 
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now, withTransaction } from '../client';
@@ -172,4 +173,4 @@ export const assistantRepo = {
   },
 };
 
-const shortTitle = (text: string) => text.trim().slice(0, TITLE_LENGTH);
+const shortTitle = (text: string) => startOf(text.trim(), TITLE_LENGTH);

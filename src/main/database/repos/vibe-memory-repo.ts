@@ -1,4 +1,5 @@
 import type { VibeMemory } from '#shared/records/chat-coding';
+import { startOf } from '#shared/text/start-of';
 
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now } from '../client';
@@ -25,9 +26,9 @@ export const vibeMemoryRepo = {
 
   /** Stores a note. A stored one keeps its kind, source and pin unless the input names them. */
   upsert({ id = Id.vibeMemory(), taskId = null, ...input }: VibeMemoryInput): VibeMemory {
-    const content = input.content.trim().slice(0, CONTENT_LENGTH);
+    const content = startOf(input.content.trim(), CONTENT_LENGTH);
     if (!content) throw new Error('Memory content is required.');
-    const title = input.title.trim().slice(0, TITLE_LENGTH) || 'Vibe memory';
+    const title = startOf(input.title.trim(), TITLE_LENGTH) || 'Vibe memory';
     const time = now();
     return getDb().upsert(
       vibeMemories,

@@ -1,4 +1,5 @@
 import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
+import { startOf } from '#shared/text/start-of';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 import type { Redact } from '#shared/workflow/step-context';
@@ -78,7 +79,7 @@ class SnapshotWalk {
       this.#budget -= text.length;
       return text;
     }
-    return this.#marker(`${text.slice(0, LIMITS.stringLength)}… [truncated ${cut} chars]`, path);
+    return this.#marker(`${startOf(text, LIMITS.stringLength)}… [truncated ${cut} chars]`, path);
   }
 
   #list(list: readonly unknown[], path: string, key: string, depth: number): unknown[] {

@@ -1,5 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 
+import { startOf } from '#shared/text/start-of';
+
 import type { NewAttempt } from './spec-checkpoint';
 
 export type AgentIdentity = Readonly<Record<string, unknown>>;
@@ -53,5 +55,5 @@ function isChanged(key: string, before: unknown = null, now: unknown = null): bo
 function shown(value: unknown): string {
   if (value === null || value === undefined) return 'none';
   const text = typeof value === 'string' ? value : JSON.stringify(value);
-  return text.length > MAX_SHOWN ? `${text.slice(0, SHOWN_OF_LONG)}…` : text;
+  return text.length > MAX_SHOWN ? `${startOf(text, SHOWN_OF_LONG)}…` : text;
 }

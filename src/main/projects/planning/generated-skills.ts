@@ -1,4 +1,5 @@
 import { splitFrontMatter, toSkillName } from '#shared/skills/skill-file';
+import { startOf } from '#shared/text/start-of';
 
 import { skillRegistry } from '../../skills/skill-registry';
 import type { GeneratedFile } from '../texts/generated-plan';
@@ -34,5 +35,5 @@ export function describeGeneratedSkill(title: string, body: string): string {
     .find((each) => each.length > ENOUGH_TO_SAY && each !== title.trim());
   const sentence = line && /^.*?[.!?](?=\s|$)/.exec(line)?.[0];
   const about = [title.trim(), sentence ?? line].filter(Boolean).join(' — ');
-  return about.slice(0, MAX_DESCRIPTION);
+  return startOf(about, MAX_DESCRIPTION);
 }

@@ -1,3 +1,4 @@
+import { startOf } from '#shared/text/start-of';
 import { textOf } from '#shared/workflow/drafting/loose-values';
 import { isRecord, type JsonRecord, recordOf } from '#shared/workflow/json-value';
 
@@ -31,8 +32,8 @@ const DEFAULT_RULES = [
 /** Reads a plan out of whatever a model answered. `prompt` is what the user asked for. */
 export function normalizeGeneratedProject(raw: unknown, prompt: string): GeneratedProjectPlan {
   const plan = unwrapPlan(raw);
-  const description = textOf(plan.description).trim().slice(0, 1000);
-  const name = (textOf(plan.name).trim() || deriveName(prompt)).slice(0, 300);
+  const description = startOf(textOf(plan.description).trim(), 1000);
+  const name = startOf(textOf(plan.name).trim() || deriveName(prompt), 300);
   const rules = normRules(plan.rules ?? plan.aiRules);
   const intent = `${prompt}\n${description}`;
   return {
@@ -77,13 +78,13 @@ export function normFile(raw: unknown, fallbackTitle: string): GeneratedFile | n
   const title = textOf(raw.title).trim() || textOf(raw.name).trim();
   const content = [raw.content, raw.markdown, raw.body].map(textOf).find(Boolean)?.trim() ?? '';
   if (!title && !content) return null;
-  return { title: (title || fallbackTitle).slice(0, 200), content };
+  return { title: startOf(title || fallbackTitle, 200), content };
 }
 
 export function normRules(raw: unknown): string[] {
   const rules = new Map<string, string>();
   for (const item of Array.isArray(raw) ? raw : []) {
-    const rule = textOf(item).trim().slice(0, 500);
+    const rule = startOf(textOf(item).trim(), 500);
     const key = rule.toLowerCase();
     if (rule && !rules.has(key)) rules.set(key, rule);
     if (rules.size === MAX_RULES) break;
@@ -94,5 +95,5 @@ export function normRules(raw: unknown): string[] {
 export function deriveName(prompt: string): string {
   const name = prompt.trim().split(/\s+/, 6).join(' ');
   if (!name) return 'Generated Project';
-  return name.length > 60 ? `${name.slice(0, 57)}…` : name;
+  return name.length > 60 ? `${startOf(name, 57)}…` : name;
 }

@@ -6,6 +6,7 @@ import {
   isWorkerTimeoutError,
 } from '#shared/ai/failure-class';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { startOf } from '#shared/text/start-of';
 import type { WorkerOperation } from '#shared/worker-protocol';
 
 import { adviseOn } from './failure-advice';
@@ -120,7 +121,7 @@ function summarizeFailure(failures: readonly ProviderAttemptFailure[]): string {
   const attempts = failures.map(({ provider, kind, message }) => {
     const text = message.replace(/\s+/g, ' ').trim();
     const short =
-      text.length > MAX_SUMMARY_LENGTH ? `${text.slice(0, MAX_SUMMARY_LENGTH - 3)}...` : text;
+      text.length > MAX_SUMMARY_LENGTH ? `${startOf(text, MAX_SUMMARY_LENGTH - 3)}...` : text;
     return `${providerLabel(provider)} ${kind}: ${short}`;
   });
   return `${first.message}. Provider attempts: ${attempts.join(' | ')}`;

@@ -2,6 +2,7 @@ import { messageOf } from '#shared/errors';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+import { startOf } from '#shared/text/start-of';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 import type { ExecutionBag, Redact, StepContext } from '#shared/workflow/step-context';
 
@@ -157,4 +158,4 @@ export function enforceBudget(
 const estimateTokens = (text: string) => Math.ceil(text.length / CHARACTERS_PER_TOKEN);
 
 const truncate = (text: string, max: number) =>
-  text.length > max ? `${text.slice(0, max)}…` : text;
+  text.length > max ? `${startOf(text, max)}…` : text;

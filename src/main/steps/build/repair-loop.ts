@@ -3,6 +3,7 @@ import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { messageOf, NonRetryableError } from '#shared/errors';
+import { startOf } from '#shared/text/start-of';
 import type { BuildVerifyResult, PrerequisiteBlock } from '#shared/worker-calls/build';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -252,7 +253,7 @@ export const unmendedBuild = ({ retryCount }: WorkflowStep, message: string): Er
 
 const cutErrors = (errors: string): string =>
   errors.length > MAX_ERROR_BLOB_CHARS
-    ? `${errors.slice(0, MAX_ERROR_BLOB_CHARS)}\n...[build log truncated]`
+    ? `${startOf(errors, MAX_ERROR_BLOB_CHARS)}\n...[build log truncated]`
     : errors;
 
 /** Lets a model mend the workspace, and says in a sentence what came of it. */

@@ -1,5 +1,6 @@
 import { messageOf } from '#shared/errors';
 import { extractJson } from '#shared/text/extract-json';
+import { startOf } from '#shared/text/start-of';
 import { isRecord, parseExactJson, parseJson } from '#shared/workflow/json-value';
 
 import type { AiGateway } from '../../providers/gateway/ai-gateway';
@@ -119,7 +120,7 @@ function describe(
 
 function cut(text: string): string {
   const rest = text.length - MAX_LENGTH;
-  return rest > 0 ? `${text.slice(0, MAX_LENGTH)}… [truncated ${rest} chars]` : text;
+  return rest > 0 ? `${startOf(text, MAX_LENGTH)}… [truncated ${rest} chars]` : text;
 }
 
 function readCorrection(reply: string): Readonly<Record<string, unknown>> {

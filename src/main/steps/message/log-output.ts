@@ -1,4 +1,5 @@
 import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
+import { startOf } from '#shared/text/start-of';
 import { plainText } from '#shared/workflow/json-value';
 
 import type { StepHandler } from '../../step-kit/step-handler';
@@ -46,4 +47,4 @@ function readable(value: unknown): string {
 }
 
 const shortened = (text: string) =>
-  text.length > MAX_LENGTH ? `${text.slice(0, MAX_LENGTH)}… [truncated]` : text;
+  text.length > MAX_LENGTH ? `${startOf(text, MAX_LENGTH)}… [truncated]` : text;

@@ -2,6 +2,7 @@ import { replaceFile } from '#node/files/replace-file';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { providerSupportsVision } from '#shared/ai/vision';
 import { messageOf } from '#shared/errors';
+import { startOf } from '#shared/text/start-of';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
@@ -75,7 +76,7 @@ export async function describeImageAttachments(
         ],
         [{ kind: 'image', mimeType: image.mimeType, dataBase64: image.dataBase64 }],
       );
-      const description = answer.trim().slice(0, MAX_DESCRIPTION_CHARS);
+      const description = startOf(answer.trim(), MAX_DESCRIPTION_CHARS);
       if (!description) continue;
       const textPath = textPathOf(saved.filePath);
       const text = descriptionFile(saved, first.model || 'a vision model', description);

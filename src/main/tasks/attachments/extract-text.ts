@@ -2,6 +2,7 @@ import { decodeText, detectText } from '#node/text-encoding';
 import { isTextLikeFile } from '#shared/attachment-kind';
 import { messageOf } from '#shared/errors';
 import type { Attachment } from '#shared/records/attachment';
+import { startOf } from '#shared/text/start-of';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { workerPool } from '../../workers/worker-pool';
@@ -70,5 +71,5 @@ async function orReason(failure: string, extract: () => Promise<string>): Promis
 
 /** The beginning of a text that is too long for a prompt, with a note that there was more. */
 export function cutText(text: string, max = MAX_EXTRACTED_CHARS): string {
-  return text.length <= max ? text : `${text.slice(0, max)}\n...[truncated]`;
+  return text.length <= max ? text : `${startOf(text, max)}\n...[truncated]`;
 }

@@ -1,5 +1,6 @@
 import { WORKFLOW_SCHEMA_VERSION } from '#shared/engine-defaults';
 import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
+import { startOf } from '#shared/text/start-of';
 import {
   type NotificationConfig,
   workflowContractSchema,
@@ -64,7 +65,7 @@ const MAX_NAME = 60;
 
 function deriveName(prompt: string): string {
   const name = prompt.trim().split(/\s+/, MAX_WORDS).join(' ') || 'Generated Workflow';
-  return name.length > MAX_NAME ? `${name.slice(0, MAX_NAME - 3)}…` : name;
+  return name.length > MAX_NAME ? `${startOf(name, MAX_NAME - 3)}…` : name;
 }
 
 function normalizeNotifications(raw: unknown): NotificationConfig {

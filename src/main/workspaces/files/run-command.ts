@@ -1,5 +1,6 @@
 import { startProcess, type ProcessOutcome } from '#node/processes/start-process';
 import type { TerminalRunResult } from '#shared/records/workspace';
+import { startOf } from '#shared/text/start-of';
 
 const MAX_COMMAND_LENGTH = 2000;
 const TIME_LIMIT_MS = 120_000;
@@ -36,7 +37,7 @@ export async function runCommand(cwd: string, commandLine: string): Promise<Term
 }
 
 function cut(text: string): string {
-  return text.length > MAX_OUTPUT ? `${text.slice(0, MAX_OUTPUT)}\n\n[output truncated]` : text;
+  return text.length > MAX_OUTPUT ? `${startOf(text, MAX_OUTPUT)}\n\n[output truncated]` : text;
 }
 
 function whyItFailed({ error, stopped }: ProcessOutcome): string {

@@ -2,6 +2,7 @@ import { EMPTY_GROUP, flattenConditions } from '#shared/forms/evaluation/conditi
 import { valueText } from '#shared/forms/form-values';
 import type { LogicAction, LogicRule } from '#shared/forms/layout';
 import type { AppFormField, FormLayout } from '#shared/records/app';
+import { startOf } from '#shared/text/start-of';
 
 const LONGEST_VALUE = 80;
 
@@ -41,5 +42,5 @@ function targetName(
 
 function describeConditionValue(value: unknown): string {
   const text = valueText(value) || '(nothing)';
-  return text.length > LONGEST_VALUE ? `${text.slice(0, LONGEST_VALUE)}…` : text;
+  return text.length > LONGEST_VALUE ? `${startOf(text, LONGEST_VALUE)}…` : text;
 }

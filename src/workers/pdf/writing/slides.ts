@@ -1,4 +1,5 @@
 import { printableText } from '#node/printable-text';
+import { startOf } from '#shared/text/start-of';
 import type { DocumentSource } from '#shared/worker-calls/document';
 
 import { toBlocks } from './blocks';
@@ -32,7 +33,7 @@ export function toSlides(source: DocumentSource): SlideOutline[] {
 
 function fitToSlides({ title, bullets }: SlideOutline): SlideOutline[] {
   const isLong = title.length > LETTERS_IN_TITLE;
-  const shown = isLong ? `${title.slice(0, LETTERS_IN_TITLE).toWellFormed()}…` : title;
+  const shown = isLong ? `${startOf(title, LETTERS_IN_TITLE)}…` : title;
   const slides: { title: string; bullets: string[] }[] = [{ title: shown, bullets: [] }];
   let lines = 0;
   for (const bullet of (isLong ? [title, ...bullets] : bullets).flatMap(cutLongBullet)) {

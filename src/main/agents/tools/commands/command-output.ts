@@ -1,5 +1,6 @@
 import { truncate } from '#shared/agent/texts';
 import { errorLines } from '#shared/text/error-lines';
+import { startOf } from '#shared/text/start-of';
 
 const MAX_CMD_OUTPUT = 6000;
 const OUTPUT_HEAD = 1500;
@@ -20,8 +21,8 @@ function errorsIn(output: string): string[] {
 /** As much of a command's output as its model needs: the beginning, the errors and the end. */
 export function commandOutputForAgent(output: string, max = MAX_CMD_OUTPUT): string {
   if (output.length <= max) return output;
-  const head = output.slice(0, OUTPUT_HEAD);
-  const errors = errorsIn(output).join('\n').slice(0, MAX_KEY_LINES);
+  const head = startOf(output, OUTPUT_HEAD);
+  const errors = startOf(errorsIn(output).join('\n'), MAX_KEY_LINES);
   const keyLines = errors && `\n…\nKey lines:\n${errors}\n`;
   const tail = output.slice(-Math.max(MIN_TAIL, max - OUTPUT_HEAD - keyLines.length));
   const omitted = output.length - head.length - tail.length;

@@ -1,5 +1,6 @@
 import { nativeEnvironment, pathVariable } from '#node/toolchains/toolchain-path';
 import { truncate } from '#shared/agent/texts';
+import { startOf } from '#shared/text/start-of';
 
 import { runService } from '../../../workspaces/run/run-service';
 import { logAgent } from '../../log-agent';
@@ -45,7 +46,7 @@ async function startBackgroundService(run: ToolRun, command: string): Promise<To
   const service = await runService.startService(context.task.id, {
     command,
     cwd,
-    label: command.slice(0, MAX_LABEL_CHARS),
+    label: startOf(command, MAX_LABEL_CHARS),
     port: action.port,
     env: { PATH: environment[pathVariable(environment)] ?? '' },
     signal: context.signal,

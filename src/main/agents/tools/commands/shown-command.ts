@@ -1,3 +1,4 @@
+import { startOf } from '#shared/text/start-of';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { activityScope, agentActivity } from '../../activity/agent-activity';
@@ -13,7 +14,7 @@ export function showCommand(context: StepContext, kind: 'cmd' | 'svc', command: 
   agentActivity.emit(scope, {
     type: 'command_start',
     id,
-    command: command.slice(0, SHOWN_COMMAND_CHARS) + suffix,
+    command: startOf(command, SHOWN_COMMAND_CHARS) + suffix,
   });
   return {
     output: (text: string) => agentActivity.commandOutput(scope, id, text),

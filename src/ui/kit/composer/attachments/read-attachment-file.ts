@@ -1,4 +1,5 @@
 import { attachmentKindOf, fallbackMimeType, isTextLikeFile } from '#shared/attachment-kind';
+import { startOf } from '#shared/text/start-of';
 
 import { stripDataUrlPrefix } from './base64';
 import { type ComposerAttachment, newAttachmentId } from './composer-attachment';
@@ -28,7 +29,7 @@ export async function readAttachmentFile(file: File): Promise<ComposerAttachment
 
 function shorten(text: string): string {
   if (text.length <= MAX_ATTACHMENT_TEXT_CHARS) return text;
-  return `${text.slice(0, MAX_ATTACHMENT_TEXT_CHARS)}\n...[truncated]`;
+  return `${startOf(text, MAX_ATTACHMENT_TEXT_CHARS)}\n...[truncated]`;
 }
 
 function read(file: File, how: 'readAsText' | 'readAsDataURL'): Promise<string> {

@@ -5,6 +5,7 @@ import type { ApprovalMode } from '#shared/agent/policy';
 import type { Attachment } from '#shared/records/attachment';
 import { MENTION_MAX_REFS, type MentionRef } from '#shared/records/mention';
 import type { Task } from '#shared/records/task';
+import { startOf } from '#shared/text/start-of';
 
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
@@ -108,7 +109,7 @@ export class MessageSender {
     const text = shownText(message);
     const workspaceRoot = this.context.projectPath();
     const task = await this.tasks.create({
-      name: text.slice(0, TASK_NAME_LENGTH) || 'Assistant message',
+      name: startOf(text, TASK_NAME_LENGTH) || 'Assistant message',
       workflowId,
       prompt: (await message.expanded()) || text,
       attachments: [...attachments],

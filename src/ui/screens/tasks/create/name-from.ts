@@ -1,3 +1,5 @@
+import { startOf } from '#shared/text/start-of';
+
 const MOST_CHARS = 80;
 
 /** A name for a longer text: how it begins, cut between words. */
@@ -6,6 +8,6 @@ export function nameFrom(text: string): string {
     .replace(/^[\s#>*-]+/, '')
     .trim();
   if (line.length <= MOST_CHARS) return line;
-  const cut = line.slice(0, MOST_CHARS);
+  const cut = startOf(line, MOST_CHARS);
   return `${cut.slice(0, Math.max(cut.lastIndexOf(' '), MOST_CHARS / 2)).trimEnd()}…`;
 }

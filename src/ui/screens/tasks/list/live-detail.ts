@@ -5,6 +5,8 @@ import { AgentRequestService } from '../../../services/agent-requests';
 import { isLive } from '../../../services/task-list';
 import { TaskStore } from '../../../services/task-store';
 import { describe } from '../schedules/schedule-rules';
+import { startOf } from '#shared/text/start-of';
+
 import type { TaskRow } from './task-row';
 
 /** Long prompts are cut where no line shows any more of them. */
@@ -51,7 +53,7 @@ export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined>
         return names.length > 0 ? { text: names.join(' · ') } : undefined;
       }
       if (raw.status === 'FAILED' && raw.errorMessage) {
-        return { text: raw.errorMessage.slice(0, MOST_TEXT), tone: 'danger' };
+        return { text: startOf(raw.errorMessage, MOST_TEXT), tone: 'danger' };
       }
       const run = store.runByTask().get(raw.id);
       return run?.status === 'running' ? { text: 'Live preview', tone: 'success' } : undefined;

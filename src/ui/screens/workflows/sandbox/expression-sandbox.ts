@@ -13,6 +13,7 @@ import {
 import { type EvaluationResult, evaluateExpression } from '#shared/expressions/evaluate-expression';
 import type { ExpressionPreset } from '#shared/expressions/presets';
 import { COMMON_TEMPLATE_HELPERS } from '#shared/templates/helper-names';
+import { startOf } from '#shared/text/start-of';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
@@ -75,7 +76,7 @@ export class WorkflowExpressionSandboxDialogComponent {
     const { formattedValue } = this.evaluationResult();
     if (formattedValue.length <= MOST_SHOWN) return formattedValue;
     const more = (formattedValue.length - MOST_SHOWN).toLocaleString();
-    return `${formattedValue.slice(0, MOST_SHOWN)}\n… and ${more} more characters`;
+    return `${startOf(formattedValue, MOST_SHOWN)}\n… and ${more} more characters`;
   });
 
   constructor() {

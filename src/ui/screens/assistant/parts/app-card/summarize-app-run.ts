@@ -6,6 +6,7 @@ import { pageOfField } from '#shared/forms/page-of-field';
 import type { AppDefinition, AppFormField } from '#shared/records/app';
 import { redactWith } from '#shared/redaction/known-secrets';
 import { passwordsIn } from '#shared/redaction/logins';
+import { startOf } from '#shared/text/start-of';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
 const DOTS = '••••••••';
@@ -64,5 +65,5 @@ function describeFieldValue(
 
 function shortened(text: string): string {
   const line = text.replaceAll(/\s+/g, ' ').trim();
-  return line.length > MOST_CHARS ? `${line.slice(0, MOST_CHARS - 1)}…` : line;
+  return line.length > MOST_CHARS ? `${startOf(line, MOST_CHARS - 1)}…` : line;
 }

@@ -1,3 +1,4 @@
+import { startOf } from '#shared/text/start-of';
 import { type JsonRecord, isRecord } from '#shared/workflow/json-value';
 
 /** Variables as the user sees them: a type and a text. */
@@ -20,7 +21,7 @@ export const textOfValue = (value: unknown): string =>
 
 export function previewOf(value: unknown): string {
   const text = typeof value === 'string' ? value : JSON.stringify(value);
-  return text.length > LONGEST_PREVIEW ? `${text.slice(0, LONGEST_PREVIEW)}…` : text;
+  return text.length > LONGEST_PREVIEW ? `${startOf(text, LONGEST_PREVIEW)}…` : text;
 }
 
 /** Throws a sentence for the user when the text is no value of the type. */
