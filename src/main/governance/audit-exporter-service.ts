@@ -1,4 +1,4 @@
-import { setImmediate } from 'node:timers/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { assertSafeResolvedHost } from '#node/network/destination-guard';
 import { outboundFetch } from '#node/network/outbound-fetch';
@@ -55,7 +55,7 @@ export class AuditExporterService {
   /** Sends what still waits, until the collector refuses. */
   async stop(): Promise<void> {
     // Whatever stops in the same moment may still record an event.
-    await setImmediate();
+    await nextTurn();
     this.#unsubscribe?.();
     this.#unsubscribe = undefined;
     clearTimeout(this.#timer);

@@ -3,8 +3,8 @@ import type { HumanWorkItemView, HumanWorkPriority } from '#shared/records/human
 import type { ApprovalReason, PendingWorkflowApproval } from '#shared/records/task';
 
 import { eventBus } from '../core/event-bus';
+import { ScopeTurns } from '../core/scope-turns';
 import { type HumanWorkPatch, humanWorkService } from './human-work-service';
-import { releaseTurn, takeTurn } from './gate-turns';
 import { RunPace } from './run-pace';
 
 const DEFAULT_TIMEOUT_MS = 5 * 60_000;
@@ -44,6 +44,7 @@ const STATUS = {
 
 /** The open gates by task, in the order in which they opened. Each task has one at most. */
 const gates = new Map<string, Gate>();
+const turns = new ScopeTurns();
 
 /**
  * Holds a task until somebody approves or rejects, nobody does in time, or the run ends. Another
@@ -58,13 +59,11 @@ export async function requestWorkflowApproval(
 ): Promise<ApprovalOutcome> {
   if (signal.aborted) return CANCELLED;
   return RunPace.of(taskId).ask(async () => {
-    if (!(await takeTurn(taskId, signal))) return CANCELLED;
+    if (!(await turns.wait(taskId, signal))) return CANCELLED;
     try {
-      return signal.aborted
-        ? CANCELLED
-        : await openGate(taskId, message, signal, timeoutMs, options);
+      return await openGate(taskId, message, signal, timeoutMs, options);
     } finally {
-      releaseTurn(taskId);
+      turns.release(taskId);
     }
   });
 }

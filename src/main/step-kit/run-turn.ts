@@ -2,7 +2,7 @@ import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 /** For a step that does several things in turn: waits while the run is paused, and ends with it. */
-export async function nextTurn(
+export async function pauseWithRun(
   context: Pick<StepContext, 'isCancelled' | 'waitIfPaused'>,
 ): Promise<void> {
   failIfCancelled(context);

@@ -1,6 +1,4 @@
-import { types } from 'node:util';
-import { createContext, Script } from 'node:vm';
-
+import { stopAfter, TimeLimitError } from '#node/stop-after';
 import type { WorkspaceSearchOptions } from '#shared/text-work';
 
 /** Letters, digits and "_". Patterns know only those of English as parts of words. */
@@ -71,17 +69,13 @@ function* inBatches<Item extends { readonly text: string }>(
   if (batch.length > 0) yield batch;
 }
 
-const TIMED_OUT = 'ERR_SCRIPT_EXECUTION_TIMEOUT';
-const call = new Script('run()');
-
 /** Answers whether the function came to its end in time. */
 function runLimited(run: () => void): boolean {
   try {
-    call.runInContext(createContext({ run }), { timeout: TIME_PER_TEXT_MS });
+    stopAfter(TIME_PER_TEXT_MS, run);
     return true;
   } catch (error) {
-    // It comes from the other context, with an Error of its own.
-    if (types.isNativeError(error) && 'code' in error && error.code === TIMED_OUT) return false;
+    if (error instanceof TimeLimitError) return false;
     throw error;
   }
 }

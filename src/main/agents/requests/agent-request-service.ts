@@ -12,9 +12,9 @@ import type {
 import { IPC_EVENTS } from '#shared/channels';
 
 import { eventBus } from '../../core/event-bus';
+import { ScopeTurns } from '../../core/scope-turns';
 import { RunPace } from '../../human-work/run-pace';
 import { effectiveDefaultTimeoutMs } from '../../records/remote-approval-window';
-import { ScopeTurns } from './scope-turns';
 
 const MINUTE_MS = 60_000;
 const AGENT_APPROVAL_TIMEOUT_MS = 10 * MINUTE_MS;

@@ -3,7 +3,7 @@ import { isCutAnswerError } from '#shared/ai/failure-class';
 import { messageOf } from '#shared/errors';
 
 import { formatWait, RateLimitError } from '../../providers/gateway/rate-limit';
-import { cancellableSleep } from '../../step-kit/cancellable-sleep';
+import { cancellableSleep } from '../../core/cancellable-sleep';
 import { modelImages } from '../../step-kit/step-gateway';
 import { failIfStopped } from '../../step-kit/run-turn';
 import { createAgentStreamLogger } from '../activity/stream-logger';

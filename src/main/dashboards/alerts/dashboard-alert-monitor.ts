@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
 import type {
   Aggregation,
   DashboardDefinition,
@@ -62,7 +64,7 @@ export class DashboardAlertMonitor {
           if (transition) transitions.push(transition);
         }
         // Windows come first: a long list of dashboards is read in pieces.
-        await new Promise(setImmediate);
+        await nextTurn();
       }
     } catch (error) {
       log.warn('Dashboard alert check failed', { error: messageOf(error) });

@@ -3,7 +3,7 @@ import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { formatWait, type RateLimitError } from '../../providers/gateway/rate-limit';
-import { cancellableSleep } from '../../step-kit/cancellable-sleep';
+import { cancellableSleep } from '../../core/cancellable-sleep';
 
 const NOTICE_INTERVAL_MS = 30_000;
 /** With less than this to go, another notice says nothing new. */

@@ -9,7 +9,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { now } from '../../database/client';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
-import { cancellableSleep } from '../../step-kit/cancellable-sleep';
+import { cancellableSleep } from '../../core/cancellable-sleep';
 import { ResultChanges } from '../records/result-changes';
 import { endStep, type LiveStep, updateStep } from '../records/step-records';
 import { executionStatePatch } from '../records/step-snapshots';

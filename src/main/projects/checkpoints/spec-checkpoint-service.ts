@@ -1,5 +1,5 @@
 import { relative, sep } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type {
   CheckpointDirection,
@@ -242,7 +242,7 @@ export const specCheckpointService = {
         live.add(fingerprint);
       }
       // Each can be long, and the windows are opening.
-      await setImmediate();
+      await nextTurn();
     }
     await checkpointObjectStore.sweep([...live], startedAt);
   },

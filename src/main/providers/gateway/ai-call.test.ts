@@ -9,18 +9,18 @@ import {
   type ModelServer,
 } from '../../../../tests/peers/model-server/model-server';
 import { providerAt } from '../../../../tests/peers/model-server/provider';
+import { cancellableSleep } from '../../core/cancellable-sleep';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { costQualityService } from '../../governance/cost-quality-service';
 import { updateSettings } from '../../settings/settings';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { providerService } from '../provider-service';
 import { createAiGateway } from './ai-gateway';
-import { pause } from './pause';
 import { clearRateLimitState } from './provider-throttle';
 
 // AI calls from end to end: gateway, worker process, provider.
 
-vi.mock('./pause', () => ({ pause: vi.fn(async () => {}) }));
+vi.mock('../../core/cancellable-sleep', () => ({ cancellableSleep: vi.fn(async () => false) }));
 // Measuring models in the background would take answers from the script.
 vi.mock('../classification/classification-queue');
 
@@ -59,7 +59,7 @@ it('finds the models that a new key opens', async () => {
 it('asks the second agent at once when the first is rate limited', async () => {
   server.script.push({ status: 429, retryAfter: '30' }, 'From the second');
   expect(await createAiGateway([first, second]).chat(question)).toBe('From the second');
-  expect(pause).not.toHaveBeenCalled();
+  expect(cancellableSleep).not.toHaveBeenCalled();
 });
 
 it('takes no half answer for a whole one', async () => {

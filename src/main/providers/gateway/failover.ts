@@ -6,11 +6,11 @@ import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { messageOf } from '#shared/errors';
 import { WORKER_CALL_CANCELLED } from '#shared/worker-protocol';
 
+import { cancellableSleep } from '../../core/cancellable-sleep';
 import { eventBus } from '../../core/event-bus';
 import { createLogger } from '../../core/logger';
 import { countRateLimit } from './ai-metrics';
 import { chainFailure, classifyFailure, type ProviderAttemptFailure } from './attempt-failure';
-import { pause } from './pause';
 import { callProvider, type AiOperation, type AiRequest, type AnswerOf } from './provider-call';
 import { recordProviderError } from './provider-error-log';
 import {
@@ -129,7 +129,8 @@ async function askModel(
         return { failure, skipsProvider: next === 'next provider' };
       }
     }
-    await pause(ENGINE_DEFAULTS.retryBackoffMs[attempt] ?? 30_000, options.signal);
+    await cancellableSleep(ENGINE_DEFAULTS.retryBackoffMs[attempt] ?? 30_000, options.signal);
+    if (options.signal?.aborted) throw new Error(WORKER_CALL_CANCELLED);
   }
 }
 

@@ -1,7 +1,7 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { WORKER_CALL_CANCELLED } from '#shared/worker-protocol';
 
-import { pause } from './pause';
+import { cancellableSleep } from '../../core/cancellable-sleep';
 import { clearRateLimitMarks } from './rate-limit';
 
 const MINUTE_MS = 60_000;
@@ -33,7 +33,7 @@ export async function acquireSlot(
       windows.set(provider.id, window);
       return;
     }
-    await pause(wait, signal);
+    await cancellableSleep(wait, signal);
     waited += wait;
   }
 }

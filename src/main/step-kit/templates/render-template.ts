@@ -1,3 +1,4 @@
+import { stopAfter, TimeLimitError } from '#node/stop-after';
 import { resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
 import { renderBlock } from '#shared/templates/render';
 import { RENDER_TIME_LIMIT_MS } from '#shared/templates/render-limits';
@@ -7,7 +8,6 @@ import type { ValuePlace } from '#shared/templates/value-places';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
 import { readSecrets } from './read-secrets';
-import { TimeLimitError, withinTimeLimit } from './time-limit';
 
 /** Templates in the main process: with the secrets of the run, and never for long. */
 
@@ -49,7 +49,7 @@ export function renderTemplateBlock(
   const startedAt = performance.now();
   try {
     if (!usesPatterns(template)) return renderBlock(template, frame, place);
-    return withinTimeLimit(PATTERN_TIME_LIMIT_MS, () => renderBlock(template, frame, place));
+    return stopAfter(PATTERN_TIME_LIMIT_MS, () => renderBlock(template, frame, place));
   } catch (error) {
     throw error instanceof TimeLimitError ? new Error(PATTERN_TIMEOUT_MESSAGE) : error;
   } finally {

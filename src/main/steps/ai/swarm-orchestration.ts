@@ -7,7 +7,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { requestWorkflowApproval } from '../../human-work/approval-gate';
 import { stepOutputKey } from '../../step-kit/result-keys';
-import { nextTurn } from '../../step-kit/run-turn';
+import { pauseWithRun } from '../../step-kit/run-turn';
 import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { swarmApprovalTimeoutMs } from '../support/approval-timeout';
@@ -149,7 +149,7 @@ class Swarm {
     const results: SwarmAgentResult[] = [];
     const count = this.#agents.length;
     for (const [index, agent] of this.#agents.entries()) {
-      await nextTurn(this.#context);
+      await pauseWithRun(this.#context);
       this.#say(`Swarm agent ${index + 1}/${count}: ${agent.name}`);
       const result = await runSwarmAgent(agent, results, work, this.#context);
       results.push(result);
@@ -171,7 +171,7 @@ class Swarm {
     const waiting = this.#agents.entries();
     const takeNext = async () => {
       for (const [index, agent] of waiting) {
-        await nextTurn(this.#context);
+        await pauseWithRun(this.#context);
         this.#say(`Swarm running ${index + 1}/${this.#agents.length}: ${agent.name}`);
         results[index] = await runSwarmAgent(agent, [], work, this.#context);
       }

@@ -4,7 +4,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { markSkippedOutputs, stepResultKey } from '../../step-kit/result-keys';
-import { failIfStopped, nextTurn } from '../../step-kit/run-turn';
+import { failIfStopped, pauseWithRun } from '../../step-kit/run-turn';
 import { runGateway } from '../../step-kit/step-gateway';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -50,7 +50,7 @@ export const handler: StepHandler = {
           continue;
         }
         const place = executed + skipped;
-        await nextTurn(context).catch((error: unknown) => {
+        await pauseWithRun(context).catch((error: unknown) => {
           log.warn(`Task execution cancelled after ${place}/${tasks.length} sub-task(s).`);
           throw error;
         });

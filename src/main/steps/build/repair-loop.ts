@@ -13,7 +13,7 @@ import { repairRepo } from '../../database/repos/repair-repo';
 import { buildAiContext, renderContextForPrompt } from '../ai/ai-context';
 import { runGateway } from '../../step-kit/step-gateway';
 import { readCodeChange } from '../support/code-change';
-import { failIfStopped, nextTurn } from '../../step-kit/run-turn';
+import { failIfStopped, pauseWithRun } from '../../step-kit/run-turn';
 import {
   type DependencyInstallStrategy,
   getDepInstallStrategies,
@@ -129,7 +129,7 @@ async function repairDependencies(
   let result = first;
   for (const [index, strategy] of strategies.entries()) {
     const { label, installCommand } = strategy;
-    await nextTurn(context);
+    await pauseWithRun(context);
     const place = `${index + 1}/${strategies.length}: ${label}`;
     setTaskMessage?.(`Dependency repair ${place}`);
     log.info(`Dep strategy ${place}`);
@@ -203,7 +203,7 @@ async function repairCode(
   let confirmed = '';
 
   for (let attempt = 1; attempt <= limit; attempt++) {
-    await nextTurn(context);
+    await pauseWithRun(context);
     const errors = cutErrors(errorsOf(result));
     const errorType = classifyFailure(errors);
     const errorSummary = summariseError(errors);

@@ -1,7 +1,7 @@
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import { plainText } from '#shared/workflow/json-value';
 
-import { cancellableSleep } from '../../step-kit/cancellable-sleep';
+import { cancellableSleep } from '../../core/cancellable-sleep';
 import { type StepHandler, WAIT_MARGIN_SECONDS } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 

@@ -7,7 +7,7 @@ import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-red
 import type { Page } from '../../http/pagination';
 import { answerValue, megabytes, readResponseTextCapped } from '../../http/read-response';
 import { staysWithConnector } from '../../integrations/runtime/connector-headers';
-import { cancellableSleep } from '../../step-kit/cancellable-sleep';
+import { cancellableSleep } from '../../core/cancellable-sleep';
 import { secretsOf } from '../../step-kit/templates/render-template';
 import { type HttpCall, URL_LABEL } from './http-call';
 

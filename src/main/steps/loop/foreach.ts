@@ -3,7 +3,7 @@ import { plainText } from '#shared/workflow/json-value';
 import { truncateInline } from '../../step-kit/configuration-preview';
 import { coerceValue } from '../../step-kit/input-values';
 import { stepOutputKey } from '../../step-kit/result-keys';
-import { nextTurn } from '../../step-kit/run-turn';
+import { pauseWithRun } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { renderTemplate } from '../../step-kit/templates/render-template';
@@ -30,7 +30,7 @@ export const handler: StepHandler = {
     const rendered: unknown[] = [];
     for (const [index, { item, key, value }] of entries.entries()) {
       await breathe();
-      await nextTurn(context);
+      await pauseWithRun(context);
       // Seen by this template alone: another loop may be running in a lane beside this one.
       const results = {
         ...bag.results,

@@ -3,7 +3,7 @@ import { NonRetryableError } from '#shared/errors';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
 import { stepOutputKey } from '../../step-kit/result-keys';
-import { nextTurn } from '../../step-kit/run-turn';
+import { pauseWithRun } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { resolveIterableSource } from './iterable-source';
@@ -32,7 +32,7 @@ export const handler: StepHandler = {
     log.info(`Loop: iterating over ${count} from "${expression}"…`);
     const rounds: JsonRecord[] = [];
     for (const [index, { item }] of entries.entries()) {
-      await nextTurn(context);
+      await pauseWithRun(context);
       const results = await context.executeLoopIteration(step, item, index, entries.length);
       const { __each_item, __each_index, __each_total, ...round } = results;
       rounds.push(round);

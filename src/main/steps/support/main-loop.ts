@@ -1,4 +1,4 @@
-import { setImmediate as othersHaveRun } from 'node:timers/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -17,7 +17,7 @@ export function createBreather(
   let startedAt = performance.now();
   return async () => {
     if (performance.now() - startedAt < LONGEST_TURN_MS) return;
-    await othersHaveRun();
+    await nextTurn();
     failIfStopped(context);
     startedAt = performance.now();
   };

@@ -1,4 +1,4 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 
 const AT_ONCE = 20;
 
@@ -9,7 +9,7 @@ export async function mapInTurns<Item, Result>(
 ): Promise<Result[]> {
   const results: Result[] = [];
   for (const [place, item] of items.entries()) {
-    if (place % AT_ONCE === AT_ONCE - 1) await letOthersWork();
+    if (place % AT_ONCE === AT_ONCE - 1) await nextTurn();
     results.push(work(item, place));
   }
   return results;

@@ -1,4 +1,4 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type { ProjectSpec } from '#shared/records/project';
 
@@ -31,7 +31,7 @@ export async function readGraphSpecs(texts: readonly SpecText[]): Promise<GraphS
   const referencesOf = explicitReferences(texts.map(([spec]) => spec));
   const specs: GraphSpec[] = [];
   for (const [{ id, title, specOrder, status, assuranceResult }, content] of texts) {
-    if (specs.length % AT_ONCE === AT_ONCE - 1) await letOthersWork();
+    if (specs.length % AT_ONCE === AT_ONCE - 1) await nextTurn();
     const written = assuranceResult?.changedFiles.filter(({ exists }) => exists) ?? [];
     const paths = [...extractExpectedPaths(content), ...written];
     specs.push({

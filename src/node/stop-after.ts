@@ -14,7 +14,7 @@ export class TimeLimitError extends Error {
  * Runs synchronous work and stops it after so many milliseconds, even in the middle of a regular
  * expression. What is stopped gets no chance to clean up, so give it only work on values of its own.
  */
-export function withinTimeLimit<Result>(milliseconds: number, run: () => Result): Result {
+export function stopAfter<Result>(milliseconds: number, run: () => Result): Result {
   context ??= createContext();
   context.run = run;
   try {
