@@ -24,7 +24,7 @@ export type ProviderApiProtocol = (typeof PROVIDER_API_PROTOCOLS)[number];
 
 /** Surrounding blanks do not count. */
 export function isValidModelName(name: string): boolean {
-  return /^[A-Za-z0-9_./:-]{2,120}$/.test(name.trim());
+  return /^[A-Za-z0-9_./:@-]{2,120}$/.test(name.trim());
 }
 
 /** The valid names, trimmed, each once, in the given order. */

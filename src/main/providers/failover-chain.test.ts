@@ -56,6 +56,25 @@ it('narrows the chain to a purpose as soon as any model is classified', () => {
   expect(modelsFor('knowledge_retrieval')).toEqual([]);
 });
 
+it('keeps what was meant for an agent on this computer on it', () => {
+  const here = (id: string, classified: ModelClassifications = {}) =>
+    providerRepo.upsert({
+      id,
+      providerName: 'CUSTOM',
+      baseUrl: 'http://127.0.0.1:8080/v1',
+      models: ['m1'],
+      modelClassifications: classified,
+    });
+  here('local');
+  here('other');
+  expect(modelsFor('automation', 'local')).toEqual(['local m1 of m1', 'other m1 of m1']);
+  store('a', ['m1'], { m1: ['general'] });
+  expect(modelsFor('automation', 'local')).toEqual(['local m1 of m1']);
+  here('local', { m1: ['embedding'] });
+  expect(modelsFor('automation', 'local')).toEqual([]);
+  expect(modelsFor('automation')).toEqual(['a m1 of m1']);
+});
+
 it('gives a generator the chosen model alone, or everyone who serves the purpose', () => {
   const chosen = (model?: string, purpose?: AgentPurpose) =>
     resolveGenerationProviders('a', model, purpose);

@@ -1,4 +1,5 @@
 import { classificationInUse, modelsForPurpose } from '#shared/ai/model-capabilities';
+import { isOnThisComputer } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { AgentPurpose, ProviderConfig } from '#shared/records/provider';
 
@@ -13,14 +14,18 @@ export function resolveActive(): ResolvedProvider | null {
   return provider?.model ? provider : null;
 }
 
-/** Every provider with a model: the preferred one first, then the user's default, then the others. */
+/**
+ * Every provider with a model: the preferred one first, then the user's default, then the others.
+ * Whoever prefers an agent on this computer wants nothing to leave it, so only its like come after it.
+ */
 export function resolveFailoverChain(preferredId?: string | null): ResolvedProvider[] {
   return chainOf(listProviders(), preferredId);
 }
 
 /**
  * The same chain with one entry for each model that the user classified for the purpose. Before the
- * first model was classified, purposes rule nothing out. A preferred provider can be given a model.
+ * first model was classified, purposes rule nothing out; nor do they rule out a preferred agent on
+ * this computer that has no classified model. A preferred provider can be given a model.
  */
 export function resolveForPurpose(
   purpose: AgentPurpose,
@@ -40,7 +45,13 @@ function classifiedChain(
   const chain = chainOf(providers, preferredId);
   if (!classificationInUse(providers)) return chain;
   return chain.flatMap((provider) =>
-    modelsForPurpose(provider, purpose).map((model) => ({ ...provider, model, models: [model] })),
+    provider.id === preferredId && isOnThisComputer(provider) && !classificationInUse([provider])
+      ? provider
+      : modelsForPurpose(provider, purpose).map((model) => ({
+          ...provider,
+          model,
+          models: [model],
+        })),
   );
 }
 
@@ -50,8 +61,13 @@ function chainOf(
 ): ResolvedProvider[] {
   const order = [preferredId, providers.find(({ active }) => active)?.id];
   const rank = ({ id }: ProviderConfig) => (order.includes(id) ? order.indexOf(id) : order.length);
-  return providers
+  const chain = providers
     .toSorted((one, other) => rank(one) - rank(other))
-    .flatMap(({ id }) => resolveProvider(id) ?? [])
-    .filter(({ model }) => model?.trim());
+    .flatMap(({ id }) => resolveProvider(id) ?? []);
+  const staysHere = chain.some(
+    (provider) => provider.id === preferredId && isOnThisComputer(provider),
+  );
+  return chain.filter(
+    (provider) => provider.model?.trim() && (!staysHere || isOnThisComputer(provider)),
+  );
 }

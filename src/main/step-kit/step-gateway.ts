@@ -6,6 +6,7 @@ import type { PreparedAttachment, StepContext } from '#shared/workflow/step-cont
 import { messageOf } from '#shared/errors';
 
 import { type AiGateway, createAiGateway } from '../providers/gateway/ai-gateway';
+import { providerLabel } from '../providers/gateway/attempt-failure';
 import type { StepInputs } from './step-inputs';
 
 const MAX_FAILURE_LENGTH = 2000;
@@ -49,11 +50,17 @@ function withoutSecrets(message: AiChatMessage, { redact }: StepContext): AiChat
 
 /** The agents of the chain for the model calls of a run: cancelled with it, and booked on its task. */
 export function runGateway(
-  { task, signal }: Pick<StepContext, 'task' | 'signal'>,
+  { task, signal, log }: Pick<StepContext, 'task' | 'signal' | 'log'>,
   chain: readonly ResolvedProvider[],
   rateLimitMode: 'pause' | 'fail' = 'pause',
 ): AiGateway {
-  return createAiGateway(chain, { taskId: task.id, signal, rateLimitMode });
+  return createAiGateway(chain, {
+    taskId: task.id,
+    signal,
+    rateLimitMode,
+    onStandIn: (agent, chosen) =>
+      log.warn(`${providerLabel(agent)} answered in place of ${providerLabel(chosen)}.`),
+  });
 }
 
 /** The chain whose first agent answers with another model. An empty name changes nothing. */

@@ -4,12 +4,25 @@
  */
 
 const PERMANENT =
-  /reduce the length|context[_ ]?length|max(?:imum)? context|too many tokens|message.*too (?:long|large)|cost governance blocked this ai call|invalid_request_error|model .* not found|404:.*model|model.*(?:no longer available|deprecated|retired|decommissioned)|\berror 4(?:0[0134]|22):|reached its length limit|refused to answer|may not target|has moved to|invalid url/i;
+  /reduce the length|context[_ ]?length|max(?:imum)? context|too many tokens|message.*too (?:long|large)|cost governance blocked this ai call|invalid_request_error|model .* not found|404:.*model|model.*(?:no longer available|deprecated|retired|decommissioned)|\berror 4(?:0[0134]|22):|reached its length limit|refused to answer|has an incomplete custom protocol|may not target|has moved to|invalid url/i;
 
 /** Repeating the call can never help. */
 export function isPermanentProviderError(message: string): boolean {
   return PERMANENT.test(inOneLine(message));
 }
+
+const NO_CREDIT =
+  /insufficient[ _-]?(?:quota|credit|balance|funds)|\berror 402\b|credit balance is too low|out of credits/i;
+
+/** The account has no money left: waiting won't help. A text that names a wait means a rate limit. */
+export const isNoCreditError = (message: string): boolean =>
+  NO_CREDIT.test(inOneLine(message)) && parseRetryAfterMs(message) === null;
+
+/** The service does not let this key in. Others refuse a request, too: proxies, and whole countries. */
+export const isKeyRefusal = (message: string): boolean =>
+  /\b(?:error|responded|status) 401\b|unauthori[sz]ed|\bapi[ _-]?key\b|\b403\b.*\bkey\b/i.test(
+    inOneLine(message),
+  );
 
 /** The model wrote as much as it could, and that was not enough. It may answer a smaller request. */
 export const isCutAnswerError = (message: string): boolean =>
@@ -68,7 +81,7 @@ export function isConnectivityError(message: string): boolean {
 }
 
 const RATE_LIMIT =
-  /\b(?:error|http|status\s*[:=]?)\s*429\b|too many requests|\b(?:resource_exhausted|quota[ _-]?exceeded|insufficient[ _-]?quota|rate[ _-]?limit[ _-]?(?:exceeded|reached))\b/i;
+  /\b(?:error|http|status\s*[:=]?)\s*429\b|too many requests|\b(?:resource_exhausted|quota[ _-]?exceeded|rate[ _-]?limit[ _-]?(?:exceeded|reached))\b/i;
 const RATE_LIMIT_WAIT = /retry-after|try again in|please try again|quota|exceeded|reached|reset/i;
 
 export function isRateLimitError(message: string): boolean {
@@ -76,9 +89,14 @@ export function isRateLimitError(message: string): boolean {
   return RATE_LIMIT.test(text) || (/rate.?limit/i.test(text) && RATE_LIMIT_WAIT.test(text));
 }
 
-const SECONDS = [/retry-after:\s*(\d+(?:\.\d+)?)s/i, /retry[-\s]?after[:\s]+(\d+(?:\.\d+)?)\s*s/i];
+const SECONDS = [
+  /retry-after:\s*(\d+(?:\.\d+)?)s/i,
+  /retry[-\s]?after[:\s]+(\d+(?:\.\d+)?)\s*s/i,
+  /retry in\s*(\d+(?:\.\d+)?)\s*s/i,
+  /"retryDelay":\s*"(\d+(?:\.\d+)?)s"/,
+];
 const MILLISECONDS = /in\s*(\d+(?:\.\d+)?)\s*ms/i;
-const MINUTES_AND_SECONDS = /try again in\s*(?:(\d+)m(?!s))?\s*(\d+(?:\.\d+)?)?\s*s/i;
+const CLOCK = /try again in\s*(?:(\d+)h)?\s*(?:(\d+)m(?!s))?\s*(\d+(?:\.\d+)?)?\s*s/i;
 
 /** How long the provider wants to be left alone, in milliseconds, or null when it names no time. */
 export function parseRetryAfterMs(message: string): number | null {
@@ -88,9 +106,10 @@ export function parseRetryAfterMs(message: string): number | null {
   }
   const milliseconds = MILLISECONDS.exec(message)?.[1];
   if (milliseconds) return Math.round(Number(milliseconds));
-  const [, minutes, seconds] = MINUTES_AND_SECONDS.exec(message) ?? [];
-  if (!minutes && !seconds) return null;
-  return Math.round((Number(minutes ?? 0) * 60 + Number(seconds ?? 0)) * 1000);
+  const [, ...parts] = CLOCK.exec(message) ?? [];
+  if (!parts.some(Boolean)) return null;
+  const [hours = 0, minutes = 0, seconds = 0] = parts.map((part) => Number(part ?? 0));
+  return Math.round((hours * 3600 + minutes * 60 + seconds) * 1000);
 }
 
 function inOneLine(message: string): string {

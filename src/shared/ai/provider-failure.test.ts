@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest';
 import {
   isConnectivityError,
   isHostUnreachableError,
+  isNoCreditError,
   isPermanentProviderError,
   isRateLimitError,
   isWorkerTimeoutError,
@@ -21,6 +22,7 @@ import {
 
 /** The classes in the order in which the gateway asks for them. */
 function classOf(message: string): string {
+  if (isNoCreditError(message)) return 'no credit';
   if (isPermanentProviderError(message)) {
     return saysModelIsGone(message, 'm-1') ? 'model gone' : 'permanent';
   }
@@ -38,6 +40,10 @@ describe('a text is made once and read back', () => {
     [401, 'Bad key', 'permanent', 'OPENAI error 401: Bad key'],
     [404, 'The model "m-1" does not exist', 'model gone', undefined],
     [429, 'Slow down', 'rate limit', undefined],
+    [429, '{"code":"insufficient_quota"}', 'no credit', undefined],
+    [429, 'insufficient_quota, try again in 5s', 'rate limit', undefined],
+    [400, 'Your credit balance is too low to access the API.', 'no credit', undefined],
+    [402, 'Payment required', 'no credit', undefined],
     [500, 'Oops', 'transient', undefined],
     [500, 'model runner has unexpectedly stopped', 'connectivity', undefined],
     [400, "This model's maximum context length is 8192", 'permanent', undefined],
@@ -52,6 +58,12 @@ describe('a text is made once and read back', () => {
     const message = describeProviderError('OPENAI', answer);
     expect(message).toBe(`OPENAI error 429: ${'x'.repeat(300)} (retry-after: 20s)`);
     expect(parseRetryAfterMs(message)).toBe(20_000);
+  });
+
+  it('also with a wait that stands beyond what is kept', () => {
+    const body = `{"error":"${'x'.repeat(400)}","retryDelay": "34s"}`;
+    const message = describeProviderError('GEMINI', { status: 429, body });
+    expect(parseRetryAfterMs(message)).toBe(34_000);
   });
 
   it.each([
@@ -136,6 +148,8 @@ it.each([
 it.each([
   ['OPENAI error 429: x (retry-after: 30s)', 30_000],
   ['Please try again in 1m30s.', 90_000],
+  ['Please try again in 1h13m26.4s.', 4_406_400],
+  ['Please retry in 34.07s.', 34_070],
   ['Please try again in 20.5s', 20_500],
   ['Please try again in 820ms.', 820],
   ['retry after 7 s', 7000],

@@ -1,3 +1,4 @@
+import { parseRetryAfterMs } from '#shared/ai/failure-class';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 
 /**
@@ -13,9 +14,13 @@ export function describeProviderError(
   name: string,
   answer: { readonly status: number; readonly body: string; readonly retryAfter?: string | null },
 ): string {
-  const wait = answer.retryAfter ? ` (retry-after: ${answer.retryAfter}s)` : '';
-  const body = withoutSecrets(answer.body.slice(0, BODY_LIMIT));
-  return `${name} error ${answer.status}: ${body}${wait}`;
+  const { body: text, status } = answer;
+  // The wait stands at the end of long answers, which is cut off below.
+  const told = status === 429 && text.length > BODY_LIMIT ? parseRetryAfterMs(text) : null;
+  const seconds = answer.retryAfter || (told === null ? null : Math.ceil(told / 1000));
+  const wait = seconds ? ` (retry-after: ${seconds}s)` : '';
+  const body = withoutSecrets(text.slice(0, BODY_LIMIT));
+  return `${name} error ${status}: ${body}${wait}`;
 }
 
 /**

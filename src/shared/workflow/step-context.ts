@@ -78,6 +78,8 @@ export interface RunTask {
   readonly workflowId: string;
   readonly repositoryUrl: string | null;
   readonly projectId: string | null;
+  /** The agent that somebody chose for the run. */
+  readonly providerId?: string | null;
   readonly input: unknown;
 }
 

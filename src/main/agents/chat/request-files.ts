@@ -104,7 +104,7 @@ async function makeImagesReadable(
     currentPhase,
     progress: 13,
   });
-  const options = { taskId, instruction, signal };
+  const options = { taskId, providerId: provider.id, instruction, signal };
   const result = await describeImageAttachments(workspaceDir, attachments, saved, options);
   const { described, model, reason } = result;
   if (described > 0) {

@@ -45,7 +45,8 @@ export class StepAttempts {
     const pace = RunPace.of(context.task.id);
     assertExecutionActive(context);
     const handler = await getStepHandler(step.type);
-    const timeoutSeconds = stepTimeoutSeconds(step, context, handler);
+    const providers = stepProviders(step, context.providers, context.task.providerId);
+    const timeoutSeconds = stepTimeoutSeconds(step, { ...context, providers }, handler);
     this.#recordConfiguration(handler, timeoutSeconds);
 
     const attempt = new AbortController();
@@ -57,7 +58,7 @@ export class StepAttempts {
           waitIfPaused: () => pace.ask(() => context.waitIfPaused()),
         }),
         signal: attempt.signal,
-        providers: stepProviders(step, context.providers),
+        providers,
         neverRepeat: () => {
           this.#isRepeatable = false;
           taskStepRepo.markRunsOnce(this.#record.id);

@@ -1,29 +1,44 @@
+import { stepRequiresAi } from '#shared/ai-requirement';
+import { isOnThisComputer } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
 
-/** The providers of a step that chose its own provider or model; otherwise those of the run. */
+import { providerService } from '../../providers/provider-service';
+
+/**
+ * The providers of a step that chose its own provider or model; otherwise those of the run, which
+ * somebody may have given an agent of their choice.
+ */
 export function stepProviders(
-  { metadata }: WorkflowStep,
+  step: WorkflowStep,
   chain: readonly ResolvedProvider[],
+  chosenForRun?: string | null,
 ): readonly ResolvedProvider[] {
-  const providerId = plainText(metadata.providerId).trim();
-  const model = plainText(metadata.model).trim();
+  const providerId = plainText(step.metadata.providerId).trim();
+  const model = plainText(step.metadata.model).trim();
   const ordered = providerId ? preferring(providerId, chain) : chain;
-  if (!model) return ordered;
   const [first, ...others] = ordered;
-  if (!first) {
-    throw new Error('This step selects an AI model, but no active AI provider is available.');
+  if (first) return model ? [{ ...first, model }, ...others] : ordered;
+  if (chosenForRun && stepRequiresAi(step) && providerService.resolve(chosenForRun)?.model) {
+    throw new Error(
+      'The selected model is not classified for automation. Edit the Agent classification or choose a matching model.',
+    );
   }
-  return [{ ...first, model }, ...others];
+  if (!model) return ordered;
+  throw new Error('This step selects an AI model, but no active AI provider is available.');
 }
 
 function preferring(id: string, chain: readonly ResolvedProvider[]): readonly ResolvedProvider[] {
-  const chosen = chain.find((provider) => provider.id === id);
+  const isChosen = (provider: ResolvedProvider) => provider.id === id;
+  // A run that stays on this computer has no others in its chain, but a step may name one.
+  const chosen =
+    chain.find(isChosen) ?? providerService.resolveForPurpose('automation', id).find(isChosen);
   if (!chosen) {
     throw new Error(
       `The AI provider selected for this step (${id}) is no longer active or available. Choose another agent in the workflow editor before running it.`,
     );
   }
-  return [chosen, ...chain.filter((provider) => provider !== chosen)];
+  const others = chain.filter((provider) => provider !== chosen);
+  return [chosen, ...(isOnThisComputer(chosen) ? others.filter(isOnThisComputer) : others)];
 }

@@ -58,14 +58,14 @@ export async function bringAttachments(
 }
 
 async function describeImages(
-  { id: taskId, prompt, description }: Task,
+  { id: taskId, providerId, prompt, description }: Task,
   workspaceDir: string,
   { attachments }: AttachmentContext,
   saved: readonly MaterializedAttachment[],
   signal: AbortSignal,
 ): Promise<void> {
   const instruction = prompt || description || '';
-  const options = { taskId, instruction, signal };
+  const options = { taskId, providerId, instruction, signal };
   const result = await describeImageAttachments(workspaceDir, attachments, saved, options);
   const { described, reason, model } = result;
   if (described > 0) {

@@ -1,6 +1,7 @@
 import {
   isConnectivityError,
   isHostUnreachableError,
+  isNoCreditError,
   isPermanentProviderError,
   isRateLimitError,
   isWorkerTimeoutError,
@@ -50,6 +51,7 @@ interface FailureClass {
 
 /** The first that the text of a failure fits decides. */
 const FAILURE_CLASSES: readonly (readonly [fits: (message: string) => boolean, FailureClass])[] = [
+  [isNoCreditError, { kind: 'permanent', next: 'next provider' }],
   [isPermanentProviderError, { kind: 'permanent', next: 'next model' }],
   [isRateLimitError, { kind: 'rate-limit', next: 'next provider' }],
   [isHostUnreachableError, { kind: 'transient', next: 'next provider' }],
@@ -128,7 +130,7 @@ function summarizeFailure(failures: readonly ProviderAttemptFailure[]): string {
 }
 
 /** "OPENAI (gpt-4o)" */
-function providerLabel({
+export function providerLabel({
   providerName,
   model,
 }: Pick<ResolvedProvider, 'providerName' | 'model'>): string {

@@ -32,6 +32,8 @@ export interface AiGatewayOptions {
    * `RateLimitError`. Calls for a task do so by default.
    */
   readonly rateLimitMode?: 'pause' | 'fail';
+  /** Hears of it when another agent answered than the first of the chain. */
+  readonly onStandIn?: (agent: ResolvedProvider, chosen: ResolvedProvider) => void;
 }
 
 /** An answer, or why there is none and whom to ask next. */
@@ -67,7 +69,11 @@ export async function withFailover(
     const candidates = withEachModel(provider);
     for (const [position, candidate] of candidates.entries()) {
       const outcome = await askModel(candidate, request, options);
-      if ('answer' in outcome) return outcome.answer;
+      if ('answer' in outcome) {
+        const [chosen] = chain;
+        if (chosen && chosen.id !== provider.id) options.onStandIn?.(candidate, chosen);
+        return outcome.answer;
+      }
       failures.push(outcome.failure);
       if (outcome.skipsProvider) break;
       if (position < candidates.length - 1) {

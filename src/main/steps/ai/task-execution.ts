@@ -140,8 +140,7 @@ async function askForChanges(
   }, limitMs);
   const signal = AbortSignal.any([context.signal, limit.signal]);
   try {
-    const { task, providers } = context;
-    const gateway = runGateway({ task, signal }, providers);
+    const gateway = runGateway({ ...context, signal }, context.providers);
     return await gateway.executeTask(`${title}\n${description}`, aiContext);
   } catch (error) {
     throw limit.signal.aborted ? limit.signal.reason : error;

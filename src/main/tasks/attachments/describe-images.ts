@@ -45,6 +45,8 @@ export async function describeImageAttachments(
   materialized: readonly MaterializedAttachment[],
   options: {
     readonly taskId: string;
+    /** The agent that was chosen for the work. Where that stays on this computer, so do the images. */
+    readonly providerId?: string | null;
     readonly instruction?: string;
     readonly signal?: AbortSignal;
   },
@@ -55,7 +57,7 @@ export async function describeImageAttachments(
   });
   if (pending.length === 0) return { described: 0, skipped: 0, reason: null, model: null };
 
-  const chain = visionCapableChain();
+  const chain = visionCapableChain(options.providerId);
   const [first] = chain;
   if (!first) {
     const reason =
@@ -105,8 +107,8 @@ function isImage(attachment: PreparedAttachment): attachment is Image {
 }
 
 /** Every configured model that accepts images, as an agent of its own. */
-export function visionCapableChain(): ResolvedProvider[] {
-  return providerService.resolveFailoverChain().flatMap((provider) => {
+export function visionCapableChain(preferredId?: string | null): ResolvedProvider[] {
+  return providerService.resolveFailoverChain(preferredId).flatMap((provider) => {
     const { model, models } = provider;
     const candidates = models.length > 0 ? models : model ? [model] : [];
     return candidates

@@ -1,10 +1,10 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
+import { isKeyRefusal } from '#shared/ai/failure-class';
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { AnswerOf } from '#shared/commands/commands';
 import type { ProviderStats, ProviderTestResult } from '#shared/records/provider';
 
-import { isKeyRefusal } from '../../kit/agent/failure-advice';
 import { Collection } from '../../kit/collection/collection';
 import { tickingClock } from '../../kit/small/ticking-clock';
 import { AccountSessionService } from '../../services/account-session';

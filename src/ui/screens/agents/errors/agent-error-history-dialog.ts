@@ -2,10 +2,10 @@ import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { adviceFor } from '#shared/ai/failure-advice';
 import { IPC } from '#shared/channels';
 import type { ProviderConfig, ProviderStats } from '#shared/records/provider';
 
-import { adviceFor } from '../../../kit/agent/failure-advice';
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';

@@ -1,10 +1,10 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { adviceFor } from '#shared/ai/failure-advice';
 import type { RecoveryPlan, Task, TaskStepRecord } from '#shared/records/task';
 
 import { readableLog } from '../../../kit/activity/readable-log';
-import { adviceFor } from '../../../kit/agent/failure-advice';
 import { IconComponent } from '../../../kit/icon/icon';
 import { TaskStore } from '../../../services/task-store';
 import { AgentEvidenceComponent } from './agent-evidence';
