@@ -138,20 +138,28 @@ async function buildSplash(output) {
   writeFileSync(output, page);
 }
 
-/** Builds every target whose sources changed since it was last built, or one of them. */
-export async function buildStale(only) {
-  const recordFile = join(root, 'dist/.built.json');
-  const built = existsSync(recordFile) ? JSON.parse(readFileSync(recordFile, 'utf8')) : {};
-  const stale = targets
-    .filter(({ name }) => !only || name === only)
+const recordFile = join(root, 'dist/.built.json');
+const readRecord = () =>
+  existsSync(recordFile) ? JSON.parse(readFileSync(recordFile, 'utf8')) : {};
+
+/** Every target whose sources changed since it was last built. */
+export function staleTargets() {
+  const built = readRecord();
+  return targets
     .map((target) => ({ ...target, fingerprint: fingerprintOf(target.sources) }))
     .filter(
       ({ output, name, fingerprint }) =>
         built[name] !== fingerprint || !existsSync(join(root, output)),
     );
+}
+
+/** Builds them, or one of them. */
+export async function buildStale(only) {
+  const stale = staleTargets().filter(({ name }) => !only || name === only);
   if (stale.length === 0) return;
   console.log(`Building ${stale.map(({ name }) => name).join(' and ')} …`);
   await Promise.all(stale.map((target) => target.build()));
+  const built = readRecord();
   for (const { name, fingerprint } of stale) built[name] = fingerprint;
   mkdirSync(join(root, 'dist'), { recursive: true });
   writeFileSync(recordFile, JSON.stringify(built));

@@ -1,6 +1,6 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
@@ -70,17 +70,22 @@ it('keeps what was stored when it is killed, and asks before it quits', async ()
 
 const hasDisplayServer = spawnSync('Xvfb', ['-help']).error === undefined;
 
-it.skipIf(!hasDisplayServer)('opens the folder of a second start in the first', async () => {
+it.skipIf(!hasDisplayServer)('gives an open Orvane the folder, and leaves its files', async () => {
   const home = temporaryFolder();
   const site = join(home, 'site');
   mkdirSync(site);
   const environment = await openDesktop(home);
 
-  const first = startOrvane(environment);
+  const first = startOrvane(environment, [], START_SCRIPT);
   await vi.waitFor(() => expect(first.output()).toContain('Orvane started'));
+  // An update has come since.
+  const source = join(import.meta.dirname, '../../src/main/new-in-update.txt');
+  onTestFinished(() => rmSync(source));
+  writeFileSync(source, '');
   // As npm starts it: in the folder of the project, with that of the user in a variable.
   const second = startOrvane({ ...environment, INIT_CWD: home }, ['site'], START_SCRIPT);
   expect(await second.ended, second.output()).toBe(0);
+  expect(second.output()).toBe('Orvane is open already. The update comes with its next start.\n');
   await vi.waitFor(() => expect(first.output()).toContain('Standalone Project Opened'));
   // Whoever could write there would run programs as this user.
   expect((statSync(join(home, 'cache/orvane')).mode & 0o777).toString(8)).toBe('700');
