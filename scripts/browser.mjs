@@ -1,5 +1,5 @@
 // Finds the browser that draws the windows, and installs Debian's Chromium where it may.
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 import { installPackages } from './debian.mjs';
@@ -40,7 +40,25 @@ function candidates() {
   return names.flatMap((name) => folders.map((folder) => join(folder, name)));
 }
 
-const findBrowser = () => candidates().find((path) => existsSync(path));
+/**
+ * Ubuntu's store closes most folders to a browser, so any other comes first. Such a browser is named
+ * by its own path, by which Orvane knows where it may write.
+ */
+function findBrowser() {
+  const found = candidates().filter((path) => existsSync(path));
+  const isHere = (path) => path !== undefined && existsSync(path);
+  return found.find((path) => !storeProgram(path)) ?? found.map(storeProgram).find(isHere);
+}
+
+/** What a path leads to in that store, if it does. */
+function storeProgram(path) {
+  if (process.platform !== 'linux') return undefined;
+  const program = realpathSync(path);
+  if (program.endsWith('/bin/snap')) return path;
+  // A script of the system may do nothing but call it.
+  const isScript = statSync(program).size < 10_000;
+  return isScript ? /\/snap\/bin\/[\w-]+/.exec(readFileSync(program, 'utf8'))?.[0] : undefined;
+}
 
 /** The path of the browser, if there is one or can be one. */
 export function findOrInstallBrowser() {

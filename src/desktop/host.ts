@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises';
 
@@ -81,7 +82,12 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
     });
   }
 
-  const dataFolder = () => join(app.folders.userData, 'browser');
+  /** Ubuntu's store closes all other folders to its Chromium, and gives it a /tmp of its own. */
+  const storeFolder = process.env['ORVANE_BROWSER']?.includes('/snap/bin/')
+    ? join(homedir(), 'snap/chromium/common')
+    : undefined;
+  const dataFolder = () =>
+    storeFolder ? join(storeFolder, 'orvane') : join(app.folders.userData, 'browser');
   const browser = openBrowser(dataFolder, isScripted, isEndToEnd);
 
   const themeChange = createEventSource();
@@ -109,7 +115,11 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
       findWindow: windows.find,
     }),
     runHidden: createHiddenPage(browser, documents),
-    print: createPrinter((folder) => openBrowser(() => folder, true), documents),
+    print: createPrinter(
+      (folder) => openBrowser(() => folder, true),
+      documents,
+      storeFolder ?? tmpdir(),
+    ),
     get prefersDark() {
       return prefersDark;
     },

@@ -1,5 +1,4 @@
 import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
@@ -22,14 +21,16 @@ const MOST_TAGGED_CHARS = 300_000;
 
 /**
  * Prints in a browser of its own: one that draws windows on the screen cannot print to a file.
- * `createBrowser` makes one that keeps its data in the folder and draws nothing.
+ * `createBrowser` makes one that keeps its data in the folder and draws nothing; `place` is where such
+ * folders come and go.
  */
 export function createPrinter(
   createBrowser: (dataFolder: string) => Browser,
   documents: HostDocuments,
+  place: string,
 ): HostContext['print'] {
   return async (html, { landscape = false } = {}) => {
-    const folder = await mkdtemp(join(tmpdir(), 'orvane-print-'));
+    const folder = await mkdtemp(join(place, 'orvane-print-'));
     const browser = createBrowser(folder);
     const ended = new Promise<string>((resolve) => browser.onEnded(resolve));
     try {

@@ -72,6 +72,7 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
     ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
   ];
   const child = spawn(options.program, flags, {
+    env: browserEnv(),
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // In a group of its own, so that Ctrl+C in a terminal lets the application end in order.
     detached: true,
@@ -95,7 +96,7 @@ export function openAnotherWindow(options: LaunchOptions): void {
   // An address of its own, because the browser remembers that of the first window as maximised.
   const flags = windowFlags(options, new URL('another', options.address).href);
   // The new process hands its task to the running one and ends.
-  spawn(options.program, flags, { stdio: 'ignore' }).on('error', () => {});
+  spawn(options.program, flags, { env: browserEnv(), stdio: 'ignore' }).on('error', () => {});
 }
 
 /**
@@ -108,9 +109,28 @@ const resolverRules = (port: number): string =>
 const windowFlags = ({ dataFolder }: LaunchOptions, address: string): string[] => [
   `--user-data-dir=${dataFolder}`,
   `--app=${address}`,
-  // Chromium refuses its sandbox to root; the other flag keeps it from complaining in the window.
-  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  // Keeps it from complaining in the window about flags that it supports for tests alone.
+  '--test-type',
+  // Under Windows, Edge and a browser with an administrator's rights would start themselves anew, and
+  // the new process would not hold the pipe.
+  '--edge-skip-compat-layer-relaunch',
+  '--do-not-de-elevate',
+  // Chromium refuses its sandbox to root.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
 ];
+
+/**
+ * Where the system names no UTF-8, as for a service or over SSH, the browser cannot work in a folder
+ * with letters beyond ASCII: what stores the data of pages crashes again and again.
+ */
+export function browserEnv(
+  env: NodeJS.ProcessEnv = process.env,
+  platform: NodeJS.Platform = process.platform,
+): NodeJS.ProcessEnv {
+  const locale = env['LC_ALL'] || env['LC_CTYPE'] || env['LANG'] || '';
+  if (platform !== 'linux' || /utf-?8/i.test(locale)) return env;
+  return { ...env, LC_ALL: 'C.UTF-8' };
+}
 
 // The types of Node do not know which way a further pipe of a child process goes.
 function writable(stream: unknown): Writable {
