@@ -86,11 +86,17 @@ class CodingSession {
     policy: AgentPermissionPolicy,
     { hasPriorImplementationOutput = false, initialPendingFailedCommand }: SessionOptions,
   ) {
-    const { context, progress } = setup;
+    const { context, progress, resolveSandboxOnce } = setup;
     this.#context = context;
     this.#scope = activityScope(context);
     this.#model = new ModelTurns(setup, maxIterations);
-    this.#runner = new ActionRunner(context, policy, progress, initialPendingFailedCommand);
+    this.#runner = new ActionRunner(
+      context,
+      policy,
+      progress,
+      resolveSandboxOnce,
+      initialPendingFailedCommand,
+    );
     this.#finishRules = new FinishRules(
       context,
       progress,

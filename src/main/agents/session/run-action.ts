@@ -11,7 +11,7 @@ import { activityResultSummary } from '../activity/step-texts';
 import { assertAgentActionAllowed, policyStand } from '../guard/guard';
 import { logAgent } from '../log-agent';
 import type { ToolOutcome } from '../tool';
-import { createLazySandboxResolver } from '../tools/commands/run-command';
+import type { SandboxResolver } from '../tools/commands/run-command';
 import { executeTool } from '../tools/execute-tool';
 import { SeenFiles } from '../tools/files/seen-files';
 import { assertNotDoneBefore, checkpointSuccessfulAgentAction, hasFailed } from './checkpoint';
@@ -40,7 +40,6 @@ export class ActionRunner {
   readonly commands: CommandEvidence[] = [];
   /** The command whose failure stands between the agent and its end. */
   pendingFailure: FailedCommand | undefined;
-  readonly #resolveSandboxOnce;
   readonly #seenFiles = new SeenFiles();
   #policyStand: string;
 
@@ -48,10 +47,10 @@ export class ActionRunner {
     private readonly context: StepContext,
     private readonly policy: AgentPermissionPolicy,
     private readonly progress: Progress,
+    private readonly resolveSandboxOnce: SandboxResolver,
     initialFailure: FailedCommand | undefined,
   ) {
     this.pendingFailure = initialFailure;
-    this.#resolveSandboxOnce = createLazySandboxResolver(context);
     this.#policyStand = policyStand(policy);
   }
 
@@ -94,7 +93,7 @@ export class ActionRunner {
         root: this.context.workspaceDir,
         action,
         policy: this.policy,
-        resolveSandboxOnce: this.#resolveSandboxOnce,
+        resolveSandboxOnce: this.resolveSandboxOnce,
         seenFiles: this.#seenFiles,
       });
       this.#noteEdits(chosen, outcome, iteration);

@@ -13,6 +13,7 @@ import { createSkillRuntime } from '../../skills/skill-runtime';
 import { knowledgeContext } from '../../knowledge/knowledge-context';
 import { runGateway } from '../../step-kit/step-gateway';
 import { logAgent } from '../log-agent';
+import { createLazySandboxResolver, type SandboxResolver } from '../tools/commands/run-command';
 import { buildSymbolContext, fileTree } from '../../workspaces/files/folder-scans';
 import { agenticHistoryBudgetForChain, History } from './history';
 import { openingMessage } from './opening-message';
@@ -31,6 +32,7 @@ export interface SessionSetup {
   readonly history: History;
   readonly historyBudget: number;
   readonly progress: Progress;
+  readonly resolveSandboxOnce: SandboxResolver;
   /** What this session offers beside the usual actions. */
   readonly optionalActions: readonly AgentActionName[];
 }
@@ -57,7 +59,9 @@ export async function setUpSession(
   const policy = agentProgressPolicy(currentRequest, options, historyBudget);
   const progress = new Progress(policy, earlierTargets(context));
 
-  const [knowledge, files, symbols] = await Promise.all([
+  const resolveSandboxOnce = createLazySandboxResolver(context);
+  const [system, knowledge, files, symbols] = await Promise.all([
+    commandSystem(resolveSandboxOnce),
     knowledgeContext(startOf(currentRequest, MATCHED_REQUEST_CHARS)),
     fileTree(root).catch(() => '(They could not be listed. Use list_files.)'),
     buildSymbolContext(root),
@@ -89,6 +93,7 @@ export async function setUpSession(
     AGENT_ACTION_NAMES.filter(
       (name) => !OPTIONAL_AGENT_ACTIONS.includes(name) || optionalActions.includes(name),
     ),
+    system,
   );
   const loaded = loadSkills(context, goal, historyBudget);
   const request = openingMessage(context, goal, policy, {
@@ -104,8 +109,16 @@ export async function setUpSession(
     history: new History(instructions, request),
     historyBudget,
     progress,
+    resolveSandboxOnce,
     optionalActions,
   };
+}
+
+/** In a sandbox it is Linux, whatever the machine has. */
+async function commandSystem(resolveSandboxOnce: SandboxResolver): Promise<NodeJS.Platform> {
+  if (process.platform === 'linux') return 'linux';
+  const { info } = await resolveSandboxOnce();
+  return info.mode === 'container' ? 'linux' : process.platform;
 }
 
 /** Answers the instructions of the skills that plainly fit the request. */
