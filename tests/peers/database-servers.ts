@@ -85,7 +85,8 @@ export async function startMariadb(): Promise<DatabaseServer> {
     { stdio: ['ignore', 'ignore', 'pipe'] },
   );
   await said(server, 'ready for connections');
-  execFileSync('mariadb', [`--socket=${join(data, 'socket')}`, '-e', 'CREATE DATABASE orvane']);
+  const client = ['--no-defaults', '--user=root', `--socket=${join(data, 'socket')}`];
+  execFileSync('mariadb', [...client, '-e', 'CREATE DATABASE orvane']);
   return {
     port,
     database: 'orvane',

@@ -16,6 +16,8 @@ import { listElicitations, resolveElicitation } from './requests/elicitation-req
 useTemporaryDatabase();
 afterEach(() => mcpManager.disconnectAll());
 
+/** A command may have arguments, so a path with a blank needs its quotes. */
+const node = `"${process.execPath}"`;
 const everything = fileURLToPath(
   import.meta.resolve('@modelcontextprotocol/server-everything/dist/index.js'),
 );
@@ -24,7 +26,7 @@ async function connected(settings: Partial<McpServerInput> = {}): Promise<string
   const { id } = mcpManager.upsert({
     name: 'Everything',
     enabled: true,
-    command: `"${process.execPath}" "${everything}"`,
+    command: `${node} "${everything}"`,
     arguments: ['stdio'],
     ...settings,
   });
@@ -87,7 +89,7 @@ test('comes back by itself after the program died', async () => {
 });
 
 test('a call at the start waits for its own server alone', async () => {
-  const program = { enabled: true, command: process.execPath };
+  const program = { enabled: true, command: node };
   const hang = ['-e', 'setInterval(() => {}, 1000)'];
   mcpManager.upsert({ ...program, name: 'Hanging', arguments: hang });
   const { id } = mcpManager.upsert({ ...program, name: 'Sound', arguments: [everything, 'stdio'] });
@@ -119,7 +121,7 @@ test('makes a call again only when that can do no harm', async () => {
 test('an attempt that hangs makes way for corrected settings', async () => {
   const hanging = connected({
     arguments: ['-e', 'setInterval(() => {}, 1000)'],
-    command: process.execPath,
+    command: node,
   });
   const given = expect(hanging).rejects.toThrow('cancelled');
   await vi.waitFor(() => expect(programs()).toHaveLength(1));
@@ -133,7 +135,7 @@ test('an attempt that hangs makes way for corrected settings', async () => {
 test.each([
   { command: 'no-such-program', problem: /"no-such-program" was not found/ },
   {
-    command: `"${process.execPath}" -e "console.error('no licence for', process.env.KEY)"`,
+    command: `${node} -e "console.error('no licence for', process.env.KEY)"`,
     problem: /ended\. The program wrote:\nno licence for \[redacted\]/,
   },
 ])('tells why $command does not connect', async ({ command, problem }) => {
