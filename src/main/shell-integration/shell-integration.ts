@@ -69,7 +69,7 @@ const integrations: Partial<Record<NodeJS.Platform, Integration>> = {
   win32: {
     async register(command) {
       await writeRegistry(command);
-      await writeLauncher(windowsLauncher(command));
+      await writeLauncher(windowsLauncher(command, dirname(launcherFile())));
       await setOnUserPath(dirname(launcherFile()), true);
     },
     async unregister() {

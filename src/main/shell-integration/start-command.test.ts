@@ -20,13 +20,21 @@ it.skipIf(process.platform === 'win32')('starts from a folder of any name', () =
   put(join(root, 'orvane'), unixLauncher({ folder, node: 'node' }));
   const written = execFileSync(join(root, 'orvane'), ['a folder', '$x'], { encoding: 'utf8' });
   const [setup, start] = ['setup.mjs', 'start.mjs'].map((name) => join(folder, 'scripts', name));
-  expect(written).toBe(`<${setup}><${start}><a folder><$x>`);
+  expect(written).toBe(`<${setup}><--unless-open><${start}><a folder><$x>`);
   rmSync(root, { recursive: true });
 });
 
 it('leaves nothing in a Windows path to act', () => {
-  const text = windowsLauncher({ folder: '/100%PATH%', node: '/node.exe' });
+  const text = windowsLauncher({ folder: 'D:\\100%PATH%', node: 'D:\\node.exe' }, 'C:\\');
   expect(text.match(/%+/g)).toEqual(['%%', '%%', '%%', '%%', '%']);
+});
+
+it('leaves the name of the user out of what Windows reads', () => {
+  const home = 'C:\\Users\\Jürgen';
+  const command = { folder: `${home}\\orvane`, node: 'C:\\Program Files\\node.exe' };
+  const text = windowsLauncher(command, `${home}\\.orvane\\bin`);
+  expect(text).toContain('"%~dp0..\\..\\..\\..\\Program Files\\node.exe"');
+  expect(text).toContain('"%~dp0..\\..\\orvane\\scripts\\start.mjs" %*');
 });
 
 it.each([
@@ -38,5 +46,5 @@ it.each([
 ])('the entry starts %j', (launcher, exec) => {
   const lines = desktopEntry(launcher, '/orvane.svg', true).split('\n');
   expect(lines).toContain(`Exec=${exec}`);
-  expect(lines).toHaveLength(11);
+  expect(lines).toHaveLength(12);
 });
