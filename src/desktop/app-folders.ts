@@ -1,8 +1,8 @@
-import { existsSync, readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import type { AppFolders } from './desktop';
+import { findUserFolders } from './user-folders';
 
 /** Where this system keeps the data of applications, and what else has a place of its own. */
 export function findAppFolders(
@@ -13,7 +13,10 @@ export function findAppFolders(
   return {
     userData: join(dataRoot(home), name),
     home,
-    documents: documentsFolder(home),
+    // Most starts never need it, and some systems are slow to tell.
+    get documents() {
+      return findUserFolders(home).documents;
+    },
     temporary: tmpdir(),
     resources,
   };
@@ -24,13 +27,4 @@ function dataRoot(home: string): string {
   if (process.platform === 'darwin') return join(home, 'Library/Application Support');
   if (process.platform === 'win32') return APPDATA ?? join(home, 'AppData/Roaming');
   return XDG_CONFIG_HOME || join(home, '.config');
-}
-
-/** Linux names this folder in the user's language, and says where it is in a file of settings. */
-function documentsFolder(home: string): string {
-  const usual = join(home, 'Documents');
-  const settings = join(dataRoot(home), 'user-dirs.dirs');
-  if (process.platform !== 'linux' || !existsSync(settings)) return usual;
-  const [, path] = /^XDG_DOCUMENTS_DIR="(.+)"$/m.exec(readFileSync(settings, 'utf8')) ?? [];
-  return path?.replace('$HOME', home) ?? usual;
 }

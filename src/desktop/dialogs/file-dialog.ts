@@ -2,6 +2,8 @@ import { constants } from 'node:fs';
 import { access, mkdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, relative, resolve, sep } from 'node:path';
 
+import { checkFileName } from '#node/files/check-file-name';
+
 import type { FileFilter } from '../desktop';
 import type { Panel } from '../host-context';
 import {
@@ -66,7 +68,7 @@ export function runFileDialog(panel: Panel, request: FileRequest): Promise<strin
   }
 
   async function createFolder(text: string): Promise<void> {
-    const name = checkName(text.trim());
+    const name = checkFileName(text.trim());
     await mkdir(join(folder, name));
     await show(join(folder, name));
   }
@@ -91,7 +93,7 @@ export function runFileDialog(panel: Panel, request: FileRequest): Promise<strin
       const typed = pathFrom(text);
       if (await isFolder(typed).catch(() => false)) return show(typed);
       const path = withEnding(typed, request.filters[filter]);
-      checkName(basename(path));
+      checkFileName(basename(path));
       await access(dirname(path), constants.W_OK);
       const exists = await stat(path).catch(() => undefined);
       if (exists?.isDirectory()) return show(path);
@@ -150,14 +152,6 @@ function trailTo(path: string, home: string): Place[] {
       path: join(start.path, ...steps.slice(0, index + 1)),
     })),
   ];
-}
-
-function checkName(name: string): string {
-  const forbidden = process.platform === 'win32' ? /[<>:"/\\|?*\0]/ : /[/\0]/;
-  const [character] = forbidden.exec(name) ?? [];
-  if (character) throw new Error(`A name cannot hold "${character}".`);
-  if (name === '' || name === '.' || name === '..') throw new Error('Type a name.');
-  return name;
 }
 
 /** Adds the ending of the chosen kind of file, unless the name has one of its endings. */

@@ -1,18 +1,13 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
 import { withinTime } from '#node/within-time';
 
 import type { AppFolders } from '../desktop';
-import type { Place, PlaceGroup, PlaceSymbol } from './dialog-messages';
+import { findUserFolders } from '../user-folders';
+import type { Place, PlaceGroup } from './dialog-messages';
 
-/** The user's folders by their usual names, and by those that Linux desktops record. */
-const USER_FOLDERS: readonly { symbol: PlaceSymbol; name: string; variable: string }[] = [
-  { symbol: 'desktop', name: 'Desktop', variable: 'XDG_DESKTOP_DIR' },
-  { symbol: 'documents', name: 'Documents', variable: 'XDG_DOCUMENTS_DIR' },
-  { symbol: 'downloads', name: 'Downloads', variable: 'XDG_DOWNLOAD_DIR' },
-  { symbol: 'pictures', name: 'Pictures', variable: 'XDG_PICTURES_DIR' },
-];
+const SYMBOLS = ['desktop', 'documents', 'downloads', 'pictures'] as const;
 
 /** Folders in which the system mounts disks. */
 const MOUNT_FOLDERS: Partial<Record<NodeJS.Platform, (user: string) => readonly string[]>> = {
@@ -25,13 +20,10 @@ export async function findPlaces(
   folders: AppFolders,
   recentFolders: readonly string[],
 ): Promise<PlaceGroup[]> {
-  const recorded = await recordedFolders(folders.home);
+  const own = findUserFolders(folders.home);
   const user: Place[] = [
     { symbol: 'home', label: 'Home', path: folders.home },
-    ...USER_FOLDERS.map(({ symbol, name, variable }) => {
-      const path = recorded.get(variable) ?? join(folders.home, name);
-      return { symbol, label: basename(path), path };
-    }),
+    ...SYMBOLS.map((symbol) => ({ symbol, label: basename(own[symbol]), path: own[symbol] })),
   ];
   const recent = recentFolders.map((path): Place => ({
     symbol: 'folder',
@@ -52,17 +44,6 @@ export async function findPlaces(
   return groups
     .map(({ label, places }) => ({ label, places: places.filter((place) => kept.includes(place)) }))
     .filter(({ places }) => places.length > 0);
-}
-
-/** Linux desktops translate these folders, and let the user move them. */
-async function recordedFolders(home: string): Promise<Map<string, string>> {
-  if (process.platform !== 'linux') return new Map();
-  const config = process.env.XDG_CONFIG_HOME || join(home, '.config');
-  const text = await readFile(join(config, 'user-dirs.dirs'), 'utf8').catch(() => '');
-  const lines = text.matchAll(/^(XDG_\w+_DIR)="(.+)"$/gm);
-  return new Map(
-    Array.from(lines, ([, variable = '', path = '']) => [variable, path.replace('$HOME', home)]),
-  );
 }
 
 async function findDisks(user: string): Promise<Place[]> {

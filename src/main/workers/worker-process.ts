@@ -244,5 +244,6 @@ function start(name: WorkerName): ChildProcess {
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
     // Large files hold up this process several times shorter than as JSON text.
     serialization: 'advanced',
+    windowsHide: true,
   });
 }

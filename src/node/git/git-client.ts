@@ -23,6 +23,9 @@ const NO_COMMANDS: GitSetting = ['protocol.ext.allow', 'never'];
 /** Git would send a login on to wherever it is sent itself. */
 const NO_REDIRECTS: GitSetting = ['http.followRedirects', 'false'];
 
+/** Windows takes 260 characters otherwise, and the folder of a task has many of them. */
+const LONG_PATHS: GitSetting = ['core.longpaths', 'true'];
+
 /** A setting of a repository for Orvane itself. */
 export const SOURCE_SETTING = 'orvane.source';
 
@@ -58,7 +61,7 @@ export function createGit(
     ...childEnv(),
     ...more,
   };
-  const own = [NO_MONITOR, NO_COMMANDS, ...(login ? [NO_REDIRECTS] : []), ...settings];
+  const own = [NO_MONITOR, NO_COMMANDS, LONG_PATHS, ...(login ? [NO_REDIRECTS] : []), ...settings];
   Object.assign(env, gitSettingsEnv(own, env));
   Object.assign(env, gitAuthEnv(login, env));
   const processes = new GitProcesses(blockTimeoutMs, signal);

@@ -55,6 +55,8 @@ const STOP_GRACE_MS = 1000;
 const OPEN_OUTPUT_LIMIT_MS = 1000;
 
 const OWN_GROUP = process.platform !== 'win32';
+/** Programs of Windows write in the encoding of an old system until they are told another. */
+const UTF8_FIRST = process.platform === 'win32' ? 'chcp 65001 >nul & ' : '';
 
 /**
  * Starts a process that gets no input and ends with everything that it started: at its time-out, on
@@ -127,7 +129,7 @@ function launch(command: Command, { cwd, env }: ProcessOptions): ChildProcess {
     windowsHide: true,
     stdio: ['ignore', 'pipe', 'pipe'],
   };
-  if (typeof command === 'string') return spawn(command, { ...how, shell: true });
+  if (typeof command === 'string') return spawn(UTF8_FIRST + command, { ...how, shell: true });
   const [program, ...args] = command;
   return spawn(program, args, how);
 }

@@ -1,4 +1,4 @@
-import { dirname, join } from 'node:path';
+import { dirname, join, sep } from 'node:path';
 
 import ts from 'typescript';
 
@@ -36,7 +36,8 @@ const withoutProject: ScriptProject = {
 
 /** The project of a folder, as its own "tsconfig.json" describes it. */
 export function loadProject(root: string): ScriptProject {
-  const configuration = parse(join(root, 'tsconfig.json'));
+  // The compiler knows paths with this slash alone.
+  const configuration = parse(join(root, 'tsconfig.json').replaceAll(sep, '/'));
   if (!configuration) return withoutProject;
   // Some configurations only name those of the parts of the project.
   const references = configuration.projectReferences ?? [];

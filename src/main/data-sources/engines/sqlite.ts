@@ -68,6 +68,7 @@ function startProcess() {
     execArgv: [`--max-old-space-size=${MAX_HEAP_MB}`],
     stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
     serialization: 'advanced',
+    windowsHide: true,
   });
   trackChildProcess(child, 'SQLite session');
   // One that does not start is told to whoever asks it next.

@@ -1,6 +1,7 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute } from 'node:path';
 
+import { checkFileName } from '#node/files/check-file-name';
 import { hasCode, replaceFile } from '#node/files/replace-file';
 import type {
   TerminalRunResult,
@@ -71,6 +72,7 @@ export const taskFiles = {
     { encoding, isNew = false }: SaveOptions = {},
   ): Promise<{ path: string }> {
     const file = locate(taskId, path);
+    if (isNew) checkFileName(basename(file));
     await inTurn(file, async () => {
       await refuseMissingFolder(taskId);
       const isThere = await exists(file);
@@ -90,7 +92,9 @@ export const taskFiles = {
 
   async createDirectory(taskId: string, path: string): Promise<{ path: string }> {
     await refuseMissingFolder(taskId);
-    await makeFolder(locate(taskId, path));
+    const folder = locate(taskId, path);
+    checkFileName(basename(folder));
+    await makeFolder(folder);
     recordAudit({ action: 'Workspace Dir Created', newValue: { taskId, path } });
     return { path };
   },
@@ -116,6 +120,7 @@ export const taskFiles = {
     const from = locate(taskId, oldPath);
     const to = locate(taskId, newPath);
     refuseRoot(taskId, from);
+    checkFileName(basename(to));
     if (!(await exists(from))) throw new Error('Source file not found.');
     const hash = await hashFile(from);
     // A save that is under way would make the old file again.

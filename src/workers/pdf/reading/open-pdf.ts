@@ -10,7 +10,8 @@ export async function withPdf<Result>(
 ): Promise<Result> {
   const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs');
   const folder = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
-  const dataFolder = (name: string) => join(folder, name, '/');
+  // It insists on this slash, on Windows too.
+  const dataFolder = (name: string) => `${join(folder, name)}/`;
   const task = getDocument({
     // It takes the bytes over.
     data: new Uint8Array(bytes),
