@@ -1,5 +1,5 @@
 import { isDiagramObject } from '#shared/templates/values';
-import { isRecord } from '#shared/workflow/json-value';
+import { isRecord, parseExactJson } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
 /** Reading values by path, such as "items[0].name". Only the data's own keys can be read. */
@@ -42,9 +42,28 @@ export function readerOf(path: string): Reader {
       if (hasOwn(child, rest)) return child[rest];
     }
     let value = source;
-    for (const token of tokens) value = step(value, token);
+    for (const [index, token] of tokens.entries()) {
+      const isResult = index === 2 && first === 'results';
+      value = step(isResult ? answeredObject(value) : value, token);
+    }
     return value;
   };
+}
+
+let lastAnswer: { readonly text: string; readonly value: unknown } = { text: '', value: '' };
+
+/**
+ * A model that was asked for fields answers with a text of them. The object of one that is nothing
+ * else, or has it in its only code block; all other values as they are.
+ */
+function answeredObject(text: unknown): unknown {
+  if (typeof text !== 'string' || !text.includes('{')) return text;
+  // Several fields are read one after the other.
+  if (text === lastAnswer.text) return lastAnswer.value;
+  const blocks = text.split(/^[ \t]*```.*$/m);
+  const value = parseExactJson(blocks.length === 3 ? (blocks[1] ?? '') : text);
+  lastAnswer = { text, value: isRecord(value) ? value : text };
+  return lastAnswer.value;
 }
 
 function step(value: unknown, token: string | number): unknown {

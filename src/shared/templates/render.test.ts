@@ -6,6 +6,8 @@ import { SecretsView } from '#shared/templates/secrets-view';
 
 const diagram = { source: 'graph TD', engine: 'mermaid' };
 
+const ORDER = '{"customer":{"name":"Ann"},"id":12345678901234567890}';
+
 const root = {
   name: 'Ada',
   html: '<b>&</b>',
@@ -15,7 +17,18 @@ const root = {
   empty: [],
   no: false,
   nothing: null,
-  results: { total: 3, ok: true, text: 'abc', ten: '10', 'a.b': 1, list: [5, 6], none: null },
+  results: {
+    total: 3,
+    ok: true,
+    text: 'abc',
+    ten: '10',
+    'a.b': 1,
+    list: [5, 6],
+    none: null,
+    order: ORDER,
+    told: 'Here it is:\n```json\n{ "total": 5 }\n```\nAnything else?',
+    prose: 'Use { "total": 5 }',
+  },
   input: { params: { mode: 'fast', items: [{ name: 'first' }, { name: 'second' }] } },
   diagram,
   excluded: { ...diagram, included: false },
@@ -36,6 +49,8 @@ describe('expressions', () => {
     ['{{ input.params.items[1].name }}', 'second'],
     ['{{ items.1.name }}|{{ items.length }}|{{ results.list.0 }}', '|2|'],
     ['{{ results.a.b }}', '1'],
+    ['{{ results.order.customer.name }} {{ results.order.id }}', 'Ann 12345678901234567890'],
+    ['{{ results.told.total }}|{{ results.prose.total }}|{{ results.order }}', `5||${ORDER}`],
     ['{{ constructor }}{{ a.__proto__ }}{{ name.length }}{{ toString }}', ''],
     ['{{ diagram }}|{{ excluded }}|{{ diagram.flow }}', 'graph TD||graph TD'],
     ['{{ issue }}', '## Bug'],
