@@ -99,6 +99,12 @@ class Swarm {
     const failures = results.filter(({ status }) => status === 'failed');
     const successes = results.filter(({ status }) => status === 'succeeded');
     const [firstFailure] = failures;
+    const endsWithLast = this.#inputs.written('synthesize').toLowerCase() === 'last';
+    const last = results.at(-1);
+    if (endsWithLast && last?.status === 'failed') {
+      this.#publish(work, results, '');
+      throw new Error(`Swarm failed: the result is the text of ${last.name}. ${last.error}`);
+    }
     if (firstFailure && (this.#stopsAtFailure || successes.length === 0)) {
       // A run that goes on after the failure still finds what there is.
       this.#publish(work, results, '');
@@ -109,7 +115,7 @@ class Swarm {
       );
     }
 
-    const synthesizes = !this.#inputs.isOff('synthesize');
+    const synthesizes = !endsWithLast && !this.#inputs.isOff('synthesize');
     if (this.#approvalMode === 'before-final') {
       await this.#approve(
         'final',
@@ -121,7 +127,7 @@ class Swarm {
     const outputs = successes.map(({ name, output }) => `## ${name}\n${output}`).join('\n\n');
     const summary = synthesizes
       ? await this.#saying(() => this.#synthesize(work, outputs, results))
-      : outputs;
+      : (endsWithLast && last?.output) || outputs;
     const swarm = this.#publish(work, results, summary);
     const key = this.#key;
     this.#context.bag.results[`${key}Summary`] = summary;

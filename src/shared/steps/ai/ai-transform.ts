@@ -105,7 +105,8 @@ export const facts: StepFacts = {
         description: 'Answers from what the attached files show.',
         descriptionTemplate: 'Describes the attached files.',
         inputs: {
-          prompt: 'Describe what the attached files show and what matters in them.',
+          prompt:
+            'Describe what the attached files show and what matters in them.\n\n{{ input.attachmentSummary }}',
           attachments: 'auto',
           outputKey: 'attachmentNotes',
         },

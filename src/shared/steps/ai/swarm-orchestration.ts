@@ -130,7 +130,7 @@ export const facts: StepFacts = {
     option('mode', 'parallel', 'sequential'),
     option('approvalMode', 'none', 'between-agents', 'before-final'),
     option('onReject', 'fail', 'continue'),
-    option('synthesize', 'true', 'false'),
+    option('synthesize', 'true', 'false', 'last'),
     option('continueOnAgentFailure', 'true', 'false'),
     option('includeContext', 'yes', 'no', 'true', 'false'),
   ),

@@ -5,6 +5,8 @@ type Role = readonly [name: string, instructions: string];
 interface Team extends Pick<StepPreset, 'id' | 'label' | 'description'> {
   /** Each works on what the one before has done, instead of all at once. */
   readonly handsOn?: true;
+  /** The text of the last one is the answer, as it stands. */
+  readonly endsWithLast?: true;
   readonly roles: readonly Role[];
 }
 
@@ -25,6 +27,7 @@ const teams: readonly Team[] = [
     label: 'Write and edit',
     description: 'From notes to a finished text: outline, draft, final edit.',
     handsOn: true,
+    endsWithLast: true,
     roles: [
       ['Planner', 'Name the readers and what they need. Write an outline with the main points.'],
       ['Writer', 'Write the full text along the outline, in a clear and friendly tone.'],
@@ -54,7 +57,7 @@ const teams: readonly Team[] = [
 ];
 
 export const swarmTeams: readonly StepPreset[] = teams.map(
-  ({ id, label, description, handsOn, roles }) => ({
+  ({ id, label, description, handsOn, endsWithLast, roles }) => ({
     id,
     label,
     description,
@@ -63,7 +66,7 @@ export const swarmTeams: readonly StepPreset[] = teams.map(
       agents: JSON.stringify(roles.map(([name, instructions]) => ({ name, instructions }))),
       mode: handsOn ? 'sequential' : 'parallel',
       maxConcurrency: String(roles.length),
-      synthesize: 'true',
+      synthesize: endsWithLast ? 'last' : 'true',
       continueOnAgentFailure: 'true',
       approvalMode: 'none',
       includeContext: 'no',

@@ -24,7 +24,10 @@ export class SwarmTeamEditorComponent {
 
   protected readonly showsMore = signal(false);
   protected readonly mode = computed(() => modeOf(this.step()));
-  protected readonly synthesizes = computed(() => !isSwitchedOff(this.step(), 'synthesize'));
+  protected readonly ending = computed(() => {
+    if (settingOf(this.step(), 'synthesize') === 'last') return 'Last text as it is';
+    return isSwitchedOff(this.step(), 'synthesize') ? 'Individual results' : 'Final synthesis';
+  });
   protected readonly hasContext = computed(() =>
     ['yes', 'true', '1', 'on'].includes(settingOf(this.step(), 'includeContext')),
   );
