@@ -27,7 +27,15 @@ export const professionalDefaultWorkflow = () =>
         },
         { timeoutSeconds: 1800 },
       ),
-      step('delivery-build', 5, 'Verify Build and Tests', 'BUILD_VERIFICATION'),
+      step(
+        'delivery-build',
+        5,
+        'Verify Build and Tests',
+        'BUILD_VERIFICATION',
+        {},
+        // It mends the build itself: each further attempt would do all of that again.
+        { retryCount: undefined },
+      ),
       notify(
         'delivery-notify',
         6,

@@ -34,6 +34,16 @@ it('shows the latest 50 results', async () => {
   ]);
 });
 
+it('shows long results whole, the latest first, as long as there is room', async () => {
+  const results = Object.fromEntries(
+    ['a', 'b', 'c', 'd'].map((letter) => [letter, letter.repeat(19_000)]),
+  );
+  const { previousResults } = await buildAiContext(sampleContext(results));
+  expect(previousResults.split('\n').map((line) => line.length)).toEqual([
+    504, 19_005, 19_005, 19_005,
+  ]);
+});
+
 it('shortens the least missed first, and only until it fits', async () => {
   const run = sampleContext({ note: 'x' });
   const all = await buildAiContext(run);

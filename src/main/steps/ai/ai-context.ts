@@ -9,6 +9,8 @@ import type { ExecutionBag, Redact, StepContext } from '#shared/workflow/step-co
 import { vibeMemoryService } from '../../tasks/vibe-memory-service';
 import { readGeneratedTasks } from './generated-tasks';
 import { knowledgeContext } from '../../knowledge/knowledge-context';
+import { fileTree } from '../../workspaces/files/folder-scans';
+import { resolveWorkflowRepoDir } from '../support/run-repository';
 
 /** What a model learns about the run that it works for, as text for each heading. */
 export type AiContext = Record<keyof typeof HEADINGS, string>;
@@ -43,13 +45,23 @@ const TRIMMED_LENGTH = 2000;
 const TRIM_MARKER = '\n…[summarised: older context trimmed to fit token budget]';
 const CHARACTERS_PER_TOKEN = 4;
 const MAX_RESULT_ENTRIES = 50;
-const MAX_RESULT_LENGTH = 500;
-const MAX_READ_LENGTH = 20_000;
+/** The latest results are shown at this length, until all together are long. */
+const MAX_RESULT_LENGTH = 20_000;
+const MAX_RESULTS_LENGTH = 60_000;
+const SHORT_RESULT_LENGTH = 500;
 const MAX_MEMORY_LENGTH = 8000;
 
 /** The context of a run as Markdown, within the tokens that its settings allow. */
 export async function contextString(context: StepContext): Promise<string> {
   return renderContextForPrompt(await buildAiContext(context));
+}
+
+/** The same for planning: without an index of the repository, its files are listed. */
+export async function planningContext(context: StepContext): Promise<string> {
+  const known = await contextString(context);
+  if (context.bag.repositorySummary) return known;
+  const tree = await fileTree(resolveWorkflowRepoDir(context)).catch(() => '');
+  return tree ? `${known}\n\n# Files\n${context.redact(tree)}` : known;
 }
 
 export async function buildAiContext(context: StepContext, executionLogs = ''): Promise<AiContext> {
@@ -102,15 +114,24 @@ function summariseTasks({ generatedTasks, implementationPlan }: ExecutionBag): s
 function summariseResults(results: JsonRecord, redact: Redact): string {
   // A secret that begins before the cut is still found as a whole.
   const show = (value: unknown) =>
-    redactSensitiveData(redact((JSON.stringify(value) ?? '').slice(0, MAX_READ_LENGTH)));
+    redactSensitiveData(redact((JSON.stringify(value) ?? '').slice(0, MAX_RESULT_LENGTH + 1)));
   // The engine and the steps keep their own notes under such keys.
   const entries = Object.entries(results).filter(([key]) => !key.startsWith('__'));
   if (entries.length === 0) return 'None';
   const omitted = entries.length - MAX_RESULT_ENTRIES;
-  const lines = entries.slice(-MAX_RESULT_ENTRIES).map(([key, value]) => {
-    const isSecret = SENSITIVE_NAME.test(key);
-    return `${key}: ${isSecret ? REDACTED : truncate(show(value), MAX_RESULT_LENGTH)}`;
+  const latest = entries.slice(-MAX_RESULT_ENTRIES).toReversed();
+  const texts = latest.map(([key, value]) => {
+    const whole = SENSITIVE_NAME.test(key) ? REDACTED : truncate(show(value), MAX_RESULT_LENGTH);
+    return { key, whole, short: truncate(whole, SHORT_RESULT_LENGTH) };
   });
+  let room = MAX_RESULTS_LENGTH - texts.reduce((sum, { short }) => sum + short.length, 0);
+  const lines = texts.map(({ key, whole, short }) => {
+    const more = whole.length - short.length;
+    if (more > room) return `${key}: ${short}`;
+    room -= more;
+    return `${key}: ${whole}`;
+  });
+  lines.reverse();
   if (omitted > 0) {
     lines.unshift(
       `… ${omitted} earlier result(s) omitted (showing the ${MAX_RESULT_ENTRIES} most recent)`,

@@ -2,7 +2,7 @@ import { stepResultKey } from '../../step-kit/result-keys';
 import { modelImages, stepGateway } from '../../step-kit/step-gateway';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
-import { contextString, promptOf } from './ai-context';
+import { planningContext, promptOf } from './ai-context';
 
 export const handler: StepHandler = {
   type: 'AI_PROMPT_ANALYSIS',
@@ -12,9 +12,12 @@ export const handler: StepHandler = {
     log.info('Analysing requirement prompt…');
     const { analysis } = await gateway.analyzePrompt(
       promptOf(context),
-      await contextString(context),
+      await planningContext(context),
       modelImages(bag.attachments),
     );
+    if (!analysis.trim()) {
+      throw new Error('Requirement analysis failed: the provider returned an empty response.');
+    }
     bag.results[stepResultKey(step, 'analysis')] = analysis;
     log.info('Prompt analysis complete.');
   },

@@ -1,3 +1,6 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import type { StepType } from '#shared/step-types';
@@ -99,10 +102,11 @@ it('sends no sub-task twice, and none is lost to a rate limit', async () => {
   clearRateLimitState();
   expect(await run('TASK_EXECUTION', {}, context)).toEqual({ totalEdits: 5 });
   expect(asked).toEqual(['one', 'two', 'two', 'three']);
-  expect(context.lines.slice(-3)).toEqual([
+  expect(context.lines.slice(-4)).toEqual([
     'warn: Skipped file edit "one.txt": the model gave no contents for it.',
     'info: No edits produced for "three".',
     'info: Task execution complete — 2/3 sub-task(s) executed, 1 skipped (0 total file change(s)).',
+    expect.stringMatching(/^warn: Not carried out: "two" \(.*bad key\)$/),
   ]);
 });
 
@@ -118,6 +122,21 @@ it('fails when no sub-task could be carried out, and tries all of them again', a
   await run('TASK_EXECUTION', {}, context);
   expect(context.lines.at(-1)).toContain('2/2 sub-task(s) executed');
 });
+
+it.each(['AI_PROMPT_ANALYSIS', 'IMPLEMENTATION_PLAN'] as const)(
+  '%s plans with the files at hand, and fails without an answer',
+  async (type) => {
+    writeFileSync(join(folder, 'price.js'), '');
+    let told = '';
+    vi.mocked(workerPool.call).mockImplementation(async (worker, _op, payload) => {
+      if (worker === 'ai') told = Object(payload).context;
+      return { analysis: ' ', plan: ' ', __usage: {} };
+    });
+    const context = sampleContext({}, {}, { workspaceDir: folder, providers: [provider('a')] });
+    await expect(run(type, {}, context)).rejects.toThrow('an empty response');
+    expect(told).toMatch(/No repository indexed\.[^]*# Files\n[^]*price\.js/);
+  },
+);
 
 const agents = ['Ann', 'Bob', 'Cid', 'Dot'].map((name) => `${name}: Look`).join('\n');
 
@@ -141,4 +160,14 @@ it('lets a swarm go on without the agents that fail, unless it must not', async 
     'Swarm stopped after 1 agent failure(s): ',
   );
   expect(strict.bag.results.swarmAgents).toHaveLength(2);
+});
+
+it('gives back the text of a team whose last one finishes it, as it stands', async () => {
+  answer = (asked) => (asked.includes('You are Dot') ? 'Dear Ann' : 'Notes');
+  const context = () => sampleContext({}, {}, { providers: [provider('a')] });
+  const inputs = { agents, mode: 'sequential', synthesize: 'last' };
+  const results = await run('SWARM_ORCHESTRATION', inputs, context());
+  expect(results.swarmSummary).toBe('Dear Ann');
+  answer = (asked) => (asked.includes('You are Dot') ? REFUSED : 'Notes');
+  await expect(run('SWARM_ORCHESTRATION', inputs, context())).rejects.toThrow('the text of Dot');
 });

@@ -2,7 +2,7 @@ import { stepResultKey } from '../../step-kit/result-keys';
 import { stepGateway } from '../../step-kit/step-gateway';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
-import { contextString } from './ai-context';
+import { planningContext } from './ai-context';
 
 export const handler: StepHandler = {
   type: 'IMPLEMENTATION_PLAN',
@@ -10,7 +10,10 @@ export const handler: StepHandler = {
     const { bag, log } = context;
     const gateway = stepGateway(new StepInputs(step.inputs, context), context);
     log.info('Generating implementation plan…');
-    const { plan } = await gateway.generateImplementationPlan(await contextString(context));
+    const { plan } = await gateway.generateImplementationPlan(await planningContext(context));
+    if (!plan.trim()) {
+      throw new Error('Planning failed: the provider returned an empty response.');
+    }
     bag.implementationPlan = plan;
     bag.results[stepResultKey(step, 'implementationPlan')] = plan;
     log.info('Implementation plan generated.');

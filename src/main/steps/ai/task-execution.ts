@@ -1,4 +1,5 @@
 import { messageOf } from '#shared/errors';
+import { startOf } from '#shared/text/start-of';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -9,8 +10,9 @@ import { runGateway } from '../../step-kit/step-gateway';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { applyEdits } from '../../workspaces/files/file-applier';
-import { readCodeChange } from '../support/code-change';
+import { resolveWorkflowRepoDir } from '../support/run-repository';
 import { contextString } from './ai-context';
+import { askForEdits } from './ask-for-edits';
 import { type GeneratedTask, readGeneratedTasks } from './generated-tasks';
 
 const DEFAULT_LIMIT_MS = 300_000;
@@ -18,7 +20,8 @@ const SHORTEST_LIMIT_MS = 30_000;
 
 export const handler: StepHandler = {
   type: 'TASK_EXECUTION',
-  async execute(step, context) {
+  async execute(step, run) {
+    const context = { ...run, workspaceDir: resolveWorkflowRepoDir(run) };
     const { bag, log } = context;
     const { results } = bag;
     const tasks = readGeneratedTasks(bag.generatedTasks ?? []);
@@ -37,11 +40,9 @@ export const handler: StepHandler = {
     // What is done stays done when the step is tried again, or when the run resumes.
     const doneKey = `__taskExecDone_${step.id}`;
     const done = new Set(Array.isArray(results[doneKey]) ? results[doneKey] : []);
-    const aiContext = await contextString(context);
     let executed = 0;
-    let skipped = 0;
+    const failures: { readonly title: string; readonly reason: string }[] = [];
     let changes = 0;
-    let lastFailure = '';
 
     try {
       for (const task of tasks) {
@@ -49,7 +50,7 @@ export const handler: StepHandler = {
           executed++;
           continue;
         }
-        const place = executed + skipped;
+        const place = executed + failures.length;
         await pauseWithRun(context).catch((error: unknown) => {
           log.warn(`Task execution cancelled after ${place}/${tasks.length} sub-task(s).`);
           throw error;
@@ -58,13 +59,9 @@ export const handler: StepHandler = {
         context.setTaskMessage?.(message);
         log.info(message);
 
-        const { applied = 0, failure } = await implement(task, aiContext, context, limitMs);
-        if (failure === undefined) {
-          executed++;
-        } else {
-          skipped++;
-          lastFailure = failure;
-        }
+        const { applied = 0, failure } = await implement(task, context, limitMs);
+        if (failure === undefined) executed++;
+        else failures.push({ title: task.title, reason: failure });
         changes += applied;
         done.add(task.id);
         results[doneKey] = [...done];
@@ -78,13 +75,19 @@ export const handler: StepHandler = {
     delete results[doneKey];
     if (executed === 0) {
       throw new Error(
-        `None of the ${tasks.length} sub-task(s) could be carried out. The last one failed: ${lastFailure}`,
+        `None of the ${tasks.length} sub-task(s) could be carried out. The last one failed: ${failures.at(-1)?.reason}`,
       );
     }
-    const skippedNote = skipped > 0 ? `, ${skipped} skipped` : '';
+    const skippedNote = failures.length > 0 ? `, ${failures.length} skipped` : '';
     log.info(
       `Task execution complete — ${executed}/${tasks.length} sub-task(s) executed${skippedNote} (${changes} total file change(s)).`,
     );
+    if (failures.length === 0) return;
+    // The step shows its last line.
+    const named = failures.map(
+      ({ title, reason }) => `"${startOf(title, 80)}" (${startOf(reason, 200)})`,
+    );
+    log.warn(`Not carried out: ${named.join(', ')}`);
   },
   summary: (settings) => ({
     subTaskTimeout: `${Math.round((Number(settings.stored('subTaskTimeoutMs')) || 300_000) / 60_000)}min`,
@@ -95,15 +98,14 @@ export const handler: StepHandler = {
 /** How many files changed, or why the task had to be skipped. */
 async function implement(
   task: GeneratedTask,
-  aiContext: string,
   context: StepContext,
   limitMs: number,
 ): Promise<{ readonly applied?: number; readonly failure?: string }> {
   const { log, workspaceDir } = context;
   const { title } = task;
-  let answer;
+  let change;
   try {
-    answer = await askForChanges(task, aiContext, context, limitMs);
+    change = await askForChanges(task, context, limitMs);
   } catch (error) {
     failIfStopped(context);
     // The engine waits and comes back. The task must not count as done by then.
@@ -116,7 +118,7 @@ async function implement(
     log.warn(`Task execution cancelled after AI call for "${title}" — skipping file writes.`);
     throw new WorkflowCancelledError();
   }
-  const { summary, edits } = readCodeChange(answer, log.warn);
+  const { summary, edits } = change;
   if (edits.length === 0) {
     log.info(`No edits produced for "${title}".`);
     return { applied: 0 };
@@ -129,7 +131,6 @@ async function implement(
 /** Asks for the changes of one task, for no longer than the limit. */
 async function askForChanges(
   { title, description }: GeneratedTask,
-  aiContext: string,
   context: StepContext,
   limitMs: number,
 ) {
@@ -141,7 +142,12 @@ async function askForChanges(
   const signal = AbortSignal.any([context.signal, limit.signal]);
   try {
     const gateway = runGateway({ ...context, signal }, context.providers);
-    return await gateway.executeTask(`${title}\n${description}`, aiContext);
+    const about = `${title}\n${description}`;
+    return await askForEdits(context, {
+      prompt: await contextString(context),
+      about,
+      ask: (prompt) => gateway.executeTask(about, prompt),
+    });
   } catch (error) {
     throw limit.signal.aborted ? limit.signal.reason : error;
   } finally {

@@ -25,11 +25,15 @@ useWorkerPrograms(folder, { build: './build/entry.ts', scan: './scan/entry.ts' }
 
 /** The edits that the model proposes, in turn. */
 let fixes: JsonRecord[];
+/** What the model was told of the run, with each request. */
+let told: string[];
 beforeEach(() => {
   fixes = [];
+  told = [];
   const call = workerPool.call.bind(workerPool);
   vi.spyOn(workerPool, 'call').mockImplementation(async (worker, op, payload, options) => {
     if (worker !== 'ai') return call(worker, op, payload, options);
+    told.push(Object(payload).context);
     const fix = fixes.shift();
     if (!fix) throw new Error('The model has no idea.');
     return { ...fix, __usage: {} };
@@ -179,6 +183,8 @@ it('lets no failing test pass, and a model mend it', async () => {
   const mended = await run('BUILD_VERIFICATION', files);
   expect(mended).toMatchObject({ failure: undefined, results: { buildOk: true } });
   expect(mended.history).toMatchObject([{ fixApplied: 'Two' }]);
+  expect(told[0]).toContain(contents);
+  expect(mended.lines.at(-1)).toMatch(/^warn: The repair changed tests: test\.js\./);
 });
 
 it('mends no code for a missing server', async () => {

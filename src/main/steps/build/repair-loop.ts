@@ -11,8 +11,8 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { applyEdits } from '../../workspaces/files/file-applier';
 import { repairRepo } from '../../database/repos/repair-repo';
 import { buildAiContext, renderContextForPrompt } from '../ai/ai-context';
+import { askForEdits } from '../ai/ask-for-edits';
 import { runGateway } from '../../step-kit/step-gateway';
-import { readCodeChange } from '../support/code-change';
 import { failIfStopped, pauseWithRun } from '../../step-kit/run-turn';
 import {
   type DependencyInstallStrategy,
@@ -30,6 +30,8 @@ import { type BuildRunOptions, runBuild } from './run-build';
 const MAX_REPAIR_ATTEMPTS = 20;
 const MAX_ERROR_BLOB_CHARS = 8000;
 const KEPT_HISTORY = 50;
+/** `price.test.js`, `tests/price.py`, `PriceTest.java` */
+const TEST_FILE = /(?:^|[/_.-])(?:__)?(?:tests?|specs?)(?:__)?[/_.-]|Tests?\.\w+$/;
 
 export interface VerifiedBuild extends BuildVerifyResult {
   /** A test needed a service that nobody runs here. The code itself was built. */
@@ -198,9 +200,11 @@ async function repairCode(
 ): Promise<BuildVerifyResult> {
   const { task, log } = context;
   const tell = (message: string) => context.setTaskMessage?.(message);
+  const tried: string[] = [];
   let result = failed;
-  let previous = '';
-  let confirmed = '';
+  const changedTests = new Set<string>();
+  let isUnchanged = false;
+  let isConfirmed = false;
 
   for (let attempt = 1; attempt <= limit; attempt++) {
     await pauseWithRun(context);
@@ -216,17 +220,22 @@ async function repairCode(
     log.info('Phase 1/4 - Classifying failure...');
     log.warn(`Failure category: ${errorType} - ${errorSummary}`);
 
-    // The failure may have been a passing one: that costs a build, and no model.
-    if (attempt > 1 && errors === previous && errors !== confirmed) {
-      confirmed = errors;
+    if (isUnchanged && !isConfirmed) {
+      // The failure may have been a passing one: that costs a build, and no model.
+      isConfirmed = true;
       tell('Build errors are unchanged. Rebuilding once more to confirm.');
       log.warn(
         'Build errors unchanged from prior attempt — skipping AI call and rebuilding directly.',
       );
       record('Skipped: identical error to prior attempt');
     } else {
-      previous = errors;
-      record(await applyFix(context, errors));
+      const { fix, changed } = await applyFix(context, errors, tried);
+      record(fix);
+      tried.push(`Repair ${attempt}: ${fix}`);
+      for (const file of changed.filter((name) => TEST_FILE.test(name))) changedTests.add(file);
+      isUnchanged = changed.length === 0;
+      // The same files would fail in the same way.
+      if (isUnchanged) continue;
       tell('Re-running build after the repair attempt.');
       log.info('Phase 4/4 - Rebuilding after applying fix...');
     }
@@ -236,6 +245,10 @@ async function repairCode(
       const passed = `Build passed after ${attempt} repair attempt(s).`;
       tell(passed);
       log.info(passed);
+      if (changedTests.size > 0) {
+        const names = [...changedTests].join(', ');
+        log.warn(`The repair changed tests: ${names}. Check that they still ask for the same.`);
+      }
       return result;
     }
   }
@@ -256,21 +269,36 @@ const cutErrors = (errors: string): string =>
     ? `${startOf(errors, MAX_ERROR_BLOB_CHARS)}\n...[build log truncated]`
     : errors;
 
-/** Lets a model mend the workspace, and says in a sentence what came of it. */
-async function applyFix(context: StepContext, errors: string): Promise<string> {
+interface Repair {
+  /** What came of it, in a sentence. */
+  readonly fix: string;
+  readonly changed: readonly string[];
+}
+
+/** Lets a model mend the workspace. It hears what was tried before. */
+async function applyFix(
+  context: StepContext,
+  errors: string,
+  tried: readonly string[],
+): Promise<Repair> {
   const { task, workspaceDir, log } = context;
   const tell = (message: string) => context.setTaskMessage?.(message);
   tell('Asking AI to analyse the build failure and prepare a fix.');
   log.info('Phase 2/4 - Generating AI fix...');
-  const prompt = renderContextForPrompt(await buildAiContext(context, errors));
+  const known = await buildAiContext(context, tried.join('\n'));
+  // The request ends with the errors.
+  const prompt = renderContextForPrompt({ ...known, buildErrors: 'See below.' });
+  const unchanged = (fix: string): Repair => ({ fix, changed: [] });
   try {
-    const answer = await askForFix(context, errors, prompt);
-    if (!Array.isArray(answer['edits'])) throw new Error('The answer holds no list of edits.');
-    const { summary, edits } = readCodeChange(answer, log.warn);
+    const { summary, edits } = await askForEdits(context, {
+      prompt,
+      about: errors,
+      ask: (shown) => askForFix(context, errors, shown),
+    });
     if (edits.length === 0) {
-      tell('AI found no safe file edits. Retrying the build as-is.');
-      log.info('Phase 3/4 - No edits produced by AI; will retry build as-is.');
-      return 'No edits produced';
+      tell('AI found no safe file edits.');
+      log.info('Phase 3/4 - No edits produced by AI.');
+      return unchanged('No edits produced');
     }
     tell(`Applying AI repair: ${edits.length} file edit(s).`);
     log.info(`Phase 3/4 - Applying ${edits.length} file edit(s)...`);
@@ -279,16 +307,16 @@ async function applyFix(context: StepContext, errors: string): Promise<string> {
     if (applied.length === 0) {
       const nothing = 'AI produced edits but none could be applied (path-guard or write error)';
       log.warn(nothing);
-      return nothing;
+      return unchanged(nothing);
     }
     const fix = summary || `${applied.length}/${edits.length} file(s) modified`;
     log.info(`Edits applied: ${fix}`);
-    return fix;
+    return { fix, changed: applied.map(({ file }) => file) };
   } catch (error) {
     failIfStopped(context);
     const failure = `Fix generation failed: ${messageOf(error)}`;
     log.error(failure);
-    return failure;
+    return unchanged(failure);
   }
 }
 

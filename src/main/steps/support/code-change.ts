@@ -3,7 +3,7 @@ import { isRecord, type JsonRecord, plainText } from '#shared/workflow/json-valu
 
 import type { FileEdit } from '../../workspaces/files/file-applier';
 
-interface CodeChange {
+export interface CodeChange {
   readonly summary: string;
   readonly edits: readonly FileEdit[];
 }
