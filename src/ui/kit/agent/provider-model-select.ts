@@ -91,7 +91,7 @@ export class ProviderModelSelectComponent {
   readonly placeholder = input('Select provider and model');
   readonly searchPlaceholder = input('Search providers or models...');
   readonly autoLabel = input('Auto');
-  readonly noneMatchingText = input('No agent qualifies for this');
+  readonly noneMatchingText = input<string>();
   readonly buildWarningNote = input('');
 
   readonly providerIdChange = output<string | null>();
@@ -125,7 +125,10 @@ export class ProviderModelSelectComponent {
     const readiness = this.readiness();
     if (readiness === 'ok') return null;
     const state = EMPTY_STATES[readiness];
-    return { ...state, text: state.text || this.noneMatchingText() };
+    return {
+      ...state,
+      text: state.text || (this.noneMatchingText() ?? 'No agent qualifies for this'),
+    };
   });
 
   protected readonly options = computed((): SelectOption<string | null>[] => {

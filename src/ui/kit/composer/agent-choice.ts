@@ -24,13 +24,20 @@ export type ProviderPreference = (provider: ProviderConfig) => boolean;
 @Component({
   selector: 'qx-agent-choice',
   imports: [ApprovalModeSelectComponent, IconComponent, ProviderModelSelectComponent],
-  host: { class: 'qx-quiet' },
+  host: {
+    class: 'qx-quiet',
+    '[class.is-compact]': 'compact()',
+    '[class.lacks-agent]': 'store.loaded() && !effectiveAgentId()',
+  },
   template: `
-    <qx-icon name="robot" [size]="14" />
+    @if (!compact()) {
+      <qx-icon name="robot" [size]="14" />
+    }
     <qx-provider-model-select
       [providers]="providers()"
       [allProviders]="allProviders()"
       [purpose]="purpose()"
+      [noneMatchingText]="noneMatchingText()"
       [(providerId)]="providerId"
       [(model)]="model"
       (effectiveProviderChange)="effectiveAgentId.set($event)"
@@ -41,6 +48,7 @@ export type ProviderPreference = (provider: ProviderConfig) => boolean;
         [agentId]="effectiveAgentId()"
         [model]="effectiveModel()"
         [agentMode]="agentMode()"
+        [disabled]="modeIsFixed()"
         [(value)]="approvalMode"
       />
     }
@@ -56,10 +64,25 @@ export type ProviderPreference = (provider: ProviderConfig) => boolean;
     qx-icon {
       margin-left: 0.375rem;
     }
+
+    qx-approval-mode-select {
+      flex: none;
+    }
+
+    :host(.is-compact:not(.lacks-agent)) qx-provider-model-select {
+      max-width: 13rem;
+    }
+
+    /* The way to an agent has the room of what only an agent needs. The composer is the container. */
+    @container (width < 25rem) {
+      :host(.is-compact.lacks-agent) qx-approval-mode-select {
+        display: none;
+      }
+    }
   `,
 })
 export class AgentChoiceComponent {
-  private readonly store = inject(ProviderStore);
+  protected readonly store = inject(ProviderStore);
 
   /** Null stands for "Auto", here and for the model. */
   readonly providerId = model.required<string | null>();
@@ -67,7 +90,12 @@ export class AgentChoiceComponent {
   readonly purpose = input.required<AgentPurpose>();
   /** The agents to offer, as long as one of them can do the work. */
   readonly preference = input<ProviderPreference | null>();
+  readonly noneMatchingText = input<string>();
+  /** Without the icon. */
+  readonly compact = input(false, { transform: booleanAttribute });
   readonly showApprovalMode = input(false, { transform: booleanAttribute });
+  /** The approval mode can't be changed now. */
+  readonly modeIsFixed = input(false);
   /** Null leaves it to the agent's policy. */
   readonly approvalMode = model.required<ApprovalMode | null>();
 
@@ -80,8 +108,10 @@ export class AgentChoiceComponent {
   });
 
   /** The agent and the model that would do the work now, "Auto" resolved. */
-  protected readonly effectiveAgentId = signal<string | null>(null);
-  protected readonly effectiveModel = signal<string | null>(null);
+  readonly effectiveAgentId = signal<string | null>(null);
+  readonly effectiveModel = model<string | null>(null);
+  /** An agent that is known has a policy of its own, which the user sees and changes here. */
+  readonly modeOfRun = computed(() => (this.effectiveAgentId() ? null : this.approvalMode()));
   protected readonly agentMode = computed(() => {
     const agent = this.allProviders().find(({ id }) => id === this.effectiveAgentId());
     return agent?.agenticPolicy?.approvalMode ?? null;

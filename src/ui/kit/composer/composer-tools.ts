@@ -1,72 +1,57 @@
 import { Dialog } from '@angular/cdk/dialog';
-import { Component, computed, inject, input, output } from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
 
 import { IconComponent } from '../icon/icon';
 import { LoaderComponent } from '../small/loader';
+import type { PromptFiles } from './attachments/prompt-files';
 import { PromptManagerDialogComponent } from './prompts/prompt-manager-dialog';
 import type { SavedPrompt } from './prompts/saved-prompt';
 
-/** From here on the counter warns. */
-const LONG_TEXT = 10_000;
-
-/** Counts the text of a prompt, and brings in saved prompts and files. */
+/** Brings saved prompts and files into a prompt. */
 @Component({
   selector: 'qx-composer-tools',
   imports: [IconComponent, LoaderComponent],
   template: `
-    <span class="counter" [class.is-long]="isLong()"
-      >{{ length().toLocaleString('en') }} / 12,000</span
-    >
     <button
       type="button"
-      class="qx-button qx-button-ghost qx-button-small"
       title="Choose a saved prompt"
-      (click)="openPromptManager()"
+      [class]="look()"
+      [attr.aria-label]="compact() ? 'Choose a saved prompt' : null"
+      [disabled]="disabled()"
+      (click)="openSavedPrompts()"
     >
-      <qx-icon name="book" [size]="15" />
-      <span>Prompts</span>
+      <qx-icon name="bookmark" [size]="iconSize()" />
+      @if (!compact()) {
+        <span>Prompts</span>
+      }
     </button>
-    @if (takesFiles()) {
+    @if (files(); as files) {
       <button
         type="button"
-        class="qx-button qx-button-ghost qx-button-small"
         title="Attach files. You can also drop or paste them."
+        [class]="look()"
+        [attr.aria-label]="compact() ? 'Attach files. You can also drop or paste them.' : null"
+        [disabled]="disabled()"
         (click)="picker.click()"
       >
-        @if (reading()) {
-          <qx-loader label="Reading files" [size]="15" />
+        @if (files.isReading()) {
+          <qx-loader label="Reading files" [size]="iconSize()" />
         } @else {
-          <qx-icon name="paperclip" [size]="15" />
+          <qx-icon name="paperclip" [size]="iconSize()" />
         }
-        <span>Attach</span>
+        @if (!compact()) {
+          <span>Attach</span>
+        }
       </button>
-      <input #picker type="file" multiple hidden (change)="pickFiles(picker)" />
+      <input #picker type="file" multiple hidden (change)="files.pick(picker)" />
     }
-    <span class="qx-badge" title="The work runs on this computer.">
-      <qx-icon name="monitor" [size]="13" />
-      Local
-    </span>
   `,
   styles: `
     :host {
       display: flex;
+      flex: none;
       align-items: center;
-      gap: 0.125rem;
-    }
-
-    .counter {
-      padding: 0 0.375rem;
-      font-size: var(--qx-type-micro);
-      font-variant-numeric: tabular-nums;
-    }
-
-    .counter.is-long {
-      color: var(--qx-warning);
-      font-weight: 600;
-    }
-
-    .qx-badge {
-      margin: 0 0.25rem;
+      gap: 2px;
     }
 
     /* The composer is the container. */
@@ -81,28 +66,26 @@ const LONG_TEXT = 10_000;
 export class ComposerToolsComponent {
   private readonly dialog = inject(Dialog);
 
-  /** Of the text, in characters. */
-  readonly length = input.required<number>();
-  readonly takesFiles = input(true);
-  /** Files are on their way into the prompt. */
-  readonly reading = input(false);
+  /** None where the prompt takes no files. */
+  readonly files = input.required<PromptFiles | null>();
+  readonly disabled = input(false);
+  /** Icons alone. */
+  readonly compact = input(false, { transform: booleanAttribute });
   readonly promptChosen = output<SavedPrompt>();
-  readonly filesChosen = output<File[]>();
 
-  protected readonly isLong = computed(() => this.length() > LONG_TEXT);
+  protected readonly iconSize = computed(() => (this.compact() ? 14 : 15));
+  protected readonly look = computed(() =>
+    this.compact()
+      ? 'qx-icon-button qx-icon-button-small'
+      : 'qx-button qx-button-ghost qx-button-small',
+  );
 
-  protected openPromptManager(): void {
+  protected openSavedPrompts(): void {
     const library = this.dialog.open<SavedPrompt>(PromptManagerDialogComponent, {
       ariaLabel: 'Saved prompts',
     });
     library.closed.subscribe((prompt) => {
       if (prompt) this.promptChosen.emit(prompt);
     });
-  }
-
-  protected pickFiles(picker: HTMLInputElement): void {
-    this.filesChosen.emit([...(picker.files ?? [])]);
-    // The same file can be chosen again.
-    picker.value = '';
   }
 }

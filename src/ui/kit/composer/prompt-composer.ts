@@ -14,7 +14,7 @@ import {
 } from '@angular/core';
 
 import type { Attachment } from '#shared/records/attachment';
-import type { MentionItem, MentionKind, MentionRef } from '#shared/records/mention';
+import type { MentionKind } from '#shared/records/mention';
 import type { AgentPurpose } from '#shared/records/provider';
 
 import type { ApprovalMode } from '../agent/approval-modes';
@@ -36,6 +36,9 @@ import { MentionMenuComponent } from './mentions/mention-menu';
 import { MentionPickerState } from './mentions/mention-picker-state';
 import { MentionReferenceService } from './mentions/mention-reference-service';
 
+/** From here on the counter warns. */
+const LONG_TEXT = 10_000;
+
 /**
  * The field in which every prompt is written, with all that goes along: files, "@" references, agent,
  * model and approval mode. Its owner has the button that sends, and sends `expandedValue()`: only
@@ -53,7 +56,7 @@ import { MentionReferenceService } from './mentions/mention-reference-service';
     MentionMenuComponent,
   ],
   templateUrl: './prompt-composer.html',
-  styleUrl: './prompt-composer.css',
+  styleUrls: ['./prompt-box.css', './prompt-composer.css'],
 })
 export class PromptComposerComponent {
   private readonly owner = inject(DestroyRef);
@@ -88,6 +91,7 @@ export class PromptComposerComponent {
   protected readonly menu = viewChild(MentionMenuComponent);
 
   protected readonly draftValue = linkedSignal(() => this.value());
+  protected readonly isLong = computed(() => this.draftValue().length > LONG_TEXT);
 
   private readonly attachments = linkedSignal<
     readonly Attachment[] | null | undefined,
@@ -113,7 +117,7 @@ export class PromptComposerComponent {
     // Whoever changed the text, the user or the owner.
     afterRenderEffect(() => {
       this.draftValue();
-      this.syncMentions();
+      this.mentions.follow(this.field().nativeElement);
     });
     // What is made until the next prompt is written can be named in it.
     this.owner.onDestroy(() => this.mentions.reset());
@@ -140,22 +144,6 @@ export class PromptComposerComponent {
   protected onKeydown(event: KeyboardEvent): void {
     // A key that the menu uses does nothing to the dialog around the composer.
     if (this.mentions.handleKeydown(event, this.menu())) event.stopPropagation();
-  }
-
-  /** Follows text and caret. A selection is no place for a reference, nor is a field without focus. */
-  protected syncMentions(): void {
-    const field = this.field().nativeElement;
-    const { value, selectionStart, selectionEnd } = field;
-    const isCaret = selectionStart === selectionEnd && document.activeElement === field;
-    void this.mentions.sync(value, isCaret ? selectionEnd : -1);
-  }
-
-  protected chooseMention(item: MentionItem): void {
-    this.mentions.choose(this.draftValue(), item);
-  }
-
-  protected removeMention(ref: MentionRef): void {
-    this.write(this.mentions.remove(this.draftValue(), ref));
   }
 
   protected addFiles(files: readonly File[]): void {

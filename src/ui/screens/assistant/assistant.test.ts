@@ -179,6 +179,7 @@ describe('qx-assistant', () => {
       field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
     enter();
     enter();
+    await vi.waitFor(() => expect(bridge.payloadsOf('assistant:chat')).not.toEqual([]));
     await settle();
     expect(bridge.payloadsOf('assistant:chat')).toMatchObject([
       { attachments: [{ name: 'a.txt' }, { name: 'b.txt' }] },

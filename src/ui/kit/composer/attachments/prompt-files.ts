@@ -34,6 +34,13 @@ export class PromptFiles {
     this.reading.update((batches) => batches.filter((each) => each !== batch));
   }
 
+  /** Adds what the user has chosen in a picker of files. */
+  pick(picker: HTMLInputElement): void {
+    void this.add([...(picker.files ?? [])]);
+    // The same file can be chosen again.
+    picker.value = '';
+  }
+
   remove({ id }: ComposerAttachment): void {
     this.list.update((known) => known.filter((each) => each.id !== id));
     this.changed();

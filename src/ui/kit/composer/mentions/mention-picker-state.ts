@@ -26,7 +26,7 @@ export interface MentionMenu {
 }
 
 /**
- * The "@" references of one prompt field. The field calls `sync` after every input, key release and
+ * The "@" references of one prompt field. The field calls `follow` after every input, key release and
  * click, gives its key presses to `handleKeydown` first, and shows the menu while `open`.
  */
 export class MentionPickerState {
@@ -62,6 +62,13 @@ export class MentionPickerState {
     /** Puts a text and a caret into the field. */
     private readonly write: (text: string, caret: number) => void,
   ) {}
+
+  /** A selection is no place for a reference, nor is a field without focus. */
+  follow(field: HTMLTextAreaElement): void {
+    const { value, selectionStart, selectionEnd } = field;
+    const isCaret = selectionStart === selectionEnd && document.activeElement === field;
+    void this.sync(value, isCaret ? selectionEnd : -1);
+  }
 
   async sync(text: string, caret: number): Promise<void> {
     this.state.text.set(text);

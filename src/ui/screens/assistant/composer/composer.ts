@@ -1,4 +1,3 @@
-import { Dialog } from '@angular/cdk/dialog';
 import {
   Component,
   DestroyRef,
@@ -6,32 +5,27 @@ import {
   afterRenderEffect,
   computed,
   inject,
-  signal,
   viewChild,
 } from '@angular/core';
 
 import { providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
-import type { MentionItem, MentionRef } from '#shared/records/mention';
 
 import { providersReadyFor } from '../../../kit/agent/agent-providers';
-import { ApprovalModeSelectComponent } from '../../../kit/agent/approval-mode-select';
-import { ProviderModelSelectComponent } from '../../../kit/agent/provider-model-select';
+import { AgentChoiceComponent } from '../../../kit/composer/agent-choice';
 import { AttachmentChipsComponent } from '../../../kit/composer/attachments/attachment-chips';
 import {
   type ComposerAttachment,
   toWireAttachment,
 } from '../../../kit/composer/attachments/composer-attachment';
 import { FileIntakeDirective } from '../../../kit/composer/attachments/file-intake';
+import { ComposerToolsComponent } from '../../../kit/composer/composer-tools';
 import { writeFieldText } from '../../../kit/composer/field-text';
 import { MentionChipsComponent } from '../../../kit/composer/mentions/mention-chips';
 import { MentionMenuComponent } from '../../../kit/composer/mentions/mention-menu';
 import { MentionPickerState } from '../../../kit/composer/mentions/mention-picker-state';
 import { MentionReferenceService } from '../../../kit/composer/mentions/mention-reference-service';
 import { PromptHistoryNavigator } from '../../../kit/composer/prompt-history-navigator';
-import { PromptManagerDialogComponent } from '../../../kit/composer/prompts/prompt-manager-dialog';
-import type { SavedPrompt } from '../../../kit/composer/prompts/saved-prompt';
 import { IconComponent } from '../../../kit/icon/icon';
-import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { AiAvailabilityService } from '../../../services/ai-availability';
 import { ProviderStore } from '../../../services/provider-store';
 import { OpenChat } from '../chats/open-chat';
@@ -54,23 +48,21 @@ const TOKEN_LENGTH = 4;
 @Component({
   selector: 'qx-chat-composer',
   imports: [
-    ApprovalModeSelectComponent,
+    AgentChoiceComponent,
     AttachmentChipsComponent,
+    ComposerToolsComponent,
     ContextMenuComponent,
     FileIntakeDirective,
     FolderChipComponent,
     FolderMenuComponent,
-    IconButtonComponent,
     IconComponent,
     MentionChipsComponent,
     MentionMenuComponent,
-    ProviderModelSelectComponent,
   ],
   templateUrl: './composer.html',
-  styleUrl: './composer.css',
+  styleUrls: ['../../../kit/composer/prompt-box.css', './composer.css'],
 })
 export class ComposerComponent {
-  private readonly dialog = inject(Dialog);
   private readonly availability = inject(AiAvailabilityService);
   private readonly agents = inject(ProviderStore);
   private readonly turns = inject(ChatTurns);
@@ -82,6 +74,7 @@ export class ComposerComponent {
   protected readonly draft = inject(Draft);
 
   private readonly field = viewChild.required<ElementRef<HTMLTextAreaElement>>('field');
+  private readonly agent = viewChild(AgentChoiceComponent);
   protected readonly menu = viewChild(MentionMenuComponent);
   private readonly navigator = new PromptHistoryNavigator();
   protected readonly mentions = new MentionPickerState(
@@ -90,14 +83,7 @@ export class ComposerComponent {
     (text, caret) => this.write(text, caret),
   );
 
-  protected readonly providers = this.agents.providers;
-  /** Who would answer now, "Auto" resolved. */
-  protected readonly effectiveAgentId = signal<string | null>(null);
-  protected readonly effectiveModel = this.draft.effectiveModel;
-  protected readonly agentMode = computed(() => {
-    const agent = this.providers().find(({ id }) => id === this.effectiveAgentId());
-    return agent?.agenticPolicy?.approvalMode ?? null;
-  });
+  private readonly providers = this.agents.providers;
   protected readonly categories = computed(() => contextCategories(this.context, this.providers()));
 
   protected readonly smallModel = computed(() => {
@@ -106,7 +92,7 @@ export class ComposerComponent {
     const candidates = agents.flatMap((agent) =>
       providerModelsDefaultFirst(agent).map((model) => ({ providerId: agent.id, model })),
     );
-    return smallModelFor(this.effectiveModel(), candidates);
+    return smallModelFor(this.draft.effectiveModel(), candidates);
   });
 
   protected readonly needsAgent = computed(() => this.availability.isKnownUnconfigured());
@@ -138,7 +124,7 @@ export class ComposerComponent {
     // Whoever changed the text, the user or the page.
     afterRenderEffect(() => {
       this.draft.text();
-      this.syncMentions();
+      this.mentions.follow(this.field().nativeElement);
     });
     this.owner.onDestroy(() => this.mentions.reset());
   }
@@ -164,29 +150,13 @@ export class ComposerComponent {
     if (recalled.handled) this.draft.text.set(recalled.value);
   }
 
-  /** Follows text and caret. A selection is no place for a reference, nor is a field without focus. */
-  protected syncMentions(): void {
-    const field = this.field().nativeElement;
-    const { value, selectionStart, selectionEnd } = field;
-    const isCaret = selectionStart === selectionEnd && document.activeElement === field;
-    void this.mentions.sync(value, isCaret ? selectionEnd : -1);
-  }
-
-  protected chooseMention(item: MentionItem): void {
-    this.mentions.choose(this.draft.text(), item);
-  }
-
-  protected removeMention(ref: MentionRef): void {
-    this.write(this.mentions.remove(this.draft.text(), ref));
-  }
-
   protected async send(): Promise<void> {
     if (!this.canSend()) return;
     const chat = this.chat.id();
     await this.draft.files.whenRead();
     if (this.needsAgent() && !(await this.availability.ensureConfigured())) return;
-    // Another Enter may have sent it meanwhile, or the user have opened another chat.
-    if (!this.canSend() || this.chat.id() !== chat) return;
+    // Another Enter may have sent it meanwhile. Whoever has gone elsewhere finds it in the field.
+    if (this.owner.destroyed || !this.canSend() || this.chat.id() !== chat) return;
     const text = this.draft.text().trim();
     const isSent = await this.sender.send({
       text,
@@ -194,8 +164,7 @@ export class ComposerComponent {
       mentions: this.mentions.refs(),
       providerId: this.draft.providerId(),
       model: this.draft.model(),
-      // An agent that is known has a policy of its own, which the user sees and changes here.
-      approvalMode: this.effectiveAgentId() ? null : this.draft.approvalMode(),
+      approvalMode: this.agent()?.modeOfRun() ?? null,
       expanded: () => this.mentions.expand(text),
     });
     if (!isSent) return;
@@ -222,23 +191,8 @@ export class ComposerComponent {
     if (!this.isClosed()) void this.draft.files.add(files);
   }
 
-  protected pickFiles(picker: HTMLInputElement): void {
-    this.addFiles([...(picker.files ?? [])]);
-    // The same file can be chosen again.
-    picker.value = '';
-  }
-
   protected removeFile(file: ComposerAttachment): void {
     this.draft.files.remove(file);
     if (this.draft.files.list().length === 0) this.focus();
-  }
-
-  protected openSavedPrompts(): void {
-    const library = this.dialog.open<SavedPrompt>(PromptManagerDialogComponent, {
-      ariaLabel: 'Saved prompts',
-    });
-    library.closed.subscribe((prompt) => {
-      if (prompt) this.write(prompt.content);
-    });
   }
 }

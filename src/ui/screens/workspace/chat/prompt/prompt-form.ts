@@ -1,4 +1,3 @@
-import { Dialog } from '@angular/cdk/dialog';
 import {
   Component,
   DestroyRef,
@@ -12,9 +11,8 @@ import {
   viewChild,
 } from '@angular/core';
 
-import { ApprovalModeSelectComponent } from '../../../../kit/agent/approval-mode-select';
 import { APPROVAL_MODE_OPTIONS, type ApprovalMode } from '../../../../kit/agent/approval-modes';
-import { ProviderModelSelectComponent } from '../../../../kit/agent/provider-model-select';
+import { AgentChoiceComponent } from '../../../../kit/composer/agent-choice';
 import { AttachmentChipsComponent } from '../../../../kit/composer/attachments/attachment-chips';
 import {
   type ComposerAttachment,
@@ -22,12 +20,10 @@ import {
 } from '../../../../kit/composer/attachments/composer-attachment';
 import { FileIntakeDirective } from '../../../../kit/composer/attachments/file-intake';
 import { PromptFiles } from '../../../../kit/composer/attachments/prompt-files';
+import { ComposerToolsComponent } from '../../../../kit/composer/composer-tools';
 import { writeFieldText } from '../../../../kit/composer/field-text';
 import { PromptHistoryNavigator } from '../../../../kit/composer/prompt-history-navigator';
-import { PromptManagerDialogComponent } from '../../../../kit/composer/prompts/prompt-manager-dialog';
-import type { SavedPrompt } from '../../../../kit/composer/prompts/saved-prompt';
 import { IconComponent } from '../../../../kit/icon/icon';
-import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { AiAvailabilityService } from '../../../../services/ai-availability';
 import { ProviderStore } from '../../../../services/provider-store';
 import { baseName } from '../../base-name';
@@ -43,19 +39,17 @@ const MOST_TEXT = 50_000;
 @Component({
   selector: 'qx-vibe-prompt-form',
   imports: [
-    ApprovalModeSelectComponent,
+    AgentChoiceComponent,
     AttachmentChipsComponent,
+    ComposerToolsComponent,
     FileIntakeDirective,
-    IconButtonComponent,
     IconComponent,
-    ProviderModelSelectComponent,
     SkillMenuComponent,
   ],
   templateUrl: './prompt-form.html',
-  styleUrl: './prompt-form.css',
+  styleUrls: ['../../../../kit/composer/prompt-box.css', './prompt-form.css'],
 })
 export class PromptFormComponent {
-  private readonly dialog = inject(Dialog);
   private readonly availability = inject(AiAvailabilityService);
   private readonly agents = inject(ProviderStore);
   private readonly owner = inject(DestroyRef);
@@ -76,29 +70,17 @@ export class PromptFormComponent {
   readonly stop = output();
 
   private readonly field = viewChild.required<ElementRef<HTMLTextAreaElement>>('field');
+  private readonly agent = viewChild.required(AgentChoiceComponent);
   protected readonly menu = viewChild.required(SkillMenuComponent);
   private readonly navigator = new PromptHistoryNavigator();
 
   protected readonly files = new PromptFiles();
-  protected readonly providers = this.agents.providers;
   protected readonly providerId = signal<string | null>(null);
   protected readonly model = signal<string | null>(null);
-  /** Who would do the work now, "Auto" resolved. */
-  protected readonly effectiveAgentId = signal<string | null>(null);
-  protected readonly effectiveModel = signal<string | null>(null);
   protected readonly approvalMode = signal(readMode());
-  protected readonly agentMode = computed(() => {
-    const agent = this.providers().find(({ id }) => id === this.effectiveAgentId());
-    return agent?.agenticPolicy?.approvalMode ?? null;
-  });
-
   protected readonly fileName = computed(() => baseName(this.activePath() ?? ''));
   protected readonly willQueue = computed(() => this.busy() || this.isRunning());
   protected readonly needsAgent = computed(() => this.availability.isKnownUnconfigured());
-  /** Nobody would do the work now, whether or not agents are set up. */
-  protected readonly lacksAgent = computed(
-    () => this.needsAgent() || (this.providers().length > 0 && !this.effectiveAgentId()),
-  );
   protected readonly isEmpty = computed(() => this.draft().trim() === '' && this.files.isEmpty());
   /** Why a prompt that is there cannot be sent. */
   protected readonly obstacle = computed(() => {
@@ -159,8 +141,7 @@ export class PromptFormComponent {
       attachments: this.files.list().map(toWireAttachment),
       providerId: this.providerId(),
       model: this.model(),
-      // An agent that is known has a policy of its own, which the user sees and changes here.
-      approvalMode: this.effectiveAgentId() ? null : this.approvalMode(),
+      approvalMode: this.agent().modeOfRun(),
     };
     this.draft.set('');
     // Text that came just before has not been drawn, and would stay.
@@ -170,24 +151,9 @@ export class PromptFormComponent {
     this.promptSent.emit(prompt);
   }
 
-  protected pickFiles(picker: HTMLInputElement): void {
-    void this.files.add([...(picker.files ?? [])]);
-    // The same file can be chosen again.
-    picker.value = '';
-  }
-
   protected removeFile(file: ComposerAttachment): void {
     this.files.remove(file);
     if (this.files.list().length === 0) this.focus();
-  }
-
-  protected openSavedPrompts(): void {
-    const library = this.dialog.open<SavedPrompt>(PromptManagerDialogComponent, {
-      ariaLabel: 'Saved prompts',
-    });
-    library.closed.subscribe((prompt) => {
-      if (prompt) this.write(prompt.content);
-    });
   }
 
   protected setApprovalMode(mode: ApprovalMode | null): void {
@@ -201,7 +167,7 @@ export class PromptFormComponent {
   }
 
   /** As if the user had typed it: undo brings the old text back. */
-  private write(text: string, caret?: number): void {
+  protected write(text: string, caret?: number): void {
     writeFieldText(this.field().nativeElement, text, caret);
   }
 }
