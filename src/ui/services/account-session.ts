@@ -88,11 +88,9 @@ export class AccountSessionService {
 
   /** Shows the sign-in page in the browser again. */
   async reopenVerification(): Promise<void> {
-    try {
-      await this.ipc.invoke(IPC.session.reopenVerification);
-    } catch (error) {
-      this.toasts.error('Browser Not Opened', failureText(error, 'Could not open your browser.'));
-    }
+    await this.toasts.orTell('Browser Not Opened', () =>
+      this.ipc.invoke(IPC.session.reopenVerification),
+    );
   }
 
   /** Gives up the sign-in under way: `signIn` resolves false. */

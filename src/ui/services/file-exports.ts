@@ -2,7 +2,6 @@ import { Service, inject } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 
-import { failureText } from './failure-text';
 import { IpcClient } from './ipc-client';
 import { ToastService } from './toast';
 
@@ -14,12 +13,10 @@ export class FileExports {
 
   async save(fileName: string, text: string): Promise<void> {
     if (this.ipc.isBrowserMode) return download(fileName, text);
-    try {
+    await this.toasts.orTell('Export not saved', async () => {
       const saved = await this.ipc.invoke(IPC.exports.save, { fileName, text });
       if (saved) this.toasts.success('Export saved', saved.path);
-    } catch (error) {
-      this.toasts.error('Export not saved', failureText(error, 'Choose another folder.'));
-    }
+    });
   }
 }
 

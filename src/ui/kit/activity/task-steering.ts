@@ -49,22 +49,16 @@ export class TaskSteering {
   ): Promise<boolean> {
     if (this.tasks.resolvingApprovals().has(approval.taskId)) return false;
     ignoreSecondClick();
-    try {
+    const isDone = await this.toasts.orTell('Approval Not Updated', async () => {
       await this.tasks.resolveApproval(approval, approved, note);
       this.toasts.success(approved ? 'Workflow Approved' : 'Workflow Rejected');
       return true;
-    } catch (error) {
-      this.toasts.error('Approval Not Updated', failureText(error, 'Try again.'));
-      return false;
-    }
+    });
+    return isDone ?? false;
   }
 
   private async tell(title: string, command: Promise<void>): Promise<void> {
     ignoreSecondClick();
-    try {
-      await command;
-    } catch (error) {
-      this.toasts.error(title, failureText(error, 'Try again.'));
-    }
+    await this.toasts.orTell(title, () => command);
   }
 }

@@ -12,7 +12,6 @@ import {
 
 import { providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
 
-import { failureText } from '../../services/failure-text';
 import { ProviderStore } from '../../services/provider-store';
 import { ToastService } from '../../services/toast';
 import { IconComponent } from '../icon/icon';
@@ -122,14 +121,9 @@ export class ApprovalModeSelectComponent {
       return;
     }
     if (mode === agent.mode) return;
-    this.saving.set(true);
-    try {
+    await this.toasts.once(this.saving, 'Could not save the approval mode', async () => {
       await this.store.setApprovalMode(agent.id, mode);
       this.toasts.success(`${agent.name}: ${this.labelFor(mode)}`, "Saved to the agent's policy.");
-    } catch (failure) {
-      this.toasts.error('Could not save the approval mode', failureText(failure, ''));
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 }

@@ -44,17 +44,11 @@ export abstract class CategoryEditing<Item extends Category = Category> {
     failure: string,
     act: () => Promise<readonly [title: string, body?: string]>,
   ): Promise<boolean> {
-    if (this.busy()) return false;
-    this.busy.set(true);
-    try {
+    const isDone = await this.toasts.once(this.busy, failure, async () => {
       const [title, body] = await act();
       this.toasts.success(title, body);
       return true;
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again.'));
-      return false;
-    } finally {
-      this.busy.set(false);
-    }
+    });
+    return isDone ?? false;
   }
 }

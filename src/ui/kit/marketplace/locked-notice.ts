@@ -58,19 +58,18 @@ export class LockedNoticeComponent {
   protected readonly copying = signal(false);
 
   protected async openCopy(): Promise<void> {
-    if (this.copying()) return;
-    this.copying.set(true);
-    try {
-      const { id, name } = await this.copy()();
-      this.toasts.success(`Duplicated as "${name}". You can edit this copy freely.`);
-      await this.router.navigate([this.listAddress(), id, 'edit']);
-    } catch (error) {
-      this.toasts.error(
-        `Failed to duplicate this ${this.noun()}`,
-        failureText(error, 'Try again.'),
-      );
-    } finally {
-      this.copying.set(false);
-    }
+    await this.toasts.once(
+      this.copying,
+      (error) =>
+        this.toasts.error(
+          `Failed to duplicate this ${this.noun()}`,
+          failureText(error, 'Try again.'),
+        ),
+      async () => {
+        const { id, name } = await this.copy()();
+        this.toasts.success(`Duplicated as "${name}". You can edit this copy freely.`);
+        await this.router.navigate([this.listAddress(), id, 'edit']);
+      },
+    );
   }
 }

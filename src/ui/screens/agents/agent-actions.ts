@@ -167,18 +167,12 @@ export class AgentActions implements RecordActions<Agent> {
       danger: true,
     });
     if (!agreed || this.isBusy()) return;
-    this.deletingSelected.set(true);
-    try {
+    await this.toasts.once(this.deletingSelected, 'Some Agents Were Not Removed', async () => {
       await this.store.removeMany(ids);
       this.view.clearSelection();
       void this.view.refreshStats();
       this.toasts.success(`${agents} removed`);
-    } catch (error) {
-      const reason = failureText(error, 'Refresh and try again.');
-      this.toasts.error('Some Agents Were Not Removed', reason);
-    } finally {
-      this.deletingSelected.set(false);
-    }
+    });
   }
 
   async openErrorHistory(agent: Agent): Promise<void> {
@@ -208,15 +202,10 @@ export class AgentActions implements RecordActions<Agent> {
       icon: 'trash',
     });
     if (!agreed || this.clearingErrors()) return;
-    this.clearingErrors.set(true);
-    try {
+    await this.toasts.once(this.clearingErrors, 'Could not clear the error history', async () => {
       await this.clearErrors();
       this.toasts.success('Cleared', 'Agent error history was reset.');
-    } catch (error) {
-      this.toasts.error('Could not clear the error history', failureText(error, 'Try again.'));
-    } finally {
-      this.clearingErrors.set(false);
-    }
+    });
   }
 
   private async clearErrors(): Promise<void> {

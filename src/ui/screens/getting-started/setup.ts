@@ -155,14 +155,7 @@ export class Setup {
   }
 
   private async save(failure: string, action: () => Promise<void>): Promise<void> {
-    this.saving.set(true);
-    try {
-      await action();
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again.'));
-    } finally {
-      this.saving.set(false);
-    }
+    await this.toasts.once(this.saving, failure, action);
   }
 
   private resume(status: OnboardingState): void {

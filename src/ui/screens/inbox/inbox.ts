@@ -21,7 +21,6 @@ import { PageStateComponent } from '../../kit/page/page-state';
 import { SkeletonComponent } from '../../kit/page/skeleton';
 import { MomentPipe } from '../../kit/time/moment';
 import { AgentRequestService } from '../../services/agent-requests';
-import { failureText } from '../../services/failure-text';
 import { type InboxCategory, InboxLifecycleService } from '../../services/inbox-lifecycle';
 import { IpcClient } from '../../services/ipc-client';
 import { TaskStore } from '../../services/task-store';
@@ -138,22 +137,18 @@ export default class InboxComponent {
     if (this.retrying().has(id)) return;
     ignoreSecondClick();
     this.retrying.update((ids) => new Set(ids).add(id));
-    try {
+    await this.toasts.orTell('Task Not Restarted', async () => {
       await this.tasks.retry(id);
       this.toasts.success('Task Restarted');
-    } catch (error) {
-      this.toasts.error('Task Not Restarted', failureText(error, 'Try again.'));
-    }
+    });
     this.retrying.update((ids) => new Set([...ids].filter((each) => each !== id)));
   }
 
   protected async resolveMcp({ id }: McpElicitation, action: 'decline' | 'cancel'): Promise<void> {
     ignoreSecondClick();
-    try {
+    await this.toasts.orTell('Request Not Answered', async () => {
       await this.ipc.invoke(IPC.mcp.resolveElicitation, { id, action });
       this.toasts.success(action === 'decline' ? 'Request Declined' : 'Operation Cancelled');
-    } catch (error) {
-      this.toasts.error('Request Not Answered', failureText(error, 'Try again.'));
-    }
+    });
   }
 }

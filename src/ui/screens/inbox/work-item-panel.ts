@@ -10,7 +10,6 @@ import {
 
 import { SelectComponent } from '../../kit/select/select';
 import { MomentPipe } from '../../kit/time/moment';
-import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ToastService } from '../../services/toast';
 import { InboxView } from './inbox-view';
@@ -56,7 +55,7 @@ export class WorkItemPanelComponent implements OnInit {
   protected async saveWork(): Promise<void> {
     const { id, dueAt } = this.item();
     const due = this.draft.dueAt();
-    try {
+    await this.toasts.orTell('Work Item Not Updated', async () => {
       await this.ipc.invoke(IPC.humanWork.update, {
         id,
         assignee: this.draft.assignee(),
@@ -67,14 +66,12 @@ export class WorkItemPanelComponent implements OnInit {
       });
       await this.view.loadWorkItems();
       this.toasts.success('Work Item Updated');
-    } catch (error) {
-      this.toasts.error('Work Item Not Updated', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   protected async addComment(): Promise<void> {
     const { id } = this.item();
-    try {
+    await this.toasts.orTell('Comment Not Added', async () => {
       await this.ipc.invoke(IPC.humanWork.comment, {
         id,
         author: this.draft.author(),
@@ -88,9 +85,7 @@ export class WorkItemPanelComponent implements OnInit {
       }
       await this.view.loadWorkItems();
       this.toasts.success('Review Evidence Added');
-    } catch (error) {
-      this.toasts.error('Comment Not Added', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   private async loadEvidence(taskId: string): Promise<void> {

@@ -104,15 +104,7 @@ export class ExportPreviewDialogComponent {
   }
 
   protected async reveal(): Promise<void> {
-    if (this.revealing()) return;
-    this.revealing.set(true);
-    try {
-      await this.file.reveal();
-    } catch (error) {
-      this.toasts.error('Could not open the folder', failureText(error, ''));
-    } finally {
-      this.revealing.set(false);
-    }
+    await this.toasts.once(this.revealing, 'Could not open the folder', () => this.file.reveal());
   }
 
   protected async openExternally(): Promise<void> {

@@ -23,17 +23,10 @@ export class LogExports {
   readonly exportActionError = signal('');
 
   async export(): Promise<void> {
-    if (this.exporting()) return;
-    this.exporting.set(true);
-    this.dismissExport();
-    try {
+    await this.toasts.once(this.exporting, 'Logs Not Exported', async () => {
+      this.dismissExport();
       this.exported.set(await this.store.export());
-    } catch (error) {
-      const reason = failureText(error, 'Could not export the current log view.');
-      this.toasts.error('Logs Not Exported', reason);
-    } finally {
-      this.exporting.set(false);
-    }
+    });
   }
 
   dismissExport(): void {

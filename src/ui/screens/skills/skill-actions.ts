@@ -8,7 +8,6 @@ import { openDialog } from '../../kit/dialog/open-dialog';
 import { revealInFolderLabel } from '../../kit/keyboard/platform';
 import type { ActionMenuItem } from '../../kit/menu/menu-entries';
 import { AiAvailabilityService } from '../../services/ai-availability';
-import { failureText } from '../../services/failure-text';
 import { SkillStore } from '../../services/skill-store';
 import { ToastService } from '../../services/toast';
 import type { NewSkillData } from './create/skill-create-dialog';
@@ -50,7 +49,7 @@ export class SkillActions {
   async importSkills(kind: 'folder' | 'archive'): Promise<void> {
     const location = this.view.location();
     const scope = location.projectId ? 'project' : 'global';
-    try {
+    await this.toasts.orTell('Import failed', async () => {
       const result = await this.store.importSkills(scope, kind, location);
       if (result.canceled) return;
       const { imported } = result;
@@ -63,9 +62,7 @@ export class SkillActions {
           skipped ? `Skipped: ${skipped}` : imported.join(', '),
         );
       }
-    } catch (error) {
-      this.toasts.error('Import failed', failureText(error, 'Nothing was imported.'));
-    }
+    });
   }
 
   menuOf(skill: SkillSummary): readonly ActionMenuItem[] {
@@ -89,15 +86,13 @@ export class SkillActions {
 
   /** Runs an entry of the menu of a skill. */
   async run(action: string, skill: SkillSummary): Promise<void> {
-    try {
+    await this.toasts.orTell('Action failed', async () => {
       if (action === 'reveal') await this.store.reveal(skill.id, this.view.location());
       if (action === 'export') await this.export(skill);
       if (action === 'copy-global') await this.copy(skill, 'global');
       if (action === 'copy-project') await this.copy(skill, 'project');
       if (action === 'delete') await this.remove(skill);
-    } catch (error) {
-      this.toasts.error('Action failed', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   private async export({ id }: SkillSummary): Promise<void> {

@@ -11,7 +11,6 @@ import {
 
 import { TaskSteering } from '../../kit/activity/task-steering';
 import { IconComponent } from '../../kit/icon/icon';
-import { failureText } from '../../services/failure-text';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
 import { ProjectBuildStripComponent } from './chat/build/project-build-strip';
@@ -61,7 +60,7 @@ export class VibeColumnComponent {
 
   /** Puts the text of a file into the field for the next prompt. */
   async addFile(path: string): Promise<void> {
-    try {
+    await this.toasts.orTell('File Reference Failed', async () => {
       const { encoding, kind, content } = await this.tasks.readFile(this.taskId(), path);
       if (!encoding) {
         this.toasts.error(
@@ -73,9 +72,7 @@ export class VibeColumnComponent {
       const text = `Please review this file \`${path}\`:\n\`\`\`\n${content}\n\`\`\`\n`;
       this.composer().draft.update((draft) => (draft ? `${draft}\n${text}` : text));
       this.composer().focusInput();
-    } catch (error) {
-      this.toasts.error('File Reference Failed', failureText(error, `Could not read ${path}.`));
-    }
+    });
   }
 
   protected retry(text: string): void {
@@ -92,12 +89,10 @@ export class VibeColumnComponent {
   }
 
   protected async rollBack(commit: string): Promise<void> {
-    try {
+    await this.toasts.orTell('Nothing Undone', async () => {
       const left = await this.chat.restore(commit);
       if (left.length > 0) this.toasts.warning('Some Files Stayed as They Were', left.join('\n'));
       else this.toasts.success('Files Restored');
-    } catch (error) {
-      this.toasts.error('Nothing Undone', failureText(error, 'Try again.'));
-    }
+    });
   }
 }

@@ -5,7 +5,6 @@ import { IconComponent } from '../../kit/icon/icon';
 import type { IconName } from '../../kit/icon/icons';
 import { isNavItemActive } from '../../kit/navigation/navigation-catalog';
 import { AppInfoStore } from '../../services/app-info-store';
-import { failureText } from '../../services/failure-text';
 import { InboxLifecycleService } from '../../services/inbox-lifecycle';
 import { ProviderStore } from '../../services/provider-store';
 import { ThemeService } from '../../services/theme/theme';
@@ -152,10 +151,6 @@ export class SidebarFootComponent {
   }
 
   private async switchMode(): Promise<void> {
-    try {
-      await this.theme.toggleMode();
-    } catch (error) {
-      this.toasts.error('The new mode could not be saved', failureText(error, ''));
-    }
+    await this.toasts.orTell('The new mode could not be saved', () => this.theme.toggleMode());
   }
 }

@@ -12,7 +12,6 @@ import type { AgentRequest } from '#shared/agent/requests';
 
 import { AgentRequestService, type RequestAnswer } from '../../../services/agent-requests';
 import { DOUBLE_CLICK_MS } from '../../../services/double-click';
-import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { IconComponent } from '../../icon/icon';
 import { tickingClock } from '../../small/ticking-clock';
@@ -110,10 +109,8 @@ export class AgentRequestCardComponent {
   }
 
   protected async answer(answer: Omit<RequestAnswer, 'requestId'>): Promise<void> {
-    try {
-      await this.requests.answer({ requestId: this.id(), ...answer });
-    } catch (error) {
-      this.toasts.error('Answer Not Sent', failureText(error, 'Try again.'));
-    }
+    await this.toasts.orTell('Answer Not Sent', () =>
+      this.requests.answer({ requestId: this.id(), ...answer }),
+    );
   }
 }

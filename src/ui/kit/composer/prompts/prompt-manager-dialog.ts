@@ -1,7 +1,6 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, computed, effect, inject, signal, viewChild } from '@angular/core';
 
-import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { ConfirmService } from '../../confirm/confirm';
 import { IconComponent } from '../../icon/icon';
@@ -96,14 +95,12 @@ export class PromptManagerDialogComponent {
       icon: 'trash',
     });
     if (!isSure) return;
-    try {
+    await this.toasts.orTell('Prompt Not Deleted', async () => {
       this.store.deletePrompt(id);
       // The button that had the focus is gone.
       this.search()?.focus();
       this.toasts.success('Prompt Deleted', `"${title}" was removed.`);
-    } catch (error) {
-      this.toasts.error('Prompt Not Deleted', failureText(error, ''));
-    }
+    });
   }
 
   protected close(result: SavedPrompt | null = null): void {

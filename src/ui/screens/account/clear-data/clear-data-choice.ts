@@ -8,7 +8,6 @@ import {
 } from '#shared/channels/user-data';
 import { CLEAR_CATEGORIES } from '#shared/records/clear-category';
 
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 
@@ -74,8 +73,7 @@ export class ClearDataChoice {
   /** Resolves with the report when all of it is gone. Tells the user either way. */
   async clear(): Promise<ClearingReport | undefined> {
     if (this.clearing()) return undefined;
-    this.state.clearing.set(true);
-    try {
+    return this.toasts.once(this.state.clearing, 'Could not clear your data', async () => {
       const report = await this.ipc.invoke(IPC.userData.clear, { categories: [...this.chosen()] });
       const [failure] = report.failures;
       if (failure) {
@@ -91,12 +89,7 @@ export class ClearDataChoice {
         `${countOf(removed, 'item')} removed from ${kinds}.`,
       );
       return report;
-    } catch (error) {
-      this.toasts.error('Could not clear your data', failureText(error, ''));
-      return undefined;
-    } finally {
-      this.state.clearing.set(false);
-    }
+    });
   }
 
   private async count(): Promise<void> {

@@ -4,7 +4,6 @@ import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { SyncCollectionId, SyncStatus } from '#shared/channels/sync';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { CONFLICT_QUESTIONS, type ConflictSide, collectionLabel } from './sync-texts';
@@ -88,16 +87,10 @@ export class AutoSync {
 
   /** One command at a time. Answers whether it was done. */
   private async run(failure: string, command: () => Promise<SyncStatus>): Promise<boolean> {
-    if (this.working()) return false;
-    this.working.set(true);
-    try {
+    const isDone = await this.toasts.once(this.working, failure, async () => {
       this.latest.set(await command());
       return true;
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, ''));
-      return false;
-    } finally {
-      this.working.set(false);
-    }
+    });
+    return isDone ?? false;
   }
 }

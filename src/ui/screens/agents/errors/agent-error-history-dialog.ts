@@ -12,7 +12,6 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { copyToClipboard } from '../../../kit/small/clipboard';
 import { momentText } from '../../../kit/time/moment-text';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 
@@ -103,16 +102,11 @@ export class AgentErrorHistoryDialogComponent {
       danger: true,
     });
     if (!agreed || this.clearing()) return;
-    this.clearing.set(true);
-    try {
+    await this.toasts.once(this.clearing, 'Could not clear error history', async () => {
       await (this.data.onClearErrors?.() ?? this.ipc.invoke(IPC.metrics.clearAgentErrors));
       this.toasts.success('Error history cleared');
       this.dialog.close(true);
-    } catch (error) {
-      this.toasts.error('Could not clear error history', failureText(error, 'Try again.'));
-    } finally {
-      this.clearing.set(false);
-    }
+    });
   }
 
   protected close(): void {

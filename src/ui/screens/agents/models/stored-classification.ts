@@ -84,7 +84,7 @@ export class StoredClassification {
       ...suggestion,
     });
     if (!chosen) return;
-    try {
+    await this.toasts.orTell('Could not save', async () => {
       await this.ipc.invoke(IPC.provider.setModelClassifications, {
         id: agent.id,
         model,
@@ -92,8 +92,6 @@ export class StoredClassification {
       });
       await this.store.load();
       this.toasts.success('Classification saved', `${model} is now available where it fits.`);
-    } catch (error) {
-      this.toasts.error('Could not save', failureText(error, `Could not classify ${model}.`));
-    }
+    });
   }
 }

@@ -97,15 +97,10 @@ export class DefaultAgentPolicyDialogComponent {
   protected async save(): Promise<void> {
     if (this.saving() || !this.settings.settings()) return;
     const agenticPolicy = this.policy();
-    this.saving.set(true);
-    try {
+    await this.toasts.once(this.saving, 'Could not save the default policy', async () => {
       await this.settings.update({ agenticPolicy });
       this.toasts.success('Default agent policy saved', 'New agents start with it from now on.');
       this.dialog.close(agenticPolicy);
-    } catch (error) {
-      this.toasts.error('Could not save the default policy', failureText(error, ''));
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 }

@@ -153,16 +153,11 @@ export class AppActions implements RecordActions<ListedApp> {
       danger: true,
     });
     if (!agreed) return;
-    this.deleting.set(true);
-    try {
+    await this.toasts.once(this.deleting, 'Some Apps Were Not Deleted', async () => {
       await this.store.removeMany(ids);
       this.view.clearSelection();
       this.toasts.success(`${count} deleted`);
-    } catch (error) {
-      this.toasts.error('Some Apps Were Not Deleted', failureText(error, 'Try again.'));
-    } finally {
-      this.deleting.set(false);
-    }
+    });
   }
 
   /** Another window may have deleted the app. */

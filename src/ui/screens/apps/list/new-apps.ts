@@ -4,7 +4,6 @@ import { Router } from '@angular/router';
 
 import { AiAvailabilityService } from '../../../services/ai-availability';
 import { AppStore } from '../../../services/app-store';
-import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { openAppGenerateDialog } from '../drafting/open-app-generate-dialog';
@@ -29,28 +28,20 @@ export class NewApps {
 
   async generate(): Promise<void> {
     if (!(await this.availability.ensureConfigured())) return;
-    try {
+    await this.toasts.orTell('App Not Generated', async () => {
       const app = await openAppGenerateDialog(this.dialog, this.store, this.workflows);
       if (app) await this.router.navigate(['/apps', app.id, 'edit']);
-    } catch (error) {
-      this.toasts.error('App Not Generated', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   /** The main process asks for the file, and shows what is in it. */
   async importBundle(): Promise<void> {
-    if (this.importing()) return;
-    this.importing.set(true);
-    try {
+    await this.toasts.once(this.importing, 'App Not Imported', async () => {
       if (!(await this.store.importBundle())) return;
       await this.view.refresh();
       this.view.pages.goTo(1);
       const body = 'The app, form, workflow, and templates are ready to use.';
       this.toasts.success('App Imported', body);
-    } catch (error) {
-      this.toasts.error('App Not Imported', failureText(error, 'Try again.'));
-    } finally {
-      this.importing.set(false);
-    }
+    });
   }
 }

@@ -16,7 +16,6 @@ import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { moveFocus } from '../../../kit/menu/arrow-keys';
 import { FloatingPanelDirective } from '../../../kit/menu/floating-panel';
 import { type PanelPlace, positionsAt } from '../../../kit/menu/panel-place';
-import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
 import { baseName } from '../../workspace/base-name';
@@ -160,13 +159,11 @@ export class FolderMenuComponent {
 
   protected async browse(): Promise<void> {
     this.panel().close();
-    try {
+    await this.toasts.orTell('No Folder Chosen', async () => {
       const path = await this.tasks.selectFolder();
       if (path) this.pathChange.emit(path);
       await this.loadRecent();
-    } catch (error) {
-      this.toasts.error('No Folder Chosen', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   private async loadRecent(): Promise<void> {

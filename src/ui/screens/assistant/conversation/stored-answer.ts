@@ -6,7 +6,6 @@ import { type AssistantMessage, runProblem } from '#shared/records/assistant';
 
 import { CopyTextComponent } from '../../../kit/chat/copy-text';
 import { IconComponent } from '../../../kit/icon/icon';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { findCanvas, replyWithCanvas } from '../parts/canvas/canvas-artifact';
@@ -123,11 +122,9 @@ export class StoredAnswerComponent {
     const canvas = this.canvas();
     const { id } = this.message();
     if (!canvas) return;
-    try {
+    await this.toasts.orTell('Changes Not Kept', async () => {
       const content = replyWithCanvas(canvas, source);
       await this.ipc.invoke(IPC.assistant.messageUpdate, { id, content });
-    } catch (error) {
-      this.toasts.error('Changes Not Kept', failureText(error, 'Copy your text, and try again.'));
-    }
+    });
   }
 }

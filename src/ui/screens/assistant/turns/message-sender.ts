@@ -7,7 +7,6 @@ import { MENTION_MAX_REFS, type MentionRef } from '#shared/records/mention';
 import type { Task } from '#shared/records/task';
 import { startOf } from '#shared/text/start-of';
 
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
@@ -53,20 +52,15 @@ export class MessageSender {
       this.toasts.warning('Message Not Sent', what);
       return false;
     }
-    this.handingOver.set(true);
-    try {
+    const isDone = await this.toasts.once(this.handingOver, 'Message Not Sent', async () => {
       const workflow = this.context.workflow();
       // Before anything is sent: without its id, the message would go to the chat last changed.
       const chatId = await this.chat.ensureStored();
       if (workflow) await this.startRun(chatId, workflow.id, message);
       else void this.ask(chatId, message);
       return true;
-    } catch (error) {
-      this.toasts.error('Message Not Sent', failureText(error, 'Try again.'));
-      return false;
-    } finally {
-      this.handingOver.set(false);
-    }
+    });
+    return isDone ?? false;
   }
 
   /** Keeps what a run was asked. The main process adds how it ended. */

@@ -7,7 +7,6 @@ import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { storeEdits } from '../../../services/editing/store-edits';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { DashboardRecords } from '../dashboard-records';
@@ -36,8 +35,7 @@ export class DashboardSaving {
     if (!dashboard || this.saving()) return false;
     if (this.open.sourceLock()?.locked) return this.refuse(LOCKED);
     if (!dashboard.name.trim()) return this.refuse('Give the dashboard a name.');
-    this.saving.set(true);
-    try {
+    const isDone = await this.toasts.once(this.saving, 'Could not save dashboard', async () => {
       const stored = await storeEdits<DashboardDraft>(this.open.editing, this.confirmations, {
         moment: this.open.editing.moment(),
         known: this.open.stored,
@@ -47,12 +45,8 @@ export class DashboardSaving {
       });
       if (stored && this.open.dashboard()?.id === stored.id) this.open.stored = stored;
       return stored !== undefined;
-    } catch (error) {
-      this.toasts.error('Could not save dashboard', failureText(error, 'Try again.'));
-      return false;
-    } finally {
-      this.saving.set(false);
-    }
+    });
+    return isDone ?? false;
   }
 
   private async write(dashboard: DashboardDraft): Promise<DashboardDraft> {

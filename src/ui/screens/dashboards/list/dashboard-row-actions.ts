@@ -3,7 +3,6 @@ import { Router } from '@angular/router';
 
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { DashboardRecords } from '../dashboard-records';
 import { DashboardStore } from '../dashboard-store';
@@ -93,10 +92,6 @@ export class DashboardRowActions implements RecordActions<ListedDashboard> {
   }
 
   private async attempt(failure: string, act: () => Promise<unknown>): Promise<void> {
-    try {
-      await act();
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again.'));
-    }
+    await this.toasts.orTell(failure, act);
   }
 }

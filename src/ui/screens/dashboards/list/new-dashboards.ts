@@ -49,27 +49,22 @@ export class NewDashboards {
   }
 
   async installSamples(): Promise<void> {
-    if (this.installingSamples()) return;
-    this.installingSamples.set(true);
-    try {
-      const { dashboards, connectors, failures } = await this.records.installSamples();
-      const title = `Installed ${dashboards} sample dashboards`;
-      if (failures.length > 0) {
-        const some = failures.slice(0, 2).join(' · ');
-        this.toasts.warning(title, `Some parts did not install: ${some}`);
-      } else {
-        this.toasts.success(
-          title,
-          `With a sample database and ${connectors} public API connectors. API dashboards need an internet connection.`,
-        );
-      }
-    } catch (error) {
-      this.toasts.error(
-        'Could not install the sample dashboards',
-        failureText(error, 'Try again.'),
-      );
-    } finally {
-      this.installingSamples.set(false);
-    }
+    await this.toasts.once(
+      this.installingSamples,
+      'Could not install the sample dashboards',
+      async () => {
+        const { dashboards, connectors, failures } = await this.records.installSamples();
+        const title = `Installed ${dashboards} sample dashboards`;
+        if (failures.length > 0) {
+          const some = failures.slice(0, 2).join(' · ');
+          this.toasts.warning(title, `Some parts did not install: ${some}`);
+        } else {
+          this.toasts.success(
+            title,
+            `With a sample database and ${connectors} public API connectors. API dashboards need an internet connection.`,
+          );
+        }
+      },
+    );
   }
 }

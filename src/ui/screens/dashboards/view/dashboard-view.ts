@@ -24,7 +24,6 @@ import { ActionMenuComponent } from '../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { SelectComponent } from '../../../kit/select/select';
-import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { DashboardStore } from '../dashboard-store';
 import {
@@ -199,12 +198,10 @@ export default class DashboardViewComponent {
     if (entry === 'pdf' || entry === 'png') {
       return this.exports.exportAs(entry, this.dashboard()?.name || 'Dashboard');
     }
-    try {
+    await this.toasts.orTell('That did not work', async () => {
       if (entry === 'present') await this.document.documentElement.requestFullscreen();
       else await this.openInWindow();
-    } catch (error) {
-      this.toasts.error('That did not work', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   private async openInWindow(): Promise<void> {

@@ -13,7 +13,6 @@ import {
 } from '#shared/dashboards/record-value';
 
 import { openDialog } from '../../../kit/dialog/open-dialog';
-import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { DashboardStore } from '../dashboard-store';
 import { recordTitle } from '../widgets/feed-items';
@@ -118,7 +117,8 @@ export class WidgetActions {
   }
 
   private async runWorkflow(action: WidgetAction, row: DataRecord): Promise<void> {
-    if (!action.targetWorkflowId) return;
+    const { targetWorkflowId } = action;
+    if (!targetWorkflowId) return;
     const input = Object.fromEntries(
       Object.entries(action.workflowArguments ?? {}).map(([name, template]) => [
         name,
@@ -127,12 +127,10 @@ export class WidgetActions {
     );
     const dashboard = this.store.activeDashboard();
     const name = [action.label || 'Dashboard action', dashboard?.name].filter(Boolean).join(' · ');
-    try {
-      await this.store.runWorkflow(action.targetWorkflowId, name, input);
+    await this.toasts.orTell('Could not start the workflow', async () => {
+      await this.store.runWorkflow(targetWorkflowId, name, input);
       this.toasts.success(`${action.label || 'Workflow'} started`, 'Follow it on the Tasks page.');
-    } catch (error) {
-      this.toasts.error('Could not start the workflow', failureText(error, ''));
-    }
+    });
   }
 
   private widget(widgetId: string): DashboardWidget | undefined {

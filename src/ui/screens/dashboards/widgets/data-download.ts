@@ -2,7 +2,6 @@ import { Service, inject } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 
@@ -16,11 +15,9 @@ export class DataDownload {
 
   async save(name: string, csv: string): Promise<void> {
     const file = { name: name.slice(0, LONGEST_NAME), extension: 'csv', content: csv } as const;
-    try {
+    await this.toasts.orTell('Could not save the data', async () => {
       const saved = await this.ipc.invoke(IPC.dashboards.saveFile, file);
       if (saved) this.toasts.success('Data downloaded', saved.path);
-    } catch (error) {
-      this.toasts.error('Could not save the data', failureText(error, 'Choose another folder.'));
-    }
+    });
   }
 }

@@ -18,7 +18,6 @@ import { IPC } from '#shared/channels';
 import type { ExtraHeader, ModelClassifications } from '#shared/records/provider';
 
 import { IconComponent } from '../../../kit/icon/icon';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { holdFocus } from './held-focus';
@@ -113,11 +112,9 @@ export class OllamaSetupPanelComponent {
   }
 
   protected async openDownloadPage(): Promise<void> {
-    try {
-      await this.ipc.invoke(IPC.ollama.openDownloadPage);
-    } catch (error) {
-      this.toasts.error('The page did not open', failureText(error, 'Visit ollama.com/download.'));
-    }
+    await this.toasts.orTell('The page did not open', () =>
+      this.ipc.invoke(IPC.ollama.openDownloadPage),
+    );
   }
 }
 

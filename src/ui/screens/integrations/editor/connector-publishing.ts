@@ -38,14 +38,7 @@ export class ConnectorPublishing {
   async publish(): Promise<void> {
     const id = this.editor.stored()?.id;
     if (!id || this.publishing()) return;
-    this.publishing.set(true);
-    try {
-      await this.submit(id);
-    } catch (error) {
-      this.toasts.error('Not submitted', failureText(error, 'Try again.'));
-    } finally {
-      this.publishing.set(false);
-    }
+    await this.toasts.once(this.publishing, 'Not submitted', () => this.submit(id));
   }
 
   /** Opens an editable copy of a locked connector. */

@@ -5,7 +5,6 @@ import type { DatabaseConnection, DatabaseTest } from '#shared/records/data-sour
 import { toolsForConnection } from '#shared/steps/database/database-connector';
 
 import type { RecordAction } from '../../../kit/collection/record-actions';
-import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { CONNECTOR_FILTERS, type ConnectorEntry, ConnectorList } from '../connector-kind';
 import { explainDatabaseConnectionError } from '../databases/connection-advice';
@@ -68,14 +67,12 @@ export class DatabaseConnectorList extends ConnectorList {
   }
 
   private async edit(data?: ConnectionEditorData): Promise<void> {
-    try {
+    await this.toasts.orTell('Editor not opened', async () => {
       const saved = await openDatabaseConnectionEditor(this.dialog, data);
       if (saved) this.connectors.forgetTest(saved.id);
       // The designer that the editor opens saves by itself.
       await this.refresh();
-    } catch (error) {
-      this.toasts.error('Editor not opened', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   private async remove(entry: ConnectorEntry): Promise<void> {

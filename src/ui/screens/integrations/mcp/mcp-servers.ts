@@ -77,11 +77,9 @@ export class McpServers {
   /** Also ends an attempt to connect. */
   async disconnect(id: string): Promise<void> {
     this.endBusy(id);
-    try {
-      await this.ipc.invoke(IPC.mcp.disconnect, { id });
-    } catch (error) {
-      this.toasts.error('Runtime could not be disconnected', failureText(error, 'Try again.'));
-    }
+    await this.toasts.orTell('Runtime could not be disconnected', () =>
+      this.ipc.invoke(IPC.mcp.disconnect, { id }),
+    );
     await this.load().catch(() => undefined);
   }
 

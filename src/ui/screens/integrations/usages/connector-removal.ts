@@ -6,7 +6,6 @@ import type { ConnectorUsage } from '#shared/connectors/connector-references';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { openDialog } from '../../../kit/dialog/open-dialog';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import type { UsagesDialogData } from './usages-dialog';
@@ -54,7 +53,7 @@ export class ConnectorRemoval {
   /** Answers whether it is gone. */
   async remove(kind: keyof typeof TEXTS, { id, name }: Named): Promise<boolean> {
     const { command, kindLabel, question, loss, done, failed } = TEXTS[kind];
-    try {
+    const isDone = await this.toasts.orTell(failed, async () => {
       const usages = await this.ipc.invoke(IPC.connectors.usage, { kind, id });
       if (usages.length > 0) {
         await this.showUsages({ connectorName: name, kindLabel, usages, blockedDelete: true });
@@ -70,10 +69,8 @@ export class ConnectorRemoval {
       await this.ipc.invoke(command, { id });
       this.toasts.success(done, `"${name}" has been removed.`);
       return true;
-    } catch (error) {
-      this.toasts.error(failed, failureText(error, 'Try again.'));
-      return false;
-    }
+    });
+    return isDone ?? false;
   }
 
   async showUsages(data: UsagesDialogData): Promise<void> {

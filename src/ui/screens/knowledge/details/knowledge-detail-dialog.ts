@@ -7,7 +7,6 @@ import { statusText } from '../../../kit/badge/status-text';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { MomentPipe } from '../../../kit/time/moment';
-import { failureText } from '../../../services/failure-text';
 import { KnowledgeStore } from '../../../services/knowledge-store';
 import { ToastService } from '../../../services/toast';
 import { AnswerModeComponent } from '../answer-mode';
@@ -70,16 +69,11 @@ export class KnowledgeDetailDialogComponent {
     if (this.replacing()) return;
     const [path] = await this.store.selectFiles().catch(() => []);
     if (path === undefined || this.replacing()) return;
-    this.replacing.set(true);
-    try {
+    await this.toasts.once(this.replacing, 'Could not replace the file', async () => {
       await this.store.replaceFile(this.item.id, path);
       this.toasts.success('File replaced', 'The item was re-read, re-chunked and indexed again.');
       this.close();
-    } catch (error) {
-      this.toasts.error('Could not replace the file', failureText(error, 'Try again.'));
-    } finally {
-      this.replacing.set(false);
-    }
+    });
   }
 
   private initialForm() {

@@ -81,7 +81,7 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
   }
 
   async view(id: string): Promise<void> {
-    try {
+    await this.toasts.orTell('Knowledge Not Updated', async () => {
       const document = await this.store.get(id);
       if (!document) {
         this.toasts.info('This knowledge item is no longer available.');
@@ -97,10 +97,7 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
       if (!changes) return;
       await this.store.update(id, changes);
       this.toasts.success('Knowledge updated');
-    } catch (error) {
-      const reason = failureText(error, 'Could not open or update this item.');
-      this.toasts.error('Knowledge Not Updated', reason);
-    }
+    });
   }
 
   /** Leads to a chat that answers from this document alone. */
@@ -151,8 +148,7 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
       icon: 'retry',
     });
     if (!agreed) return;
-    this.bulkIndexing.set(true);
-    try {
+    await this.toasts.once(this.bulkIndexing, 'Indexing Failed', async () => {
       const { indexed, failed } = await this.store.indexPending();
       if (failed > 0) {
         this.toasts.error(
@@ -160,12 +156,7 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
           `${indexed} indexed, ${failed} failed. Open a failed item to retry it.`,
         );
       } else this.toasts.success(`${counted(indexed)} indexed`);
-    } catch (error) {
-      const reason = failureText(error, 'Could not index the pending knowledge items.');
-      this.toasts.error('Indexing Failed', reason);
-    } finally {
-      this.bulkIndexing.set(false);
-    }
+    });
   }
 
   async confirmRemove({ id, title }: KnowledgeDocument): Promise<void> {
@@ -176,13 +167,10 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
       danger: true,
     });
     if (!agreed) return;
-    try {
+    await this.toasts.orTell('Knowledge Not Deleted', async () => {
       await this.store.remove(id);
       this.toasts.success('Knowledge deleted');
-    } catch (error) {
-      const reason = failureText(error, 'Could not delete this item.');
-      this.toasts.error('Knowledge Not Deleted', reason);
-    }
+    });
   }
 
   async removeSelected(): Promise<void> {
@@ -196,17 +184,11 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
       danger: true,
     });
     if (!agreed) return;
-    this.deleting.set(true);
-    try {
+    await this.toasts.once(this.deleting, 'Some Knowledge Was Not Deleted', async () => {
       await this.store.removeMany(ids);
       this.list.clearSelection();
       this.toasts.success(`${counted(ids.length)} deleted`);
-    } catch (error) {
-      const reason = failureText(error, 'Refresh the library and try again.');
-      this.toasts.error('Some Knowledge Was Not Deleted', reason);
-    } finally {
-      this.deleting.set(false);
-    }
+    });
   }
 }
 

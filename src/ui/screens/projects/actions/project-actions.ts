@@ -8,7 +8,6 @@ import type { Project } from '#shared/records/project';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { revealInFolderLabel } from '../../../kit/keyboard/platform';
 import { AiAvailabilityService } from '../../../services/ai-availability';
-import { failureText } from '../../../services/failure-text';
 import { ProjectStore, isBeingBuilt } from '../../../services/project-store';
 import { ToastService } from '../../../services/toast';
 import { WantedFile } from '../../workspace/wanted-file';
@@ -250,11 +249,6 @@ export class ProjectActionsService {
     failure: string,
     act: () => Promise<Result>,
   ): Promise<Result | undefined> {
-    try {
-      return await act();
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again in a moment.'));
-      return undefined;
-    }
+    return this.toasts.orTell(failure, act);
   }
 }

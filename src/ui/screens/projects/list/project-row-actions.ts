@@ -3,7 +3,6 @@ import { Injectable, inject, signal } from '@angular/core';
 import type { Project } from '#shared/records/project';
 
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
-import { failureText } from '../../../services/failure-text';
 import { ToastService } from '../../../services/toast';
 import { ProjectActionsService } from '../actions/project-actions';
 import { ProjectListView } from './project-list-view';
@@ -107,10 +106,6 @@ export class ProjectRowActions implements RecordActions<Project> {
   }
 
   private async orTell(failure: string, act: () => Promise<unknown>): Promise<void> {
-    try {
-      await act();
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again in a moment.'));
-    }
+    await this.toasts.orTell(failure, act);
   }
 }

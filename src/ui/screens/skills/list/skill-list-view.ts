@@ -107,13 +107,11 @@ export class SkillListView {
   }
 
   private async change(failure: string, act: () => Promise<unknown>): Promise<boolean> {
-    try {
+    const isDone = await this.toasts.orTell(failure, async () => {
       await act();
       return true;
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again.'));
-      return false;
-    }
+    });
+    return isDone ?? false;
   }
 
   private async refresh(): Promise<void> {

@@ -5,7 +5,6 @@ import { type SkillDetail, type SkillSummary, errorsOf } from '#shared/skills/sk
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { mayReplace } from '../../../services/editing/store-edits';
-import { failureText } from '../../../services/failure-text';
 import { LatestRequest } from '../../../services/latest-request';
 import { type SkillLocation, SkillStore } from '../../../services/skill-store';
 import { ToastService } from '../../../services/toast';
@@ -58,22 +57,14 @@ export class OpenSkill {
   async open(id: string, location: SkillLocation): Promise<void> {
     const isOpen = id === this.shown()?.id;
     if ((isOpen && this.dirty()) || !(await this.mayLeave())) return;
-    try {
-      await this.read(id, SKILL_FILE, location);
-    } catch (error) {
-      this.toasts.error('Skill not opened', failureText(error, 'It could not be read.'));
-    }
+    await this.toasts.orTell('Skill not opened', () => this.read(id, SKILL_FILE, location));
   }
 
   /** Also reads the open file again, which takes back what was not saved. */
   async openFile(file: string): Promise<void> {
     const skill = this.shown();
     if (!skill || !(await this.mayLeave())) return;
-    try {
-      await this.read(skill.id, file, this.location);
-    } catch (error) {
-      this.toasts.error('File not opened', failureText(error, 'It could not be read.'));
-    }
+    await this.toasts.orTell('File not opened', () => this.read(skill.id, file, this.location));
   }
 
   close(): void {
@@ -112,12 +103,10 @@ export class OpenSkill {
     if (!path || !skill || !this.editable()) return;
     if (path === SKILL_FILE || skill.files.includes(path)) return this.openFile(path);
     if (!(await this.mayLeave())) return;
-    try {
+    await this.toasts.orTell('File not added', async () => {
       this.shown.set(await this.store.addFile(skill.id, path, this.location));
       this.show(path, '');
-    } catch (error) {
-      this.toasts.error('File not added', failureText(error, 'It could not be written.'));
-    }
+    });
   }
 
   async deleteFile(file: string): Promise<void> {
@@ -129,13 +118,11 @@ export class OpenSkill {
       danger: true,
     });
     if (!skill || !agreed) return;
-    try {
+    await this.toasts.orTell('File not deleted', async () => {
       const left = await this.store.deleteFile(skill.id, file, this.location);
       this.shown.set(left);
       if (file === this.file()) this.show(SKILL_FILE, left.content);
-    } catch (error) {
-      this.toasts.error('File not deleted', failureText(error, 'It is still there.'));
-    }
+    });
   }
 
   private async write(): Promise<void> {
@@ -143,8 +130,7 @@ export class OpenSkill {
     if (!skill) return;
     const { location } = this;
     const [file, text] = [this.file(), this.text()];
-    this.writing.set(true);
-    try {
+    await this.toasts.once(this.writing, 'Skill not saved', async () => {
       const now = await this.load(skill.id, file, location).catch(() => undefined);
       const isNewer = now?.content !== this.storedText();
       if (isNewer && !(await mayReplace(this.confirmations, file))) return;
@@ -161,11 +147,7 @@ export class OpenSkill {
       } else {
         this.toasts.success('Skill saved');
       }
-    } catch (error) {
-      this.toasts.error('Skill not saved', failureText(error, 'Try again.'));
-    } finally {
-      this.writing.set(false);
-    }
+    });
   }
 
   private async read(id: string, file: string, location: SkillLocation): Promise<void> {

@@ -28,35 +28,25 @@ export class TaskCommands {
 
   /** Runs the task again, without a mode in the way that is sound for it. */
   async recover({ id }: Task, mode?: TaskRetryMode): Promise<void> {
-    if (this.recoveryBusy()) return;
-    this.recoveryBusy.set(true);
-    try {
+    await this.toasts.once(this.recoveryBusy, 'Task Not Restarted', async () => {
       await this.store.retry(id, mode);
       this.toasts.success('Task Restarted', 'Its steps appear here as they run.');
-    } catch (error) {
-      this.toasts.error('Task Not Restarted', failureText(error, 'Try again.'));
-    } finally {
-      this.recoveryBusy.set(false);
-    }
+    });
   }
 
   async exportReport({ id }: Task): Promise<void> {
-    try {
+    await this.toasts.orTell('Report Not Exported', async () => {
       const file = await this.ipc.invoke(IPC.task.exportSnapshot, { id, format: 'markdown' });
       if (file) this.toasts.success('Report Exported', file.path);
-    } catch (error) {
-      this.toasts.error('Report Not Exported', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   /** Saves one of its texts as a document, where the user wants it. */
   async exportDocument(id: string, outputPath: string, target: DocumentTarget): Promise<void> {
-    try {
+    await this.toasts.orTell('Document Not Exported', async () => {
       const file = await this.ipc.invoke(IPC.task.exportOutput, { id, outputPath, target });
       if (file) this.toasts.success('Document Exported', file.path);
-    } catch (error) {
-      this.toasts.error('Document Not Exported', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   async openFolder(id: string): Promise<void> {
@@ -95,12 +85,10 @@ export class TaskCommands {
       danger: true,
     });
     if (!isSure) return;
-    try {
+    await this.toasts.orTell('Task Not Deleted', async () => {
       await this.store.remove(id);
       this.toasts.success('Task Deleted', name);
       await this.router.navigate(['/tasks']);
-    } catch (error) {
-      this.toasts.error('Task Not Deleted', failureText(error, 'Try again.'));
-    }
+    });
   }
 }

@@ -3,7 +3,6 @@ import { Injectable, inject, signal } from '@angular/core';
 import type { RecentFolder } from '#shared/records/workspace';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
 
@@ -68,11 +67,6 @@ export class RecentFolders {
     title: string,
     work: () => Promise<Answer>,
   ): Promise<Answer | undefined> {
-    try {
-      return await work();
-    } catch (error) {
-      this.toasts.error(title, failureText(error, 'Try again.'));
-      return undefined;
-    }
+    return this.toasts.orTell(title, work);
   }
 }

@@ -7,7 +7,6 @@ import type { Task } from '#shared/records/task';
 
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import { failureText } from '../../../services/failure-text';
 import { isLive } from '../../../services/task-list';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
@@ -213,10 +212,6 @@ export class RowActions implements RecordActions<TaskRow> {
   }
 
   private async orTell(title: string, work: () => Promise<unknown>): Promise<void> {
-    try {
-      await work();
-    } catch (error) {
-      this.toasts.error(title, failureText(error, 'Try again.'));
-    }
+    await this.toasts.orTell(title, work);
   }
 }

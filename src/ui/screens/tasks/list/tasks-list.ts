@@ -9,7 +9,6 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { MomentPipe } from '../../../kit/time/moment';
-import { failureText } from '../../../services/failure-text';
 import { ProviderStore } from '../../../services/provider-store';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
@@ -85,19 +84,13 @@ export class TasksListComponent {
 
   /** Lets the user choose a folder, and opens it as a workspace. */
   async openStandaloneIde(): Promise<void> {
-    if (this.openingIde()) return;
-    this.openingIde.set(true);
-    try {
+    await this.toasts.once(this.openingIde, 'Workspace Not Opened', async () => {
       const path = await this.tasks.selectFolder();
       if (!path) return;
       const { id } = await this.tasks.openFolderInCode(path);
       await this.router.navigate(['/tasks', id, 'workspace']);
       await this.folders.load().catch(() => undefined);
-    } catch (error) {
-      this.toasts.error('Workspace Not Opened', failureText(error, 'Try again.'));
-    } finally {
-      this.openingIde.set(false);
-    }
+    });
   }
 
   protected typeLabel({ type }: TaskRow): string | undefined {

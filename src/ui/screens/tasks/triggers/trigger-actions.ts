@@ -7,7 +7,6 @@ import { stableJson } from '#shared/workflow/stable-json';
 
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { PublicAccess } from './access/public-access';
@@ -269,11 +268,7 @@ export class TriggerActions implements RecordActions<TriggerRow> {
   private async work(key: string, failure: string, act: () => Promise<void>): Promise<void> {
     if (this.isBusy(key)) return;
     this.working.update((keys) => new Set(keys).add(key));
-    try {
-      await act();
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again.'));
-    }
+    await this.toasts.orTell(failure, act);
     await this.view.refresh();
     this.working.update((keys) => new Set([...keys].filter((other) => other !== key)));
   }

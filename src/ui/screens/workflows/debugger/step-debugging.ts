@@ -211,15 +211,7 @@ export class StepDebugging {
   }
 
   private async work(failure: string, run: (stepId: string) => Promise<void>): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(true);
-    try {
-      await run(this.selectedStepId());
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try it again.'));
-    } finally {
-      this.busy.set(false);
-    }
+    await this.toasts.once(this.busy, failure, () => run(this.selectedStepId()));
   }
 
   private keptTexts(stepId = this.selectedStepId()): FixtureTexts {

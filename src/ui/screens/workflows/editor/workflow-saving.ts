@@ -239,14 +239,11 @@ export class WorkflowSaving {
   }
 
   private async run(work: () => Promise<void>): Promise<void> {
-    this.saving.set(true);
-    try {
-      await work();
-    } catch (error) {
-      this.toasts.error(failureText(error, 'The workflow could not be saved.'));
-    } finally {
-      this.saving.set(false);
-    }
+    await this.toasts.once(
+      this.saving,
+      (error) => this.toasts.error(failureText(error, 'The workflow could not be saved.')),
+      work,
+    );
   }
 }
 

@@ -24,26 +24,20 @@ export class NewWorkflows {
   private readonly dialog = inject(Dialog);
 
   async create(): Promise<void> {
-    try {
+    await this.toasts.orTell('Workflow Not Created', async () => {
       const form = await openWorkflowCreateDialog(this.dialog);
       if (!form) return;
       const { id } = await this.store.create(buildDefinition(form));
       await this.router.navigate(['/workflows', id, 'edit'], { queryParams: { tab: 'steps' } });
-    } catch (error) {
-      const reason = failureText(error, 'Could not create the workflow.');
-      this.toasts.error('Workflow Not Created', reason);
-    }
+    });
   }
 
   async generate(): Promise<void> {
     if (!(await this.availability.ensureConfigured())) return;
-    try {
+    await this.toasts.orTell('Workflow Not Saved', async () => {
       const definition = await openWorkflowGenerateDialog(this.dialog, this.store);
       if (definition) await this.keepGenerated(definition);
-    } catch (error) {
-      const reason = failureText(error, 'Could not save the generated workflow.');
-      this.toasts.error('Workflow Not Saved', reason);
-    }
+    });
   }
 
   /** One that names a template or workflow that is not there can't be stored, but mended. */
@@ -60,14 +54,12 @@ export class NewWorkflows {
 
   /** The editor checks what the file holds, and the user stores it from there. */
   async importFile(chooser: HTMLInputElement): Promise<void> {
-    try {
+    await this.toasts.orTell('Import Failed', async () => {
       const text = await takeFileText(chooser);
       if (text === undefined) return;
       this.store.draftHandoff.set(parseJson(text));
       await this.router.navigate(['/workflows/new']);
-    } catch (error) {
-      this.toasts.error('Import Failed', failureText(error, 'Could not read that file.'));
-    }
+    });
   }
 
   async openP2pImport(): Promise<void> {

@@ -160,16 +160,11 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
       danger: true,
     });
     if (!agreed) return;
-    this.deleting.set(true);
-    try {
+    await this.toasts.once(this.deleting, 'Workflows Not Deleted', async () => {
       await this.store.removeMany(ids);
       this.view.clearSelection();
       this.toasts.success('Workflows Deleted', `${count} removed.`);
-    } catch (error) {
-      this.toasts.error('Workflows Not Deleted', failureText(error, 'Try again.'));
-    } finally {
-      this.deleting.set(false);
-    }
+    });
   }
 
   /** Another window may have deleted the workflow. */

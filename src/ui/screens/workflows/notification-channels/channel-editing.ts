@@ -57,8 +57,7 @@ export class ChannelEditing {
       this.toasts.error('Channel not saved', failure);
       return;
     }
-    this.saving.set(true);
-    try {
+    await this.toasts.once(this.saving, 'Channels not saved', async () => {
       await this.store.load();
       const drafts = withAddedElsewhere(this.drafts(), this.known, this.stored());
       await this.store.update(updateOf(drafts));
@@ -67,11 +66,7 @@ export class ChannelEditing {
         'Notification channels saved',
         'They are now available in every Notify workflow step.',
       );
-    } catch (error) {
-      this.toasts.error('Channels not saved', failureText(error, 'Try again.'));
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 
   addEmail(): void {

@@ -94,8 +94,7 @@ export class OpenTemplate implements OnDestroy {
     const id = this.id();
     const moment = this.editing.moment();
     const { visit } = this.editing;
-    this.saving.set(true);
-    try {
+    await this.toasts.once(this.saving, 'Template Not Saved', async () => {
       let storedId = id;
       const stored = await storeEdits<TemplateDraft>(this.editing, this.confirmations, {
         moment,
@@ -117,11 +116,7 @@ export class OpenTemplate implements OnDestroy {
       this.stored = stored;
       this.id.set(storedId);
       if (storedId !== id) await this.goTo(storedId, true);
-    } catch (error) {
-      this.toasts.error('Template Not Saved', failureText(error, 'Try again.'));
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 
   async remove(): Promise<void> {
@@ -136,14 +131,12 @@ export class OpenTemplate implements OnDestroy {
       danger: true,
     });
     if (!agreed) return;
-    try {
+    await this.toasts.orTell('Template Not Deleted', async () => {
       await this.store.removeTemplate(id);
       this.isDeleted.set(true);
       this.toasts.success('Template Deleted', `${shown} was removed.`);
       await this.router.navigateByUrl('/apps/templates');
-    } catch (error) {
-      this.toasts.error('Template Not Deleted', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   /** The stored template, as far as it is known here. */

@@ -8,7 +8,6 @@ import type { RecordAction, RecordActions } from '../../../../kit/collection/rec
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { AiAvailabilityService } from '../../../../services/ai-availability';
 import { AppStore } from '../../../../services/app-store';
-import { failureText } from '../../../../services/failure-text';
 import { ToastService } from '../../../../services/toast';
 import { openTemplateGenerateDialog } from '../../drafting/open-template-generate-dialog';
 import { TemplateListView } from './template-list-view';
@@ -70,16 +69,10 @@ export class TemplateActions implements RecordActions<AppTemplateDefinition> {
   removeSelected(): void {}
 
   async duplicateTemplate(id: string): Promise<void> {
-    if (this.copying()) return;
-    this.copying.set(true);
-    try {
+    await this.toasts.once(this.copying, 'Template Not Duplicated', async () => {
       const copy = await this.store.duplicateTemplate(id);
       this.toasts.success('Template Duplicated', `"${copy.name}" is ready to edit.`);
-    } catch (error) {
-      this.toasts.error('Template Not Duplicated', failureText(error, 'Try again.'));
-    } finally {
-      this.copying.set(false);
-    }
+    });
   }
 
   async deleteTemplate(id: string): Promise<void> {
@@ -101,22 +94,18 @@ export class TemplateActions implements RecordActions<AppTemplateDefinition> {
       danger: true,
     });
     if (!agreed) return;
-    try {
+    await this.toasts.orTell('Template Not Deleted', async () => {
       await this.store.removeTemplate(id);
       const body = name === undefined ? 'The template was removed.' : `${shown} was removed.`;
       this.toasts.success('Template Deleted', body);
-    } catch (error) {
-      this.toasts.error('Template Not Deleted', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   async generateWithAi(): Promise<void> {
     if (!(await this.availability.ensureConfigured())) return;
-    try {
+    await this.toasts.orTell('Template Not Saved', async () => {
       const written = await openTemplateGenerateDialog(this.dialog, this.store);
       if (written) await this.open(await this.store.upsertTemplate(written));
-    } catch (error) {
-      this.toasts.error('Template Not Saved', failureText(error, 'Try again.'));
-    }
+    });
   }
 }

@@ -2,7 +2,6 @@ import { Directive, computed, inject } from '@angular/core';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import type { ConfirmOptions } from '../../../../kit/confirm/confirm-dialog';
-import { failureText } from '../../../../services/failure-text';
 import { ToastService } from '../../../../services/toast';
 import { type OpenedEntry, listOf, placeOf, withoutEntry } from '../manifest/manifest-text';
 import { ManifestBlock } from './manifest-block';
@@ -50,12 +49,10 @@ export abstract class ManifestListBlock<Form extends object> extends ManifestBlo
   protected async remove(index: number, question: ConfirmOptions, failed: string): Promise<void> {
     const entry = this.entries()[index];
     if (!(await this.confirmations.confirm({ ...question, danger: true }))) return;
-    try {
+    await this.toasts.orTell(failed, async () => {
       const place = placeOf({ index, entry }, this.entries());
       this.manifest.edit((manifestText) => withoutEntry(manifestText, this.list, place));
-    } catch (error) {
-      this.toasts.error(failed, failureText(error, 'Try again.'));
-    }
+    });
   }
 
   private entries(): readonly unknown[] {

@@ -114,7 +114,7 @@ export class ConnectorRelease {
     if (!this.report()?.certifiable) return;
     await this.work('sign', async () => {
       const manifestText = this.manifest.manifestText();
-      try {
+      await this.toasts.orTell('Signing Failed', async () => {
         const signed = await this.ipc.invoke(IPC.integrations.signConnector, {
           manifestText,
           baselineText: this.baseline(),
@@ -128,9 +128,7 @@ export class ConnectorRelease {
           'Connector Signed',
           `Publisher key ${shortHash(signed.publisherKeyFingerprint)} was used.`,
         );
-      } catch (error) {
-        this.toasts.error('Signing Failed', failureText(error, 'Try again.'));
-      }
+      });
     });
   }
 
@@ -139,7 +137,7 @@ export class ConnectorRelease {
     if (!signed) return;
     const { manifestText, digest: expectedDigest } = signed;
     await this.work('export', async () => {
-      try {
+      await this.toasts.orTell('Export Failed', async () => {
         const file = await this.ipc.invoke(IPC.integrations.exportConnector, {
           manifestText,
           expectedDigest,
@@ -147,9 +145,7 @@ export class ConnectorRelease {
         if (!file) return;
         this.manifest.noteKept(manifestText);
         this.toasts.success('Connector Exported', file.path);
-      } catch (error) {
-        this.toasts.error('Export Failed', failureText(error, 'Try again.'));
-      }
+      });
     });
   }
 
@@ -158,7 +154,7 @@ export class ConnectorRelease {
     if (!signed) return;
     const { manifestText } = signed;
     await this.work('install', async () => {
-      try {
+      await this.toasts.orTell('Installation Failed', async () => {
         const review = await this.ipc.invoke(IPC.integrations.reviewConnector, { manifestText });
         if (!(await this.mayInstall(review))) return;
         const { endpoints } = await this.ipc.invoke(IPC.integrations.installConnector, {
@@ -173,9 +169,7 @@ export class ConnectorRelease {
           'Connector Installed',
           `${endpoints.length} certified operation(s) are ready.`,
         );
-      } catch (error) {
-        this.toasts.error('Installation Failed', failureText(error, 'Try again.'));
-      }
+      });
     });
   }
 

@@ -3,7 +3,6 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { IPC } from '#shared/channels';
 import type { SpecPreview } from '#shared/records/api-document';
 
-import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
 import {
@@ -75,21 +74,14 @@ export class EndpointImport {
 
   private async read(): Promise<SpecPreview | undefined> {
     if (this.busy() || !this.isReady()) return undefined;
-    this.busy.set(true);
-    try {
-      return await this.ipc.invoke(IPC.integrations.previewSpec, {
+    return this.toasts.once(this.busy, 'Import failed', () =>
+      this.ipc.invoke(IPC.integrations.previewSpec, {
         sourceType: this.format(),
         ...(this.mode() === 'url'
           ? { sourceUri: this.address().trim() }
           : { specText: this.text().trim() }),
-      });
-    } catch (error) {
-      const reason = failureText(error, 'The document could not be read.');
-      this.toasts.error('Import failed', reason);
-      return undefined;
-    } finally {
-      this.busy.set(false);
-    }
+      }),
+    );
   }
 }
 

@@ -118,18 +118,13 @@ export class ManagedSignIn {
       danger: true,
     });
     if (!agreed || this.busy()) return;
-    this.busy.set(true);
-    try {
+    await this.toasts.once(this.busy, 'OAuth Access Not Revoked', async () => {
       this.connectors.noteSignIn(await this.ipc.invoke(IPC.integrations.oauthRevoke, { id }));
       this.toasts.success(
         'OAuth Access Revoked',
         'Encrypted access and refresh tokens were removed.',
       );
-    } catch (error) {
-      this.toasts.error('OAuth Access Not Revoked', failureText(error, 'Try again.'));
-    } finally {
-      this.busy.set(false);
-    }
+    });
   }
 
   private begin(id: string | undefined): void {
@@ -139,7 +134,7 @@ export class ManagedSignIn {
 
   /** With the form, which shows what is stored unless the user has begun to change it. */
   private async readStored(id: string): Promise<void> {
-    try {
+    await this.toasts.orTell('OAuth Status Unavailable', async () => {
       const { config } = await this.connectors.readSignIn(id);
       const { oauthForm, knownOAuthForm } = this.editor;
       const isOpen = this.storedId() === id;
@@ -150,8 +145,6 @@ export class ManagedSignIn {
       this.editor.signsInAtOnce = '';
       // Without a setup, the user has to enter one first.
       if (config) void this.connect();
-    } catch (error) {
-      this.toasts.error('OAuth Status Unavailable', failureText(error, 'Try again.'));
-    }
+    });
   }
 }

@@ -7,7 +7,6 @@ import type { McpServerConfig, McpServerInput } from '#shared/records/mcp-server
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { mayReplace } from '../../../../services/editing/store-edits';
-import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
 
@@ -51,17 +50,12 @@ export class ServerDraft {
   async save(): Promise<void> {
     this.showErrors.set(true);
     if (!this.isValid() || this.saving()) return;
-    this.saving.set(true);
-    try {
+    await this.toasts.once(this.saving, 'Runtime not saved', async () => {
       if (!(await this.mayReplaceStored())) return;
       const server = await this.ipc.invoke(IPC.mcp.upsert, payloadOf(this.form()));
       this.toasts.success('Runtime saved');
       this.window.close(server);
-    } catch (error) {
-      this.toasts.error('Runtime not saved', failureText(error, 'Try again.'));
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 
   /** Another window may have stored something else since the server was listed here. */

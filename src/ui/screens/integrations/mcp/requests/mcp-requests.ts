@@ -3,7 +3,6 @@ import { Service, computed, inject } from '@angular/core';
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { McpDurableTask, McpElicitation } from '#shared/records/mcp-server';
 
-import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { LoadedValue } from '../../../../services/loaded-value';
 import { ToastService } from '../../../../services/toast';
@@ -69,11 +68,9 @@ export class McpRequests {
   }
 
   async cancelTask(id: string): Promise<void> {
-    try {
+    await this.toasts.orTell('Task not cancelled', async () => {
       const cancelled = await this.ipc.invoke(IPC.mcp.cancelTask, { id });
       this.durableTasks.change(withNew(cancelled));
-    } catch (error) {
-      this.toasts.error('Task not cancelled', failureText(error, 'Try again.'));
-    }
+    });
   }
 }

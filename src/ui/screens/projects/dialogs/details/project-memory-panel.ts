@@ -16,7 +16,6 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
 import { CopyButtonComponent } from '../../../../kit/small/copy-button';
 import { LoaderComponent } from '../../../../kit/small/loader';
-import { failureText } from '../../../../services/failure-text';
 import { ProjectStore } from '../../../../services/project-store';
 import { ToastService } from '../../../../services/toast';
 import {
@@ -125,14 +124,9 @@ export class ProjectMemoryPanelComponent {
 
   /** Closes the editor once the change is made. */
   private async change(failure: string, make: () => Promise<void>): Promise<void> {
-    this.isSaving.set(true);
-    try {
+    await this.toasts.once(this.isSaving, failure, async () => {
       await make();
       this.isEditing.set(false);
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again in a moment.'));
-    } finally {
-      this.isSaving.set(false);
-    }
+    });
   }
 }

@@ -183,15 +183,7 @@ export class PublicAccess {
   }
 
   private async atRelay(failure: string, work: () => Promise<void>): Promise<void> {
-    if (this.relayBusy()) return;
-    this.relayBusy.set(true);
-    try {
-      await work();
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'The relay could not be reached.'));
-    } finally {
-      this.relayBusy.set(false);
-    }
+    await this.toasts.once(this.relayBusy, failure, work);
   }
 
   /** The addresses of all triggers change along with the way they are published. */

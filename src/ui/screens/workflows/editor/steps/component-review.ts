@@ -27,15 +27,15 @@ export class ComponentReview {
     const workflow = this.open.model();
     if (!workflow || this.componentUpgradesLoading()) return;
     const { visit } = this.open;
-    this.componentUpgradesLoading.set(true);
-    try {
-      const upgrades = await this.ipc.invoke(IPC.workflow.componentUpgrades, { workflow });
-      if (visit === this.open.visit) this.componentUpgrades.set(upgrades);
-    } catch (error) {
-      this.toasts.error(failureText(error, 'The reusable components could not be reviewed.'));
-    } finally {
-      this.componentUpgradesLoading.set(false);
-    }
+    await this.toasts.once(
+      this.componentUpgradesLoading,
+      (error) =>
+        this.toasts.error(failureText(error, 'The reusable components could not be reviewed.')),
+      async () => {
+        const upgrades = await this.ipc.invoke(IPC.workflow.componentUpgrades, { workflow });
+        if (visit === this.open.visit) this.componentUpgrades.set(upgrades);
+      },
+    );
   }
 
   applyComponentUpgrade(item: WorkflowComponentUpgrade): void {

@@ -6,7 +6,6 @@ import type { ProjectSpec } from '#shared/records/project';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { IconComponent } from '../../../../kit/icon/icon';
-import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
 
@@ -98,8 +97,7 @@ export class BuildDecisionComponent {
       icon: 'undo',
     });
     if (!isSure || this.restoring()) return;
-    this.restoring.set(true);
-    try {
+    await this.toasts.once(this.restoring, 'Checkpoint not restored', async () => {
       const { restored, unavailable } = await this.ipc.invoke(IPC.project.specCheckpointRestore, {
         specId: this.spec().id,
       });
@@ -110,10 +108,6 @@ export class BuildDecisionComponent {
           : 'The workspace matches the checkpoint again. Resume to continue.',
       );
       this.restored.emit();
-    } catch (error) {
-      this.toasts.error('Checkpoint not restored', failureText(error, ''));
-    } finally {
-      this.restoring.set(false);
-    }
+    });
   }
 }

@@ -24,7 +24,6 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { ActionMenuComponent } from '../../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../../kit/menu/menu-entries';
 import { LoaderComponent } from '../../../../kit/small/loader';
-import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ProviderStore } from '../../../../services/provider-store';
 import { readStored, writeStored } from '../../../../services/stored-value';
@@ -168,16 +167,11 @@ export class ProjectBuildStripComponent implements OnInit {
   protected async runAction(): Promise<void> {
     if (this.busy()) return;
     if (this.state()?.action !== 'pause' && this.vibeBusy() && !(await this.endVibe())) return;
-    this.busy.set(true);
-    try {
+    await this.toasts.once(this.busy, 'Build not started', async () => {
       const outcome = await this.actions.build(this.projectId());
       if (outcome.kind === 'openSpec' && outcome.fileName) this.openFile.emit(outcome.fileName);
       await this.build.refresh();
-    } catch (error) {
-      this.toasts.error('Build not started', failureText(error, 'Try again in a moment.'));
-    } finally {
-      this.busy.set(false);
-    }
+    });
   }
 
   protected async runMenuItem(id: string): Promise<void> {
@@ -196,16 +190,14 @@ export class ProjectBuildStripComponent implements OnInit {
   }
 
   private async createSpec(): Promise<void> {
-    try {
+    await this.toasts.orTell('Spec not created', async () => {
       const { fileName } = await this.ipc.invoke(IPC.project.specCreate, {
         projectId: this.projectId(),
         name: 'New spec',
         kind: 'spec',
       });
       this.openFile.emit(fileName);
-    } catch (error) {
-      this.toasts.error('Spec not created', failureText(error, 'Try again.'));
-    }
+    });
   }
 
   /** A build needs the folder to itself. Answers whether the agent of the chat has stopped. */

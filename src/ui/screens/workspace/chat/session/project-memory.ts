@@ -2,7 +2,6 @@ import { inject, signal } from '@angular/core';
 
 import type { VibeMemory } from '#shared/records/chat-coding';
 
-import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
 import { ToastService } from '../../../../services/toast';
 import type { MemoryDraft } from '../vibe-chat';
@@ -30,11 +29,9 @@ export class ProjectMemory {
     failed: string,
     change: () => Promise<unknown>,
   ): Promise<void> {
-    try {
+    await this.toasts.orTell(failed, async () => {
       await change();
       await this.load(taskId);
-    } catch (error) {
-      this.toasts.error(failed, failureText(error, 'Try again.'));
-    }
+    });
   }
 }

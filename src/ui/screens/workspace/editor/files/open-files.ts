@@ -283,14 +283,9 @@ export class OpenFiles {
   async changeEncoding(path: string, chosenEncoding: string): Promise<void> {
     const file = this.get(path);
     if (!file || isModified(file) || !chosenEncoding || chosenEncoding === file.encoding) return;
-    try {
+    await this.toasts.orTell('Encoding', async () => {
       this.replace(file, await this.read({ ...file, chosenEncoding }));
-    } catch (error) {
-      this.toasts.error(
-        'Encoding',
-        failureText(error, 'Could not re-open the file with that encoding.'),
-      );
-    }
+    });
   }
 
   /** Reads all files again that have no unsaved changes. A call during a round asks for one more. */

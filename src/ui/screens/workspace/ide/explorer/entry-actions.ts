@@ -163,12 +163,10 @@ export class EntryActions {
   }
 
   async reveal({ path }: WorkspaceTreeNode): Promise<void> {
-    try {
+    await this.toasts.orTell('Could Not Open Folder', async () => {
       if (path) await this.tasks.openFileExternal(this.tree.taskId(), path, 'reveal');
       else await this.tasks.openWorkspace(this.tree.taskId());
-    } catch (error) {
-      this.toasts.error('Could Not Open Folder', failureText(error, 'The folder was not opened.'));
-    }
+    });
   }
 
   private async refresh(folder: string): Promise<void> {

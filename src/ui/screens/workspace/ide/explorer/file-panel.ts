@@ -7,7 +7,6 @@ import type { WorkspaceTreeNode } from '#shared/records/workspace';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { LoaderComponent } from '../../../../kit/small/loader';
-import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
 import { ToastService } from '../../../../services/toast';
 import { EntryActions, type EntryMove } from './entry-actions';
@@ -60,14 +59,12 @@ export class IdeFilePanelComponent {
 
   /** Goes to the workspace of a folder that the user chooses. */
   protected async openFolder(): Promise<void> {
-    try {
+    await this.toasts.orTell('Could Not Open Folder', async () => {
       const path = await this.tasks.selectFolder();
       if (!path) return;
       const { id } = await this.tasks.openFolderInCode(path);
       await this.router.navigate(['/tasks', id, 'workspace'], { queryParamsHandling: 'preserve' });
-    } catch (error) {
-      this.toasts.error('Could Not Open Folder', failureText(error, 'The folder was not opened.'));
-    }
+    });
   }
 
   focus(): void {

@@ -80,15 +80,13 @@ export class WidgetWizard {
   async installSamples(): Promise<void> {
     if (this.installingSamples()) return;
     this.installingSamples.set(true);
-    try {
+    await this.toasts.orTell('Could not install the samples', async () => {
       const { failures } = await this.records.installSamples();
       if (failures.length > 0) {
         this.toasts.warning('Some samples did not install', failures.slice(0, 2).join(' · '));
       }
       await Promise.all([this.api.loadIntegrations(), this.sql.loadDatabaseConnections()]);
-    } catch (error) {
-      this.toasts.error('Could not install the samples', failureText(error, ''));
-    }
+    });
     this.installingSamples.set(false);
   }
 

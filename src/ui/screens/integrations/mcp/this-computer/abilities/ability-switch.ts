@@ -27,15 +27,10 @@ export class AbilitySwitch {
     const { id, name, command } = ability;
     if (this.busy() || !command) return;
     this.busy.set(id);
-    try {
+    await this.toasts.orTell(`${name} could not be turned ${isOn ? 'on' : 'off'}`, async () => {
       if (isOn) await this.turnOn(ability, command);
       else await this.ipc.invoke(IPC.mcp.remove, { id: serverIdOf(ability) });
-    } catch (error) {
-      this.toasts.error(
-        `${name} could not be turned ${isOn ? 'on' : 'off'}`,
-        failureText(error, 'Try again.'),
-      );
-    }
+    });
     await this.servers.load().catch(() => undefined);
     this.busy.set(undefined);
   }

@@ -49,27 +49,27 @@ export class OwnServer {
   }
 
   async configure(change: Partial<Settings>): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(true);
-    try {
-      const { exposed, ...others } = change;
-      const status = await this.ipc.invoke(IPC.mcp.serverConfigure, {
-        ...others,
-        ...(exposed && { exposed: [...exposed] }),
-      });
-      this.status.set(status);
-      if (change.enabled && status.running) {
-        this.toasts.success(
-          'Orvane MCP server on',
-          'Choose the tools to offer, then connect a client.',
-        );
-      }
-    } catch (error) {
-      this.toasts.error('MCP server not updated', failureText(error, 'Try again.'));
-      await this.load();
-    } finally {
-      this.busy.set(false);
-    }
+    await this.toasts.once(
+      this.busy,
+      async (error) => {
+        this.toasts.error('MCP server not updated', failureText(error, 'Try again.'));
+        await this.load();
+      },
+      async () => {
+        const { exposed, ...others } = change;
+        const status = await this.ipc.invoke(IPC.mcp.serverConfigure, {
+          ...others,
+          ...(exposed && { exposed: [...exposed] }),
+        });
+        this.status.set(status);
+        if (change.enabled && status.running) {
+          this.toasts.success(
+            'Orvane MCP server on',
+            'Choose the tools to offer, then connect a client.',
+          );
+        }
+      },
+    );
   }
 
   async regenerate(): Promise<void> {
@@ -79,14 +79,9 @@ export class OwnServer {
       confirmText: 'New token',
     });
     if (!agreed || this.busy()) return;
-    this.busy.set(true);
-    try {
+    await this.toasts.once(this.busy, 'Token not changed', async () => {
       this.status.set(await this.ipc.invoke(IPC.mcp.serverRegenerateToken));
       this.toasts.success('New token created', 'Update the configuration in your AI tools.');
-    } catch (error) {
-      this.toasts.error('Token not changed', failureText(error, 'Try again.'));
-    } finally {
-      this.busy.set(false);
-    }
+    });
   }
 }
