@@ -58,5 +58,11 @@ describe('ToastService', () => {
     expect(await answer).toBeUndefined();
     expect(busy()).toBe(false);
     expect(await service.once(busy, 'Not Saved', async () => 'saved')).toBe('saved');
+
+    const copiedApp = signal<string | null>(null);
+    const copy = service.once([copiedApp, 'app-1'], 'Not Copied', async () => 'copy');
+    expect(copiedApp()).toBe('app-1');
+    expect(await copy).toBe('copy');
+    expect(copiedApp()).toBeNull();
   });
 });

@@ -66,18 +66,33 @@ export class ToastService {
     }
   }
 
-  /** As `orTell`, with the flag up meanwhile. Does nothing while it is up already. */
-  async once<Result>(
-    busy: WritableSignal<boolean>,
+  /**
+   * As `orTell`, with the flag up meanwhile. Does nothing while it is up already. A flag that also says
+   * what is under way comes with that.
+   */
+  async once<Result, Value>(
+    busy: WritableSignal<boolean> | readonly [flag: WritableSignal<Value>, up: Value],
     notice: FailureNotice,
     work: () => Result,
   ): Promise<Awaited<Result> | undefined> {
-    if (untracked(busy)) return undefined;
-    busy.set(true);
+    return typeof busy === 'function'
+      ? this.withFlag(busy, true, notice, work)
+      : this.withFlag(...busy, notice, work);
+  }
+
+  private async withFlag<Result, Value>(
+    flag: WritableSignal<Value>,
+    up: Value,
+    notice: FailureNotice,
+    work: () => Result,
+  ): Promise<Awaited<Result> | undefined> {
+    const down = untracked(flag);
+    if (down) return undefined;
+    flag.set(up);
     try {
       return await this.orTell(notice, work);
     } finally {
-      busy.set(false);
+      flag.set(down);
     }
   }
 

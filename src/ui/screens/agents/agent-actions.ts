@@ -123,16 +123,10 @@ export class AgentActions implements RecordActions<Agent> {
 
   async activate(agent: Agent): Promise<void> {
     if (this.isBusy()) return;
-    this.activating.set(agent.id);
-    try {
+    await this.toasts.once([this.activating, agent.id], 'Agent Not Activated', async () => {
       await this.store.activate(agent.id);
       this.toasts.success(`${agentLabel(agent)} is now the active agent`);
-    } catch (error) {
-      const reason = failureText(error, 'Could not activate this agent.');
-      this.toasts.error('Agent Not Activated', reason);
-    } finally {
-      this.activating.set(null);
-    }
+    });
   }
 
   async confirmDelete(agent: Agent): Promise<void> {
@@ -144,16 +138,11 @@ export class AgentActions implements RecordActions<Agent> {
       danger: true,
     });
     if (!agreed || this.isBusy()) return;
-    this.deleting.set(agent.id);
-    try {
+    await this.toasts.once([this.deleting, agent.id], 'Agent Not Removed', async () => {
       await this.store.remove(agent.id);
       void this.view.refreshStats();
       this.toasts.success('Agent removed');
-    } catch (error) {
-      this.toasts.error('Agent Not Removed', failureText(error, 'Could not remove this agent.'));
-    } finally {
-      this.deleting.set(null);
-    }
+    });
   }
 
   async removeSelected(): Promise<void> {

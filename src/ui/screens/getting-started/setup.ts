@@ -78,7 +78,7 @@ export class Setup {
   async chooseRole(role: OnboardingRole): Promise<void> {
     if (this.saving()) return;
     this.selectedRole.set(role);
-    await this.save('Role not saved', async () => {
+    await this.toasts.once(this.saving, 'Role not saved', async () => {
       this.status.set(await this.ipc.invoke(IPC.onboarding.saveRole, { role }));
       this.goTo(ENGINE);
       // Without it there is nothing to recommend, which the next step says.
@@ -118,7 +118,7 @@ export class Setup {
   async complete(): Promise<void> {
     const role = this.selectedRole();
     if (!role || this.saving()) return;
-    await this.save('Setup not completed', async () => {
+    await this.toasts.once(this.saving, 'Setup not completed', async () => {
       const status = await this.ipc.invoke(IPC.onboarding.complete, {
         role,
         installSampleData: this.installSampleData() && !this.sampleAlreadyInstalled(),
@@ -132,14 +132,14 @@ export class Setup {
 
   async skip(): Promise<void> {
     if (this.saving()) return;
-    await this.save('Could not skip setup', async () => {
+    await this.toasts.once(this.saving, 'Could not skip setup', async () => {
       await this.ipc.invoke(IPC.onboarding.skip);
       await this.router.navigateByUrl('/home');
     });
   }
 
   async replayOnboarding(): Promise<void> {
-    await this.save('Could not reset onboarding', async () => {
+    await this.toasts.once(this.saving, 'Could not reset onboarding', async () => {
       await this.ipc.invoke(IPC.onboarding.reset);
       this.goTo(ROLE);
       await this.load();
@@ -152,10 +152,6 @@ export class Setup {
     if (this.recommendedWorkflows().length > 0) return;
     await this.ipc.invoke(IPC.workflow.resetDefault);
     await this.workflows.load();
-  }
-
-  private async save(failure: string, action: () => Promise<void>): Promise<void> {
-    await this.toasts.once(this.saving, failure, action);
   }
 
   private resume(status: OnboardingState): void {

@@ -87,10 +87,8 @@ export class AutoSync {
 
   /** One command at a time. Answers whether it was done. */
   private async run(failure: string, command: () => Promise<SyncStatus>): Promise<boolean> {
-    const isDone = await this.toasts.once(this.working, failure, async () => {
-      this.latest.set(await command());
-      return true;
-    });
-    return isDone ?? false;
+    const status = await this.toasts.once(this.working, failure, command);
+    if (status) this.latest.set(status);
+    return status !== undefined;
   }
 }

@@ -3,7 +3,6 @@ import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { IPC } from '#shared/channels';
 import type { ModelCapability } from '#shared/records/provider';
 
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ProviderStore } from '../../../services/provider-store';
 import { ToastService } from '../../../services/toast';
@@ -55,20 +54,14 @@ export class StoredClassification {
 
   /** Measures the agent's default model again. What it may be used for stays. */
   async reclassify(agent: Agent): Promise<void> {
-    if (this.classifying() !== null) return;
-    this.classifying.set(agent.id);
-    try {
+    await this.toasts.once([this.classifying, agent.id], 'Check Failed', async () => {
       await this.ipc.invoke(IPC.provider.classify, { id: agent.id });
       await this.store.load();
       this.toasts.success(
         'Capabilities re-checked',
         `${agentLabel(agent)} has been measured again.`,
       );
-    } catch (error) {
-      this.toasts.error('Check Failed', failureText(error, 'Could not measure this agent.'));
-    } finally {
-      this.classifying.set(null);
-    }
+    });
   }
 
   private async openClassificationDialog(

@@ -8,7 +8,7 @@ import { ConfirmService } from '../../../kit/confirm/confirm';
 import { openDialog } from '../../../kit/dialog/open-dialog';
 import { AppStore } from '../../../services/app-store';
 import { failureText } from '../../../services/failure-text';
-import { ToastService } from '../../../services/toast';
+import { type FailureNotice, ToastService } from '../../../services/toast';
 import { AppListView } from './app-list-view';
 import type { ListedApp } from './listed-app';
 
@@ -97,30 +97,25 @@ export class AppActions implements RecordActions<ListedApp> {
   }
 
   private duplicate({ id }: ListedApp): Promise<void> {
-    return this.busyWith(id, 'App Not Duplicated', async () => {
-      const copy = await this.store.duplicate(id);
-      this.toasts.success('App Duplicated', `"${copy.name}" is ready to edit.`);
-    });
+    return this.toasts.once(
+      [this.busyId, id],
+      this.tellAndRefresh('App Not Duplicated'),
+      async () => {
+        const copy = await this.store.duplicate(id);
+        this.toasts.success('App Duplicated', `"${copy.name}" is ready to edit.`);
+      },
+    );
   }
 
   private exportBundle({ id, name }: ListedApp): Promise<void> {
-    return this.busyWith(id, 'App Not Exported', async () => {
-      const file = await this.store.exportBundle(id);
-      if (file) this.toasts.success('App Exported', `"${name}" is in ${file.path}`);
-    });
-  }
-
-  private async busyWith(id: string, failure: string, act: () => Promise<void>): Promise<void> {
-    if (this.busyId() !== null) return;
-    this.busyId.set(id);
-    try {
-      await act();
-    } catch (error) {
-      this.toasts.error(failure, failureText(error, 'Try again.'));
-      this.showWhatIsLeft();
-    } finally {
-      this.busyId.set(null);
-    }
+    return this.toasts.once(
+      [this.busyId, id],
+      this.tellAndRefresh('App Not Exported'),
+      async () => {
+        const file = await this.store.exportBundle(id);
+        if (file) this.toasts.success('App Exported', `"${name}" is in ${file.path}`);
+      },
+    );
   }
 
   async deleteApp(id: string): Promise<void> {
@@ -133,13 +128,10 @@ export class AppActions implements RecordActions<ListedApp> {
       danger: true,
     });
     if (!agreed) return;
-    try {
+    await this.toasts.orTell(this.tellAndRefresh('App Not Deleted'), async () => {
       await this.store.remove(id);
       this.toasts.success('App Deleted', `"${app.name}" was removed.`);
-    } catch (error) {
-      this.toasts.error('App Not Deleted', failureText(error, 'Try again.'));
-      this.showWhatIsLeft();
-    }
+    });
   }
 
   async removeSelected(): Promise<void> {
@@ -160,8 +152,11 @@ export class AppActions implements RecordActions<ListedApp> {
     });
   }
 
-  /** Another window may have deleted the app. */
-  private showWhatIsLeft(): void {
-    void this.view.refresh();
+  /** Another window may have deleted the app: the list then shows what is left. */
+  private tellAndRefresh(title: string): FailureNotice {
+    return (error) => {
+      this.toasts.error(title, failureText(error, 'Try again.'));
+      void this.view.refresh();
+    };
   }
 }

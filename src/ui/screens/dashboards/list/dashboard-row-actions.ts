@@ -32,7 +32,8 @@ export class DashboardRowActions implements RecordActions<ListedDashboard> {
         id: 'window',
         label: 'Open in its own window',
         icon: 'external-link',
-        run: () => this.attempt('Could not open the window', () => this.store.openInWindow(id)),
+        run: () =>
+          this.toasts.orTell('Could not open the window', () => this.store.openInWindow(id)),
       },
       {
         id: 'edit',
@@ -73,7 +74,7 @@ export class DashboardRowActions implements RecordActions<ListedDashboard> {
   private async duplicate(id: string): Promise<void> {
     if (this.isCopying) return;
     this.isCopying = true;
-    await this.attempt('Could not duplicate the dashboard', async () => {
+    await this.toasts.orTell('Could not duplicate the dashboard', async () => {
       const copy = await this.records.duplicate(id);
       await this.router.navigate(['/dashboards', copy.id]);
     });
@@ -88,10 +89,6 @@ export class DashboardRowActions implements RecordActions<ListedDashboard> {
       danger: true,
     });
     if (!agreed) return;
-    await this.attempt('Could not delete the dashboard', () => this.records.remove(id));
-  }
-
-  private async attempt(failure: string, act: () => Promise<unknown>): Promise<void> {
-    await this.toasts.orTell(failure, act);
+    await this.toasts.orTell('Could not delete the dashboard', () => this.records.remove(id));
   }
 }

@@ -47,7 +47,7 @@ export class ProjectActionsService {
   readonly revealLabel = revealInFolderLabel();
 
   async createBlank(): Promise<void> {
-    const project = await this.orTell('Project not created', async () => {
+    const project = await this.toasts.orTell('Project not created', async () => {
       const details = await this.dialogs.details(null);
       if (!details) return null;
       const created = await this.store.create({ ...details, aiRules: [...details.aiRules] });
@@ -101,7 +101,7 @@ export class ProjectActionsService {
   }
 
   async pause(projectId: string): Promise<void> {
-    await this.orTell('Could not pause', async () => {
+    await this.toasts.orTell('Could not pause', async () => {
       await this.store.pause(projectId);
       this.toasts.info(
         'Pausing safely',
@@ -122,7 +122,7 @@ export class ProjectActionsService {
       return { kind: 'openSpec', specId, fileName };
     }
     if (readiness.kind !== 'ready') return CANCELLED;
-    const started = await this.orTell('Build not started', async () => {
+    const started = await this.toasts.orTell('Build not started', async () => {
       const choice = await this.confirmAgent(project, state, mode);
       if (!choice) return false;
       const { action } = await this.store.build(project.id, { ...choice, mode });
@@ -134,7 +134,7 @@ export class ProjectActionsService {
 
   /** Has the specs completed as far as that can be done, and asks the user about the rest. */
   async ensureReady({ id, name }: Project): Promise<Readiness> {
-    const readiness = await this.orTell('Readiness could not be checked', async () => {
+    const readiness = await this.toasts.orTell('Readiness could not be checked', async () => {
       const preparation = await this.store.intakePrepare(id);
       const news = preparationNews(preparation);
       if (news) this.toasts.info(news.title, news.body);
@@ -169,7 +169,7 @@ export class ProjectActionsService {
 
   /** The changed project, or null when nothing changed. */
   async editDetails(project: Project): Promise<Project | null> {
-    const updated = await this.orTell('Project not updated', async () => {
+    const updated = await this.toasts.orTell('Project not updated', async () => {
       const details = await this.dialogs.details(project);
       if (!details) return null;
       const { name, description, aiRules, agentProviderId, agentModel } = details;
@@ -195,7 +195,7 @@ export class ProjectActionsService {
       this.toasts.info('Pause the running build before deleting its project.');
       return false;
     }
-    const isRemoved = await this.orTell('Delete failed', async () => {
+    const isRemoved = await this.toasts.orTell('Delete failed', async () => {
       const isSingle = others.length === 0;
       const choice = await this.dialogs.remove({
         names: projects.map(({ name }) => name),
@@ -218,7 +218,7 @@ export class ProjectActionsService {
   }
 
   async reveal({ id }: Project): Promise<void> {
-    await this.orTell(`Could not ${this.revealLabel.toLowerCase()}`, () =>
+    await this.toasts.orTell(`Could not ${this.revealLabel.toLowerCase()}`, () =>
       this.store.revealFolder(id),
     );
   }
@@ -232,7 +232,9 @@ export class ProjectActionsService {
     { id }: Pick<Project, 'id'>,
     { replaceUrl = false, file }: { readonly replaceUrl?: boolean; readonly file?: string } = {},
   ): Promise<boolean> {
-    const workspace = await this.orTell('Could not open project', () => this.store.openIde(id));
+    const workspace = await this.toasts.orTell('Could not open project', () =>
+      this.store.openIde(id),
+    );
     if (!workspace) return false;
     return this.router.navigate(['/projects', id, 'workspace', workspace.id], {
       replaceUrl,
@@ -243,12 +245,5 @@ export class ProjectActionsService {
   private read(projectId: string): Promise<[ProjectOverview | null, Project | null]> {
     const known = this.store.projects().find(({ id }) => id === projectId);
     return Promise.all([this.store.state(projectId), known ?? this.store.get(projectId)]);
-  }
-
-  private async orTell<Result>(
-    failure: string,
-    act: () => Promise<Result>,
-  ): Promise<Result | undefined> {
-    return this.toasts.orTell(failure, act);
   }
 }

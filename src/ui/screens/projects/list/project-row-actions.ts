@@ -57,7 +57,9 @@ export class ProjectRowActions implements RecordActions<Project> {
         label: 'Export build capsule',
         icon: 'download',
         run: () =>
-          this.orTell('Build capsule not opened', () => this.projects.openBuildCapsule(project)),
+          this.toasts.orTell('Build capsule not opened', () =>
+            this.projects.openBuildCapsule(project),
+          ),
       },
       {
         id: 'delete',
@@ -84,7 +86,7 @@ export class ProjectRowActions implements RecordActions<Project> {
   async build(project: Project): Promise<void> {
     if (this.busy().has(project.id)) return;
     this.busy.update((ids) => new Set(ids).add(project.id));
-    await this.orTell('Build not started', async () => {
+    await this.toasts.orTell('Build not started', async () => {
       const outcome = await this.projects.build(project.id);
       this.progress.refreshSoon(project.id);
       if (outcome.kind !== 'openSpec') return;
@@ -103,9 +105,5 @@ export class ProjectRowActions implements RecordActions<Project> {
 
   private async updateSpecs(project: Project): Promise<void> {
     if (await this.projects.updateSpecsWithAi(project)) this.progress.refreshSoon(project.id);
-  }
-
-  private async orTell(failure: string, act: () => Promise<unknown>): Promise<void> {
-    await this.toasts.orTell(failure, act);
   }
 }

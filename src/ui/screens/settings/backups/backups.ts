@@ -15,6 +15,7 @@ import { IpcClient } from '../../../services/ipc-client';
 import { LoadedValue } from '../../../services/loaded-value';
 import { SettingsStore } from '../../../services/settings-store';
 import { ThemeService } from '../../../services/theme/theme';
+import { ToastService } from '../../../services/toast';
 import { PageStatus } from '../page-status';
 import { importOutcome } from './import-outcome';
 import { RESTORES, type RestoreChoice } from './restores';
@@ -31,6 +32,7 @@ export class Backups {
   private readonly settings = inject(SettingsStore);
   private readonly themes = inject(ThemeService);
   private readonly accessibility = inject(AccessibilityService);
+  private readonly toasts = inject(ToastService);
 
   private readonly known = new LoadedValue<readonly BackupManifest[]>([]);
   /** Newest first. */
@@ -53,13 +55,10 @@ export class Backups {
   }
 
   create(): Promise<void> {
-    return this.run('create', async () => {
+    const tell = (error: unknown) => this.fail(error, 'The backup could not be created.');
+    return this.toasts.once([this.busy, 'create'], tell, async () => {
       this.error.set('');
-      try {
-        await this.ipc.invoke(IPC.backup.create);
-      } catch (error) {
-        return this.fail(error, 'The backup could not be created.');
-      }
+      await this.ipc.invoke(IPC.backup.create);
       await this.load();
       this.status.tell('Backup created.');
     });
@@ -69,28 +68,24 @@ export class Backups {
     const { title, message, confirmText, done } = RESTORES[type];
     if (!(await this.confirms.confirm({ title, message, confirmText, danger: true, icon: 'undo' })))
       return;
-    await this.run(backupId, async () => {
+    const tell = (error: unknown) =>
+      this.fail(error, 'The backup could not be staged for restore.');
+    await this.toasts.once([this.busy, backupId], tell, async () => {
       this.error.set('');
-      try {
-        await this.ipc.invoke(IPC.backup.restore, { backupId, type });
-      } catch (error) {
-        return this.fail(error, 'The backup could not be staged for restore.');
-      }
+      await this.ipc.invoke(IPC.backup.restore, { backupId, type });
       if (type === 'settings') await this.showSettings();
       this.status.tell(done);
     });
   }
 
   export(target: BackupTarget): Promise<void> {
-    return this.run(`export-${target}`, async () => {
+    const tell = (error: unknown) =>
+      this.status.tell(failureText(error, `Could not export ${target}.`), 'error');
+    return this.toasts.once([this.busy, `export-${target}`], tell, async () => {
       this.exported.set(null);
-      try {
-        const file = await this.ipc.invoke(IPC.backup.exportSelected, { target });
-        this.exported.set(file);
-        this.status.tell(file.summary || `Exported ${target} successfully.`);
-      } catch (error) {
-        this.status.tell(failureText(error, `Could not export ${target}.`), 'error');
-      }
+      const file = await this.ipc.invoke(IPC.backup.exportSelected, { target });
+      this.exported.set(file);
+      this.status.tell(file.summary || `Exported ${target} successfully.`);
     });
   }
 
@@ -100,22 +95,13 @@ export class Backups {
     const choice = await this.ipc.invoke(IPC.backup.selectArchive).catch(() => null);
     const filePath = choice?.filePath;
     if (!filePath) return;
-    await this.run('import', async () => {
-      try {
-        const result = await this.ipc.invoke(IPC.backup.importArchive, { filePath, strategy });
-        this.status.tell(...importOutcome(result));
-      } catch (error) {
-        this.status.tell(failureText(error, 'Could not import backup archive.'), 'error');
-        return;
-      }
+    const tell = (error: unknown) =>
+      this.status.tell(failureText(error, 'Could not import backup archive.'), 'error');
+    await this.toasts.once([this.busy, 'import'], tell, async () => {
+      const result = await this.ipc.invoke(IPC.backup.importArchive, { filePath, strategy });
+      this.status.tell(...importOutcome(result));
       await Promise.all([this.showSettings(), this.load()]);
     });
-  }
-
-  private async run(work: Work, task: () => Promise<void>): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(work);
-    await task().finally(() => this.busy.set(''));
   }
 
   private fail(error: unknown, fallback: string): void {

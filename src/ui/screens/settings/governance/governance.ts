@@ -8,6 +8,7 @@ import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { LoadedValue } from '../../../services/loaded-value';
 import { SettingsStore } from '../../../services/settings-store';
+import { ToastService } from '../../../services/toast';
 import { PageStatus } from '../page-status';
 import { type TrialValues, dryRunContext } from './dry-run';
 import { type PolicyDraft, draftOf, policyOf } from './policy-draft';
@@ -21,6 +22,7 @@ export class Governance {
   private readonly ipc = inject(IpcClient);
   private readonly store = inject(SettingsStore);
   private readonly status = inject(PageStatus);
+  private readonly toasts = inject(ToastService);
 
   /** What the user has changed and not saved yet. The rest shows as it is stored. */
   private readonly changes = signal<Partial<PolicyDraft>>({});
@@ -85,16 +87,11 @@ export class Governance {
   }
 
   private async run(failure: string, task: () => Promise<void>): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(true);
-    this.error.set('');
-    try {
+    const tell = (error: unknown) => this.error.set(failureText(error, failure));
+    await this.toasts.once(this.busy, tell, async () => {
+      this.error.set('');
       await task();
-    } catch (error) {
-      this.error.set(failureText(error, failure));
-    } finally {
-      this.busy.set(false);
-    }
+    });
   }
 
   /** What the user has changed again meanwhile is still to be saved. */

@@ -8,6 +8,7 @@ import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { SettingsStore } from '../../../services/settings-store';
+import { ToastService } from '../../../services/toast';
 import { SettingRowComponent } from '../rows/setting-row';
 
 /** The folder of new workspaces. Another one counts from the next start on. */
@@ -70,6 +71,7 @@ import { SettingRowComponent } from '../rows/setting-row';
 export class WorkspaceRootComponent {
   private readonly ipc = inject(IpcClient);
   private readonly store = inject(SettingsStore);
+  private readonly toasts = inject(ToastService);
 
   protected readonly root = signal<AnswerOf<typeof IPC.settings.workspaceRootInfo> | null>(null);
   protected readonly current = computed(
@@ -102,20 +104,16 @@ export class WorkspaceRootComponent {
 
   /** Nothing is moved where the user has chosen nothing. */
   private async move(choose: () => Promise<string | null>): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(true);
-    this.error.set('');
-    try {
+    const tell = (error: unknown) =>
+      this.error.set(failureText(error, 'The folder could not be changed.'));
+    await this.toasts.once(this.busy, tell, async () => {
+      this.error.set('');
       const choice = await choose();
       if (choice === null) return;
       const path = choice === 'default' ? null : choice;
       const stored = await this.ipc.invoke(IPC.settings.setWorkspaceRoot, { path });
       this.pending.set(stored.path);
-    } catch (error) {
-      this.error.set(failureText(error, 'The folder could not be changed.'));
-    } finally {
-      this.busy.set(false);
-    }
+    });
   }
 
   protected async restart(): Promise<void> {

@@ -133,21 +133,18 @@ export class FleetView {
 
   /** One change at a time. Answers whether it was made. */
   private async change(title: string, send: () => Promise<FleetStatus>): Promise<boolean> {
-    if (this.busy()) return false;
-    this.state.busy.set(true);
-    this.state.changeError.set('');
-    try {
-      await this.take(send);
-      this.toasts.success(title);
-      return true;
-    } catch (error) {
+    const tell = (error: unknown) => {
       const reason = failureText(error, 'Try again in a moment.');
       this.state.changeError.set(reason);
       this.toasts.error('Fleet Change Failed', reason);
-      return false;
-    } finally {
-      this.state.busy.set(false);
-    }
+    };
+    const isDone = await this.toasts.once(this.state.busy, tell, async () => {
+      this.state.changeError.set('');
+      await this.take(send);
+      this.toasts.success(title);
+      return true;
+    });
+    return isDone ?? false;
   }
 
   private async take(ask: () => Promise<FleetStatus>): Promise<void> {

@@ -95,23 +95,19 @@ export class SkillListView {
   }
 
   /** Answers whether it worked, as the next one does. */
-  setIncludeClaude(include: boolean): Promise<boolean> {
-    return this.change('Setting not changed', async () => {
+  setIncludeClaude(include: boolean): Promise<boolean | undefined> {
+    return this.toasts.orTell('Setting not changed', async () => {
       await this.store.setIncludeClaude(include);
       this.includeClaude.set(include);
-    });
-  }
-
-  setEnabled({ id }: SkillSummary, enabled: boolean): Promise<boolean> {
-    return this.change('Skill not changed', () => this.store.setEnabled(id, enabled));
-  }
-
-  private async change(failure: string, act: () => Promise<unknown>): Promise<boolean> {
-    const isDone = await this.toasts.orTell(failure, async () => {
-      await act();
       return true;
     });
-    return isDone ?? false;
+  }
+
+  setEnabled({ id }: SkillSummary, enabled: boolean): Promise<boolean | undefined> {
+    return this.toasts.orTell('Skill not changed', async () => {
+      await this.store.setEnabled(id, enabled);
+      return true;
+    });
   }
 
   private async refresh(): Promise<void> {

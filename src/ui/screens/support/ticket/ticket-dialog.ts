@@ -121,14 +121,11 @@ export class TicketDialogComponent {
   }
 
   private async work(kind: 'reply' | 'rating', task: () => Promise<void>): Promise<void> {
-    this.working.set(kind);
-    this.error.set('');
-    try {
-      await task();
-    } catch (error) {
+    const tell = (error: unknown) =>
       this.error.set(failureText(error, 'That could not be sent. Try again.'));
-    } finally {
-      this.working.set(null);
-    }
+    await this.toasts.once([this.working, kind], tell, async () => {
+      this.error.set('');
+      await task();
+    });
   }
 }

@@ -25,12 +25,15 @@ export class RecentFolders {
 
   /** Nothing when the user chose none. */
   async pick(): Promise<string | undefined> {
-    return this.orTell('Folder Not Chosen', async () => (await this.store.selectFolder()) ?? '');
+    return this.toasts.orTell(
+      'Folder Not Chosen',
+      async () => (await this.store.selectFolder()) ?? '',
+    );
   }
 
   /** Shows it in the system's file manager. `id` names a folder, a task or a schedule. */
   async open(id: string): Promise<void> {
-    await this.orTell('Folder Not Opened', () => this.store.openWorkspace(id));
+    await this.toasts.orTell('Folder Not Opened', () => this.store.openWorkspace(id));
   }
 
   /** Resolves with whether the user agreed, and it is forgotten. */
@@ -58,15 +61,8 @@ export class RecentFolders {
   }
 
   private async replace(change: () => Promise<Folders>): Promise<boolean> {
-    const folders = await this.orTell('Recent Folders Not Changed', change);
+    const folders = await this.toasts.orTell('Recent Folders Not Changed', change);
     if (folders) this.state.set(folders);
     return folders !== undefined;
-  }
-
-  private async orTell<Answer>(
-    title: string,
-    work: () => Promise<Answer>,
-  ): Promise<Answer | undefined> {
-    return this.toasts.orTell(title, work);
   }
 }

@@ -58,7 +58,7 @@ export class RowActions implements RecordActions<TaskRow> {
     });
     if (!isSure) return;
     this.deleting.set(true);
-    await this.orTell('Not Everything Was Deleted', async () => {
+    await this.toasts.orTell('Not Everything Was Deleted', async () => {
       for (const id of scheduleIds) await this.schedules.remove(id);
       if (ids.length > 0) await this.tasks.removeAll(ids);
       this.view.clearSelection();
@@ -86,7 +86,7 @@ export class RowActions implements RecordActions<TaskRow> {
         id: 'retry',
         label: 'Retry task',
         icon: 'retry',
-        run: () => this.orTell('Task Not Restarted', () => this.tasks.retry(id)),
+        run: () => this.toasts.orTell('Task Not Restarted', () => this.tasks.retry(id)),
       },
     ];
     return [
@@ -100,7 +100,7 @@ export class RowActions implements RecordActions<TaskRow> {
         id: 'folder',
         label: 'Open output folder',
         icon: 'folder',
-        run: () => this.orTell('Folder Not Opened', () => this.tasks.openWorkspace(id)),
+        run: () => this.toasts.orTell('Folder Not Opened', () => this.tasks.openWorkspace(id)),
       },
       {
         id: 'history',
@@ -165,7 +165,7 @@ export class RowActions implements RecordActions<TaskRow> {
       id: 'toggle-schedule',
       label: enabled ? 'Pause schedule' : 'Resume schedule',
       icon: 'power',
-      run: () => this.orTell(title, () => this.schedules.setEnabled(id, !enabled)),
+      run: () => this.toasts.orTell(title, () => this.schedules.setEnabled(id, !enabled)),
     };
   }
 
@@ -208,10 +208,6 @@ export class RowActions implements RecordActions<TaskRow> {
     remove: () => Promise<void>,
   ): Promise<void> {
     const options = { title, message, confirmText: 'Delete', danger: true };
-    if (await this.confirmations.confirm(options)) await this.orTell('Not Deleted', remove);
-  }
-
-  private async orTell(title: string, work: () => Promise<unknown>): Promise<void> {
-    await this.toasts.orTell(title, work);
+    if (await this.confirmations.confirm(options)) await this.toasts.orTell('Not Deleted', remove);
   }
 }

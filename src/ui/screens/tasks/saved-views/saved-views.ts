@@ -100,7 +100,7 @@ export class SavedViewsComponent {
   }
 
   protected updateActiveSavedView({ id }: SavedView): void {
-    this.orTell(() => this.store.update(id, this.list.filters()));
+    void this.toasts.orTell('View Not Saved', () => this.store.update(id, this.list.filters()));
   }
 
   protected async deleteActiveSavedView({ id, name }: SavedView): Promise<void> {
@@ -112,7 +112,7 @@ export class SavedViewsComponent {
       icon: 'bookmark',
     });
     if (!isSure) return;
-    this.orTell(() => {
+    void this.toasts.orTell('View Not Saved', () => {
       this.store.remove(id);
       this.activeSavedViewId.set(null);
       this.closeEditor();
@@ -130,13 +130,5 @@ export class SavedViewsComponent {
     this.savedViewError.set('');
     this.viewEditorMode.set(mode);
     afterNextRender(() => this.nameField()?.nativeElement.select(), { injector: this.injector });
-  }
-
-  private orTell(change: () => unknown): void {
-    try {
-      change();
-    } catch (error) {
-      this.toasts.error('View Not Saved', failureText(error, 'Try again.'));
-    }
   }
 }

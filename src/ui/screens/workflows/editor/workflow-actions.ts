@@ -42,6 +42,8 @@ export class WorkflowActions {
   private readonly ipc = inject(IpcClient);
   private readonly dialog = inject(Dialog);
   private readonly toasts = inject(ToastService);
+  private readonly tellWhy = (error: unknown) =>
+    this.toasts.error(failureText(error, 'This could not be opened.'));
 
   /** The answer is only put into the editor: the user looks at it, and then saves. */
   async updateWithAi(): Promise<void> {
@@ -56,7 +58,7 @@ export class WorkflowActions {
     }
     const before = workflowSchema.parse(definition);
     const { visit } = this.open;
-    await this.orTell(async () => {
+    await this.toasts.orTell(this.tellWhy, async () => {
       const after = await openAiUpdateDialog(this.dialog, {
         ...AI_UPDATE,
         run: (request, signal) => this.store.refine({ current: before, ...request }, signal),
@@ -81,14 +83,19 @@ export class WorkflowActions {
       return;
     }
     const { id: workflowId, name: workflowName } = model;
-    await this.orTell(() => openPromotionDialog(this.dialog, { workflowId, workflowName }));
+    await this.toasts.orTell(this.tellWhy, () =>
+      openPromotionDialog(this.dialog, { workflowId, workflowName }),
+    );
   }
 
   /** Tests what stands in the editor, saved or not. */
   async openDebugger(): Promise<void> {
     const model = this.open.model();
     const id = this.open.selectedId();
-    if (model && id) await this.orTell(() => openDebuggerDialog(this.dialog, { ...model, id }));
+    if (model && id)
+      await this.toasts.orTell(this.tellWhy, () =>
+        openDebuggerDialog(this.dialog, { ...model, id }),
+      );
   }
 
   async openSandbox(): Promise<void> {
@@ -97,7 +104,7 @@ export class WorkflowActions {
     const precedingSteps = allSteps(model.steps).map((step) => ({
       outputKeys: stepResultKeys(step),
     }));
-    await this.orTell(() =>
+    await this.toasts.orTell(this.tellWhy, () =>
       openSandboxDialog(this.dialog, { precedingSteps, variables: model.variables }),
     );
   }
@@ -134,14 +141,6 @@ export class WorkflowActions {
       this.toasts.error(
         failureText(error, 'Could not prepare the workflow and its templates for Marketplace.'),
       );
-    }
-  }
-
-  private async orTell(work: () => Promise<unknown>): Promise<void> {
-    try {
-      await work();
-    } catch (error) {
-      this.toasts.error(failureText(error, 'This could not be opened.'));
     }
   }
 }

@@ -41,6 +41,8 @@ export class WorkflowSaving {
   private readonly router = inject(Router);
   private readonly confirmService = inject(ConfirmService);
   private readonly toasts = inject(ToastService);
+  private readonly tellWhy = (error: unknown) =>
+    this.toasts.error(failureText(error, 'The workflow could not be saved.'));
 
   /** A save or the restoring of a version is running. */
   readonly saving = signal(false);
@@ -91,7 +93,7 @@ export class WorkflowSaving {
     if (!definition) return;
     this.open.readJson();
     const moment = this.open.editing.moment();
-    await this.run(async () => {
+    await this.toasts.once(this.saving, this.tellWhy, async () => {
       const { visit } = this.open;
       await this.agents.load();
       if (definition.enabled && this.readiness.blockingAgentReadinessIssues().length > 0) {
@@ -225,7 +227,7 @@ export class WorkflowSaving {
     command: () => Promise<WorkflowDefinition>,
     notice: string,
   ): Promise<void> {
-    await this.run(async () => {
+    await this.toasts.once(this.saving, this.tellWhy, async () => {
       const { visit } = this.open;
       const definition = await command();
       this.toasts.success(notice);
@@ -236,14 +238,6 @@ export class WorkflowSaving {
       if (isTaken && countDatabaseSteps(definition.steps) === 0) this.open.noteStored(definition);
       this.opening.noteStored(definition);
     });
-  }
-
-  private async run(work: () => Promise<void>): Promise<void> {
-    await this.toasts.once(
-      this.saving,
-      (error) => this.toasts.error(failureText(error, 'The workflow could not be saved.')),
-      work,
-    );
   }
 }
 

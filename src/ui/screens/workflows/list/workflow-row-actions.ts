@@ -11,7 +11,7 @@ import { ConfirmService } from '../../../kit/confirm/confirm';
 import { openDialog } from '../../../kit/dialog/open-dialog';
 import { failureText } from '../../../services/failure-text';
 import { FileExports } from '../../../services/file-exports';
-import { ToastService } from '../../../services/toast';
+import { type FailureNotice, ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { deleteQuestion } from '../delete-question';
 import { openWorkflowShareDialog } from '../dialogs/share/open-workflow-share-dialog';
@@ -105,30 +105,20 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
   }
 
   async duplicateWorkflow({ id }: WorkflowSummary): Promise<void> {
-    if (this.copyingId() !== null) return;
-    this.copyingId.set(id);
-    try {
+    const tell = this.tellAndRefresh('Workflow Not Duplicated');
+    await this.toasts.once([this.copyingId, id], tell, async () => {
       const copy = await this.store.duplicate(id);
       this.toasts.success('Workflow Duplicated', `"${copy.name}" is ready to edit.`);
       await this.edit(copy.id);
-    } catch (error) {
-      this.toasts.error('Workflow Not Duplicated', failureText(error, 'Try again.'));
-      this.showWhatIsLeft();
-    } finally {
-      this.copyingId.set(null);
-    }
+    });
   }
 
   async exportFile({ id }: WorkflowSummary): Promise<void> {
-    const failure = 'Could not load that workflow to export.';
-    try {
+    await this.toasts.orTell(this.tellAndRefresh('Export Failed'), async () => {
       const definition = await this.store.get(id);
-      if (!definition) throw new Error(failure);
+      if (!definition) throw new Error('Could not load that workflow to export.');
       await this.files.save(...workflowFile(definition));
-    } catch (error) {
-      this.toasts.error('Export Failed', failureText(error, failure));
-      this.showWhatIsLeft();
-    }
+    });
   }
 
   async openP2pExport({ id, name }: WorkflowSummary): Promise<void> {
@@ -140,13 +130,10 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
     if (id === DEFAULT_WORKFLOW_ID) return;
     const agreed = await this.confirmations.confirm(deleteQuestion(name));
     if (!agreed) return;
-    try {
+    await this.toasts.orTell(this.tellAndRefresh('Workflow Not Deleted'), async () => {
       await this.store.remove(id);
       this.toasts.success('Workflow Deleted', `"${name}" has been removed.`);
-    } catch (error) {
-      this.toasts.error('Workflow Not Deleted', failureText(error, 'Try again.'));
-      this.showWhatIsLeft();
-    }
+    });
   }
 
   async removeSelected(): Promise<void> {
@@ -167,8 +154,11 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
     });
   }
 
-  /** Another window may have deleted the workflow. */
-  private showWhatIsLeft(): void {
-    void this.view.refresh();
+  /** Another window may have deleted the workflow: the list then shows what is left. */
+  private tellAndRefresh(title: string): FailureNotice {
+    return (error) => {
+      this.toasts.error(title, failureText(error, 'Try again.'));
+      void this.view.refresh();
+    };
   }
 }

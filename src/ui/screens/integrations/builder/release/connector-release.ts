@@ -80,55 +80,49 @@ export class ConnectorRelease {
   }
 
   certify(): Promise<void> {
-    return this.work('certify', async () => {
+    const tell = (error: unknown) => {
+      const reason = failureText(error, 'The compatibility harness could not complete.');
+      this.report.set(undefined);
+      this.certificationError.set(reason);
+      this.toasts.error('Certification Failed', reason);
+    };
+    return this.toasts.once([this.busy, 'certify'], tell, async () => {
       this.certificationError.set(undefined);
       const manifestText = this.manifest.manifestText();
-      try {
-        const report = await this.ipc.invoke(IPC.integrations.certifyConnector, {
-          manifestText,
-          baselineText: this.baseline(),
-        });
-        this.take(report, manifestText);
-        const { passed, warnings, failed } = report.summary;
-        if (report.certifiable) {
-          this.toasts.success(
-            'Certification Complete',
-            `${passed} checks passed; ${warnings} warning(s).`,
-          );
-        } else {
-          this.toasts.error(
-            'Certification Failed',
-            `${failed} blocking check(s) must be resolved.`,
-          );
-        }
-      } catch (error) {
-        const reason = failureText(error, 'The compatibility harness could not complete.');
-        this.report.set(undefined);
-        this.certificationError.set(reason);
-        this.toasts.error('Certification Failed', reason);
+      const report = await this.ipc.invoke(IPC.integrations.certifyConnector, {
+        manifestText,
+        baselineText: this.baseline(),
+      });
+      this.take(report, manifestText);
+      const { passed, warnings, failed } = report.summary;
+      if (report.certifiable) {
+        this.toasts.success(
+          'Certification Complete',
+          `${passed} checks passed; ${warnings} warning(s).`,
+        );
+      } else {
+        this.toasts.error('Certification Failed', `${failed} blocking check(s) must be resolved.`);
       }
     });
   }
 
   async sign(): Promise<void> {
     if (!this.report()?.certifiable) return;
-    await this.work('sign', async () => {
+    await this.toasts.once([this.busy, 'sign'], 'Signing Failed', async () => {
       const manifestText = this.manifest.manifestText();
-      await this.toasts.orTell('Signing Failed', async () => {
-        const signed = await this.ipc.invoke(IPC.integrations.signConnector, {
-          manifestText,
-          baselineText: this.baseline(),
-          keyId: this.keyId().trim(),
-        });
-        // What was typed meanwhile stays.
-        if (this.manifest.manifestText() === manifestText) this.manifest.type(signed.manifestText);
-        this.signed.set(signed);
-        this.take(signed.report, signed.manifestText);
-        this.toasts.success(
-          'Connector Signed',
-          `Publisher key ${shortHash(signed.publisherKeyFingerprint)} was used.`,
-        );
+      const signed = await this.ipc.invoke(IPC.integrations.signConnector, {
+        manifestText,
+        baselineText: this.baseline(),
+        keyId: this.keyId().trim(),
       });
+      // What was typed meanwhile stays.
+      if (this.manifest.manifestText() === manifestText) this.manifest.type(signed.manifestText);
+      this.signed.set(signed);
+      this.take(signed.report, signed.manifestText);
+      this.toasts.success(
+        'Connector Signed',
+        `Publisher key ${shortHash(signed.publisherKeyFingerprint)} was used.`,
+      );
     });
   }
 
@@ -136,16 +130,14 @@ export class ConnectorRelease {
     const signed = this.signed();
     if (!signed) return;
     const { manifestText, digest: expectedDigest } = signed;
-    await this.work('export', async () => {
-      await this.toasts.orTell('Export Failed', async () => {
-        const file = await this.ipc.invoke(IPC.integrations.exportConnector, {
-          manifestText,
-          expectedDigest,
-        });
-        if (!file) return;
-        this.manifest.noteKept(manifestText);
-        this.toasts.success('Connector Exported', file.path);
+    await this.toasts.once([this.busy, 'export'], 'Export Failed', async () => {
+      const file = await this.ipc.invoke(IPC.integrations.exportConnector, {
+        manifestText,
+        expectedDigest,
       });
+      if (!file) return;
+      this.manifest.noteKept(manifestText);
+      this.toasts.success('Connector Exported', file.path);
     });
   }
 
@@ -153,23 +145,21 @@ export class ConnectorRelease {
     const signed = this.signed();
     if (!signed) return;
     const { manifestText } = signed;
-    await this.work('install', async () => {
-      await this.toasts.orTell('Installation Failed', async () => {
-        const review = await this.ipc.invoke(IPC.integrations.reviewConnector, { manifestText });
-        if (!(await this.mayInstall(review))) return;
-        const { endpoints } = await this.ipc.invoke(IPC.integrations.installConnector, {
-          manifestText,
-          expectedDigest: review.digest,
-          expectedPublisherFingerprint: review.publisherKeyFingerprint,
-          trustPublisher: true,
-        });
-        this.hasInstalled = true;
-        this.manifest.noteKept(manifestText);
-        this.toasts.success(
-          'Connector Installed',
-          `${endpoints.length} certified operation(s) are ready.`,
-        );
+    await this.toasts.once([this.busy, 'install'], 'Installation Failed', async () => {
+      const review = await this.ipc.invoke(IPC.integrations.reviewConnector, { manifestText });
+      if (!(await this.mayInstall(review))) return;
+      const { endpoints } = await this.ipc.invoke(IPC.integrations.installConnector, {
+        manifestText,
+        expectedDigest: review.digest,
+        expectedPublisherFingerprint: review.publisherKeyFingerprint,
+        trustPublisher: true,
       });
+      this.hasInstalled = true;
+      this.manifest.noteKept(manifestText);
+      this.toasts.success(
+        'Connector Installed',
+        `${endpoints.length} certified operation(s) are ready.`,
+      );
     });
   }
 
@@ -183,13 +173,6 @@ export class ConnectorRelease {
 
   private baseline(): string | null {
     return this.baselineText().trim() || null;
-  }
-
-  /** One at a time. */
-  private async work(kind: Work, run: () => Promise<void>): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(kind);
-    await run().finally(() => this.busy.set(undefined));
   }
 
   private take(report: ConnectorCertificationReport, certifiedText: string): void {

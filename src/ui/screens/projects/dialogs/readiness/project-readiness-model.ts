@@ -84,44 +84,42 @@ export class ProjectReadinessModel {
   }
 
   async autoFix({ id, fingerprint }: IntakeFinding): Promise<void> {
-    if (this.fixing()) return;
-    this.fixing.set(id);
-    try {
-      await this.held.load(() => this.store.intakeAutoFix(this.projectId, id, fingerprint));
-      this.toasts.success(
-        'Specification repaired',
-        'Review the generated checks or file paths whenever you want.',
-      );
-    } catch (error) {
-      this.toasts.error(failureText(error, 'Could not fix this automatically.'));
-    } finally {
-      this.fixing.set(null);
-    }
+    await this.toasts.once(
+      [this.fixing, id],
+      (error) => this.toasts.error(failureText(error, 'Could not fix this automatically.')),
+      async () => {
+        await this.held.load(() => this.store.intakeAutoFix(this.projectId, id, fingerprint));
+        this.toasts.success(
+          'Specification repaired',
+          'Review the generated checks or file paths whenever you want.',
+        );
+      },
+    );
   }
 
   /** One after the other, as each repair may change what is found. */
   async autoFixAll(): Promise<void> {
-    if (this.fixing()) return;
-    this.fixing.set('all');
-    try {
-      let count = 0;
-      for (; count < MOST_REPAIRS; count++) {
-        const next = this.contract()?.findings.find((finding) => this.canAutoFix(finding));
-        if (!next) break;
-        await this.held.load(() =>
-          this.store.intakeAutoFix(this.projectId, next.id, next.fingerprint),
+    await this.toasts.once(
+      [this.fixing, 'all'],
+      async (error) => {
+        await this.compile();
+        this.toasts.error(failureText(error, 'Could not repair every issue automatically.'));
+      },
+      async () => {
+        let count = 0;
+        for (; count < MOST_REPAIRS; count++) {
+          const next = this.contract()?.findings.find((finding) => this.canAutoFix(finding));
+          if (!next) break;
+          await this.held.load(() =>
+            this.store.intakeAutoFix(this.projectId, next.id, next.fingerprint),
+          );
+        }
+        this.toasts.success(
+          'Readiness repaired',
+          `${count} generated specification issue${count === 1 ? '' : 's'} fixed.`,
         );
-      }
-      this.toasts.success(
-        'Readiness repaired',
-        `${count} generated specification issue${count === 1 ? '' : 's'} fixed.`,
-      );
-    } catch (error) {
-      await this.compile();
-      this.toasts.error(failureText(error, 'Could not repair every issue automatically.'));
-    } finally {
-      this.fixing.set(null);
-    }
+      },
+    );
   }
 
   waiverDraft(findingId: string): string {

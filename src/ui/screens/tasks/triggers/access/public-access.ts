@@ -6,7 +6,6 @@ import type { TunnelStatus, WebhookInfo } from '#shared/records/webhook';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { AccountSessionService } from '../../../../services/account-session';
-import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { LoadedValue } from '../../../../services/loaded-value';
 import { ToastService } from '../../../../services/toast';
@@ -74,7 +73,7 @@ export class PublicAccess {
   }
 
   async connectRelay(): Promise<void> {
-    await this.atRelay('Relay Connection Failed', async () => {
+    await this.toasts.once(this.relayBusy, 'Relay Connection Failed', async () => {
       const relay = await this.ipc.invoke(IPC.webhook.relayConnect);
       await this.refresh();
       if (relay.lastError) this.warnOfPause(relay);
@@ -84,7 +83,7 @@ export class PublicAccess {
 
   /** Gives every trigger its address anew, and fetches what waits. */
   async repairRelay(): Promise<void> {
-    await this.atRelay('Relay Repair Failed', async () => {
+    await this.toasts.once(this.relayBusy, 'Relay Repair Failed', async () => {
       const relay = await this.ipc.invoke(IPC.webhook.relaySync);
       await this.refresh();
       if (relay.lastError) return this.warnOfPause(relay);
@@ -106,7 +105,7 @@ export class PublicAccess {
         confirmText: 'Disconnect',
       }));
     if (!isSure) return;
-    await this.atRelay('Relay Not Disconnected', async () => {
+    await this.toasts.once(this.relayBusy, 'Relay Not Disconnected', async () => {
       await this.ipc.invoke(IPC.webhook.relayDisconnect);
       await this.refresh();
       this.toasts.info('Relay Disconnected', 'Connect it again at any time.');
@@ -114,9 +113,7 @@ export class PublicAccess {
   }
 
   async startTunnel(): Promise<void> {
-    if (this.tunnelWork()) return;
-    this.tunnelWork.set('opening');
-    try {
+    await this.toasts.once([this.tunnelWork, 'opening'], 'Tunnel Failed', async () => {
       const { tunnel } = await this.ipc.invoke(IPC.webhook.startTunnel);
       await this.refresh();
       if (tunnel.status === 'on') this.tellTunnelIsOn();
@@ -134,26 +131,19 @@ export class PublicAccess {
         );
         void this.watchTunnel();
       } else this.tellTunnelFailed(tunnel);
-    } catch (error) {
-      this.toasts.error('Tunnel Failed', failureText(error, NO_TUNNEL));
-    } finally {
-      this.tunnelWork.set(null);
-    }
+    });
   }
 
   /** Also while it opens. */
   async stopTunnel(): Promise<void> {
     if (this.tunnelWork() === 'stopping') return;
     this.tunnelWork.set('stopping');
-    try {
+    await this.toasts.orTell('Tunnel Not Stopped', async () => {
       await this.ipc.invoke(IPC.webhook.stopTunnel);
       await this.refresh();
       this.toasts.info('Tunnel Stopped', 'Its address leads nowhere now.');
-    } catch (error) {
-      this.toasts.error('Tunnel Not Stopped', failureText(error, 'Could not stop the tunnel.'));
-    } finally {
-      this.tunnelWork.set(null);
-    }
+    });
+    this.tunnelWork.set(null);
   }
 
   /** A tunnel that was lost can open at another address, and the triggers move along. */
@@ -180,10 +170,6 @@ export class PublicAccess {
       break;
     }
     this.isWatching = false;
-  }
-
-  private async atRelay(failure: string, work: () => Promise<void>): Promise<void> {
-    await this.toasts.once(this.relayBusy, failure, work);
   }
 
   /** The addresses of all triggers change along with the way they are published. */

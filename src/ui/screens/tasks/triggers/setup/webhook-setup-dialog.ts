@@ -21,6 +21,7 @@ import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { CopyButtonComponent } from '../../../../kit/small/copy-button';
 import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
+import { ToastService } from '../../../../services/toast';
 import { WorkflowStore } from '../../../../services/workflow-store';
 import { WEBHOOK_SOURCES } from '../list/trigger-row';
 import { TriggerStore } from '../trigger-store';
@@ -48,6 +49,7 @@ export class WebhookSetupDialogComponent {
   private readonly confirm = inject(ConfirmService);
   private readonly store = inject(TriggerStore);
   private readonly workflows = inject(WorkflowStore);
+  private readonly toasts = inject(ToastService);
 
   /** As it is now: registering it can give it another address. */
   protected readonly trigger = computed(
@@ -193,16 +195,11 @@ export class WebhookSetupDialogComponent {
   }
 
   private async atService(work: () => Promise<ServiceAnswer>): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(true);
-    this.result.set(null);
-    try {
+    const tell = (error: unknown) => this.result.set(failed(error));
+    await this.toasts.once(this.busy, tell, async () => {
+      this.result.set(null);
       this.result.set(await work());
-    } catch (error) {
-      this.result.set(failed(error));
-    } finally {
-      this.busy.set(false);
-    }
+    });
   }
 
   /** What was done counts, whether or not the list can be read. */

@@ -123,20 +123,15 @@ export class ConfigurationReviews {
   }
 
   private async run(done: string, action: () => Promise<unknown>): Promise<boolean> {
-    if (this.busy()) return false;
-    this.busy.set(true);
-    this.error.set('');
-    try {
+    const tell = (error: unknown) => this.fail(failureText(error, 'Please try again.'));
+    const isDone = await this.toasts.once(this.busy, tell, async () => {
+      this.error.set('');
       await action();
       await this.load();
       this.toasts.success(done);
       return true;
-    } catch (error) {
-      this.fail(failureText(error, 'Please try again.'));
-      return false;
-    } finally {
-      this.busy.set(false);
-    }
+    });
+    return isDone ?? false;
   }
 
   private fail(reason: string): void {

@@ -4,7 +4,6 @@ import { IPC } from '#shared/channels';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { IconComponent } from '../../../../kit/icon/icon';
-import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
 import type { Runtime } from './project-build';
@@ -57,18 +56,13 @@ export class MissingRuntimesComponent {
       icon: 'download',
     });
     if (!isSure || this.installing()) return;
-    this.installing.set(runtime);
-    try {
+    await this.toasts.once([this.installing, runtime], 'Runtime not installed', async () => {
       const { version } = await this.ipc.invoke(IPC.project.provisionNodeToolchain, {
         tool: runtime,
         remember: true,
       });
       this.runtimes.update((runtimes) => runtimes.filter((each) => each !== runtime));
       this.toasts.success(`Installed ${label} ${version}`, 'Resume the build to continue.');
-    } catch (error) {
-      this.toasts.error('Runtime not installed', failureText(error, ''));
-    } finally {
-      this.installing.set(null);
-    }
+    });
   }
 }

@@ -5,7 +5,7 @@ import type { WorkspaceTreeNode } from '#shared/records/workspace';
 import { copyToClipboard } from '../../../../kit/small/clipboard';
 import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
-import { ToastService } from '../../../../services/toast';
+import { type FailureNotice, ToastService } from '../../../../services/toast';
 import { baseName } from '../../base-name';
 import { WorkspaceQuestions } from '../questions';
 import { ExplorerClipboardService } from './explorer-clipboard';
@@ -66,7 +66,7 @@ export class EntryActions {
     if (!creating || !name) return;
     const { type, parent } = creating;
     const path = joinPath(parent, name);
-    await this.attempt('Create Failed', async () => {
+    await this.toasts.orTell(this.alerting('Create Failed'), async () => {
       if (type === 'file') {
         await this.tasks.writeFile(this.tree.taskId(), path, '', { isNew: true });
         this.after.open({ name: baseName(path), path, type });
@@ -89,7 +89,7 @@ export class EntryActions {
     if (!name || name === node.name) return;
     const parent = parentOf(node.path);
     const path = joinPath(parent, name);
-    await this.attempt('Rename Failed', async () => {
+    await this.toasts.orTell(this.alerting('Rename Failed'), async () => {
       await this.tasks.renameFile(this.tree.taskId(), node.path, path);
       this.after.moved({ from: node.path, to: path });
       if (node.type === 'file') this.after.open({ ...node, name: baseName(path), path });
@@ -106,7 +106,7 @@ export class EntryActions {
       danger: true,
     });
     if (!isSure) return;
-    await this.attempt('Delete Failed', async () => {
+    await this.toasts.orTell(this.alerting('Delete Failed'), async () => {
       const taskId = this.tree.taskId();
       try {
         await this.tasks.deleteFile(taskId, path, true);
@@ -139,7 +139,7 @@ export class EntryActions {
     if (!entry) return;
     const target = folderFor(node);
     const isMove = entry.mode === 'cut';
-    await this.attempt(isMove ? 'Move Failed' : 'Paste Failed', async () => {
+    await this.toasts.orTell(this.alerting(isMove ? 'Move Failed' : 'Paste Failed'), async () => {
       const taskId = this.tree.taskId();
       const path = isMove
         ? (await this.tasks.moveEntry(taskId, entry.path, target)).newPath
@@ -169,17 +169,13 @@ export class EntryActions {
     });
   }
 
+  private alerting(title: string): FailureNotice {
+    return (error) => void this.questions.alert(title, failureText(error, 'Nothing was changed.'));
+  }
+
   private async refresh(folder: string): Promise<void> {
     await this.tree.refreshFolder(folder);
     this.after.reload();
-  }
-
-  private async attempt(title: string, work: () => Promise<void>): Promise<void> {
-    try {
-      await work();
-    } catch (error) {
-      void this.questions.alert(title, failureText(error, 'Nothing was changed.'));
-    }
   }
 }
 
