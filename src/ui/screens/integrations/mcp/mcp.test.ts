@@ -69,8 +69,11 @@ const click = async (name: string) => {
 };
 const text = () => document.querySelector('.cdk-overlay-container')?.textContent ?? '';
 async function type(selector: string, value: string) {
-  const field = [...document.querySelectorAll<HTMLInputElement>(selector)].at(-1);
-  if (!field) throw new Error(`There is no "${selector}".`);
+  const field = await vi.waitFor(() => {
+    const last = [...document.querySelectorAll<HTMLInputElement>(selector)].at(-1);
+    if (!last) throw new Error(`There is no "${selector}".`);
+    return last;
+  });
   field.value = value;
   field.dispatchEvent(new Event('input', { bubbles: true }));
   await settle();

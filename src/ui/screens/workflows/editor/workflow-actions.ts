@@ -92,10 +92,8 @@ export class WorkflowActions {
   async openDebugger(): Promise<void> {
     const model = this.open.model();
     const id = this.open.selectedId();
-    if (model && id)
-      await this.toasts.orTell(this.tellWhy, () =>
-        openDebuggerDialog(this.dialog, { ...model, id }),
-      );
+    if (!model || !id) return;
+    await this.toasts.orTell(this.tellWhy, () => openDebuggerDialog(this.dialog, { ...model, id }));
   }
 
   async openSandbox(): Promise<void> {
