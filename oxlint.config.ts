@@ -115,11 +115,18 @@ const DIRECTIONS: [files: string, closed: string[], message: string][] = [
   ],
 ];
 
+/** Steps run steps within them, so these files need each other. Any others import one way. */
+const RECURSION = [
+  'src/main/engine/executor/{control-step,parallel-steps,step-list}.ts',
+  'src/main/engine/run/{loop-iteration,nested-runs,sub-workflow}.ts',
+];
+
 export default defineConfig({
   plugins: ['typescript', 'import', 'unicorn', 'promise'],
   categories: { correctness: 'error' },
   rules: {
     eqeqeq: ['error', 'always', { null: 'ignore' }],
+    'import/no-cycle': ['error', { ignoreTypes: false }],
     'no-console': 'error',
     'no-restricted-globals': 'off',
     'typescript/consistent-type-imports': 'error',
@@ -132,6 +139,7 @@ export default defineConfig({
       files: ['scripts/**', 'bench/**', 'tests/**', '**/*.test.ts'],
       rules: { 'no-console': 'off', 'typescript/no-non-null-assertion': 'off' },
     },
+    { files: RECURSION, rules: { 'import/no-cycle': 'off' } },
     ...DIRECTIONS.map(([files, group, message]): OxlintOverride => ({
       files: [files],
       rules: { 'no-restricted-imports': ['error', { patterns: [{ group, message }] }] },

@@ -1,4 +1,4 @@
-import type { CallsOf } from '#shared/worker-calls/operations';
+import type { CallsOf, WorkerOperation } from '#shared/worker-calls/operations';
 
 /**
  * What the main process and its workers say to each other. Every message is one object that JSON
@@ -9,7 +9,6 @@ export const WORKER_NAMES = ['ai', 'build', 'git', 'pdf'] as const satisfies (ke
 export type WorkerName = (typeof WORKER_NAMES)[number];
 
 type WorkerCalls = CallsOf['ai'] & CallsOf['build'] & CallsOf['git'] & CallsOf['pdf'];
-export type WorkerOperation = keyof WorkerCalls;
 export type OperationOf<Worker extends WorkerName> = Extract<
   WorkerOperation,
   keyof CallsOf[Worker]

@@ -8,7 +8,7 @@ import { workerPool } from '../workers/worker-pool';
 import { refusalOf } from './gateway/refusal';
 import { persistTestModels } from './provider-models';
 import { resolveDraft, resolveProvider } from './resolve-provider';
-import type { ProviderInput } from './save-provider';
+import type { ProviderInput } from './provider-input';
 
 const TEST_TIMEOUT_MS = 20_000;
 

@@ -12,7 +12,7 @@ import { updateSettings } from '../settings/settings';
 import { workerPool } from '../workers/worker-pool';
 import { markRateLimited } from './gateway/rate-limit';
 import { providerService } from './provider-service';
-import type { ProviderInput } from './save-provider';
+import type { ProviderInput } from './provider-input';
 
 useTemporaryDatabase();
 

@@ -10,6 +10,7 @@ import { testAndRefresh, testDraft, testProvider } from './connection-test';
 import { resolveActive, resolveFailoverChain, resolveForPurpose } from './failover-chain';
 import { clearRateLimitState } from './gateway/provider-throttle';
 import { listProviders } from './list-providers';
+import type { ProviderInput } from './provider-input';
 import {
   adoptInstalledOllamaModels,
   markModelUnavailable,
@@ -17,7 +18,7 @@ import {
   syncOllamaModelsForBaseUrl,
 } from './provider-models';
 import { resolveProvider } from './resolve-provider';
-import { saveProvider, type ProviderInput } from './save-provider';
+import { saveProvider } from './save-provider';
 
 const log = createLogger('provider-service');
 

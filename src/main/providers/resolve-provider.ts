@@ -8,7 +8,7 @@ import { providerRepo, toStoredProvider, type ProviderRow } from '../database/re
 import { keyRefusal, needsKey } from './key-origin';
 import { organizationAgentProviders } from './organization-agent-providers';
 import { withDefaults } from './provider-defaults';
-import type { ProviderInput } from './save-provider';
+import type { ProviderInput } from './provider-input';
 
 const log = createLogger('provider-service');
 

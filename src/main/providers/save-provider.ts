@@ -1,4 +1,3 @@
-import type { AgentPolicy } from '#shared/agent/policy';
 import { normalizeProviderModel, normalizeProviderModels } from '#shared/ai/model-names';
 import {
   DEFAULT_AUTH_HEADERS,
@@ -18,6 +17,7 @@ import { Id } from '../core/ids';
 import { createLogger } from '../core/logger';
 import { providerRepo, toStoredProvider } from '../database/repos/provider-repo';
 import { setAgenticPolicyForProvider } from '../policy/stored-policies';
+import type { ProviderInput } from './provider-input';
 import { getDefaultBaseUrl } from './runtime/runtime-target';
 import { queueRemoteClassification } from './classification/classification-queue';
 import { clearRateLimitState } from './gateway/provider-throttle';
@@ -26,15 +26,6 @@ import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-d
 import { resolveProvider } from './resolve-provider';
 
 const log = createLogger('provider-service');
-
-/** What is left out keeps its stored value, the key above all. Without an id it is a new provider. */
-export interface ProviderInput
-  extends
-    Pick<StoredProvider, 'providerName' | 'baseUrl'>,
-    Partial<Omit<StoredProvider, 'providerName' | 'baseUrl' | 'hasApiKey'>> {
-  readonly apiKey?: string;
-  readonly agenticPolicy?: AgentPolicy;
-}
 
 /** Stores a provider and returns its id. */
 export function saveProvider(input: ProviderInput): string {

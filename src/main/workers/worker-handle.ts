@@ -1,4 +1,5 @@
-import type { WorkerName, WorkerOperation } from '#shared/worker-protocol';
+import type { WorkerOperation } from '#shared/worker-calls/operations';
+import type { WorkerName } from '#shared/worker-protocol';
 
 import { createLogger } from '../core/logger';
 import { WorkerProcess, type WorkerCallOptions } from './worker-process';

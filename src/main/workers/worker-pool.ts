@@ -1,12 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-import type {
-  OperationOf,
-  PayloadOf,
-  ResultOf,
-  WorkerName,
-  WorkerOperation,
-} from '#shared/worker-protocol';
+import type { WorkerOperation } from '#shared/worker-calls/operations';
+import type { OperationOf, PayloadOf, ResultOf, WorkerName } from '#shared/worker-protocol';
 
 import { createLogger } from '../core/logger';
 import { isWorkerCrash } from './worker-crash';

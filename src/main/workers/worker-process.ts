@@ -3,13 +3,13 @@ import { join } from 'node:path';
 
 import { endProcessTrees } from '#node/processes/end-process-trees';
 import { trackChildProcess, trackProcessTree } from '#node/processes/process-trees';
+import type { WorkerOperation } from '#shared/worker-calls/operations';
 import {
   WORKER_CALL_CANCELLED,
   WORKER_CANCEL,
   WORKER_READY,
   type WorkerCancel,
   type WorkerName,
-  type WorkerOperation,
   type WorkerProcesses,
   type WorkerProgress,
   type WorkerReply,

@@ -1,5 +1,3 @@
-import type { WorkerOperation } from '#shared/worker-protocol';
-
 import type * as ai from './ai';
 import type * as build from './build';
 import type * as document from './document';
@@ -47,6 +45,8 @@ export interface CallsOf {
     'document:drawQrCode': document.DrawQrCode;
   };
 }
+
+export type WorkerOperation = { [Worker in keyof CallsOf]: keyof CallsOf[Worker] }[keyof CallsOf];
 
 /** Every operation by its area. The "pdf" worker serves the area "document" too. */
 export const WORKER_OPS = {

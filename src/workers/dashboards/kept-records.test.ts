@@ -6,8 +6,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { expectFields, keptRecords } from './kept-records';
-import { readSnapshot } from './own-database';
-import type { OwnTable } from './own-records';
+import { readSnapshot, type OwnTable } from './own-database';
 
 let folder: string;
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'orvane-records-'))));

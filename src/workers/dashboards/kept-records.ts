@@ -3,8 +3,7 @@ import type { SQLOutputValue } from 'node:sqlite';
 import type { OwnColumn } from '#shared/dashboards/query-calls';
 import { type DataRecord, resolveRecordFieldKey } from '#shared/dashboards/record-value';
 
-import { onClose, type Snapshot } from './own-database';
-import type { OwnTable } from './own-records';
+import { onClose, type Snapshot, type OwnTable } from './own-database';
 
 // Widgets count, filter and sort over all rows of Orvane's tables. Some columns are large, so only
 // those that widgets name are read, and kept until somebody writes to the database.

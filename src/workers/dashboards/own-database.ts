@@ -1,5 +1,10 @@
 import { DatabaseSync, type SQLOutputValue } from 'node:sqlite';
 
+import type { SourceData } from '#shared/dashboards/query-calls';
+
+/** One of Orvane's own tables, as a widget names it. */
+export type OwnTable = Extract<SourceData, { kind: 'table' }>;
+
 const IDLE_MS = 60_000;
 
 let opened: { readonly filePath: string; readonly database: DatabaseSync } | undefined;

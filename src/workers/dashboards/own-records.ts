@@ -1,15 +1,13 @@
 import type { DatabaseSync, SQLOutputValue } from 'node:sqlite';
 
 import type { WidgetQuery } from '#shared/dashboards/definition';
-import type { OwnColumn, SourceData } from '#shared/dashboards/query-calls';
+import type { OwnColumn } from '#shared/dashboards/query-calls';
 import { executeQueryPipeline, showsRecords } from '#shared/dashboards/query-pipeline';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { type DataRecord, recordsOf, toRecord } from '#shared/dashboards/record-value';
 
 import { expectFields, keptRecords, ownValue, ROW_ID } from './kept-records';
-import { readSnapshot } from './own-database';
-
-export type OwnTable = Extract<SourceData, { kind: 'table' }>;
+import { readSnapshot, type OwnTable } from './own-database';
 
 /** The most records that a widget shows at once. */
 const MOST_SHOWN = 5000;

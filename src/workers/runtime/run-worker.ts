@@ -8,6 +8,7 @@ import {
   watchProcessTrees,
 } from '#node/processes/process-trees';
 import { messageOf, toError } from '#shared/errors';
+import type { WorkerOperation } from '#shared/worker-calls/operations';
 import {
   WORKER_CALL_CANCELLED,
   WORKER_CANCEL,
@@ -17,7 +18,6 @@ import {
   type ResultOf,
   type WorkerCancel,
   type WorkerName,
-  type WorkerOperation,
   type WorkerProcesses,
   type WorkerReply,
   type WorkerRequest,

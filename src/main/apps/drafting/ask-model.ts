@@ -4,7 +4,7 @@ import { extractJson } from '#shared/text/extract-json';
 
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
-import type { DraftRequest, DraftWait } from '../../workflows/drafting/generate-workflow';
+import type { DraftRequest, DraftWait } from '../../workflows/drafting/draft-request';
 
 export interface Question {
   /** What the model is, and what it may answer. */

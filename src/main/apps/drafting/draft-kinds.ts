@@ -1,7 +1,7 @@
 import type { GeneratedAppBundle } from '#shared/apps/generated-app';
 import type { AppFormDefinition, AppTemplateDefinition } from '#shared/records/app';
 
-import type { DraftWait } from '../../workflows/drafting/generate-workflow';
+import type { DraftWait } from '../../workflows/drafting/draft-request';
 import {
   APP_BUNDLE_JSON_SCHEMA,
   APP_SETTINGS_JSON_SCHEMA,

@@ -6,11 +6,8 @@ import {
 
 import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
-import {
-  type DraftRequest,
-  type DraftWait,
-  formatAnswers,
-} from '../../workflows/drafting/generate-workflow';
+import type { DraftRequest, DraftWait } from '../../workflows/drafting/draft-request';
+import { formatAnswers } from '../../workflows/drafting/generate-workflow';
 import { CLARIFY_QUESTIONS_JSON_SCHEMA } from './answer-schemas';
 import { modelFor } from './ask-model';
 import type { DraftKind } from './draft-kinds';

@@ -4,7 +4,7 @@ import { messageOf } from '#shared/errors';
 import { recordOf } from '#shared/workflow/json-value';
 
 import { createLogger } from '../../core/logger';
-import type { DraftWait } from '../../workflows/drafting/generate-workflow';
+import type { DraftWait } from '../../workflows/drafting/draft-request';
 import { APP_BUNDLE_JSON_SCHEMA } from './answer-schemas';
 import type { AskModel } from './ask-model';
 import { APP_REPAIR_PROMPT } from './prompts/app-prompts';

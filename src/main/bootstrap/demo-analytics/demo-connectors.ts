@@ -1,6 +1,6 @@
 import type { ApiEndpoint, ApiParameter } from '#shared/records/api-endpoint';
 
-import type { ApiIntegrationChange } from '../../integrations/records/integration-records';
+import type { ApiIntegrationChange } from '../../integrations/records/integration-change';
 
 /** The connectors of the sample dashboards, by what they know. */
 export const DEMO_CONNECTOR_IDS = {

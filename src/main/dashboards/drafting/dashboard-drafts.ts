@@ -11,11 +11,8 @@ import { recordOf } from '#shared/workflow/json-value';
 import { CLARIFY_QUESTIONS_JSON_SCHEMA } from '../../apps/drafting/answer-schemas';
 import { type AskModel, modelFor, UnusableAnswerError } from '../../apps/drafting/ask-model';
 import { createLogger } from '../../core/logger';
-import {
-  type DraftRequest,
-  type DraftWait,
-  formatAnswers,
-} from '../../workflows/drafting/generate-workflow';
+import type { DraftRequest, DraftWait } from '../../workflows/drafting/draft-request';
+import { formatAnswers } from '../../workflows/drafting/generate-workflow';
 import { DASHBOARD_JSON_SCHEMA } from './answer-schema';
 import { groundSqlWidgets } from './ground-widgets';
 import {

@@ -7,7 +7,7 @@ import { createSqliteDatabase } from '../../data-sources/create-sqlite-database'
 import { databaseSourceService as sources } from '../../data-sources/database-source-service';
 import { applyDatabaseDesign } from '../../data-sources/design/apply-design';
 import { proposeDatabaseDesign } from '../../data-sources/design/propose-design';
-import type { DraftRequest, DraftWait } from '../../workflows/drafting/generate-workflow';
+import type { DraftRequest, DraftWait } from '../../workflows/drafting/draft-request';
 
 /** Where a new dashboard has its data from. */
 export interface DataChoice {

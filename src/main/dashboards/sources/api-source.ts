@@ -8,7 +8,7 @@ import { apiIntegrationService } from '../../integrations/api-integration-servic
 import { findEndpointTool } from '../../integrations/runtime/find-tool';
 import { assertWanted } from '../queries/query-cancelled';
 import { noConnector, resolveWidgetConnectorId } from './installed-connectors';
-import type { SourceAnswer, SourceContext } from './read-source';
+import type { SourceAnswer, SourceContext } from './source-answer';
 import { assertMethodReads, isHarmlessMethod } from './request-methods';
 import { sharedRequest } from './shared-request';
 import { guessedValue } from './template-values';

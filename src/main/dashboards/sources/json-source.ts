@@ -9,7 +9,7 @@ import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-red
 import { megabytes, readResponseTextCapped } from '../../http/read-response';
 import { redactUrlForLog } from '../../http/redact-url';
 import { assertWanted } from '../queries/query-cancelled';
-import type { SourceAnswer, SourceContext } from './read-source';
+import type { SourceAnswer, SourceContext } from './source-answer';
 import { assertMethodReads, isHarmlessMethod } from './request-methods';
 import { sharedRequest } from './shared-request';
 import {

@@ -5,7 +5,7 @@ import { parseJson } from '#shared/workflow/json-value';
 import { normalizeToolArgument } from '../../integrations/runtime/tool-arguments';
 import { mcpManager } from '../../mcp/mcp-manager';
 import { noConnector, resolveWidgetConnectorId } from './installed-connectors';
-import type { SourceAnswer, SourceContext } from './read-source';
+import type { SourceAnswer, SourceContext } from './source-answer';
 import {
   declaredType,
   openArguments,

@@ -1,33 +1,11 @@
 import type { WidgetDataSource } from '#shared/dashboards/definition';
-import type { GlobalFilterValues } from '#shared/dashboards/filters';
-import type { SourceData } from '#shared/dashboards/query-calls';
 
 import { readApi } from './api-source';
 import { readJson } from './json-source';
 import { readMcpTool } from './mcp-source';
 import { ownTable } from './own-records';
+import type { SourceContext, SourceAnswer } from './source-answer';
 import { readSqlSource } from './sql-source';
-
-export interface SourceContext {
-  /** The values of the dashboard's filters, by their keys. */
-  readonly filterValues: GlobalFilterValues;
-  readonly signal?: AbortSignal | undefined;
-  /**
-   * Only the fields are of interest: a few records do, and what has no value gets one where nothing
-   * can come of it.
-   */
-  readonly isProbe?: boolean;
-}
-
-export interface SourceAnswer {
-  readonly data: SourceData;
-  /** The source held more records than these. */
-  readonly rowLimit?: number | undefined;
-  /** The arguments of a tool that filters with their names fill in. */
-  readonly openArguments?: readonly string[];
-  /** The names of the fields, for the case that there are no records. */
-  readonly columns?: readonly string[];
-}
 
 type Reader = (
   source: WidgetDataSource,

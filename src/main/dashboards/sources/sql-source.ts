@@ -9,7 +9,7 @@ import { sqlParts } from '../../data-sources/sql/lexer';
 import { type CompiledSql, compileNamedSql } from '../../data-sources/sql/named-parameters';
 import { compileSqlTemplates } from '../../data-sources/sql/templates';
 import { getRawDb } from '../../database/client';
-import type { SourceAnswer, SourceContext } from './read-source';
+import type { SourceAnswer, SourceContext } from './source-answer';
 import { resolveTemplateToken, type TemplateParameters } from './template-values';
 
 const PROBE_ROWS = 10;

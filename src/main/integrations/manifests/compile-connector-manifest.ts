@@ -11,7 +11,7 @@ import type { ApiEndpoint } from '#shared/records/api-endpoint';
 import type { ConnectorCapabilities } from '#shared/records/connector-package';
 
 import type { OAuthConfigInput } from '../oauth/client-config';
-import type { ApiIntegrationChange } from '../records/integration-records';
+import type { ApiIntegrationChange } from '../records/integration-change';
 
 /** What becomes of a manifest when it is installed. */
 export interface CompiledConnector {

@@ -8,7 +8,7 @@ import * as receipts from '../../records/installation-receipts';
 import { apiIntegrationService as service } from '../api-integration-service';
 import { connectorProvenanceService } from '../connector-provenance-service';
 import { managedOAuthService } from '../managed-oauth-service';
-import type { ApiIntegrationChange } from './integration-records';
+import type { ApiIntegrationChange } from './integration-change';
 
 useTemporaryDatabase();
 

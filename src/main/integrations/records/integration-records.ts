@@ -6,7 +6,6 @@ import type { ApiParameter } from '#shared/records/api-endpoint';
 import type { ApiIntegration } from '#shared/records/integration';
 
 import {
-  type ApiIntegrationInput,
   apiIntegrationRepo,
   type StoredApiIntegration,
 } from '../../database/repos/api-integration-repo';
@@ -16,15 +15,8 @@ import { connectorProvenanceService } from '../connector-provenance-service';
 import { connectorUsageService } from '../connector-usage-service';
 import { managedOAuthService } from '../managed-oauth-service';
 import { effectiveCredential } from './effective-credential';
+import type { ApiIntegrationChange } from './integration-change';
 import { redactIntegration } from './redact-integration';
-
-/** What an editor or an installer saves. */
-export interface ApiIntegrationChange extends ApiIntegrationInput {
-  readonly authType: StoredApiIntegration['authType'];
-  readonly endpoints: StoredApiIntegration['endpoints'];
-  /** Removes the stored credential, which an empty one keeps. */
-  readonly clearCredential?: boolean;
-}
 
 interface SaveOptions {
   /** A publisher's own new version may change what the publisher locked. */

@@ -11,7 +11,7 @@ import { getRawDb } from '../../database/client';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { secretsRepo } from '../../database/repos/secrets-repo';
 import { apiIntegrationService as service } from '../api-integration-service';
-import type { ApiIntegrationChange } from '../records/integration-records';
+import type { ApiIntegrationChange } from '../records/integration-change';
 import type { ApiToolCallOptions } from './execute-tool';
 
 useTemporaryDatabase();

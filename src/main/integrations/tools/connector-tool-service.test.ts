@@ -8,7 +8,7 @@ import { useTemporaryDatabase } from '../../database/database.fixture';
 import { updateSettings } from '../../settings/settings';
 import { apiIntegrationService } from '../api-integration-service';
 import type { ConnectorSourceService } from '../connector-source';
-import type { ApiIntegrationChange } from '../records/integration-records';
+import type { ApiIntegrationChange } from '../records/integration-change';
 import { apiConnectors } from '../runtime/api-connectors';
 import { connectorToolService as service, provideConnectorSources } from './connector-tool-service';
 import { workspaceConnectors } from './workspace-connectors';

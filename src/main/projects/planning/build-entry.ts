@@ -11,7 +11,7 @@ import { cancellations, isRunning, type ProjectRunOptions } from '../build-regis
 import { refuseMissingSpecs } from '../specs/project-folder';
 import { specDocuments } from '../specs/spec-documents';
 import { completeDrafts } from './complete-drafts';
-import type { PlanRequest } from './plan-generation';
+import type { PlanRequest } from './plan-request';
 import { projectIntakeCompilerService } from './project-intake-compiler-service';
 import { readinessRepairs } from './readiness-repairs';
 

@@ -8,7 +8,7 @@ import { folderReader } from '../../workers/folder-reader';
 import { specDocuments } from '../specs/spec-documents';
 import { requirementReadinessError } from '../specs/spec-templates';
 import { detectJavaBasePackage } from '../texts/java-package';
-import type { PlanRequest } from './plan-generation';
+import type { PlanRequest } from './plan-request';
 import { draftMessages } from './plan-messages';
 import { finalizeSpecDraft, specDraftPrompt, summarizeSpec } from './spec-draft';
 

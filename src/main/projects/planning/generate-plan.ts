@@ -10,7 +10,7 @@ import { publishProject } from '../specs/spec-status';
 import { normalizeGeneratedProject } from '../texts/generated-plan';
 import { assertCreatable, createPlannedProject } from './create-planned-project';
 import { type GenerationProgress, PHASES } from './generation-progress';
-import type { GenerationRequest } from './plan-generation';
+import type { GenerationRequest } from './plan-request';
 import { PROJECT_PLAN_JSON_SCHEMA, planMessages } from './plan-messages';
 
 const log = createLogger('projects');

@@ -12,24 +12,12 @@ import { resolveGenerationProviders } from '../../providers/generation-providers
 import { generatePlan } from './generate-plan';
 import { GenerationProgress, PHASES } from './generation-progress';
 import { clarifyMessages, PROJECT_CLARIFY_JSON_SCHEMA } from './plan-messages';
+import type { PlanRequest, GenerationRequest } from './plan-request';
 
 const log = createLogger('projects');
 
 const QUESTIONS_WITHIN_MS = 45_000;
 const PLAN_WITHIN_MS = 20 * 60_000;
-
-/** What the user asks a model to plan, and which agent is to do it. */
-export interface PlanRequest {
-  readonly prompt: string;
-  readonly providerId?: string | undefined;
-  readonly model?: string | undefined;
-}
-
-export interface GenerationRequest extends PlanRequest {
-  readonly answers?: Readonly<Record<string, string>> | undefined;
-  readonly operationId: string;
-  readonly location?: string | undefined;
-}
 
 interface Generation {
   /** What was asked for. Who asks for the same waits for the same plan. */

@@ -22,7 +22,7 @@ import {
 } from '../texts/generated-plan';
 import { uniqueSpecTitle } from '../texts/spec-files';
 import { writeGeneratedSkills } from './generated-skills';
-import type { PlanRequest } from './plan-generation';
+import type { PlanRequest } from './plan-request';
 import { PROJECT_PLAN_JSON_SCHEMA, refineMessages } from './plan-messages';
 import {
   applyGeneratedProjectFiles,

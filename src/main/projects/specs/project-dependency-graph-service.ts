@@ -18,7 +18,8 @@ import type { SkillDocument } from '../texts/completion-contract';
 import { readSpecFiles } from '../texts/spec-files';
 import { analyzeGraph } from './graph/analyze-graph';
 import { architectureEdges } from './graph/architecture-layers';
-import { type GraphSpec, readGraphSpecs, type SpecText } from './graph/graph-spec';
+import type { GraphSpec } from './graph/graph-spec';
+import { readGraphSpecs, type SpecText } from './graph/read-graph-specs';
 import { keepAcyclic } from './graph/keep-acyclic';
 import { readSkillDocuments } from './project-texts';
 

@@ -1,4 +1,4 @@
-import type { WorkerOperation } from '#shared/worker-protocol';
+import type { WorkerOperation } from '#shared/worker-calls/operations';
 
 import { createLogger } from '../../core/logger';
 import { withTransaction } from '../../database/client';

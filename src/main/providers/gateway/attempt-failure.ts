@@ -8,7 +8,7 @@ import {
 } from '#shared/ai/failure-class';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { startOf } from '#shared/text/start-of';
-import type { WorkerOperation } from '#shared/worker-protocol';
+import type { WorkerOperation } from '#shared/worker-calls/operations';
 
 import { adviseOn } from './failure-advice';
 import {

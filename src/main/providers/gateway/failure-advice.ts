@@ -1,16 +1,20 @@
 import { adviceFor } from '#shared/ai/failure-advice';
+import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
-import type { ProviderAttemptFailure } from './attempt-failure';
+interface Attempt {
+  readonly provider: Pick<ResolvedProvider, 'providerName' | 'model'>;
+  readonly message: string;
+}
 
 const MOST_SENTENCES = 3;
 
 /** Says to the user why nobody answered, without the providers' own words. */
-export function adviseOn(failures: readonly ProviderAttemptFailure[]): string {
+export function adviseOn(failures: readonly Attempt[]): string {
   const sentences = new Set(failures.map(adviseOnOne));
   return [...sentences].slice(0, MOST_SENTENCES).join(' ');
 }
 
-function adviseOnOne({ provider, message }: ProviderAttemptFailure): string {
+function adviseOnOne({ provider, message }: Attempt): string {
   const { providerName, model } = provider;
   const advice = adviceFor(message, model ?? '');
   if (advice) return `${providerName} ${advice}`;

@@ -1,6 +1,6 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { ProviderStats } from '#shared/records/provider';
-import type { WorkerOperation } from '#shared/worker-protocol';
+import type { WorkerOperation } from '#shared/worker-calls/operations';
 
 import { createLogger } from '../../core/logger';
 import { settingsRepo } from '../../database/repos/settings-repo';

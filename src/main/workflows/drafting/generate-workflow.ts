@@ -11,22 +11,11 @@ import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
+import type { DraftRequest, DraftWait } from './draft-request';
 import { healWorkflow } from './heal-workflow';
 import { normalizeGeneratedWorkflow } from './normalize-workflow';
 
 const log = createLogger('workflow-drafting');
-
-export interface DraftRequest {
-  readonly prompt: string;
-  /** Without it, every agent that may automate is asked in turn. */
-  readonly providerId?: string;
-  readonly model?: string;
-}
-
-/** Who asked may leave before the model has answered. */
-export interface DraftWait {
-  readonly signal?: AbortSignal;
-}
 
 /** What a model must still know to write the workflow. Nothing when it cannot be asked. */
 export async function clarifyWorkflow(

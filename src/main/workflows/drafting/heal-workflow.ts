@@ -10,7 +10,7 @@ import { readWorkflow, type WorkflowValidation } from '#shared/workflow/workflow
 
 import { createLogger } from '../../core/logger';
 import type { AiGateway } from '../../providers/gateway/ai-gateway';
-import type { DraftWait } from './generate-workflow';
+import type { DraftWait } from './draft-request';
 import { readAnswer, type Readings, readingsOf } from './read-rewrite';
 
 const log = createLogger('workflow-drafting');

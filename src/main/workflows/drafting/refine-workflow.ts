@@ -17,7 +17,7 @@ import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
 import { checkedDefinition } from '../edit-workflow';
 import { nextVersion } from '../../records/stored-workflow';
-import type { DraftRequest, DraftWait } from './generate-workflow';
+import type { DraftRequest, DraftWait } from './draft-request';
 import { askForWorkflow, healWorkflow, workflowText } from './heal-workflow';
 import { readAnswer, readingsOf } from './read-rewrite';
 import { preserveUnmentionedSettings } from './unmentioned-settings';

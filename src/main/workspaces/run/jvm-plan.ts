@@ -1,6 +1,6 @@
 import { findIn, mentions, readText } from '#node/toolchains/folder-files';
 
-import type { CommandPlan } from './run-plan';
+import type { CommandPlan } from './command-plan';
 
 /** Starts the archive that a build left, whatever its version is called. */
 const RUN_JAR = 'java -jar $(ls target/*.jar | grep -v original | head -n 1)';

@@ -4,28 +4,11 @@ import { join } from 'node:path';
 import { findIn, mentions, readFields, readText } from '#node/toolchains/folder-files';
 import { findOnPath } from '#node/toolchains/toolchain-path';
 
+import type { CommandPlan, Plan } from './command-plan';
 import { jvmPlan } from './jvm-plan';
 
 /** How a project is started. */
 export type RunPlan = CommandPlan | StaticPlan;
-
-interface Plan {
-  /** What the user reads. */
-  readonly label: string;
-  /** The project's folder. */
-  readonly cwd: string;
-  /** A browser can show what it serves. */
-  readonly web: boolean;
-}
-
-export interface CommandPlan extends Plan {
-  readonly kind: 'command';
-  readonly command: string;
-  /** The process learns its port from the environment. */
-  readonly usePortEnv?: boolean;
-  /** The port that it will listen on, where that is known before. */
-  readonly expectedPort?: number;
-}
 
 export interface StaticPlan extends Plan {
   readonly kind: 'static';

@@ -7,10 +7,11 @@ import { errorLines } from '#shared/text/error-lines';
 
 import { recordAudit } from '../../audit/audit';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
+import type { CommandPlan } from './command-plan';
 import { freePort } from './ports';
 import { resolveProjectRoot } from './project-folder';
 import { Run, SERVICE_READY_MS } from './run';
-import { resolveRunPlan, type CommandPlan, type RunPlan } from './run-plan';
+import { resolveRunPlan, type RunPlan } from './run-plan';
 
 /** A server, an API or a worker that an agent starts for its task. */
 export interface ServiceStartOptions {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 
 import { specTemplate } from '../../specs/spec-templates';
-import { compileProjectIntake, type IntakeSources } from './compile-intake';
+import { compileProjectIntake } from './compile-intake';
+import type { IntakeSources } from './intake-sources';
 
 const NO_GRAPH = { edges: [], cycles: [], conflicts: [] };
 

@@ -1,38 +1,17 @@
 import { hash } from 'node:crypto';
 
-import type { ProjectDependencyGraph } from '#shared/projects/dependency-graph';
 import type {
   IntakeFinding,
   IntakeWaiver,
   ProjectIntakeContract,
 } from '#shared/projects/readiness';
-import type { ProjectSpec } from '#shared/records/project';
 
 import { type FindingFacts, graphFindings, specFindings } from './findings';
 import { buildGlossary } from './glossary';
 import { guidanceConflicts } from './guidance-conflicts';
+import type { IntakeSources } from './intake-sources';
 import { mapInTurns } from './map-in-turns';
 import { overlappingSpecs } from './overlapping-specs';
-
-/** What a project is judged by. */
-export interface IntakeSources {
-  readonly projectId: string;
-  /** In the order of building. */
-  readonly specs: readonly SpecText[];
-  readonly skillCount: number;
-  readonly rules: readonly IntakeRule[];
-  readonly graph: Pick<ProjectDependencyGraph, 'edges' | 'cycles' | 'conflicts'>;
-}
-
-export interface SpecText {
-  readonly spec: Pick<ProjectSpec, 'id' | 'title' | 'fileName'>;
-  readonly content: string;
-}
-
-export interface IntakeRule {
-  readonly text: string;
-  readonly source: string;
-}
 
 /** Those that come first stand in the way of a build. */
 const SEVERITIES: readonly IntakeFinding['severity'][] = ['blocker', 'warning', 'info'];

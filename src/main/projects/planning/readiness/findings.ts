@@ -2,7 +2,7 @@ import type { IntakeFinding } from '#shared/projects/readiness';
 
 import { hasAcceptanceCriteria } from '../../texts/acceptance-criteria';
 import { extractExpectedPaths } from '../../texts/expected-paths';
-import type { IntakeSources, SpecText } from './compile-intake';
+import type { IntakeSources, SpecText } from './intake-sources';
 
 /** A finding before it has its identity. */
 export interface FindingFacts extends Omit<IntakeFinding, 'id' | 'fingerprint' | 'waiver'> {

@@ -1,6 +1,6 @@
 import type { ProjectIntakeContract } from '#shared/projects/readiness';
 
-import type { SpecText } from './compile-intake';
+import type { SpecText } from './intake-sources';
 
 const NAMES = /\b[A-Z][A-Za-z0-9]+(?:\s+[A-Z][A-Za-z0-9]+){0,3}\b/g;
 /** The headings of specs, and how sentences begin. */

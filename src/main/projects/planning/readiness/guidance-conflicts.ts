@@ -1,4 +1,4 @@
-import type { IntakeRule } from './compile-intake';
+import type { IntakeRule } from './intake-sources';
 import type { FindingFacts } from './findings';
 
 const DENIALS = 'do not|don t|must not|never|no|disable|avoid|forbid';

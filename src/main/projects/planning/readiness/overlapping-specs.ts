@@ -1,5 +1,5 @@
 import { holdsPlaceholder } from '../../specs/spec-templates';
-import type { SpecText } from './compile-intake';
+import type { SpecText } from './intake-sources';
 import type { FindingFacts } from './findings';
 import { mapInTurns } from './map-in-turns';
 

@@ -17,33 +17,21 @@ import {
 } from '#shared/ai/provider-defaults';
 import type { IPC } from '#shared/channels';
 import type { InputOf } from '#shared/commands/commands';
-import type { ProviderApiProtocol, ProviderName } from '#shared/providers';
 import {
   AGENT_PURPOSES,
-  type ExtraHeader,
   type ModelClassifications,
   type ProviderConfig,
 } from '#shared/records/provider';
 
-import { ProviderPresets } from './provider-presets';
+import { ProviderPresets, type ServiceConnection } from './provider-presets';
 
 /** One agent as the editor holds it, before it is saved. */
-export interface AgentForm {
+export interface AgentForm extends ServiceConnection {
   /** None while the agent is new. */
   readonly id?: string;
-  readonly providerName: ProviderName;
-  readonly apiProtocol: ProviderApiProtocol;
-  readonly baseUrl: string;
-  readonly chatPath: string;
-  readonly modelsPath: string;
-  readonly extraHeaders: readonly ExtraHeader[];
   readonly allowInsecureTls: boolean;
-  /** The first one is the default. */
-  readonly models: readonly string[];
   /** What was typed. Empty keeps the stored key, which never comes here. */
   readonly apiKey: string;
-  readonly apiKeyHeader: string;
-  readonly apiKeyPrefix: string;
   readonly requestsPerMinute: number | null;
   readonly tokensPerMinute: number | null;
   readonly rateLimitMaxWaitMinutes: number | null;

@@ -1,25 +1,27 @@
 import { DEFAULT_BASE_URLS, DEFAULT_OLLAMA_BASE_URL } from '#shared/ai/provider-defaults';
-import type { ProviderName } from '#shared/providers';
+import type { ProviderApiProtocol, ProviderName } from '#shared/providers';
+import type { ExtraHeader } from '#shared/records/provider';
 
-import type { AgentForm } from './agent-form';
+/** How a service is reached, and what its models are called. */
+export interface ServiceConnection {
+  readonly providerName: ProviderName;
+  readonly apiProtocol: ProviderApiProtocol;
+  readonly baseUrl: string;
+  readonly chatPath: string;
+  readonly modelsPath: string;
+  readonly extraHeaders: readonly ExtraHeader[];
+  readonly apiKeyHeader: string;
+  readonly apiKeyPrefix: string;
+  /** The first one is the default. */
+  readonly models: readonly string[];
+}
 
 /** A ready-made connection to a well-known service. Every field stays editable. */
 export interface ProviderPreset {
   readonly id: string;
   readonly label: string;
   readonly description: string;
-  readonly values: Pick<
-    AgentForm,
-    | 'providerName'
-    | 'apiProtocol'
-    | 'baseUrl'
-    | 'chatPath'
-    | 'modelsPath'
-    | 'extraHeaders'
-    | 'apiKeyHeader'
-    | 'apiKeyPrefix'
-    | 'models'
-  >;
+  readonly values: ServiceConnection;
 }
 
 const BEARER = { apiKeyHeader: 'Authorization', apiKeyPrefix: 'Bearer' };
@@ -31,7 +33,7 @@ function openAiCompatible(
   baseUrl: string,
   models: readonly string[],
   auth = BEARER,
-): ProviderPreset['values'] {
+): ServiceConnection {
   return {
     providerName,
     apiProtocol: 'OPENAI_COMPATIBLE',
@@ -203,7 +205,7 @@ export function presetIdForProviderName(providerName: ProviderName): string {
 export function presetOf({
   providerName,
   baseUrl,
-}: Pick<AgentForm, 'providerName' | 'baseUrl'>): ProviderPreset | undefined {
+}: Pick<ServiceConnection, 'providerName' | 'baseUrl'>): ProviderPreset | undefined {
   const address = baseUrl.trim().replace('//127.0.0.1', '//localhost').replace(/\/+$/, '');
   return (
     ProviderPresets.find(

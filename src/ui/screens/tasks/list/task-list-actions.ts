@@ -1,9 +1,23 @@
-import { Component, booleanAttribute, input } from '@angular/core';
+import {
+  Component,
+  type Signal,
+  type WritableSignal,
+  booleanAttribute,
+  input,
+} from '@angular/core';
 
 import { RefreshButtonComponent } from '../../../kit/collection/refresh-button';
 import { IconComponent } from '../../../kit/icon/icon';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
-import type { TasksListComponent } from './tasks-list';
+import type { TaskListView } from './task-list-view';
+
+/** What the buttons need of the list. */
+interface TaskList {
+  readonly view: TaskListView;
+  readonly openingIde: Signal<boolean>;
+  readonly showCreate: WritableSignal<boolean>;
+  openStandaloneIde(): void;
+}
 
 /** The buttons at the head of the list. Until the list is there they do nothing. */
 @Component({
@@ -41,7 +55,7 @@ import type { TasksListComponent } from './tasks-list';
   `,
 })
 export class TaskListActionsComponent {
-  readonly panel = input.required<TasksListComponent | undefined>();
+  readonly panel = input.required<TaskList | undefined>();
   readonly short = input(false, { transform: booleanAttribute });
 
   protected readonly newKeys = formatShortcutLabel('mod+N');
