@@ -123,13 +123,12 @@ const windowFlags = ({ dataFolder }: LaunchOptions, address: string): string[] =
  * Where the system names no UTF-8, as for a service or over SSH, the browser cannot work in a folder
  * with letters beyond ASCII: what stores the data of pages crashes again and again.
  */
-export function browserEnv(
-  env: NodeJS.ProcessEnv = process.env,
-  platform: NodeJS.Platform = process.platform,
-): NodeJS.ProcessEnv {
-  const locale = env['LC_ALL'] || env['LC_CTYPE'] || env['LANG'] || '';
-  if (platform !== 'linux' || /utf-?8/i.test(locale)) return env;
-  return { ...env, LC_ALL: 'C.UTF-8' };
+function browserEnv(): NodeJS.ProcessEnv {
+  const { LC_ALL, LC_CTYPE, LANG } = process.env;
+  const isUtf8 = /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '');
+  return process.platform !== 'linux' || isUtf8
+    ? process.env
+    : { ...process.env, LC_ALL: 'C.UTF-8' };
 }
 
 // The types of Node do not know which way a further pipe of a child process goes.
