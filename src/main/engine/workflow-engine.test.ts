@@ -105,6 +105,20 @@ test.each(['No network', 'No network.'])('the notice of "%s" ends in one stop', 
   tell.mockRestore();
 });
 
+test('people hear of runs that are blocked, and of failures that a run was allowed to pass', async () => {
+  const tell = vi.spyOn(notificationService, 'dispatch').mockResolvedValue();
+  const notifications = { onStart: false, onSuccess: true, onFailure: true, channels: [] };
+  setScript({ a: fail('No network'), b: () => {} });
+  await run(sampleTask([{ ...step('a'), continueOnFailure: true }, step('b')], { notifications }));
+  const missing = { ...step('b'), inputs: { key: '{{ secrets.NOT_SET }}' } };
+  await run(sampleTask([missing], { notifications }));
+  expect(tell.mock.calls.map(([, { body }]) => body)).toEqual([
+    'Task "Sample task" completed, but "a" failed: No network.',
+    expect.stringMatching(/^Task "Sample task" is blocked: .*NOT_SET/),
+  ]);
+  tell.mockRestore();
+});
+
 test('what fails because the application quits is no failure of the task', async () => {
   const id = sampleTask([step('a'), step('b')]);
   const first = vi.fn();

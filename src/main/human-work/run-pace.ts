@@ -42,6 +42,11 @@ export class RunPace {
     return paces.get(taskId) ?? new RunPace();
   }
 
+  /** Whether somebody has to answer before all of the run goes on. */
+  get isWaiting(): boolean {
+    return this.#waiting > 0;
+  }
+
   /** Makes this the pace of the task until the returned function is called. */
   follow(taskId: string): () => void {
     paces.set(taskId, this);

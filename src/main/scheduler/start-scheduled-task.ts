@@ -11,6 +11,7 @@ import { createLogger } from '../core/logger';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { workflowRepo } from '../database/repos/workflow-repo';
+import { RunPace } from '../human-work/run-pace';
 import { notificationService } from '../notifications/notification-service';
 import type { TaskSubmission } from '../task-commands/submit-task';
 import { taskService } from '../task-commands/task-service';
@@ -22,6 +23,9 @@ const TERMINAL_TASK_STATUSES: readonly TaskStatus[] = [
   'CANCELLED',
   'BLOCKED',
 ];
+
+/** The runs that wait for people and hold back later ones, once the user has heard of it. */
+const toldOf = new Set<string>();
 
 const log = createLogger('scheduler');
 
@@ -80,6 +84,14 @@ function isStillRunning(schedule: Schedule): boolean {
       status: task.status,
     },
   });
+  if (RunPace.of(task.id).isWaiting && !toldOf.has(task.id)) {
+    toldOf.add(task.id);
+    void notificationService.dispatch(['desktop'], {
+      title: 'Schedule is waiting for you',
+      body: `"${name}" doesn't start again until you have answered its last run. Open the Inbox.`,
+      level: 'warning',
+    });
+  }
   return true;
 }
 

@@ -3,12 +3,16 @@ import { mkdir } from 'node:fs/promises';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { messageOf, toError } from '#shared/errors';
 import type { Task } from '#shared/records/task';
+import { triggerOf } from '#shared/task-source';
+import { startOf } from '#shared/text/start-of';
 import type { NotificationConfig, WorkflowDefinition } from '#shared/workflow/definition';
 import {
   WorkflowBlockedError,
   WorkflowCancelledError,
   WorkflowRejectedError,
 } from '#shared/workflow/errors';
+
+import type { ExecutionBag } from '#shared/workflow/step-context';
 
 import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
@@ -20,6 +24,7 @@ import {
   type NotificationMessage,
   notificationService,
 } from '../../notifications/notification-service';
+import { NoAnswerError } from '../../providers/gateway/attempt-failure';
 import { describeHolder } from '../../tasks/folder-holder';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
@@ -38,6 +43,8 @@ import { classifyWorkflowFailure, RunTrace } from './run-trace';
 const log = createLogger('engine');
 
 type FailedEnd = 'CANCELLED' | 'BLOCKED' | 'FAILED';
+
+const OUTCOMES = { BLOCKED: 'is blocked', FAILED: 'failed' } as const;
 
 /** One run of a task's workflow, from the queue to the task's end status. */
 export class WorkflowRun {
@@ -72,6 +79,7 @@ export class WorkflowRun {
           ...(end === 'CANCELLED' && { executionState: null }),
         });
       }
+      this.#tellFailure(workflow, error, end, messageOf(error));
       this.#finishTrace(error, end, messageOf(error));
       if (end === 'FAILED') throw error;
     }
@@ -102,7 +110,9 @@ export class WorkflowRun {
     const { id } = this.#task;
     const workspaceDir = effectiveWorkspaceDir(id);
     // Who goes on with earlier work must not find an empty folder in its place.
-    if (taskStepRepo.latestAttempt(id) > 0) await refuseMissingFolder(id);
+    if (taskStepRepo.latestAttempt(id) > 0 || this.#followsOtherRuns()) {
+      await refuseMissingFolder(id);
+    }
     await openWorkspace(workspaceDir);
     const prepared = await prepareRun(this.#run, workflow, workspaceDir, this.#live, this.#trace);
     assertNotCancelled(this.#live);
@@ -112,6 +122,20 @@ export class WorkflowRun {
       level: 'info',
     });
     return prepared;
+  }
+
+  /** Whether its schedule has worked in the chosen folder before, which is missing then, not new. */
+  #followsOtherRuns(): boolean {
+    const { id, source, workspaceRoot } = this.#task;
+    return (
+      source !== null &&
+      triggerOf(source)?.trigger === 'scheduler' &&
+      taskRepo
+        .listBySource(source)
+        .some(
+          (other) => other.id !== id && other.startedAt && other.workspaceRoot === workspaceRoot,
+        )
+    );
   }
 
   async #execute(workflow: WorkflowDefinition, prepared: PreparedRun): Promise<void> {
@@ -182,7 +206,7 @@ export class WorkflowRun {
   /** The task is COMPLETED by now, and stays so whatever fails here. */
   async #reportSuccess(
     workflow: WorkflowDefinition,
-    { context: { bag }, records, checkpoint }: PreparedRun,
+    { context: { bag }, records, checkpoint, attempt }: PreparedRun,
   ): Promise<void> {
     const { id: taskId, name } = this.#task;
     const durationMs = Date.now() - this.#startedAt;
@@ -190,12 +214,15 @@ export class WorkflowRun {
       checkpoint.discard();
       metricsRepo.record('tasks.executed', 1, taskId);
       metricsRepo.record('task.duration.ms', durationMs, taskId);
-      if (bag.buildResult) metricsRepo.record('build.result', bag.buildResult.ok ? 1 : 0, taskId);
+      recordBuild(bag, taskId);
       logTokens(taskId);
       recordAudit({ action: 'Task Executed', newValue: { taskId, status: 'COMPLETED' } });
+      const passed = passedFailure(taskId, attempt);
       this.#notify(workflow, 'onSuccess', {
-        body: `Task "${name}" completed successfully.`,
-        level: 'success',
+        body: passed
+          ? `Task "${name}" completed, but ${passed}`
+          : `Task "${name}" completed successfully.`,
+        level: passed ? 'warning' : 'success',
       });
       log.info('Task completed', { taskId, durationMs });
       this.#trace.event({
@@ -216,7 +243,7 @@ export class WorkflowRun {
     { context, checkpoint, attempt }: PreparedRun,
     error: unknown,
   ): Promise<void> {
-    const { id: taskId, name } = this.#task;
+    const { id: taskId } = this.#task;
     const status = this.#endOf(error);
     const message = context.redact(messageOf(error));
     // The next start goes on with the task, so there is nothing to report yet.
@@ -230,16 +257,26 @@ export class WorkflowRun {
     if (status === 'CANCELLED') checkpoint.discard();
     if (status === 'FAILED') metricsRepo.record('tasks.failed', 1, taskId);
     recordAudit({ action: 'Task Executed', newValue: { taskId, status, error: message } });
-    if (status === 'FAILED') {
-      const outcome =
-        error instanceof WorkflowRejectedError ? 'was rejected by reviewer' : 'failed';
-      this.#notify(workflow, 'onFailure', {
-        body: `Task "${name}" ${outcome}: ${message.replace(/[.!?…]?$/, (end) => end || '.')}`,
-        level: 'error',
-      });
-    }
+    if (status === 'FAILED') recordBuild(context.bag, taskId);
+    this.#tellFailure(workflow, error, status, message);
     log.error('Task ended', { taskId, status, error: message });
     this.#finishTrace(error, status, message);
+  }
+
+  #tellFailure(
+    workflow: WorkflowDefinition,
+    error: unknown,
+    end: FailedEnd,
+    message: string,
+  ): void {
+    if (end === 'CANCELLED') return;
+    const isRejected = error instanceof WorkflowRejectedError;
+    const outcome = isRejected ? 'was rejected by reviewer' : OUTCOMES[end];
+    const reason = asSentence(adviceIn(error) ?? message);
+    this.#notify(workflow, 'onFailure', {
+      body: `Task "${this.#task.name}" ${outcome}: ${reason}`,
+      level: 'error',
+    });
   }
 
   #endOf(error: unknown): FailedEnd {
@@ -282,6 +319,32 @@ export class WorkflowRun {
     const chosen = channels.length > 0 ? channels : (['toast'] as const);
     void notificationService.dispatch(chosen, { title: name, ...message });
   }
+}
+
+const asSentence = (text: string): string => text.replace(/[.!?…]?$/, (end) => end || '.');
+
+/** When no agent answered, people read what helps, not what the providers wrote. */
+function adviceIn(error: unknown): string | undefined {
+  for (let cause = error; cause instanceof Error; cause = cause.cause) {
+    if (cause instanceof NoAnswerError) return cause.advice;
+  }
+  return undefined;
+}
+
+/** The first failure that the run was allowed to pass, as the rest of a sentence. */
+function passedFailure(taskId: string, attempt: number): string | undefined {
+  const failed = taskStepRepo.outlines(taskId, attempt).find(({ status }) => status === 'FAILED');
+  if (!failed) return undefined;
+  const lines = taskStepRepo.getById(failed.id)?.logs?.split('\n') ?? [];
+  const reason = lines.findLast((line) => line.includes(' failed: '));
+  const told = reason?.replace(/^.*? failed: /, '');
+  return `"${failed.stepName}" failed${told ? `: ${asSentence(startOf(told, 300))}` : '.'}`;
+}
+
+/** Only a build or a test that ran says how well builds go. */
+function recordBuild({ buildResult }: ExecutionBag, taskId: string): void {
+  if (typeof buildResult?.ok !== 'boolean') return;
+  metricsRepo.record('build.result', buildResult.ok ? 1 : 0, taskId);
 }
 
 /** What a run leaves open was stopped with it. A cancelled one never begins the rest. */

@@ -24,13 +24,16 @@ export function logLines(step: TaskStepRecord): string[] {
   return lines(step).filter((line) => !CONFIGURATION.test(line));
 }
 
-/** What the step said last, as people read it. That it is done stands beside its name already. */
+/**
+ * What the step said last, as people read it. That it is done stands beside its name already, and why
+ * it failed says more than that the run went on.
+ */
 export function latestLog(step: TaskStepRecord): string {
   const end = `✔ Step "${step.stepName}" succeeded.`;
   return (
     logLines(step)
       .map(readableLogLine)
-      .findLast((line) => line !== end) ?? ''
+      .findLast((line) => line !== end && !line.startsWith('Continuing past failed step')) ?? ''
   );
 }
 
