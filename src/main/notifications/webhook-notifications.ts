@@ -2,6 +2,7 @@ import type { NotificationMessage } from '#shared/notification-channels';
 import type { WebhookProvider } from '#shared/settings/notification-accounts';
 
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
+import { withinTime } from '#node/within-time';
 
 import { decryptSecret } from '../core/crypto';
 import { createLogger } from '../core/logger';
@@ -40,21 +41,19 @@ async function postWebhook(
   message: NotificationMessage,
 ): Promise<boolean> {
   const label = `Webhook "${name}"`;
-  const timeout = new AbortController();
-  const timer = setTimeout(
-    () => timeout.abort(new Error(`${label} timed out after ${TIMEOUT_MS / 1000}s`)),
-    TIMEOUT_MS,
-  );
+  const timeoutMessage = `${label} timed out after ${TIMEOUT_MS / 1000}s`;
   try {
-    const response = await safeOutboundFetch(
-      decryptSecret(url),
-      {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify(webhookPayload(type, message)),
-        signal: timeout.signal,
-      },
-      { label },
+    const response = await withinTime({ ms: TIMEOUT_MS, timeoutMessage }, (signal) =>
+      safeOutboundFetch(
+        decryptSecret(url),
+        {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/json' },
+          body: JSON.stringify(webhookPayload(type, message)),
+          signal,
+        },
+        { label },
+      ),
     );
     await response.body?.cancel();
     if (!response.ok) log.warn('Webhook returned non-OK', { name, status: response.status });
@@ -62,8 +61,6 @@ async function postWebhook(
   } catch (error) {
     log.error('Webhook notification failed', { name, error });
     return false;
-  } finally {
-    clearTimeout(timer);
   }
 }
 

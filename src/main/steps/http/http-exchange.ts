@@ -1,3 +1,4 @@
+import { withinTime } from '#node/within-time';
 import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
@@ -86,13 +87,11 @@ export class HttpExchange {
   async #sendOnce(url: URL, body: string | undefined): Promise<HttpAnswer> {
     const { method, headers, allowInsecureTls } = this.#call;
     const { task, signal } = this.#context;
-    const limit = new AbortController();
-    const timeout = new Error(`HTTP request timed out after ${this.#timeoutMs}ms`);
-    const timer = setTimeout(() => limit.abort(timeout), this.#timeoutMs).unref();
-    try {
+    const timeoutMessage = `HTTP request timed out after ${this.#timeoutMs}ms`;
+    return withinTime({ ms: this.#timeoutMs, timeoutMessage, signal }, async (ending) => {
       const response = await fetchWithValidatedRedirects(
         url,
-        { method, headers, body, signal: AbortSignal.any([signal, limit.signal]) },
+        { method, headers, body, signal: ending },
         {
           label: URL_LABEL,
           redirectLabel: 'HTTP request redirect',
@@ -117,11 +116,7 @@ export class HttpExchange {
         bytes,
         body: parseBody(response, text),
       };
-    } catch (error) {
-      throw limit.signal.aborted ? timeout : error;
-    } finally {
-      clearTimeout(timer);
-    }
+    });
   }
 
   /** As a header of a connector, by its name, as the place of the credential, or because it holds one of the run's secrets. */

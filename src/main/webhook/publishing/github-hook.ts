@@ -1,11 +1,12 @@
 import { orvaneFetch } from '#node/network/outbound-fetch';
+import { withinTime } from '#node/within-time';
 import type { ServiceAnswer } from '#shared/records/webhook';
 import { isRecord, parseJson, plainText, recordOf } from '#shared/workflow/json-value';
 
 import { readResponseTextCapped } from '../../http/read-response';
 
 const API = 'https://api.github.com';
-const TIMEOUT_MS = 15_000;
+const TIME_LIMIT = { ms: 15_000, timeoutMessage: 'GitHub did not answer in time.' };
 const MOST_BYTES = 1_000_000;
 const REPOSITORY = /^[\w.-]+\/[\w.-]+$/;
 
@@ -82,9 +83,8 @@ function idOfHook(hooks: unknown, url: string): string | undefined {
 }
 
 const callerFor =
-  (token: string) => async (method: 'GET' | 'POST' | 'PATCH', url: string, body?: object) => {
-    const timeout = AbortSignal.timeout(TIMEOUT_MS);
-    try {
+  (token: string) => (method: 'GET' | 'POST' | 'PATCH', url: string, body?: object) =>
+    withinTime(TIME_LIMIT, async (signal) => {
       const response = await orvaneFetch(url, {
         method,
         headers: {
@@ -94,14 +94,10 @@ const callerFor =
           'content-type': 'application/json',
         },
         body: body ? JSON.stringify(body) : null,
-        signal: timeout,
+        signal,
       });
       const { text } = await readResponseTextCapped(response, MOST_BYTES, {
         onOverflow: 'truncate',
       });
       return { ok: response.ok, status: response.status, body: parseJson(text) ?? {} };
-    } catch (error) {
-      if (timeout.aborted) throw new Error('GitHub did not answer in time.', { cause: error });
-      throw error;
-    }
-  };
+    });
