@@ -39,7 +39,7 @@ export const professionalDefaultWorkflow = () =>
       notify(
         'delivery-notify',
         6,
-        'Feature delivery finished for {{ task.name }}. Build passed: {{ results.buildOk }}',
+        'Feature delivery finished for {{ task.name }}. Build passed: {{ default results.buildOk "not checked" }}',
       ),
     ],
     {

@@ -9,14 +9,17 @@ const MAX_FILE_BYTES = 500_000;
 export const findIn = (folder: string, ...names: string[]): string | undefined =>
   names.find((name) => existsSync(join(folder, name)));
 
-/** Whether the name of some file or folder there matches. */
-export function hasFileMatching(folder: string, pattern: RegExp): boolean {
+/** The names of the files and folders there that match. */
+export function filesMatching(folder: string, pattern: RegExp): string[] {
   try {
-    return readdirSync(folder).some((name) => pattern.test(name));
+    return readdirSync(folder).filter((name) => pattern.test(name));
   } catch {
-    return false;
+    return [];
   }
 }
+
+export const hasFileMatching = (folder: string, pattern: RegExp): boolean =>
+  filesMatching(folder, pattern).length > 0;
 
 /** The text of a small file; empty when it cannot be read. */
 export function readText(folder: string, name: string): string {

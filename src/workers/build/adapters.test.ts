@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 import { expect, it, onTestFinished } from 'vitest';
 
@@ -35,6 +35,26 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
     ['pip install -r requirements.txt', 'python -m compileall -q .'],
   ],
   [{}, 'Python', ['python -m compileall -q .'], 'Django'],
+  [{ 'manage.py': '' }, 'Python', ['python -m compileall -q .', 'python manage.py test']],
+  [
+    { 'pyproject.toml': '', 'test_a.py': 'import unittest' },
+    'Python',
+    [
+      'pip install .',
+      'python -m compileall -q .',
+      'python -m unittest discover -s . -p "test*.py"',
+    ],
+  ],
+  [
+    { 'requirements.txt': '', 'tests/a_test.py': 'def test_a(): pass' },
+    'Python',
+    [
+      'pip install -r requirements.txt',
+      'python -m compileall -q .',
+      '(python -m pip install -q pytest)',
+      'python -m pytest -q',
+    ],
+  ],
   [{ 'go.mod': '' }, 'Go', ['go mod download', 'go build ./...', 'go test ./...']],
   [{ 'Cargo.toml': '' }, 'Rust', ['cargo build', 'cargo test']],
   [{ 'pom.xml': '', mvnw: '' }, 'Java (Maven)', ['./mvnw -B -q compile', './mvnw -B -q test']],
@@ -59,6 +79,7 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
   const folder = mkdtempSync(join(tmpdir(), 'orvane-adapters-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), text);
   }
   const { name, steps } = selectAdapter(framework, folder);

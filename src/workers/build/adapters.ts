@@ -1,5 +1,7 @@
+import { join } from 'node:path';
+
 import { detectFramework } from '#node/toolchains/detect-framework';
-import { findIn, mentions, readFields } from '#node/toolchains/folder-files';
+import { findIn, filesMatching, mentions, readFields } from '#node/toolchains/folder-files';
 
 /** A command line of a build. */
 export interface AdapterStep {
@@ -51,6 +53,32 @@ const NODE_PM = (folder: string): 'pnpm' | 'yarn' | 'npm' => {
   return has(folder, 'yarn.lock') ? 'yarn' : 'npm';
 };
 
+const PYTHON_TEST = /^(?:test_.*|.*_test)\.py$/;
+
+/** Python has many ways to run tests: that of the framework, what the project names, and its own. */
+function pythonTests(folder: string): AdapterStep[] {
+  if (has(folder, 'manage.py')) return [step('Test', 'python manage.py test')];
+  const place = ['.', 'tests', 'test'].find(
+    (name) => filesMatching(join(folder, name), PYTHON_TEST).length > 0,
+  );
+  if (!place) return [];
+  const tests = filesMatching(join(folder, place), PYTHON_TEST);
+  const names = ['requirements.txt', 'requirements-dev.txt', 'pyproject.toml', 'setup.cfg'];
+  const usesPytest =
+    has(folder, 'pytest.ini', 'conftest.py', 'tests/conftest.py') ||
+    names.some((name) => mentions(folder, name, 'pytest')) ||
+    !tests.every((name) => mentions(join(folder, place), name, 'unittest'));
+  if (!usesPytest) {
+    const pattern = tests.every((name) => name.startsWith('test_')) ? 'test*.py' : '*_test.py';
+    return [step('Test', `python -m unittest discover -s ${place} -p "${pattern}"`)];
+  }
+  return [
+    // Not every project says that it needs it.
+    optional('Test Runner', 'python -m pip install -q pytest'),
+    step('Test', 'python -m pytest -q'),
+  ];
+}
+
 /** The build tool that a project brings itself, or that of the machine. */
 const wrapper = (folder: string, onWindows: string, elsewhere: string, tool: string): string => {
   const script = isWindows ? onWindows : elsewhere;
@@ -68,6 +96,7 @@ const ADAPTERS = {
       ? step(INSTALL_STEP, 'pip install -r requirements.txt')
       : has(folder, 'pyproject.toml') && step(INSTALL_STEP, 'pip install .'),
     step('Compile Check', 'python -m compileall -q .'),
+    ...pythonTests(folder),
   ],
   Go: () => [
     step(INSTALL_STEP, 'go mod download'),

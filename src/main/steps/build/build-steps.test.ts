@@ -93,14 +93,9 @@ const npmProject = (scripts: Record<string, string>, files: Record<string, strin
   ...files,
 });
 
-it.each([
-  ['Generic', {}, ['No-op']],
-  [
-    'Node',
-    npmProject({ lint: 'exit 1', build: 'node -p 6*7', test: 'node -p 42' }),
-    ['Dependency Validation', 'Lint', 'Build', 'Test'],
-  ],
-])('passes a build of kind "%s"', async (adapter, files, steps) => {
+it('passes a project that builds, and whose tests pass', async () => {
+  const files = npmProject({ lint: 'exit 1', build: 'node -p 6*7', test: 'node -p 42' });
+  const steps = ['Dependency Validation', 'Lint', 'Build', 'Test'];
   const { failure, results, buildResult, message } = await run('BUILD_VERIFICATION', files);
   expect(failure).toBeUndefined();
   expect(results).toEqual({
@@ -109,9 +104,16 @@ it.each([
     buildSandboxImage: null,
     buildEnvironmental: false,
   });
-  expect(buildResult).toMatchObject({ ok: true, adapter, errors: [] });
+  expect(buildResult).toMatchObject({ ok: true, adapter: 'Node', errors: [] });
   expect(buildResult?.steps).toMatchObject(steps.map((name) => ({ name })));
   expect(message).toBe('Build verification passed.');
+});
+
+it('does not pass what it cannot check', async () => {
+  const { failure, results, message } = await run('BUILD_VERIFICATION', { 'main.c': 'int main(' });
+  expect(failure).toBeUndefined();
+  expect(results.buildOk).toBeNull();
+  expect(message).toBe('Nothing to check was found.');
 });
 
 it('lets a model mend a build that fails', async () => {

@@ -4,7 +4,7 @@ import { WorkflowBlockedError } from '#shared/workflow/errors';
 import { stepResultKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { buildCommands, readBuildStep } from './build-inputs';
-import { unmendedBuild, verifyAndRepair } from './repair-loop';
+import { hasChecked, unmendedBuild, verifyAndRepair } from './repair-loop';
 
 const MAX_SHOWN_ERRORS = 3;
 
@@ -13,10 +13,11 @@ export const handler: StepHandler = {
   type: 'BUILD_VERIFICATION',
   async execute(step, context) {
     const { options, run } = readBuildStep(step, context, 'Build verification');
-    const { ok, errors, blocked, sandbox, environmental } = await verifyAndRepair(run, options);
+    const build = await verifyAndRepair(run, options);
+    const { ok, errors, blocked, sandbox, environmental } = build;
 
     const { results } = context.bag;
-    results[stepResultKey(step, 'buildOk')] = ok;
+    results[stepResultKey(step, 'buildOk')] = ok && !hasChecked(build) ? null : ok;
     results.buildSandboxMode = sandbox.mode;
     results.buildSandboxImage = sandbox.image ?? null;
     results.buildEnvironmental = environmental ?? false;

@@ -38,6 +38,14 @@ export interface VerifiedBuild extends BuildVerifyResult {
   readonly environmental?: true;
 }
 
+const NOTHING_TO_CHECK = 'Nothing to check was found.';
+/** These prove nothing about the code. */
+const PREPARING_STEPS = ['No-op', 'Dependency Validation', 'Test Runner'];
+
+/** Whether something was built or tested. Not every folder holds what Orvane knows how to check. */
+export const hasChecked = ({ steps }: BuildVerifyResult): boolean =>
+  steps.some(({ name, ok }) => ok && !PREPARING_STEPS.includes(name));
+
 const errorsOf = ({ errors }: BuildVerifyResult): string => errors.join('\n');
 
 /**
@@ -55,6 +63,11 @@ export async function verifyAndRepair(
   tell('Orvane Sandbox is verifying the build.');
   log.info('Orvane Sandbox: running build verification...');
   const first = await runBuild(context, options);
+  if (first.ok && !hasChecked(first)) {
+    tell(NOTHING_TO_CHECK);
+    log.warn(NOTHING_TO_CHECK);
+    return first;
+  }
   if (first.ok) {
     tell('Build verification passed.');
     log.info('Build succeeded on first verification.');

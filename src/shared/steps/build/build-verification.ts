@@ -20,7 +20,11 @@ export const facts: StepFacts = {
     },
     requiredInputs: [],
     outputs: [
-      { key: 'buildOk', type: 'boolean', description: 'True if compilation and tests succeeded' },
+      {
+        key: 'buildOk',
+        type: 'boolean',
+        description: 'True if compilation and tests succeeded, null if there was nothing to check',
+      },
       { key: 'buildEnvironmental', type: 'boolean', description: 'Environment setup status flag' },
     ],
   },
