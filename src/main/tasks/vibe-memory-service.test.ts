@@ -42,6 +42,20 @@ it('keeps one note for a request, and the pin that the user gave it', () => {
   expect(vibeMemoryService.listForTask('one')).toHaveLength(2);
 });
 
+it('knows what the user has undone, until it is there again', () => {
+  const task = { id: 'one' };
+  const notes = () => vibeMemoryService.formatForPrompt(task);
+  vibeMemoryService.recordRun(task, 'Add a login', '', 'done');
+  vibeMemoryService.recordUndo('one', new Date(0), 'before-login', 'with-login');
+  expect(notes()).toContain('The user has undone all changes since: Add a login\n');
+  vibeMemoryService.recordUndo('one', new Date(Date.now() + 1000), 'with-login', 'before-login');
+  expect(notes()).not.toContain('undone');
+
+  vibeMemoryService.recordUndo('one', new Date(0), 'before-login', 'with-login');
+  vibeMemoryService.recordRun(task, 'Add a login', '', 'done');
+  expect(notes()).not.toContain('undone');
+});
+
 it('keeps no credential that a request named', () => {
   const goal = 'Push to https://ada:hunter2@a.test/b.git with DB_PASSWORD=hunter2';
   const note = vibeMemoryService.recordRun({ id: 'one' }, goal, `[command] login ${goal}`, 'done');

@@ -72,10 +72,44 @@ export const vibeMemoryService = {
       source: 'auto',
       pinned: known?.pinned ?? false,
     });
+    forget(projectKey, ({ title }) => title === `${UNDONE}${summary.title}`);
     vibeMemoryRepo.prune(projectKey);
     return note;
   },
+
+  /**
+   * The files went back to a snapshot, so agents must not count on what was done since then. `before`
+   * names the way back: whoever takes it has the changes again.
+   */
+  recordUndo(taskId: string, takenAt: Date, snapshot: string, before: string): void {
+    const projectKey = projectKeyForTask(taskId);
+    forget(projectKey, ({ id }) => id === undoId(snapshot));
+    const first = vibeMemoryRepo
+      .list(projectKey, { limit: MAX_PROMPT_NOTES })
+      .filter(({ kind, source }) => kind === 'summary' && source === 'auto')
+      .filter(({ updatedAt }) => new Date(updatedAt) >= takenAt)
+      .toSorted((one, other) => one.updatedAt.localeCompare(other.updatedAt))[0];
+    if (!first) return;
+    vibeMemoryRepo.upsert({
+      id: undoId(before),
+      projectKey,
+      taskId,
+      kind: 'fact',
+      source: 'auto',
+      pinned: false,
+      title: `${UNDONE}${first.title}`,
+      content: `The user has undone all changes since: ${first.title}\nWhat other notes say of that work, and of all after it, is not in the files any more.`,
+    });
+  },
 };
+
+const UNDONE = 'Undone: ';
+const undoId = (snapshot: string): string => `undone-${snapshot}`;
+
+function forget(projectKey: string, isOutdated: (note: VibeMemory) => boolean): void {
+  const notes = vibeMemoryRepo.list(projectKey, { limit: MAX_PROMPT_NOTES });
+  for (const { id } of notes.filter(isOutdated)) vibeMemoryRepo.remove(id);
+}
 
 const projectKeyForTask = (taskId: string): string =>
   projectKeyForPath(effectiveWorkspaceDir(taskId));

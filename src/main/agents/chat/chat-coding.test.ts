@@ -99,7 +99,7 @@ test('works on a request, and keeps its answer once', async () => {
     status: 'done',
     currentPhase: 'Complete',
     progress: 100,
-    summary: 'Did all that was asked.',
+    summary: 'Did all that was asked.\n\nNo check was run.',
     buildOk: null,
   });
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('new');
@@ -112,13 +112,25 @@ test('works on a request, and keeps its answer once', async () => {
   const history = taskService.vibeHistory('TK1');
   expect(history.map(({ role }) => role)).toEqual(['user', 'user', 'assistant']);
   expect(history.at(-1)?.content).toMatch(
-    /^\[status\] Starting standalone[^]*\[success\] Agentic coding session complete\. -- Did all that was asked\.$/,
+    /^\[status\] Starting standalone[^]*\[success\] Agentic coding session complete\. -- Did all that was asked\.\n\nNo check was run\.$/,
   );
-  const [memory, ...others] = taskService.vibeMemory('TK1');
+  const [undone, memory, ...others] = taskService.vibeMemory('TK1');
   expect(others).toEqual([]);
+  expect(undone?.content).toMatch(/^The user has undone all changes since: do /);
   expect(memory?.title).toBe(WRITE.slice(0, 96));
   expect(memory?.content).toContain('a.txt');
   expect(workspaceLockService.isLocked(root)).toBe(false);
+});
+
+test('tells what the agent did although a check still fails', async () => {
+  const finish = JSON.stringify({ action: 'finish', summary: 'Wrote it.' });
+  const check = JSON.stringify({ action: 'run_command', command: 'node --test missing.test.js' });
+  server.script.push(check, ...Array.from({ length: 5 }, () => finish));
+  ask('Write it');
+  expect(await ending()).toMatchObject({
+    status: 'done',
+    summary: 'Wrote it.\n\n`node --test missing.test.js` still fails.',
+  });
 });
 
 test('ends a session at once, and only the one that runs', async () => {

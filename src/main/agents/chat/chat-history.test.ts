@@ -19,7 +19,7 @@ test('tells what was said, and how each request ended', () => {
   expect(formatRecentTaskTranscript('TK1', 'add a login')).toBe('');
 
   const logs = Array.from({ length: 99 }, (_, index) => `[edit] ${index} -- ${'x'.repeat(200)}`);
-  const end = '[success] Done. -- Added the form.';
+  const end = '[success] Done. -- Three ideas:\n1. A menu\n2. A search';
   keepAnswer('Add a login', {
     taskId: 'TK1',
     status: 'done',
@@ -29,7 +29,7 @@ test('tells what was said, and how each request ended', () => {
   });
   const answer = vibeRepo.list('TK1').at(-1)?.content ?? '';
   expect(answer.length).toBeLessThanOrEqual(8000);
-  expect(answer.split('\n').at(-1)).toBe(end);
+  expect(answer.endsWith(end)).toBe(true);
   expect(formatRecentTaskTranscript('TK1', 'Add a login')).toBe(
     `Previous assistant outcome (historical): ${end}`,
   );

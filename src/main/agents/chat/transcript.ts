@@ -31,14 +31,14 @@ function formatMessage({ role, content }: VibeMessage): string {
 const beginningOf = (text: string): string =>
   text.length > MAX_MESSAGE_CHARS ? `${startOf(text, MAX_MESSAGE_CHARS)}...` : text;
 
-/** The line that says how it ended, or else the end of the log. */
+/** How it ended with all that was answered, or else the end of the log. */
 function outcomeIn(log: string): string {
   const lines = log
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean);
-  return (
-    lines.findLast((line) => OUTCOME.test(line)) ??
-    (lines.slice(-MAX_LOG_LINES).join('\n') || startOf(log, MAX_MESSAGE_CHARS))
-  );
+  const outcome = lines.findLastIndex((line) => OUTCOME.test(line));
+  return outcome === -1
+    ? lines.slice(-MAX_LOG_LINES).join('\n') || startOf(log, MAX_MESSAGE_CHARS)
+    : beginningOf(lines.slice(outcome).join('\n'));
 }

@@ -21,6 +21,8 @@ import { failIfStopped } from '../../step-kit/run-turn';
 import { refuseMissingFolder } from '../../workspaces/files/missing-folder';
 import { agentPermissionPolicy } from '../guard/run-policy';
 import { runAgenticCodingWithContinuation } from '../session/continuation';
+import { AgentVerificationError } from '../session/errors';
+import { answerWithChecks } from '../session/known-checks';
 import { buildStandaloneGoal } from './goal';
 import type { Emit } from './progress-stream';
 import {
@@ -237,7 +239,11 @@ async function code(
         );
       },
     });
-    return result.summary;
+    return answerWithChecks(result);
+  } catch (error) {
+    // It may have failed before the agent began: whoever asked decides what that means.
+    if (!(error instanceof AgentVerificationError) || !error.summary) throw error;
+    return `${error.summary}\n\n\`${error.command}\` still fails.`;
   } finally {
     await markWorkspaceChangedSince(workspaceDir, verified).catch(() => undefined);
   }

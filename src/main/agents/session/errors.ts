@@ -53,7 +53,11 @@ export class AgentVerificationError extends Error {
   readonly exitCode: number;
   readonly command: string;
 
-  constructor({ exitCode, command }: FailedCommand) {
+  constructor(
+    { exitCode, command }: FailedCommand,
+    /** What the agent says it has done. */
+    readonly summary = '',
+  ) {
     super(
       `The agent cannot finish because its most recent command exited with code ${exitCode}: ${command}`,
     );

@@ -56,7 +56,7 @@ export class FinishRules {
       this.#finishesInARow = iteration === this.#lastFinish + 1 ? this.#finishesInARow + 1 : 1;
       this.#lastFinish = iteration;
       if (isLastTurn || this.#finishesInARow >= MAX_FINISHES_IN_A_ROW) {
-        throw new AgentVerificationError(pending);
+        throw new AgentVerificationError(pending, action.summary?.trim());
       }
       return this.#rejectFailedCheck(pending, iteration);
     }

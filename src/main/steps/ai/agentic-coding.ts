@@ -8,6 +8,7 @@ import { agentPermissionPolicy, stepPolicyRestriction } from '../../agents/guard
 import { logAgent } from '../../agents/log-agent';
 import { runAgenticCodingWithContinuation } from '../../agents/session/continuation';
 import { AgentStalledError } from '../../agents/session/errors';
+import { answerWithChecks } from '../../agents/session/known-checks';
 import { truncateInline } from '../../step-kit/configuration-preview';
 import { stepResultKey } from '../../step-kit/result-keys';
 import { withModel } from '../../step-kit/step-gateway';
@@ -66,7 +67,8 @@ export const handler: StepHandler = {
           logAgent(context, 'status', title);
         },
       });
-      const { summary, edits, iterations } = result;
+      const { edits, iterations } = result;
+      const summary = answerWithChecks(result);
       bag.results[stepResultKey(step, 'agenticSummary')] = summary;
       bag.results.totalEdits = (Number(bag.results.totalEdits) || 0) + edits;
       const told = [

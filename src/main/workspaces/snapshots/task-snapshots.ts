@@ -10,6 +10,7 @@ import { taskRepo } from '../../database/repos/task-repo';
 import { getAgenticPolicyForProvider } from '../../policy/stored-policies';
 import { resolveInWorkspace } from '../../security/path-guard';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
+import { vibeMemoryService } from '../../tasks/vibe-memory-service';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { refuseMissingFolder } from '../files/missing-folder';
 import { initRepository } from '../git/commits';
@@ -51,7 +52,12 @@ export const taskSnapshots = {
     try {
       unlock = workspaceLockService.acquire(folder, lockOwner.vibe(taskId));
       await refuseMissingFolder(taskId);
-      const restored = await restoreSnapshot(folder, commit, protectedPaths(taskId));
+      const { takenAt, ...restored } = await restoreSnapshot(
+        folder,
+        commit,
+        protectedPaths(taskId),
+      );
+      vibeMemoryService.recordUndo(taskId, takenAt, commit, restored.before);
       recordAudit({ action: 'Workspace Snapshot Restored', newValue: { taskId, commit } });
       return { success: true, ...restored };
     } catch (error) {

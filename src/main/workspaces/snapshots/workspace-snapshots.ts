@@ -19,6 +19,8 @@ export interface Snapshot {
 export interface Restored {
   /** Of the files as they were before: the way back from this way back. */
   readonly before: string;
+  /** When the snapshot was taken. */
+  readonly takenAt: Date;
   /** Files that are as they were again, below the workspace. */
   readonly changed: readonly string[];
   /** What stayed, each with the reason. */
@@ -63,7 +65,8 @@ export const restoreSnapshot = (
       changed.push(...result.changed.map((path) => place + path));
       left.push(...result.left.map((path) => place + path));
     }
-    return { before: before.id, changed, left };
+    const takenAt = wanted[0]?.takenAt ?? new Date();
+    return { before: before.id, takenAt, changed, left };
   });
 
 async function take(
@@ -145,6 +148,7 @@ async function keepReadable(folder: string, names: ReadonlySet<string>): Promise
 interface Found {
   readonly store: SnapshotStore;
   readonly commit: string;
+  readonly takenAt: Date;
   /** What was protected at that time, and so stayed out. */
   readonly patterns: readonly string[];
 }
@@ -156,8 +160,14 @@ async function findAll(workspace: string, id: string): Promise<Found[]> {
     const store = await openStore(folders.shift() ?? workspace);
     const commit = await store.find(id);
     if (commit) {
-      const text = await store.git(['log', '-1', '--format=%b', commit]);
-      found.push({ store, commit, patterns: readPatterns(text) });
+      const text = await store.git(['log', '-1', '--format=%cI%n%b', commit]);
+      const [takenAt = '', ...patterns] = text.split('\n');
+      found.push({
+        store,
+        commit,
+        takenAt: new Date(takenAt),
+        patterns: readPatterns(patterns.join('\n')),
+      });
     }
     const { repositories } = await listContents(store, () => false);
     for (const inner of repositories.map((path) => join(store.folder, path))) {

@@ -1,4 +1,7 @@
+import { inSingleBlanks } from '#shared/agent/texts';
 import type { ProjectSpec, SpecAssuranceResult } from '#shared/records/project';
+import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+import { startOf } from '#shared/text/start-of';
 
 import { recordAudit } from '../../../audit/audit';
 import { ProjectAssuranceError } from '../../build-errors';
@@ -13,6 +16,8 @@ import { unlessProcessEnds } from '../process-end';
 import type { SpecStream } from '../spec-stream';
 import type { Verdict } from './judge-work';
 import type { OpenAttempt } from './open-attempt';
+
+const MAX_REMEMBERED_SUMMARY = 500;
 
 /** Why a session ended before its agent had finished. */
 export interface SessionEnd {
@@ -123,7 +128,8 @@ function complete(
   specCheckpointService.complete(specId, status);
   lastSpecFailures.delete(specId);
   const files = assurance.changedFiles.map(({ path }) => path);
-  appendSpecMemory(build.projectId, title, assurance.summary, files);
+  const told = startOf(inSingleBlanks(redactSensitiveData(summary)), MAX_REMEMBERED_SUMMARY);
+  appendSpecMemory(build.projectId, title, `${assurance.summary} ${told}`, files);
   const isVerified = status === 'verified';
   emit(
     'done',
