@@ -72,6 +72,8 @@ const RULES: readonly Rule[] = [
   ],
 ];
 
+const CORRECTION = /(?:^|\n\n)CORRECTION: [^]*$/;
+
 /**
  * A coder without a mind, for a small repository with a failing test: it looks around, runs the
  * test, reads, mends and runs it again. Asked to "ask me", it asks first. Lines of the request that
@@ -83,13 +85,16 @@ export function answerAsTrialCoder({ messages }: ChatRequest): string {
     opening?.text ?? '',
   )?.[1];
   const heard = later.filter(({ role }) => role === 'user').map(({ text }) => text);
-  const isCorrected = heard.at(-1)?.startsWith('CORRECTION:') ?? false;
+  // A correction comes in one message with what the model was told before.
+  const isCorrected = CORRECTION.test(messages.at(-1)?.text ?? '');
   const said = later.findLast(({ role }) => role !== 'user')?.text;
   const situation: Situation = {
     request: request ?? '',
     observation:
-      heard.findLast((text) => !text.startsWith('CORRECTION:'))?.replace(/^Observation:\n/, '') ??
-      '',
+      heard
+        .at(-1)
+        ?.replace(CORRECTION, '')
+        .replace(/^Observation:\n/, '') ?? '',
     last: said === undefined ? undefined : JSON.parse(said),
   };
   const answer = choose(situation);

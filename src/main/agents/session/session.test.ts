@@ -109,8 +109,11 @@ test('corrects answers that are no actions, and gives up after five in a row', a
     code: 'MODEL_ACTION_FORMAT',
     attempts: 5,
   });
-  const last = server.calls.at(-1)?.chat?.messages.slice(-2) ?? [];
-  expect(last.map(({ text }) => text.startsWith('CORRECTION:'))).toEqual([false, true]);
+  expect(
+    told()
+      .at(-1)
+      ?.match(/CORRECTION:/g),
+  ).toHaveLength(1);
   expect(existsSync(join(root, 'sum.js'))).toBe(true);
 });
 
@@ -180,7 +183,7 @@ test('asks for less when an answer is longer than the model can write', async ()
   server.script.push(cut, cut);
   const thoughts = '<think>Perhaps {"action":"delete_file"}?</think>';
   await run({ turns: 3 }, thoughts + JSON.stringify(write('a.txt')), finish());
-  expect(told()[2]).toMatch(/^CORRECTION: Your answer was longer/);
+  expect(told()[2]).toMatch(/\n\nCORRECTION: Your answer was longer/);
   expect(existsSync(join(root, 'a.txt'))).toBe(true);
 });
 
