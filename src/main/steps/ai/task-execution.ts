@@ -1,3 +1,4 @@
+import { withinTime } from '#node/within-time';
 import { messageOf } from '#shared/errors';
 import { startOf } from '#shared/text/start-of';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
@@ -134,23 +135,14 @@ async function askForChanges(
   context: StepContext,
   limitMs: number,
 ) {
-  const limit = new AbortController();
-  const timer = setTimeout(() => {
-    const reason = `Sub-task "${title.slice(0, 60)}" timed out after ${limitMs / 1000}s`;
-    limit.abort(new Error(reason));
-  }, limitMs);
-  const signal = AbortSignal.any([context.signal, limit.signal]);
-  try {
+  const timeoutMessage = `Sub-task "${title.slice(0, 60)}" timed out after ${limitMs / 1000}s`;
+  return withinTime({ ms: limitMs, timeoutMessage, signal: context.signal }, async (signal) => {
     const gateway = runGateway({ ...context, signal }, context.providers);
     const about = `${title}\n${description}`;
-    return await askForEdits(context, {
+    return askForEdits(context, {
       prompt: await contextString(context),
       about,
       ask: (prompt) => gateway.executeTask(about, prompt),
     });
-  } catch (error) {
-    throw limit.signal.aborted ? limit.signal.reason : error;
-  } finally {
-    clearTimeout(timer);
-  }
+  });
 }

@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { openAsBlob } from 'node:fs';
 
 import { orvaneFetch } from '#node/network/outbound-fetch';
+import { withinTime } from '#node/within-time';
 import { messageOf } from '#shared/errors';
 import type { ServiceAnswer } from '#shared/records/webhook';
 import { isRecord, parseJson, plainText, recordOf } from '#shared/workflow/json-value';
@@ -45,32 +46,29 @@ async function call(
   init: RequestInit | undefined,
   options: CallOptions,
 ): Promise<TelegramAnswer> {
-  const response = await request(path, init, options);
-  const { text } = await readResponseTextCapped(response, MAX_ANSWER_BYTES, {
-    onOverflow: 'truncate',
+  const { status, text } = await request(path, init, options, async (response) => {
+    const body = await readResponseTextCapped(response, MAX_ANSWER_BYTES, {
+      onOverflow: 'truncate',
+    });
+    return { status: response.status, text: body.text };
   });
   const answer = parseJson(text);
-  if (!isRecord(answer)) return { ok: false, description: `HTTP ${response.status}` };
+  if (!isRecord(answer)) return { ok: false, description: `HTTP ${status}` };
   const { ok, result, description } = answer;
   return { ok: ok === true, result, description: plainText(description) };
 }
 
-async function request(
+/** The time covers the answer's body too. */
+function request<Result>(
   path: string,
   init: RequestInit | undefined,
   { signal, timeoutMs = 20 * SECOND }: CallOptions,
-): Promise<Response> {
-  const timeout = AbortSignal.timeout(timeoutMs);
-  try {
-    return await orvaneFetch(`${BASE}/${path}`, {
-      ...init,
-      redirect: 'error',
-      signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
-    });
-  } catch (error) {
-    if (timeout.aborted) throw new Error('Telegram did not answer in time.', { cause: error });
-    throw error;
-  }
+  read: (response: Response) => Promise<Result>,
+): Promise<Result> {
+  const limit = { ms: timeoutMs, timeoutMessage: 'Telegram did not answer in time.', signal };
+  return withinTime(limit, async (ending) =>
+    read(await orvaneFetch(`${BASE}/${path}`, { ...init, redirect: 'error', signal: ending })),
+  );
 }
 
 /** Whether a token opens a bot, and whose it is. */
@@ -102,12 +100,12 @@ export async function telegramFile(
   const path = plainText(recordOf(result)['file_path']);
   if (!ok || !path) return undefined;
   const place = path.split('/').map(encodeURIComponent).join('/');
-  const response = await request(`file/bot${token}/${place}`, undefined, {
-    timeoutMs: 60 * SECOND,
+  const limits = { timeoutMs: 60 * SECOND };
+  return request(`file/bot${token}/${place}`, undefined, limits, async (response) => {
+    if (response.ok) return readResponseBytesCapped(response, maxBytes);
+    await response.body?.cancel();
+    return undefined;
   });
-  if (response.ok) return readResponseBytesCapped(response, maxBytes);
-  await response.body?.cancel();
-  return undefined;
 }
 
 /** Telegram has an answer, and it is no. Nothing was sent. */
