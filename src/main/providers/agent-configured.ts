@@ -1,5 +1,6 @@
 import { AiNotConfiguredError } from '#shared/errors';
 
+import { organizationAgentProviders } from './organization-agent-providers';
 import { providerService } from './provider-service';
 
 /** Whether any AI agent is usable. When the agents cannot be read, the work itself will tell. */
@@ -13,5 +14,10 @@ export function hasConfiguredAgent(): boolean {
 
 /** Fails when no AI agent is usable. */
 export function assertAgentConfigured(message?: string): void {
-  if (!hasConfiguredAgent()) throw new AiNotConfiguredError(message);
+  if (hasConfiguredAgent()) return;
+  throw new AiNotConfiguredError(
+    organizationAgentProviders.isManaged()
+      ? 'Your organization has no agent that is switched on. An administrator can change that on the web dashboard.'
+      : message,
+  );
 }

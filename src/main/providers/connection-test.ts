@@ -10,7 +10,7 @@ import { persistTestModels } from './provider-models';
 import { resolveDraft, resolveProvider } from './resolve-provider';
 import type { ProviderInput } from './provider-input';
 
-const TEST_TIMEOUT_MS = 20_000;
+const TEST_TIMEOUT_MS = 80_000;
 
 const log = createLogger('provider-service');
 

@@ -62,6 +62,8 @@ function chainOf(
   const order = [preferredId, providers.find(({ active }) => active)?.id];
   const rank = ({ id }: ProviderConfig) => (order.includes(id) ? order.indexOf(id) : order.length);
   const chain = providers
+    // What an organization has switched off stays off.
+    .filter(({ managedByOrganization, active }) => !managedByOrganization || active)
     .toSorted((one, other) => rank(one) - rank(other))
     .flatMap(({ id }) => resolveProvider(id) ?? []);
   const staysHere = chain.some(

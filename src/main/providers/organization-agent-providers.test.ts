@@ -6,6 +6,7 @@ import { accountIdentity } from '../core/account';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { providerRepo } from '../database/repos/provider-repo';
 import { organizationContextService } from '../organization/organization-context-service';
+import { assertAgentConfigured } from './agent-configured';
 import { organizationAgentProviders } from './organization-agent-providers';
 import { providerService } from './provider-service';
 
@@ -73,6 +74,21 @@ test('the agents of an organization take the place of the own ones', () => {
   });
   expect(second).toMatchObject({ providerName: 'CUSTOM', active: false, models: ['m4'] });
   expect(providerService.resolve('OWN')).toBeNull();
+});
+
+test('an agent that the organization has switched off is never asked', () => {
+  accountIdentity.set({
+    email: 'ada@example.org',
+    displayName: 'Ada',
+    credential: { code: 'C1', machineId: 'M1' },
+  });
+  expect(providerService.resolveFailoverChain('A2').map(({ id }) => id)).toEqual(['A1']);
+  const context = organizationContextService.current();
+  vi.mocked(organizationContextService.current).mockReturnValue({
+    ...context,
+    agents: context.agents.map((each) => ({ ...each, enabled: false })),
+  });
+  expect(() => assertAgentConfigured()).toThrow('An administrator can change that');
 });
 
 test('calls go out in the name of the account, and not without it', () => {

@@ -29,8 +29,8 @@ export const events = eventGroup({
 /** The AI providers that the user set up; screens call them agents. */
 export const commands = commandGroup('provider', {
   list: {},
-  test: { slowAfter: 15 * SECOND },
-  testDraft: { slowAfter: 15 * SECOND },
+  test: { timeLimit: 90 * SECOND, slowAfter: 15 * SECOND },
+  testDraft: { timeLimit: 90 * SECOND, slowAfter: 15 * SECOND },
   activate: {},
   update: {},
   remove: {},

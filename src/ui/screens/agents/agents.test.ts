@@ -180,6 +180,28 @@ describe('qx-agents', () => {
     expect(document.activeElement?.ariaLabel).toBe('OpenAI');
   });
 
+  it('takes a model that answered where the service no longer has the proposed one', async () => {
+    bridge.answer('provider:testDraft', () => ({
+      ok: true,
+      message: 'Connected to ANTHROPIC',
+      models: ['claude-9'],
+      unavailableModels: ['claude-3-5-sonnet-latest'],
+    }));
+    const { press, type, dialog, settle } = await open();
+    await press('n', { ctrlKey: true });
+    await vi.waitFor(() => expect(dialog()).toContain('Choose Agent Type'));
+    await settle();
+    await press('ArrowDown');
+    await press('ArrowDown');
+    document.activeElement?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    await settle();
+    await type('input[aria-label="Search options"]', 'anthropic');
+    await press('Enter');
+    await type('#agent-key', 'sk-test');
+    await press('Enter');
+    expect(dialog()).toContain('claude-9 is used for Chat and Coding.');
+  });
+
   it('keeps the editor open until everything is right, and what was typed until it is saved', async () => {
     agents = [agentRecord({ models: [], model: null, modelClassifications: {} })];
     const { click, dialog, toasts, press, type } = await open('a');

@@ -1,4 +1,5 @@
 import { normalizeProviderModel } from '#shared/ai/model-names';
+import { isOnThisComputer } from '#shared/ai/provider-defaults';
 import { describeFetchError } from '#shared/ai/provider-failure';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { ProviderTestResult } from '#shared/records/provider';
@@ -10,6 +11,8 @@ import { suggestionsFor } from './suggestions';
 
 /** A little less than the main process waits, so that the user still hears what was tried. */
 const LONGEST_TEST_MS = 18_000;
+/** The same where a model may have to be loaded first. */
+const LONGEST_LOCAL_TEST_MS = 78_000;
 
 /** Finds out whether a provider answers, which of its models do, and what to change if not. */
 export async function testConnection(
@@ -17,7 +20,9 @@ export async function testConnection(
   signal?: AbortSignal,
 ): Promise<ProviderTestResult> {
   const started = performance.now();
-  const limit = AbortSignal.timeout(LONGEST_TEST_MS);
+  const limit = AbortSignal.timeout(
+    isOnThisComputer(provider) ? LONGEST_LOCAL_TEST_MS : LONGEST_TEST_MS,
+  );
   const trial: Trial = {
     provider,
     chosen: normalizeProviderModel(provider.providerName, provider.model ?? '') || null,

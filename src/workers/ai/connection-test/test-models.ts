@@ -1,4 +1,5 @@
 import { saysModelIsGone } from '#shared/ai/failure-class';
+import { isOnThisComputer } from '#shared/ai/provider-defaults';
 import { describeFetchError } from '#shared/ai/provider-failure';
 import type { ProviderTestResult } from '#shared/records/provider';
 
@@ -11,6 +12,8 @@ import { rankModels, type ModelRules } from './model-rules';
 const MODEL_PROBE_LIMIT = 5;
 const VERIFIED_MODEL_TARGET = 4;
 const MODEL_PROBE_TIMEOUT_MS = 5000;
+/** A server on this machine first loads the model that it is asked for. */
+const LOADING_TIMEOUT_MS = 60_000;
 
 /** Asks a provider for its models, and the most promising of them for a word. */
 export async function testModels(
@@ -109,11 +112,12 @@ interface Probe {
 }
 
 async function probeModel(
-  { provider, signal }: Trial,
+  { provider, chosen, signal }: Trial,
   { question }: ModelRules,
   model: string,
 ): Promise<Probe> {
-  const timeout = AbortSignal.timeout(MODEL_PROBE_TIMEOUT_MS);
+  const mayLoad = model === chosen && isOnThisComputer(provider);
+  const timeout = AbortSignal.timeout(mayLoad ? LOADING_TIMEOUT_MS : MODEL_PROBE_TIMEOUT_MS);
   try {
     const response = await post(provider, {
       ...question(provider, model),

@@ -14,6 +14,7 @@ import {
   defaultChatPath,
   defaultModelsPath,
   defaultProtocol,
+  isOnThisComputer,
 } from '#shared/ai/provider-defaults';
 import type { IPC } from '#shared/channels';
 import type { InputOf } from '#shared/commands/commands';
@@ -185,14 +186,8 @@ export function canEmbed({ apiProtocol }: AgentForm): boolean {
   return apiProtocol === 'OPENAI_COMPATIBLE' || apiProtocol === 'OLLAMA_NATIVE';
 }
 
-/** Whether the address is one of this machine's own. */
-export function isOnThisMachine(baseUrl: string): boolean {
-  const host = URL.parse(baseUrl)?.hostname ?? '';
-  return /^(?:localhost|.+\.localhost|127(?:\.\d+){3}|0\.0\.0\.0|\[::1?\])$/.test(host);
-}
-
 /** A runtime behind a key is like any other service: only there can the key be changed. */
 export function typeOf({ providerName, apiKeyHeader, baseUrl }: ProviderConfig): AgentType {
   if (providerName === 'OLLAMA' && !apiKeyHeader) return 'local';
-  return isOnThisMachine(baseUrl) ? 'local-other' : 'remote';
+  return isOnThisComputer({ baseUrl }) ? 'local-other' : 'remote';
 }

@@ -75,7 +75,7 @@ export class ConnectionTabComponent {
   /** What the next save takes the models for. */
   protected readonly plan = computed(() => {
     const [model, ...others] = this.draft.isNew() ? this.draft.suggestedModels() : [];
-    if (!model) return '';
+    if (!model || this.test.gone().length > 0) return '';
     if (others.length > 0) return 'Ready to save. Each model is used for what its name suggests.';
     const uses = (this.draft.classificationSuggestions()[model] ?? []).map(
       (use) => MODEL_CAPABILITY_SHORT_LABELS[use],

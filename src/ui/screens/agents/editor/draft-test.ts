@@ -8,6 +8,7 @@ import { IpcClient } from '../../../services/ipc-client';
 import { LatestRequest } from '../../../services/latest-request';
 import { AgentDraft } from './agent-draft';
 import { type AgentForm, recordOf } from './agent-form';
+import { ProviderPresets } from './provider-presets';
 
 /** Tries out the agent in the editor before it is saved. */
 @Injectable()
@@ -26,6 +27,11 @@ export class DraftTest {
   readonly testing = computed(() => this.current() !== undefined && !this.result());
   /** A result holds for the connection that was tried, and for no other. */
   readonly result = computed(() => this.current()?.result);
+  /** Models of the agent that the service does not have. */
+  readonly gone = computed(() => {
+    const { models } = this.draft.form();
+    return models.filter((model) => this.result()?.unavailableModels?.includes(model));
+  });
   /** Models that answered, and that the agent does not have yet. */
   readonly found = computed(() => {
     const { models } = this.draft.form();
@@ -44,7 +50,22 @@ export class DraftTest {
         ok: false,
         message: failureText(error, 'Could not test this agent connection.'),
       }));
-    if (isLatest()) this.last.set({ connection, result });
+    if (!isLatest()) return;
+    this.last.set({ connection, result });
+    this.takeAnswering(form, result);
+  }
+
+  /** The models of a preset grow old. One that did answer takes the place of those that did not. */
+  private takeAnswering(form: AgentForm, { ok, models = [] }: ProviderTestResult): void {
+    const [answering] = models;
+    const isUntouched =
+      this.draft.isNew() && String(this.draft.form().models) === String(form.models);
+    const preset = ProviderPresets.find(({ id }) => id === this.draft.providerPreset());
+    const isPreset = String(form.models) === String(preset?.values.models ?? []);
+    if (!ok || !answering || !isUntouched || !isPreset) return;
+    if (!form.models.some((model) => models.includes(model))) {
+      this.draft.set({ models: [answering] });
+    }
   }
 }
 
