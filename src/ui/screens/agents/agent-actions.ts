@@ -93,18 +93,16 @@ export class AgentActions implements RecordActions<Agent> {
 
   async test(id: string): Promise<void> {
     if (this.isBusy()) return;
-    this.testing.set(id);
-    try {
-      const result = await this.store.test(id);
-      this.keepResult(id, result);
-      if (result.ok) this.toasts.success('Agent connection verified');
-    } catch (error) {
+    const tell = (error: unknown) => {
       const message = failureText(error, 'Could not test this agent connection.');
       this.keepResult(id, { ok: false, message });
       this.toasts.error('Agent Test Failed', message);
-    } finally {
-      this.testing.set(null);
-    }
+    };
+    await this.toasts.once([this.testing, id], tell, async () => {
+      const result = await this.store.test(id);
+      this.keepResult(id, result);
+      if (result.ok) this.toasts.success('Agent connection verified');
+    });
   }
 
   /**

@@ -5,7 +5,6 @@ import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { MarketplaceService } from '../../../kit/marketplace/marketplace';
-import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { ApiConnectors } from '../list/api-connectors';
@@ -45,9 +44,8 @@ export class ConnectorPublishing {
   async duplicate(): Promise<void> {
     const id = this.editor.stored()?.id;
     if (!id || this.duplicating()) return;
-    this.duplicating.set(true);
-    const { visit } = this.editor;
-    try {
+    await this.toasts.once(this.duplicating, 'Failed to duplicate this connector', async () => {
+      const { visit } = this.editor;
       const copy = await this.ipc.invoke(IPC.integrations.duplicate, { id });
       this.toasts.success(
         'Duplicated',
@@ -55,11 +53,7 @@ export class ConnectorPublishing {
       );
       if (visit === this.editor.visit) await this.editor.openInstead(copy, 'basic');
       void this.connectors.load().catch(() => undefined);
-    } catch (error) {
-      this.toasts.error('Failed to duplicate this connector', failureText(error, 'Try again.'));
-    } finally {
-      this.duplicating.set(false);
-    }
+    });
   }
 
   private async readLock(id: string | undefined): Promise<void> {

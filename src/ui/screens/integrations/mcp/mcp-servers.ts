@@ -101,12 +101,10 @@ export class McpServers {
   private async whileBusy(id: string, failed: string, work: () => Promise<unknown>): Promise<void> {
     if (this.busy().has(id)) return;
     this.busy.update((ids) => new Set(ids).add(id));
-    try {
-      await work();
-    } catch (error) {
+    await this.toasts.orTell((error) => {
       // Who ended the attempt knows of it.
       if (this.busy().has(id)) this.toasts.error(failed, failureText(error, 'Try again.'));
-    }
+    }, work);
     await this.load().catch(() => undefined);
     this.endBusy(id);
   }

@@ -3,7 +3,6 @@ import { Component, computed, inject, input, linkedSignal, signal } from '@angul
 import { latestAttempt } from '../../../kit/activity/latest-attempt';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
-import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
 import { BRING_BACK, keepUndone, readUndone } from '../../../services/undone-changes';
@@ -75,19 +74,13 @@ export class RunUndoComponent {
   }
 
   private async restore(commit: string): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(true);
-    const id = this.taskId();
-    try {
+    await this.toasts.once(this.busy, 'Nothing Undone', async () => {
+      const id = this.taskId();
       const { success, error, before, left = [] } = await this.store.gitRestore(id, commit);
       if (!success) throw new Error(error);
       this.undone.set(keepUndone(id, commit, before).get(this.snapshot() ?? ''));
       if (left.length > 0) this.toasts.warning('Some Files Stayed as They Were', left.join('\n'));
       else this.toasts.success('Files Restored');
-    } catch (error) {
-      this.toasts.error('Nothing Undone', failureText(error, 'Try again.'));
-    } finally {
-      this.busy.set(false);
-    }
+    });
   }
 }

@@ -71,10 +71,15 @@ export class ManifestDrafting {
     source: string,
     ask: () => Promise<{ readonly manifestText: string }>,
   ): Promise<void> {
-    if (!source || this.importingSpec()) return;
-    this.importingSpec.set(true);
-    this.sourceError.set('');
-    try {
+    if (!source) return;
+    const tell = (error: unknown) => {
+      const reason = failureText(error, 'That document could not be read.');
+      if (this.owner.destroyed) return;
+      if (this.sourceOpen()) this.sourceError.set(reason);
+      else this.toasts.error('Could Not Read That File', reason);
+    };
+    await this.toasts.once(this.importingSpec, tell, async () => {
+      this.sourceError.set('');
       const { manifestText } = await ask();
       if (this.owner.destroyed || !(await this.manifest.replace(manifestText))) return;
       this.sourceOpen.set(false);
@@ -84,13 +89,6 @@ export class ManifestDrafting {
         'Connector drafted',
         `Built from ${source}. Review the actions below, then run certification.`,
       );
-    } catch (error) {
-      const reason = failureText(error, 'That document could not be read.');
-      if (this.owner.destroyed) return;
-      if (this.sourceOpen()) this.sourceError.set(reason);
-      else this.toasts.error('Could Not Read That File', reason);
-    } finally {
-      this.importingSpec.set(false);
-    }
+    });
   }
 }

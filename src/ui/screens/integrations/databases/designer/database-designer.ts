@@ -22,6 +22,7 @@ import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import { LoaderComponent } from '../../../../kit/small/loader';
 import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
+import { ToastService } from '../../../../services/toast';
 import { DesignedTableComponent } from './designed-table';
 import { designedTables, doneHeadline } from './designed-tables';
 import type { DatabaseDesignerData } from './open-designer';
@@ -75,6 +76,7 @@ const TEXTS = {
 })
 export class DatabaseDesignerDialogComponent {
   private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
   private readonly dialog = inject<DialogRef<DatabaseDesignResult | null>>(DialogRef);
   private readonly data = inject<DatabaseDesignerData>(DIALOG_DATA);
   private readonly left = new AbortController();
@@ -83,12 +85,12 @@ export class DatabaseDesignerDialogComponent {
   protected readonly texts = TEXTS[this.data.mode];
   protected readonly connection = signal(this.data.connection);
   protected readonly prompt = signal(this.data.prompt ?? '');
-  protected readonly phase = signal<'idle' | 'generating' | 'applying'>('idle');
+  protected readonly phase = signal<'' | 'generating' | 'applying'>('');
   protected readonly plan = signal<DatabaseDesignPlan | null>(null);
   protected readonly error = signal('');
   protected readonly result = signal<DatabaseDesignResult | null>(null);
 
-  protected readonly busy = computed(() => this.phase() !== 'idle');
+  protected readonly busy = computed(() => this.phase() !== '');
   protected readonly writable = computed(() => this.connection().readOnly === false);
   protected readonly tables = computed(() => {
     const plan = this.plan();
@@ -152,14 +154,9 @@ export class DatabaseDesignerDialogComponent {
   }
 
   private async during(phase: 'generating' | 'applying', work: () => Promise<void>): Promise<void> {
-    this.phase.set(phase);
-    try {
-      await work();
-    } catch (error) {
-      const text = phase === 'generating' ? aiFailureText : failureText;
+    const text = phase === 'generating' ? aiFailureText : failureText;
+    const tell = (error: unknown) =>
       this.error.set(text(error, 'Something went wrong. Try again.'));
-    } finally {
-      this.phase.set('idle');
-    }
+    await this.toasts.once([this.phase, phase], tell, work);
   }
 }

@@ -3,7 +3,6 @@ import { Injectable, computed, effect, inject, signal, untracked } from '@angula
 import { IPC } from '#shared/channels';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
-import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
 import { ApiConnectors } from '../../list/api-connectors';
@@ -50,9 +49,8 @@ export class ManagedSignIn {
   async discover(): Promise<void> {
     const baseUrl = this.editor.draft()?.baseUrl.trim();
     if (!baseUrl || this.discovering()) return;
-    this.discovering.set(true);
-    const { visit } = this.editor;
-    try {
+    await this.toasts.once(this.discovering, 'Addresses not found', async () => {
+      const { visit } = this.editor;
       const found = await this.ipc.invoke(IPC.integrations.discoverOAuth, { baseUrl });
       if (visit !== this.editor.visit) return;
       if (!found) {
@@ -70,19 +68,13 @@ export class ManagedSignIn {
         revocationUrl: revocationUrl ?? '',
         scopes,
       });
-    } catch (error) {
-      this.toasts.error('Addresses not found', failureText(error, 'Try again.'));
-    } finally {
-      this.discovering.set(false);
-    }
+    });
   }
 
   /** Saves the connector first, as the sign-in belongs to what is stored. */
   async connect(): Promise<void> {
-    if (this.busy()) return;
-    this.busy.set(true);
-    const { visit } = this.editor;
-    try {
+    await this.toasts.once(this.busy, 'OAuth Connection Not Started', async () => {
+      const { visit } = this.editor;
       const saved = await this.editor.save();
       if (!saved || visit !== this.editor.visit) return;
       const { authorizationUrl, browserOpened } = await this.ipc.invoke(
@@ -100,11 +92,7 @@ export class ManagedSignIn {
         'Browser Opened',
         'Complete authorization in your browser. Orvane will detect the secure callback automatically.',
       );
-    } catch (error) {
-      this.toasts.error('OAuth Connection Not Started', failureText(error, 'Try again.'));
-    } finally {
-      this.busy.set(false);
-    }
+    });
   }
 
   async revoke(): Promise<void> {

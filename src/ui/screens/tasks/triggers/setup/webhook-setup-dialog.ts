@@ -155,9 +155,7 @@ export class WebhookSetupDialogComponent {
 
   /** Each test starts a real task, so a second click waits for the first. */
   protected async test(): Promise<void> {
-    if (this.isTesting()) return;
-    this.isTesting.set(true);
-    try {
+    await this.toasts.once(this.isTesting, this.tellWhy, async () => {
       const { created, taskName, reason } = await this.ipc.invoke(IPC.webhook.test, {
         id: this.id,
       });
@@ -169,11 +167,7 @@ export class WebhookSetupDialogComponent {
               message: `Test did not create a task: ${(reason || 'no content').replace(/\.$/, '')}.`,
             },
       );
-    } catch (error) {
-      this.result.set(failed(error));
-    } finally {
-      this.isTesting.set(false);
-    }
+    });
   }
 
   protected close(): void {
@@ -194,9 +188,10 @@ export class WebhookSetupDialogComponent {
     return { mode: WEBHOOK_SERVICES[trigger.provider].modes.find((mode) => mode !== 'url-token') };
   }
 
+  private readonly tellWhy = (error: unknown) => this.result.set(failed(error));
+
   private async atService(work: () => Promise<ServiceAnswer>): Promise<void> {
-    const tell = (error: unknown) => this.result.set(failed(error));
-    await this.toasts.once(this.busy, tell, async () => {
+    await this.toasts.once(this.busy, this.tellWhy, async () => {
       this.result.set(null);
       this.result.set(await work());
     });
