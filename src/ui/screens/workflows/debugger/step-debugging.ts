@@ -105,7 +105,8 @@ export class StepDebugging {
   async save(): Promise<void> {
     const fixture = this.fixtureFromEditors();
     if (!fixture) return;
-    await this.work('Fixture not saved', async (stepId) => {
+    const stepId = this.selectedStepId();
+    await this.toasts.once(this.busy, 'Fixture not saved', async () => {
       const workflowId = this.workflow.id;
       const saved = await this.ipc.invoke(IPC.workflow.debugSave, { workflowId, stepId, fixture });
       this.file(stepId, saved);
@@ -119,7 +120,8 @@ export class StepDebugging {
     if (!fixture || this.busy()) return;
     const isLive = !this.previewSafe();
     if (isLive && !(await this.confirmLiveRun())) return;
-    await this.work('Preview failed', async (stepId) => {
+    const stepId = this.selectedStepId();
+    await this.toasts.once(this.busy, 'Preview failed', async () => {
       this.preview.set(null);
       const { input, results } = fixture;
       const preview = await this.ipc.invoke(IPC.workflow.debugPreview, {
@@ -141,7 +143,8 @@ export class StepDebugging {
   }
 
   async capture({ taskId }: WorkflowDebugRun): Promise<void> {
-    await this.work('Run not captured', async (stepId) => {
+    const stepId = this.selectedStepId();
+    await this.toasts.once(this.busy, 'Run not captured', async () => {
       const { workflow } = this;
       const captured = { workflow, stepId, taskId };
       const fixture = await this.ipc.invoke(IPC.workflow.debugCapture, captured);
@@ -163,7 +166,8 @@ export class StepDebugging {
       danger: true,
     });
     if (!isSure) return;
-    await this.work('Fixture not cleared', async (stepId) => {
+    const stepId = this.selectedStepId();
+    await this.toasts.once(this.busy, 'Fixture not cleared', async () => {
       await this.ipc.invoke(IPC.workflow.debugClear, { workflowId: this.workflow.id, stepId });
       this.replace(stepId, undefined);
     });
@@ -179,7 +183,7 @@ export class StepDebugging {
       danger: true,
     });
     if (!isSure) return;
-    await this.work('Fixtures not cleared', async () => {
+    await this.toasts.once(this.busy, 'Fixtures not cleared', async () => {
       await this.ipc.invoke(IPC.workflow.debugClear, { workflowId: this.workflow.id });
       await this.initialize();
     });
@@ -208,10 +212,6 @@ export class StepDebugging {
     };
     const [input, results, pinnedOutput] = FIXTURE_PARTS.map(({ key, name }) => read(key, name));
     return input && results && pinnedOutput && { input, results, pinnedOutput };
-  }
-
-  private async work(failure: string, run: (stepId: string) => Promise<void>): Promise<void> {
-    await this.toasts.once(this.busy, failure, () => run(this.selectedStepId()));
   }
 
   private keptTexts(stepId = this.selectedStepId()): FixtureTexts {
