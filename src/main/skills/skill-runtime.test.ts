@@ -105,6 +105,18 @@ test('rare words that both have tell which skill a request needs', () => {
     'api-errors',
     'charts',
   ]);
+  const others = [
+    ...['git', 'api', 'pdf-report', 'invoice'].map((name) => ({ name, description: '' })),
+    { name: 'sales', description: 'Отчёты о продажах магазина' },
+    { name: 'sql', description: '查询数据库并生成报表' },
+  ];
+  expect(
+    namesOf(matchSkillsForRequest(others, 'Write a pdf report about digital capital markets')),
+  ).toEqual(['pdf-report']);
+  expect(namesOf(matchSkillsForRequest(others, 'Pay all invoices'))).toEqual(['invoice']);
+  expect(namesOf(matchSkillsForRequest(others, 'Сделай отчёт по продажам'))).toEqual(['sales']);
+  expect(namesOf(matchSkillsForRequest(others, '查询数据库'))).toEqual(['sql']);
+  expect(namesOf(rankSkillsForRequest(others, 'Продажи'))[0]).toBe('sales');
   expect(namesOf(rankSkillsForRequest(skills, 'charts'))).toEqual([
     'charts',
     'sql-migrations',

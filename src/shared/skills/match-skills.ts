@@ -1,3 +1,5 @@
+import { isLongWord, wordsIn } from '#shared/text/words';
+
 interface Described {
   readonly name: string;
   readonly description: string;
@@ -24,8 +26,13 @@ const MATCHING_STOP_WORDS = words(`
 const ENDINGS = ['ations', 'ation', 'ings', 'ing', 'ers', 'er', 'ies', 'es', 'ed', 's'];
 const SHORTEST_STEM = 4;
 
+/** Of languages other than English, whose endings are many: "отчёты" and "отчётов" begin alike. */
+const LETTERS_OF_OTHERS = 5;
+
 const wordsOf = (text: string, stopWords: ReadonlySet<string>): string[] =>
-  (text.toLowerCase().match(/[a-z0-9]{3,}/g) ?? []).filter((word) => !stopWords.has(word));
+  [...wordsIn(text)]
+    .filter((word) => isLongWord(word, 3) && !stopWords.has(word))
+    .map((word) => (/^[a-z0-9]+$/.test(word) ? word : word.slice(0, LETTERS_OF_OTHERS)));
 
 function stem(word: string): string {
   const ending = ENDINGS.find(
@@ -56,7 +63,6 @@ export function matchSkillsForRequest<Skill extends Described>(
   skills: readonly Skill[],
   request: string,
 ): Skill[] {
-  const text = request.toLowerCase();
   const stems = (given: string) => new Set(wordsOf(given, MATCHING_STOP_WORDS).map(stem));
   const known = skills.map((skill) => ({
     skill,
@@ -80,11 +86,10 @@ export function matchSkillsForRequest<Skill extends Described>(
     .filter(({ score, hits }) => hits >= MIN_HITS && score >= MIN_SCORE)
     .sort((one, other) => other.score - one.score);
   const best = fitting[0]?.score ?? 0;
-  const named = skills.filter(({ name }) =>
-    [name.toLowerCase(), name.toLowerCase().replaceAll('-', ' ')].some((each) =>
-      text.includes(each),
-    ),
-  );
+  // A name may go on, as in "invoices", but begins no later than a word: "git" is no part of "digital".
+  const inWords = (text: string) => ` ${[...wordsIn(text)].join(' ')}`;
+  const text = inWords(request);
+  const named = skills.filter(({ name }) => text.includes(inWords(name)));
   const near = fitting.filter(({ score }) => score >= best * NEAR_BEST).map(({ skill }) => skill);
   return text.trim() ? [...new Set([...named, ...near])].slice(0, MAX_AUTO_SKILLS) : [];
 }

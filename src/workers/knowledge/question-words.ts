@@ -1,3 +1,5 @@
+import { isUnspaced, wordsIn } from '#shared/text/words';
+
 /** Words that tell nothing of what a question is about. */
 const STOPWORDS = new Set(
   'the a an and or of to in for on with is are be this that it as at by from your you we our can will into more'.split(
@@ -18,22 +20,17 @@ export function questionWords(question: string, word = /[\p{L}\p{M}\p{N}]+/gu): 
   return [...words];
 }
 
-/** Languages that write without spaces between their words. */
-const UNSPACED =
-  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
 /** One letter alone, which is hardly ever a word outside of Chinese. */
 const PARTICLE = /^[^\p{sc=Han}]$/u;
 /** Each of them is looked for in every text. */
 const MOST_UNSPACED_WORDS = 8;
 
-const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
-
 /** The words of a question that no index of words has, because they stand in the middle of a line. */
 export function unspacedWords(question: string): string[] {
   const words = new Set<string>();
-  if (!UNSPACED.test(question)) return [];
-  for (const { segment } of segmenter.segment(question)) {
-    if (UNSPACED.test(segment) && !PARTICLE.test(segment)) words.add(segment);
+  if (!isUnspaced(question)) return [];
+  for (const word of wordsIn(question)) {
+    if (isUnspaced(word) && !PARTICLE.test(word)) words.add(word);
     if (words.size === MOST_UNSPACED_WORDS) break;
   }
   return [...words];

@@ -43,6 +43,17 @@ test.each([
   expect(finalize(SPEC, line) !== null).toBe(isKept);
 });
 
+test.each([
+  ['- Покупатели собирают товары до оплаты', true],
+  ['- Администратор блокирует пользователей', false],
+])('nor in another language: %s', (line, isKept) => {
+  const spec = SPEC.replace(
+    'Customers collect products before payment',
+    'Покупатель собирает товары перед оплатой',
+  );
+  expect(finalize(spec, line) !== null).toBe(isKept);
+});
+
 test('an answer that says nothing is of no use', () => {
   expect(finalize('I cannot help with that.')).toBeNull();
   expect(finalize(`${SPEC}\n${specTemplate('Cart', 'spec')}`)).toBeNull();

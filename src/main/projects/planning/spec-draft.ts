@@ -1,5 +1,7 @@
 import type { Project, ProjectSpec } from '#shared/records/project';
 import { splitFrontMatter } from '#shared/skills/skill-file';
+import { startOf } from '#shared/text/start-of';
+import { isLongWord, wordsIn } from '#shared/text/words';
 
 import { holdsPlaceholder } from '../specs/spec-templates';
 import { ensureAcceptanceCriteria } from '../texts/acceptance-criteria';
@@ -108,17 +110,17 @@ const normalize = (text: string): string =>
 
 /** A model may say it in other words, and leave nothing out. */
 function isKeptInSubstance(line: string, substance: string): boolean {
-  const words = normalize(line)
-    .split(/[^a-z0-9]+/)
-    .filter((word) => word.length > 3);
-  const kept = words.filter((word) => substance.includes(word));
+  const words = [...wordsIn(line)].filter((word) => isLongWord(word, 4));
+  const kept = words.filter((word) => substance.includes(withoutEnding(word)));
   return kept.length >= words.length * KEPT_WORDS;
 }
 
+/** In many languages other than English, words in another place of a sentence end differently. */
+const withoutEnding = (word: string): string =>
+  /^[a-z0-9]+$/.test(word) ? word : word.slice(0, Math.max(4, word.length - 2));
+
 /** The first line that says something. */
-export const summarizeSpec = (content: string): string =>
-  content
-    .split('\n')
-    .map((line) => line.replace(/^[>#\s*-]+/, '').trim())
-    .find((line) => line.length > 20)
-    ?.slice(0, 200) ?? '';
+export function summarizeSpec(content: string): string {
+  const lines = content.split('\n').map((line) => line.replace(/^[>#\s*-]+/, '').trim());
+  return startOf(lines.find((line) => line.length > 20) ?? '', 200);
+}

@@ -18,6 +18,7 @@ import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { specDocuments } from '../specs/spec-documents';
 import { markSpec } from '../specs/spec-status';
 import { syncFromDisk } from '../specs/spec-sync';
+import { writeGeneratedSkills } from './generated-skills';
 import { specRefinement } from './spec-refinement';
 
 // Whole requests: gateway, worker process, model server, real folders.
@@ -134,6 +135,23 @@ test('skills change as the specs do, and nobody loses one that was edited meanwh
     ['style', expect.stringContaining('New style.')],
     ['tests', 'Mine.'],
   ]);
+});
+
+test('skills under titles in any script are kept apart, and found again', async () => {
+  const titles = ['Стиль кода', 'Ошибки', 'API: ошибки', 'API: стиль'];
+  for (const text of ['Old', 'New']) {
+    await writeGeneratedSkills(
+      root,
+      titles.map((title) => ({ title, content: `${text} ${title}` })),
+    );
+  }
+  const bodies = skillRegistry.ofProject(root).map(({ name, body }) => [name, body.trim()]);
+  expect(Object.fromEntries(bodies)).toEqual({
+    'skill-1': 'New Стиль кода',
+    'skill-2': 'New Ошибки',
+    api: 'New API: ошибки',
+    'api-2': 'New API: стиль',
+  });
 });
 
 test('skills of older projects are documents like the specs', async () => {

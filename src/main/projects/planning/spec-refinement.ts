@@ -1,5 +1,4 @@
 import type { Project, ProjectSpec } from '#shared/records/project';
-import { toSkillName } from '#shared/skills/skill-file';
 import { extractJson } from '#shared/text/extract-json';
 import { textOf } from '#shared/workflow/drafting/loose-values';
 
@@ -21,7 +20,7 @@ import {
   unwrapPlan,
 } from '../texts/generated-plan';
 import { uniqueSpecTitle } from '../texts/spec-files';
-import { writeGeneratedSkills } from './generated-skills';
+import { generatedSkillName, writeGeneratedSkills } from './generated-skills';
 import type { PlanRequest } from './plan-request';
 import { PROJECT_PLAN_JSON_SCHEMA, refineMessages } from './plan-messages';
 import {
@@ -223,7 +222,7 @@ function changedSkills(
   const now = new Map(skillRegistry.ofProject(workspaceRoot).map(({ name, body }) => [name, body]));
   const before = new Map(current.map(({ title, content }) => [title, content]));
   return planned.filter(({ title, content }) => {
-    const name = toSkillName(title);
+    const name = generatedSkillName(workspaceRoot, title);
     const known = before.get(name);
     return now.get(name) === known && (known === undefined || !isSameText(content, known));
   });

@@ -13,6 +13,9 @@ it('adds the files that a spec lacks before its requirements', () => {
     '# Cart\n\n## Goal\nBuy.\n\n## Implementation Files\n\n- Create or update `src/cart.ts`.\n\n## Requirements\n- One\n',
   );
   expect(ensureImplementationFiles('# Cart', 'Cart')).toMatch(/^# Cart\n\n## Implementation/);
+  expect(ensureImplementationFiles('# Заказы', 'Заказы: список')).toContain(
+    '`src/заказы-список.ts`',
+  );
   const named = '# Cart\nWrites `lib/cart.js`.';
   expect(ensureImplementationFiles(named, 'Cart')).toBe(named);
 });

@@ -1,3 +1,5 @@
+import { startOf } from '#shared/text/start-of';
+
 import { isRequirementsHeading } from './acceptance-criteria';
 import { extractExpectedPaths } from './expected-paths';
 import { trimJavaPackage } from './java-package';
@@ -178,11 +180,14 @@ function javaPaths({ slug, className, javaRoot, isTest, mentions }: Names): stri
   return paths.length > 0 ? paths : [service];
 }
 
+/** In any script: specs in one language must not all be told to write the same file. */
+const WORD = /[\p{L}\p{M}\p{N}]+/gu;
+
 export const fileSlug = (title: string): string =>
-  (title.toLowerCase().match(/[a-z0-9]+/g) ?? []).join('-').slice(0, 80) || 'feature';
+  startOf((title.toLowerCase().match(WORD) ?? []).join('-'), 80) || 'feature';
 
 export const pascalCase = (title: string): string =>
-  (title.match(/[A-Za-z0-9]+/g) ?? [])
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join('')
-    .slice(0, 100);
+  startOf(
+    (title.match(WORD) ?? []).map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(''),
+    100,
+  );

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 
 import { specTemplate } from '../../specs/spec-templates';
+import { ensureAcceptanceCriteria } from '../../texts/acceptance-criteria';
+import { ensureImplementationFiles } from '../../texts/implementation-files';
 import { compileProjectIntake } from './compile-intake';
 import type { IntakeSources } from './intake-sources';
 
@@ -55,6 +57,25 @@ test.each([
   const overlap = findings.find(({ category }) => category === 'duplicate_specification');
   expect(overlap?.severity).toBe(severity);
   if (percent) expect(overlap?.detail).toContain(`similarity is ${percent}.`);
+});
+
+test.each([
+  ['Level 1', 'It has 10 enemies', 'Level 2', 'It has 20 enemies', false],
+  ['Заказы', 'Клиент оплачивает товары', 'Отчёты', 'Директор видит продажи по дням', false],
+  ['Заказы', 'Клиент оплачивает товары', 'Заказы', 'Клиент оплачивает товары', true],
+  ['订单', '客户支付商品', '报表', '经理查看每日销售', false],
+])('"%s: %s" and "%s: %s"', async (one, first, other, second, isCopy) => {
+  const written = [
+    [one, first],
+    [other, second],
+  ].map(([title = '', wish = ''], place) => {
+    const spec = `# ${title}\n\n## Requirements\n\n- ${wish}\n`;
+    const content = ensureAcceptanceCriteria(ensureImplementationFiles(spec, title));
+    return plain(`s${place}`, content);
+  });
+  expect(await found({ specs: written })).toEqual(
+    isCopy ? ['duplicate_specification blocker'] : [],
+  );
 });
 
 test.each([

@@ -1,6 +1,10 @@
+import { wordsIn } from '#shared/text/words';
+
 import { holdsPlaceholder } from '../../specs/spec-templates';
-import type { SpecText } from './intake-sources';
+import { isAcceptanceHeading } from '../../texts/acceptance-criteria';
+import { specLines } from '../../texts/spec-lines';
 import type { FindingFacts } from './findings';
+import type { SpecText } from './intake-sources';
 import { mapInTurns } from './map-in-turns';
 
 const WARNING_FROM = 0.82;
@@ -26,15 +30,22 @@ export async function overlappingSpecs(specs: readonly SpecText[]): Promise<Find
   });
 }
 
-/** Without what stands in code blocks. */
-const wordsOf = (content: string): Set<string> =>
-  new Set(
-    content
-      .toLowerCase()
-      .replace(/```[^]*?```/g, ' ')
-      .match(/[a-z0-9_]{3,}/g)
-      ?.filter((word) => !STOP_WORDS.has(word)),
-  );
+/** Sections that a spec gets by itself, and so say much the same in each. */
+const isAddedSection = (title: string): boolean =>
+  isAcceptanceHeading(title) || /^implementation files$/i.test(title);
+
+/** The words of what a spec asks for, without what stands in code blocks. Often only a number differs. */
+function wordsOf(content: string): Set<string> {
+  const lines = specLines(content.replace(/```[^]*?```/g, ' '));
+  let isAdded = false;
+  const own = lines.filter(({ heading }) => {
+    if (heading) isAdded = isAddedSection(heading.title);
+    return !isAdded;
+  });
+  const saysMore = own.some(({ heading, text }) => !heading && text.trim());
+  const text = (saysMore ? own : lines).map((line) => line.text).join('\n');
+  return new Set(wordsIn(text).filter((word) => !STOP_WORDS.has(word)));
+}
 
 /** The words of a text by their ranks, the rarest of all texts first. */
 type Words = Uint32Array;
