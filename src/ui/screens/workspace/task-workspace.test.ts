@@ -6,6 +6,7 @@ import { layOutLists } from '../../kit/list/list-view.fixture';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import { VibeSessionService } from './chat/vibe-session';
+import type { IdeEditorAreaComponent } from './editor/editor-area';
 import { withRecentFile } from './recent-files';
 import { TaskWorkspaceComponent } from './task-workspace';
 import { WorkspaceSizes } from './workspace-sizes';
@@ -125,6 +126,22 @@ describe('qx-task-workspace', () => {
       vi.useRealTimers();
     }
     expect(injector.get(VibeSessionService).messages()).toEqual([]);
+  });
+
+  it('saves what is being written before the agent gets to work on it', async () => {
+    const done: string[] = [];
+    bridge.answer(IPC.task.vibeSave, () => ({ id: 'VM1' }));
+    bridge.answer(IPC.task.vibeAgentic, () => done.push('agent'));
+    const { fixture } = await open();
+    const part = (wanted: string) => fixture.debugElement.query(({ name }) => name === wanted);
+    const editor: IdeEditorAreaComponent = part('qx-ide-editor-pane').componentInstance;
+    vi.spyOn(editor, 'saveOpenFiles').mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      return done.push('saved') > 0;
+    });
+    const prompt = { text: 'go', attachments: [], providerId: null, model: null };
+    part('qx-vibe-chat').triggerEventHandler('promptSent', prompt);
+    await vi.waitFor(() => expect(done).toEqual(['saved', 'agent']));
   });
 
   it('begins nothing that waits when the user stops the workflow run', async () => {

@@ -14,6 +14,7 @@ import { IconComponent } from '../../kit/icon/icon';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
 import { ProjectBuildStripComponent } from './chat/build/project-build-strip';
+import type { VibePrompt } from './chat/vibe-chat';
 import { VibeComposerComponent } from './chat/vibe-composer';
 import { VibeSessionService } from './chat/vibe-session';
 import { IdeWorkspaceService } from './ide/ide-workspace';
@@ -28,6 +29,8 @@ import { WorkspaceTask } from './workspace-task';
 })
 export class VibeColumnComponent {
   readonly taskId = input.required<string>();
+  /** The agent reads the files from disk. */
+  readonly saveOpenFiles = input.required<() => Promise<unknown>>();
   readonly openFile = output<string>();
   readonly openChanges = output<string>();
 
@@ -75,8 +78,14 @@ export class VibeColumnComponent {
     });
   }
 
+  /** What could not be saved was told, and is no reason to lose the prompt. */
+  protected async send(prompt: VibePrompt): Promise<void> {
+    await this.saveOpenFiles()();
+    await this.chat.submit(prompt);
+  }
+
   protected retry(text: string): void {
-    void this.chat.submit({ text, attachments: [], providerId: null, model: null });
+    void this.send({ text, attachments: [], providerId: null, model: null });
   }
 
   /** Stops whoever is at work: the agent of the chat, or else the run of the task. */
