@@ -13,6 +13,11 @@ interface RequestFacts {
   readonly expiresAt: string | null;
 }
 
+export interface TextChange {
+  readonly before: string;
+  readonly after: string;
+}
+
 /** An agent wants to do something and waits for the user's word. */
 export interface AgentApprovalRequest extends RequestFacts {
   readonly kind: 'approval';
@@ -22,6 +27,8 @@ export interface AgentApprovalRequest extends RequestFacts {
   readonly description: string;
   readonly path?: string;
   readonly command?: string;
+  /** What would change in the file at `path`: a passage of it, or all of it. */
+  readonly change?: TextChange;
   /** What "approve_similar" also allows until the run ends. */
   readonly similarLabel?: string;
   /** What "approve_always" allows from now on. That answer is offered only when this is here. */

@@ -9,6 +9,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { logAgent } from '../log-agent';
 import { agentRequestService } from '../requests/agent-request-service';
 import { askerOf } from '../requests/asker';
+import { textChangeOf } from './text-change';
 
 const COMMAND_ESCALATION_TIMEOUT_MS = 5 * 60_000;
 
@@ -26,6 +27,7 @@ export async function reviewAction(action: AgentAction, context: StepContext): P
     description: described,
     path: action.path,
     command: action.command,
+    change: await textChangeOf(action, context.workspaceDir),
     similarLabel: kind?.label,
     timeoutMs: context.agentRequests?.approvalTimeoutMs,
   });

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -141,6 +141,28 @@ test('reviews changes once for the whole run when the user says so', async () =>
     'all file changes',
     '`npm test` commands',
     '`npm test` commands',
+  ]);
+});
+
+test('shows what would change in a text, before anybody allows it', async () => {
+  const task = context();
+  mkdirSync(task.workspaceDir, { recursive: true });
+  writeFileSync(join(task.workspaceDir, 'a.txt'), 'one');
+  writeFileSync(join(task.workspaceDir, 'a.bin'), Buffer.from([1, 0, 0, 0, 255, 0, 0, 0]));
+  const asked = answerWith('approve', 'approve', 'approve', 'approve');
+  const actions: AgentAction[] = [
+    { action: 'write_file', path: 'a.txt', contents: 'two' },
+    { action: 'write_file', path: 'new.txt', contents: 'two' },
+    { action: 'patch_file', path: 'a.txt', old_str: 'n', new_str: '' },
+    { action: 'write_file', path: 'a.bin', contents: 'two' },
+  ];
+  for (const action of actions)
+    await refusalOf(policyWith({ approvalMode: 'review' }), action, task);
+  expect(asked.map(({ change }) => change)).toEqual([
+    { before: 'one', after: 'two' },
+    { before: '', after: 'two' },
+    { before: 'n', after: '' },
+    undefined,
   ]);
 });
 

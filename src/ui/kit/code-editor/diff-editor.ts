@@ -2,6 +2,7 @@ import {
   Component,
   ElementRef,
   EnvironmentInjector,
+  booleanAttribute,
   effect,
   inject,
   input,
@@ -26,6 +27,8 @@ export class DiffEditorComponent {
   readonly modified = input('');
   /** Its extension chooses the language. */
   readonly path = input('');
+  /** Shows what has changed and little around it, as high as it is. */
+  readonly passage = input(false, { transform: booleanAttribute });
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -35,6 +38,7 @@ export class DiffEditorComponent {
         path: this.path(),
         original: this.original(),
         modified: this.modified(),
+        isPassage: this.passage(),
       };
       const ended = new AbortController();
       onCleanup(() => ended.abort());

@@ -66,6 +66,16 @@ describe('AgentRequestCardComponent', () => {
     expect(command?.scrollHeight).toBe(command?.clientHeight);
   });
 
+  it('shows what would change in a file', async () => {
+    const change = { before: 'const port = 3000;', after: 'const port = 8080;' };
+    const { element } = await show({ ...approval, command: undefined, change } as AgentRequest);
+    await vi.waitFor(() => expect(element.querySelector('.cm-deletedChunk')).not.toBeNull());
+    expect(element.querySelector('.cm-deletedChunk')?.textContent).toBe(change.before);
+    expect(element.querySelector('.cm-insertedLine, .cm-changedLine')?.textContent).toBe(
+      change.after,
+    );
+  });
+
   it('answers a question from the keyboard', async () => {
     const { element, press } = await show(question);
     await vi.advanceTimersByTimeAsync(500);

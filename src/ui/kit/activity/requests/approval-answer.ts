@@ -2,13 +2,14 @@ import { Component, booleanAttribute, computed, input, output } from '@angular/c
 
 import type { AgentApprovalRequest, ApprovalDecision } from '#shared/agent/requests';
 
+import { DiffEditorComponent } from '../../code-editor/diff-editor';
 import { IconComponent } from '../../icon/icon';
 import { ExactTextComponent } from './exact-text';
 
 /** What an agent wants to do, and the ways to allow it. */
 @Component({
   selector: 'qx-approval-answer',
-  imports: [ExactTextComponent, IconComponent],
+  imports: [DiffEditorComponent, ExactTextComponent, IconComponent],
   template: `
     <p class="description"><qx-exact-text [text]="request().description" /></p>
     @if (request().command; as command) {
@@ -19,6 +20,14 @@ import { ExactTextComponent } from './exact-text';
       <p class="path">
         <qx-icon name="file" [size]="14" /><qx-exact-text [text]="request().path ?? ''" />
       </p>
+    }
+    @if (request().change; as change) {
+      <qx-diff-editor
+        passage
+        [path]="request().path ?? ''"
+        [original]="change.before"
+        [modified]="change.after"
+      />
     }
     <div class="buttons">
       <button

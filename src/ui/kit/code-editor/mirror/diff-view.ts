@@ -33,20 +33,38 @@ export interface ComparedTexts {
   readonly path: string;
   readonly original: string;
   readonly modified: string;
+  /** Leaves out what has not changed, and the numbers of the lines. */
+  readonly isPassage: boolean;
 }
+
+/** Long lines break: nothing may stand where only scrolling shows it. */
+const passageSetup = [
+  EditorView.lineWrapping,
+  EditorView.theme({
+    '.cm-content': { padding: '6px 0' },
+    '.cm-lineNumbers, .cm-foldGutter': { display: 'none !important' },
+  }),
+];
 
 /** Shows a text with all that has changed in it since the original, beginning at the first change. */
 export async function createDiffView(
-  { path, original, modified }: ComparedTexts,
+  { path, original, modified, isPassage }: ComparedTexts,
   extensions: Extension,
 ): Promise<EditorView> {
   const state = EditorState.create({
     doc: modified,
     extensions: [
+      isPassage ? passageSetup : [],
       readingSetup,
       extensions,
       (await languageOf(path)) ?? [],
-      unifiedMergeView({ original, gutter: true, mergeControls: false, diffConfig: DIFF_LIMIT }),
+      unifiedMergeView({
+        original,
+        gutter: true,
+        mergeControls: false,
+        diffConfig: DIFF_LIMIT,
+        ...(isPassage && { collapseUnchanged: { margin: 3, minSize: 4 } }),
+      }),
       look,
       keymap.of([{ key: 'F7', run: goToNextChunk, shift: goToPreviousChunk }]),
       EditorState.readOnly.of(true),
@@ -54,7 +72,7 @@ export async function createDiffView(
       EditorView.contentAttributes.of({ tabindex: '0', 'aria-label': `Changes of ${path}` }),
     ],
   });
-  const first = getChunks(state)?.chunks[0];
+  const first = isPassage ? undefined : getChunks(state)?.chunks[0];
   const scrollTo = first && EditorView.scrollIntoView(first.fromB, { y: 'center' });
   return new EditorView({ state, scrollTo });
 }
