@@ -106,6 +106,8 @@ export class ApprovalModeSelectComponent {
   };
 
   toggle(): void {
+    // A second choice would be lost.
+    if (this.saving()) return;
     this.panel().toggle();
     const menu = this.panel().element;
     const first = menu?.querySelector<HTMLElement>('.is-active') ?? menu?.querySelector('button');
