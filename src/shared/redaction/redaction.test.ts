@@ -63,6 +63,7 @@ test.each([
   [`whsec_${key.slice(88)}`, `SG.${key.slice(98)}.${key.slice(77)}`, `key-${hex.slice(32)}`],
   // Addresses
   ['postgres://ada:hunter2@db.test:5432/app', 'redis://:hunter2@cache:6379/0'],
+  [`https://api.telegram.org/bot123456:${key.slice(96)}/sendMessage`],
   [`https://hooks.slack.com/services/T0/B0/${key.slice(96)}`, `https://a.test/b?sv=1&sig=${key}`],
   // Headers and commands
   ['Authorization: Basic YWRhOmh1bnRlcjI=', `x-api-key: ${key}`, `Cookie: session=${key}; a=b`],

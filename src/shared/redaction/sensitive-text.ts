@@ -36,6 +36,7 @@ const CREDENTIALS: readonly (readonly [pattern: RegExp, replacement: string])[] 
     '$1:[REDACTED_AUTH]@',
   ],
   // Whoever knows such an address can write to the chat.
+  [/(\bapi\.telegram\.org\/(?:file\/)?bot)[\w:%-]+/g, '$1[REDACTED]'],
   [
     /(\bhooks\.slack\.com\/(?:services|workflows|triggers)\/|\bdiscord(?:app)?\.com\/api\/webhooks\/)[\w/-]+/g,
     '$1[REDACTED]',

@@ -94,7 +94,7 @@ export class TourStore {
     milestonesOf({
       agentConfigured: this.providers.isAgentConfigured(),
       documents: this.stores.knowledge.documents().map(({ index }) => index?.status),
-      workflows: this.stores.workflows.workflows().length,
+      workflows: this.stores.workflows.workflows().filter(({ id }) => !isBuiltInId(id)).length,
       apps: this.stores.apps.apps().filter(({ id }) => !isBuiltInId(id)).length,
       isTourCompleted: (tourId) => this.progress()[tourId]?.status === 'completed',
     }),

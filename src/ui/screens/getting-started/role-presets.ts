@@ -11,7 +11,8 @@ interface RolePreset {
   readonly workflowIds: readonly string[];
 }
 
-const workflowIds = [DEFAULT_WORKFLOW_ID];
+/** It runs at once, without an agent, a key or a connector. */
+const workflowIds = ['seed-wf-profile-site'];
 
 /** What each role begins with. */
 export const OnboardingRolePresets: readonly RolePreset[] = [
@@ -21,7 +22,7 @@ export const OnboardingRolePresets: readonly RolePreset[] = [
     description:
       'Start with a transparent connector-to-report workflow that is safe to inspect and test.',
     icon: 'code',
-    workflowIds,
+    workflowIds: [DEFAULT_WORKFLOW_ID],
   },
   {
     id: 'operations',

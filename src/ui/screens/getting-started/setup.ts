@@ -2,6 +2,7 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 
 import { IPC } from '#shared/channels';
+import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { OnboardingRole, OnboardingState } from '#shared/records/onboarding';
 
 import { failureText } from '../../services/failure-text';
@@ -44,11 +45,13 @@ export class Setup {
   readonly selectedPreset = computed(() =>
     OnboardingRolePresets.find(({ id }) => id === this.selectedRole()),
   );
-  readonly recommendedWorkflows = computed(() =>
-    (this.selectedPreset()?.workflowIds ?? []).flatMap((wanted) =>
-      this.workflows.workflows().filter(({ id }) => id === wanted),
-    ),
-  );
+  /** Those of the role, or else the one that can always be installed anew. */
+  readonly recommendedWorkflows = computed(() => {
+    const present = (wanted: readonly string[]) =>
+      this.workflows.workflows().filter(({ id }) => wanted.includes(id));
+    const ofRole = present(this.selectedPreset()?.workflowIds ?? []);
+    return ofRole.length > 0 ? ofRole : present([DEFAULT_WORKFLOW_ID]);
+  });
   readonly providerReady = this.providers.isAgentConfigured;
   readonly workspaceRoot = computed(() => this.settings.settings()?.workspaceRoot?.trim() ?? '');
   readonly sampleAlreadyInstalled = computed(() => this.status()?.sampleDataInstalled === true);

@@ -26,11 +26,15 @@ const RECENT_LIMIT = 6;
 })
 export class RecentActivityComponent {
   protected readonly view = inject(HomeView);
-  private readonly tasks = inject(TaskStore).tasks;
+  protected readonly store = inject(TaskStore);
   protected readonly now = tickingClock();
 
   protected readonly runs = computed(() =>
-    this.tasks().filter(({ workflowId }) => workflowId !== OPENED_FOLDER_WORKFLOW_ID),
+    this.store.tasks().filter(({ workflowId }) => workflowId !== OPENED_FOLDER_WORKFLOW_ID),
+  );
+  /** The window may hold the newest alone. */
+  protected readonly total = computed(
+    () => `${this.runs().length}${this.store.completeSince() === null ? '' : '+'}`,
   );
   protected readonly recentTasks = computed(() => this.runs().slice(0, RECENT_LIMIT));
   protected readonly hasMoreTasks = computed(() => this.runs().length > RECENT_LIMIT);
