@@ -1,4 +1,4 @@
-import type { ParsedEmail } from '#shared/email-work';
+import type { ParsedEmail } from '#shared/worker-calls/email';
 import { type Attachment, ATTACHMENT_LIMITS } from '#shared/records/attachment';
 import type { EmailTrigger } from '#shared/records/email-trigger';
 import { startOf } from '#shared/text/start-of';

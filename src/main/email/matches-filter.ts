@@ -1,4 +1,4 @@
-import type { ParsedEmail } from '#shared/email-work';
+import type { ParsedEmail } from '#shared/worker-calls/email';
 import type { EmailTrigger } from '#shared/records/email-trigger';
 
 type Filters = Pick<EmailTrigger, 'filterFrom' | 'filterSubject'>;

@@ -1,7 +1,7 @@
 import type { FetchMessageObject, ImapFlow } from 'imapflow';
 
 import { IPC_EVENTS } from '#shared/channels';
-import type { EmailCalls, ParsedEmail } from '#shared/email-work';
+import type { EmailCalls, ParsedEmail } from '#shared/worker-calls/email';
 import { triggerSource } from '#shared/task-source';
 
 import { decryptSecret } from '../core/crypto';

@@ -1,4 +1,4 @@
-import type { WordRanking } from '#shared/knowledge-work';
+import type { WordRanking } from '#shared/worker-calls/knowledge';
 import type { KnowledgeHit, RetrievalScope } from '#shared/records/knowledge';
 
 import { createLogger } from '../core/logger';

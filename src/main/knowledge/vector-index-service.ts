@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { messageOf } from '#shared/errors';
-import type { IndexedPassage, KnowledgeCalls, WordRanking } from '#shared/knowledge-work';
+import type { IndexedPassage, KnowledgeCalls, WordRanking } from '#shared/worker-calls/knowledge';
 import type {
   EmbeddingSelection,
   RetrievalMode,

@@ -9,14 +9,14 @@ import { SETTING_FIELDS } from '#shared/settings/app-settings';
 
 import { eventBus } from '../core/event-bus';
 import { safeParse } from '../database/client';
-import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
 
-const ownKey = (providerId: string) => `${KEYS.agenticPolicy}.${providerId}`;
+const AGENT_POLICY = SETTING_FIELDS.agenticPolicy;
+const ownKey = (providerId: string) => `${AGENT_POLICY.key}.${providerId}`;
 
 /** The policy of every agent that has none of its own. */
 export function getDefaultAgenticPolicy(): AgentPolicy {
-  return SETTING_FIELDS.agenticPolicy.read(settingsRepo.get(KEYS.agenticPolicy));
+  return AGENT_POLICY.read(settingsRepo.get(AGENT_POLICY.key));
 }
 
 export function getAgenticPolicyForProvider(providerId?: string): AgentPolicy {

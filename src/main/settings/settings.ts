@@ -1,32 +1,34 @@
 import {
   type AppSettings,
+  FIELD_NAMES,
   type FieldInputs,
   type FieldName,
   type FieldValues,
   SETTING_FIELDS,
   type SettingsUpdate,
+  readSettingFields,
 } from '#shared/settings/app-settings';
 import type { StoredField } from '#shared/settings/stored-fields';
 
 import { getAppPaths } from '../core/paths';
 import { withTransaction } from '../database/client';
-import { KEYS } from '../database/repos/settings-keys';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { getSingleAccounts, updateSingleAccounts } from './notification-accounts';
 import { getProviderLists, updateProviderLists } from './notification-providers';
 import { markRetrievalEpoch } from './retrieval-epoch';
 
 const fields: {
-  readonly [Name in FieldName]: StoredField<FieldValues[Name], FieldInputs[Name]>;
+  readonly [Name in FieldName]: StoredField<FieldValues[Name], FieldInputs[Name]> & {
+    readonly key: string;
+  };
 } = SETTING_FIELDS;
-const fieldNames = Object.keys(SETTING_FIELDS) as FieldName[];
 
 /** Where they lie in the settings table. A setting that nobody has changed is not in there. */
-export const FIELD_KEYS: readonly string[] = fieldNames.map((name) => KEYS[name]);
+export const FIELD_KEYS: readonly string[] = FIELD_NAMES.map((name) => fields[name].key);
 
 /** The settings of the open profile, read anew each time. Secrets are never among them. */
 export function getSettings(): AppSettings {
-  const values = readFields();
+  const values = readSettingFields(settingsRepo.pick(FIELD_KEYS));
   return {
     ...values,
     workspaceRoot: values.workspaceRoot || getAppPaths().workspaces,
@@ -35,16 +37,10 @@ export function getSettings(): AppSettings {
   };
 }
 
-function readFields(): FieldValues {
-  const stored = settingsRepo.pick(FIELD_KEYS);
-  const values = fieldNames.map((name) => [name, fields[name].read(stored[KEYS[name]])]);
-  return Object.fromEntries(values);
-}
-
 /** Stores what the update holds, all of it or nothing, and returns the settings as they are then. */
 export function updateSettings(update: SettingsUpdate): AppSettings {
   changeSettings(() => {
-    for (const name of fieldNames) writeField(name, update[name]);
+    for (const name of FIELD_NAMES) writeField(name, update[name]);
     updateSingleAccounts(update);
     updateProviderLists(update);
   });
@@ -64,10 +60,11 @@ export function changeSettings(write: () => void): void {
 
 function writeField<Name extends FieldName>(name: Name, input: FieldInputs[Name] | undefined) {
   const text = input === undefined ? undefined : fields[name].write(input);
-  if (text !== undefined) settingsRepo.set(KEYS[name], text);
+  if (text !== undefined) settingsRepo.set(fields[name].key, text);
 }
 
-const embeddingModel = () => fields.embeddingModel.read(settingsRepo.get(KEYS.embeddingModel));
+const embeddingModel = () =>
+  fields.embeddingModel.read(settingsRepo.get(fields.embeddingModel.key));
 
 type ModelListener = (model: string | null) => void;
 const modelListeners = new Set<ModelListener>();

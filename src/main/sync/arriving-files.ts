@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 
 import { hasCode, replaceFile } from '#node/files/replace-file';
 import { isSpecFile } from '#shared/sync/collections';
-import type { ArrivingFile } from '#shared/sync/sync-work';
+import type { ArrivingFile } from '#shared/worker-calls/sync';
 
 import { createLogger } from '../core/logger';
 import { projectRepo } from '../database/repos/project-repo';

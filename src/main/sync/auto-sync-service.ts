@@ -2,7 +2,7 @@ import { IPC_EVENTS } from '#shared/channels';
 import { SYNC_COLLECTION_IDS, type SyncCollectionId, type SyncStatus } from '#shared/channels/sync';
 import { messageOf } from '#shared/errors';
 import { SYNC_COLLECTIONS } from '#shared/sync/collections';
-import type { OwnSnapshot, SyncCalls } from '#shared/sync/sync-work';
+import type { OwnSnapshot, SyncCalls } from '#shared/worker-calls/sync';
 
 import { recordAudit } from '../audit/audit';
 import { accountIdentity } from '../core/account';

@@ -1,4 +1,4 @@
-import type { OwnSnapshot } from '#shared/sync/sync-work';
+import type { OwnSnapshot } from '#shared/worker-calls/sync';
 
 import type { ManifestEntry } from './sync-client';
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 
 import type { SyncCollectionId } from '#shared/channels/sync';
-import { type Arrival, folderAway } from '#shared/sync/sync-work';
+import { type Arrival, folderAway } from '#shared/worker-calls/sync';
 
 import { projectRepo } from '../database/repos/project-repo';
 import { reconcileIndexStateForProfile, startIndexing } from '../knowledge/knowledge-index-service';

@@ -4,7 +4,7 @@ import { z } from 'zod';
 
 import { orvaneFetch } from '#node/network/outbound-fetch';
 import { SYNC_COLLECTION_IDS, type SyncCollectionId } from '#shared/channels/sync';
-import { SYNC_ENCODING, type SealedSnapshot } from '#shared/sync/sync-work';
+import { SYNC_ENCODING, type SealedSnapshot } from '#shared/worker-calls/sync';
 
 import { accountIdentity, credentialFields } from '../core/account';
 import { createLogger } from '../core/logger';

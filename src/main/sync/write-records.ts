@@ -1,6 +1,6 @@
 import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
 import { withSecretValues } from '#shared/connectors/secret-values';
-import type { Arrival, SyncedRow } from '#shared/sync/sync-work';
+import type { Arrival, SyncedRow } from '#shared/worker-calls/sync';
 
 import type { Statement, Values } from '../database/connection';
 import { getRawDb, now, withTransaction } from '../database/client';

@@ -1,4 +1,4 @@
-import type { ScanCalls } from '#shared/scan-work';
+import type { ScanCalls } from '#shared/worker-calls/scan';
 
 import { WorkThread } from './work-thread';
 

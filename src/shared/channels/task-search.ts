@@ -1,7 +1,7 @@
 import { commandGroup, eventGroup, takes } from '#shared/commands/declare';
 import { z } from '#shared/commands/schema-language';
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
-import type { WorkspaceReplaceResult } from '#shared/text-work';
+import type { WorkspaceReplaceResult } from '#shared/worker-calls/text';
 
 export const events = eventGroup({});
 

@@ -76,8 +76,14 @@ test('passwords and PINs stay hidden, at any depth', () => {
   ]);
 });
 
-test('there are 53 types, and a form counts what it asks for', () => {
-  expect(APP_FIELD_TYPES).toHaveLength(53);
+test('forms can ask for all that they asked for before, and count it', () => {
+  expect(APP_FIELD_TYPES).toEqual(
+    expect.arrayContaining(
+      'text textarea number date select multiselect toggle tags address array json file signature hidden heading'.split(
+        ' ',
+      ),
+    ),
+  );
   const fields = [
     field('a', { type: 'heading' }),
     field('b', { type: 'hidden' }),

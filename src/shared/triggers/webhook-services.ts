@@ -21,13 +21,11 @@ export const WEBHOOK_SERVICES: Readonly<Record<WebhookProvider, WebhookServiceFa
   discord,
 };
 
-/** The sample of a service as if it had just arrived. */
-export const samplePayload = (provider: WebhookProvider): WebhookRequest => ({
-  headers: {},
-  body: null,
-  raw: '',
-  ...WEBHOOK_SERVICES[provider].sample,
-});
+/** The first sample of a service as if it had just arrived. */
+export function samplePayload(provider: WebhookProvider): WebhookRequest {
+  const { headers = {}, body = null, raw = '' } = WEBHOOK_SERVICES[provider].samples[0];
+  return { headers, body, raw };
+}
 
 /** What a delivery says. The trigger's own paths count before what is known about the service. */
 export function parseWebhook(

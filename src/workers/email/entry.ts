@@ -1,4 +1,4 @@
-import type { EmailCalls } from '#shared/email-work';
+import type { EmailCalls } from '#shared/worker-calls/email';
 
 import { runThread } from '../runtime/run-thread';
 import { readEmail } from './read-email';

@@ -1,6 +1,6 @@
 import { simpleParser } from 'mailparser';
 
-import type { ParsedEmail } from '#shared/email-work';
+import type { ParsedEmail } from '#shared/worker-calls/email';
 import { stripHtml } from '#shared/text/strip-html';
 
 /** Headers are as long as their sender likes. Of those that people read, this much counts. */

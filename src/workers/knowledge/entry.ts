@@ -1,4 +1,4 @@
-import type { KnowledgeCalls } from '#shared/knowledge-work';
+import type { KnowledgeCalls } from '#shared/worker-calls/knowledge';
 
 import { runThread } from '../runtime/run-thread';
 import { rankStored } from './rank-stored';

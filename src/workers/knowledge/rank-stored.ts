@@ -1,6 +1,6 @@
 import { DatabaseSync } from 'node:sqlite';
 
-import type { KnowledgeCalls, WordRanking } from '#shared/knowledge-work';
+import type { KnowledgeCalls, WordRanking } from '#shared/worker-calls/knowledge';
 
 import { questionWords } from './question-words';
 

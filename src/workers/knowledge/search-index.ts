@@ -10,7 +10,7 @@ import type {
   IndexedPassage,
   KnowledgeCalls,
   SearchedBuild,
-} from '#shared/knowledge-work';
+} from '#shared/worker-calls/knowledge';
 
 import { questionWords, unspacedWords } from './question-words';
 

@@ -1,4 +1,4 @@
-import type { LanguageCalls } from '#shared/language-work';
+import type { LanguageCalls } from '#shared/worker-calls/language';
 
 import { runThread } from '../runtime/run-thread';
 import { existingSession, sessionOf } from './sessions';

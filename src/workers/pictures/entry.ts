@@ -1,4 +1,4 @@
-import type { PictureCalls } from '#shared/picture-calls';
+import type { PictureCalls } from '#shared/worker-calls/pictures';
 
 import { runThread } from '../runtime/run-thread';
 import { joinTiles } from './join-tiles';

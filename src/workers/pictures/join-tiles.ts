@@ -1,6 +1,6 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas';
 
-import type { PictureCalls } from '#shared/picture-calls';
+import type { PictureCalls } from '#shared/worker-calls/pictures';
 
 import { createPngWriter } from './png-writer';
 

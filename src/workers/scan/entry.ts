@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 
-import type { ScanCalls } from '#shared/scan-work';
+import type { ScanCalls } from '#shared/worker-calls/scan';
 
 import { runThread } from '../runtime/run-thread';
 import { declaredDependencies } from './declared-dependencies';

@@ -1,7 +1,7 @@
 import { lstatSync } from 'node:fs';
 
 import { pathTest } from '#shared/agent/path-patterns';
-import type { ScanCalls, WorkspaceLook } from '#shared/scan-work';
+import type { ScanCalls, WorkspaceLook } from '#shared/worker-calls/scan';
 
 import { hashOf } from './file-hash';
 import { isSkippedFolder, walkFiles } from './walk';

@@ -1,7 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { join, normalize } from 'node:path';
 
-import type { ScanCalls } from '#shared/scan-work';
+import type { ScanCalls } from '#shared/worker-calls/scan';
 
 import { hashOf } from './file-hash';
 

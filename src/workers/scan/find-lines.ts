@@ -2,7 +2,7 @@ import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { pathTest } from '#shared/agent/path-patterns';
-import type { LineFindings, LineSearch } from '#shared/scan-work';
+import type { LineFindings, LineSearch } from '#shared/worker-calls/scan';
 
 import { TOO_SLOW, withTimeLimit } from '../text/pattern';
 import { isSkippedFolder, walkFiles } from './walk';

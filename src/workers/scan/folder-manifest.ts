@@ -1,7 +1,7 @@
 import { lstatSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
-import type { ManifestEntry, ScanCalls } from '#shared/scan-work';
+import type { ManifestEntry, ScanCalls } from '#shared/worker-calls/scan';
 
 import { keepAndFingerprint, keepIfUnchanged } from './kept-contents';
 import { fingerprintOf, outputFiles } from './output-state';

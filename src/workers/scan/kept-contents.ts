@@ -16,7 +16,7 @@ import { dirname, join } from 'node:path';
 import { threadId } from 'node:worker_threads';
 import { gunzipSync, gzipSync } from 'node:zlib';
 
-import type { ScanCalls } from '#shared/scan-work';
+import type { ScanCalls } from '#shared/worker-calls/scan';
 
 import { knownHash, readAndHash } from './file-hash';
 import { fingerprintOf } from './output-state';

@@ -1,7 +1,7 @@
 import { lstatSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
 
-import type { WorkspaceOutputState } from '#shared/scan-work';
+import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 
 import { hashOf } from './file-hash';
 import { walkFiles } from './walk';

@@ -2,7 +2,7 @@ import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
 
 import { CollectedRows, exactInteger } from '#shared/data-sources/collected-rows';
 import { messageOf } from '#shared/errors';
-import type { SqliteReply, SqliteRequest } from '#shared/sqlite-work';
+import type { SqliteReply, SqliteRequest } from '#shared/worker-calls/sqlite';
 
 // Nothing can stop a statement inside SQLite but the end of its process. So each request runs here,
 // and the process is killed when nobody waits for the answer any more.

@@ -7,7 +7,7 @@ import type {
   OwnSnapshot,
   SyncedRow,
   SyncSnapshot,
-} from '#shared/sync/sync-work';
+} from '#shared/worker-calls/sync';
 
 import { portableRow } from './portable-row';
 import { byId, hasNoRecords, isBuiltIn, pick } from './read-collection';

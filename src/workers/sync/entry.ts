@@ -1,4 +1,4 @@
-import type { SyncCalls } from '#shared/sync/sync-work';
+import type { SyncCalls } from '#shared/worker-calls/sync';
 
 import { runThread } from '../runtime/run-thread';
 import { compareSnapshots } from './compare-snapshots';

@@ -1,6 +1,6 @@
 import { withoutSecretValues } from '#shared/connectors/secret-values';
 import { LOGINS, SEALED_LOGINS } from '#shared/redaction/logins';
-import type { SyncedRow } from '#shared/sync/sync-work';
+import type { SyncedRow } from '#shared/worker-calls/sync';
 
 /** By table: what is left out inside of columns that do travel, because it is a secret. */
 const CLEANERS: Readonly<Record<string, (row: SyncedRow) => SyncedRow>> = {

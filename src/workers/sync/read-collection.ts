@@ -3,7 +3,7 @@ import { DatabaseSync } from 'node:sqlite';
 import type { SyncCollectionId } from '#shared/channels/sync';
 import { isBuiltInId } from '#shared/records/built-in';
 import { SYNC_COLLECTIONS, type SyncedTable } from '#shared/sync/collections';
-import type { OwnSnapshot, SyncedRow, SyncSnapshot } from '#shared/sync/sync-work';
+import type { OwnSnapshot, SyncedRow, SyncSnapshot } from '#shared/worker-calls/sync';
 
 import { looksSensitive, portableRow } from './portable-row';
 import { readSpecTexts } from './spec-texts';

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { gunzipSync, gzipSync } from 'node:zlib';
 
-import { NOT_INTACT, SYNC_ENCODING, type SealedSnapshot } from '#shared/sync/sync-work';
+import { NOT_INTACT, SYNC_ENCODING, type SealedSnapshot } from '#shared/worker-calls/sync';
 
 import { contentHashOf } from './snapshot-text';
 

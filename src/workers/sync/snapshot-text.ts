@@ -1,6 +1,6 @@
 import { hash } from 'node:crypto';
 
-import type { SyncSnapshot } from '#shared/sync/sync-work';
+import type { SyncSnapshot } from '#shared/worker-calls/sync';
 
 /** The same records make the same bytes on every computer. */
 export const snapshotBytes = (snapshot: SyncSnapshot): Buffer => Buffer.from(stableText(snapshot));

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { join, sep } from 'node:path';
 
 import { isSpecFile } from '#shared/sync/collections';
-import { folderAway, type SyncedRow } from '#shared/sync/sync-work';
+import { folderAway, type SyncedRow } from '#shared/worker-calls/sync';
 
 const MAX_FILE_BYTES = 512 * 1024;
 const MAX_TOTAL_BYTES = 16 * 1024 * 1024;

@@ -1,6 +1,6 @@
 import { readApiDocument } from '#shared/connectors/documents/read-api-document';
 import { computeDiff } from '#shared/text/line-diff';
-import type { TextCalls } from '#shared/text-work';
+import type { TextCalls } from '#shared/worker-calls/text';
 
 import { runThread } from '../runtime/run-thread';
 import { replaceAll } from './replace-all';

@@ -1,5 +1,5 @@
 import { stopAfter, TimeLimitError } from '#node/stop-after';
-import type { WorkspaceSearchOptions } from '#shared/text-work';
+import type { WorkspaceSearchOptions } from '#shared/worker-calls/text';
 
 /** Letters, digits and "_". Patterns know only those of English as parts of words. */
 const WORD = '[\\w\\u00c0-\\u024f\\u0370-\\u1fff\\u2c00-\\ud7ff]';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { hasCode, replaceFile } from '#node/files/replace-file';
 import { encodeText, findByteOrderMark } from '#node/text-encoding';
-import type { TextCalls, WorkspaceReplaceResult } from '#shared/text-work';
+import type { TextCalls, WorkspaceReplaceResult } from '#shared/worker-calls/text';
 
 import { TOO_SLOW, toPattern, withTimeLimit } from './pattern';
 import { readTexts, type TextFile } from './text-files';

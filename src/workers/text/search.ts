@@ -1,6 +1,6 @@
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
 import { toSearchHit } from '#shared/text/search-hit';
-import { MAX_SEARCH_RESULTS, SEARCH_TIMEOUT_MS, type TextSearch } from '#shared/text-work';
+import { MAX_SEARCH_RESULTS, SEARCH_TIMEOUT_MS, type TextSearch } from '#shared/worker-calls/text';
 
 import { TOO_SLOW, toPattern, withTimeLimit } from './pattern';
 import { readTexts, type TextFile } from './text-files';

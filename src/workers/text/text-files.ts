@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { decodeText, detectText, type TextEncoding } from '#node/text-encoding';
 import { isHiddenEntry } from '#shared/skipped-folders';
 import { globToRegExp, parseGlobList } from '#shared/text/globs';
-import type { WorkspaceSearchOptions } from '#shared/text-work';
+import type { WorkspaceSearchOptions } from '#shared/worker-calls/text';
 
 import { isSkippedFolder, walkFiles, type Walk } from '../scan/walk';
 

@@ -6,7 +6,7 @@ import {
   type TextCalls,
   type WorkspaceEntry,
   type WorkspaceMatch,
-} from '#shared/text-work';
+} from '#shared/worker-calls/text';
 
 import { readFolder } from '../scan/walk';
 

@@ -1,5 +1,5 @@
 import type { AgentPermissionPolicy } from '#shared/agent/permissions';
-import type { WorkspaceOutputState } from '#shared/scan-work';
+import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 

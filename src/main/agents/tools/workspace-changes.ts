@@ -1,4 +1,4 @@
-import type { WorkspaceLook } from '#shared/scan-work';
+import type { WorkspaceLook } from '#shared/worker-calls/scan';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import type { ToolRun } from '../tool';

@@ -1,4 +1,4 @@
-import type { PictureTile } from '#shared/picture-calls';
+import type { PictureTile } from '#shared/worker-calls/pictures';
 
 import type { DesktopWindow, PagePart } from '../../../desktop/desktop';
 

@@ -1,4 +1,4 @@
-import type { PictureCalls } from '#shared/picture-calls';
+import type { PictureCalls } from '#shared/worker-calls/pictures';
 
 import { desktop } from '../../../desktop/desktop';
 import { WorkThread } from '../../workers/work-thread';

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { trackChildProcess } from '#node/processes/process-trees';
-import type { SqliteReply, SqliteRequest } from '#shared/sqlite-work';
+import type { SqliteReply, SqliteRequest } from '#shared/worker-calls/sqlite';
 
 import { desktopIfAny } from '../../../desktop/desktop';
 import type { DatabaseDriver, WrittenRows } from './engine';

@@ -5,42 +5,13 @@ export const SECRET_KEYS = {
   slackBotToken: 'secret.slack.botToken',
 } as const;
 
-/** Where each setting lies in the settings table. Everything under "secret." is encrypted. */
+/** Where lies what is no single setting. Everything under "secret." is encrypted. */
 export const KEYS = {
-  theme: 'app.theme',
-  themeMode: 'app.themeMode',
-  font: 'app.font',
-  fontSize: 'app.fontSize',
-  accessibility: 'app.accessibility.v1',
-  workspaceRoot: 'app.workspaceRoot',
-  maxContextTokens: 'engine.maxContextTokens',
-  maxRepairAttempts: 'engine.maxRepairAttempts',
-  selfHealingEnabled: 'automation.selfHealing.enabled',
-  telemetryEnabled: 'app.telemetry.enabled',
-  confirmBeforeQuit: 'app.confirmBeforeQuit',
-  maskContactDetailsForModel: 'privacy.maskContactDetailsForModel',
-  autoSyncEnabled: 'sync.autoSync.enabled',
-  logRetentionDays: 'retention.logs',
-  workspaceRetentionDays: 'retention.workspaces',
-  backupRetentionDays: 'retention.backups',
   email: 'notifications.email',
   slack: 'notifications.slack',
   ...SECRET_KEYS,
   emailProviders: 'notifications.emailProviders',
   webhookProviders: 'notifications.webhookProviders',
-  git: 'git.config',
-  toolchainNodePath: 'toolchain.nodePath',
-  toolchainPythonPath: 'toolchain.pythonPath',
-  toolchainJavaPath: 'toolchain.javaPath',
-  toolchainAutoProvision: 'toolchain.autoProvision',
-  embeddingModel: 'knowledge.embeddingModel',
   /** When the way in which knowledge is found last changed. */
   retrievalEpoch: 'knowledge.retrievalEpoch',
-  buildSandboxMode: 'build.sandbox.mode',
-  buildSandboxEngine: 'build.sandbox.engine',
-  buildSandboxImage: 'build.sandbox.image',
-  buildSandboxMemory: 'build.sandbox.memory',
-  buildSandboxCpus: 'build.sandbox.cpus',
-  agenticPolicy: 'agent.policy',
-  governancePolicy: 'governance.policy.v1',
 } as const;

@@ -1,4 +1,4 @@
-import type { ManifestEntry } from '#shared/scan-work';
+import type { ManifestEntry } from '#shared/worker-calls/scan';
 
 import { createLogger } from '../../core/logger';
 import { profileService } from '../../core/profiles';

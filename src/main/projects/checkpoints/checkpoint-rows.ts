@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import type { ManifestEntry } from '#shared/scan-work';
+import type { ManifestEntry } from '#shared/worker-calls/scan';
 
 import { getDb, getRawDb, now, safeParse, withTransaction } from '../../database/client';
 import { projectSpecCheckpoints } from '../../database/schema/project-assurance';

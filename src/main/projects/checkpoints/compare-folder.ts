@@ -1,4 +1,4 @@
-import type { ManifestEntry } from '#shared/scan-work';
+import type { ManifestEntry } from '#shared/worker-calls/scan';
 
 import type { SpecCheckpoint } from './spec-checkpoint';
 

@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 
 import { replaceFile } from '#node/files/replace-file';
 import type { CheckpointRestoreResult } from '#shared/projects/checkpoint-direction';
-import type { ManifestEntry } from '#shared/scan-work';
+import type { ManifestEntry } from '#shared/worker-calls/scan';
 
 import { createLogger } from '../../core/logger';
 import { resolveInWorkspace } from '../../security/path-guard';

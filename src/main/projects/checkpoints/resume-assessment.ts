@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 
-import type { ManifestEntry } from '#shared/scan-work';
+import type { ManifestEntry } from '#shared/worker-calls/scan';
 
 import { identityChanges, identityOf } from './agent-identity';
 import { checkpointRows, type WorkSince } from './checkpoint-rows';

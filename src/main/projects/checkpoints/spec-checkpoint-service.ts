@@ -5,7 +5,7 @@ import type {
   CheckpointDirection,
   CheckpointRestoreResult,
 } from '#shared/projects/checkpoint-direction';
-import type { ManifestEntry } from '#shared/scan-work';
+import type { ManifestEntry } from '#shared/worker-calls/scan';
 
 import { createLogger } from '../../core/logger';
 import { safeParse } from '../../database/client';

@@ -1,5 +1,5 @@
 import type { CheckpointResolution } from '#shared/projects/checkpoint-direction';
-import type { ManifestEntry } from '#shared/scan-work';
+import type { ManifestEntry } from '#shared/worker-calls/scan';
 
 import type { CheckpointStatus } from '../../database/schema/project-assurance';
 

@@ -1,4 +1,4 @@
-import type { WorkspaceOutputState } from '#shared/scan-work';
+import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 
 import { now } from '../../database/client';
 import { fileChangeRepo } from '../../database/repos/file-change-repo';

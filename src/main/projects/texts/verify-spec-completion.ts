@@ -7,7 +7,7 @@ import type {
   SpecAssuranceResult,
   SpecCompletionContract,
 } from '#shared/records/project';
-import type { WorkspaceOutputState } from '#shared/scan-work';
+import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 
 import { resolveInWorkspace } from '../../security/path-guard';
 import { IMPLEMENTATION_FILE_RE, normalizeRelativePath } from './expected-paths';

@@ -1,4 +1,4 @@
-import type { ScanCalls } from '#shared/scan-work';
+import type { ScanCalls } from '#shared/worker-calls/scan';
 
 import { isYes } from '../../step-kit/input-values';
 import { stepResultKey } from '../../step-kit/result-keys';

@@ -1,7 +1,7 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { relative, sep } from 'node:path';
 
-import { MAX_TOOL_FILE_BYTES } from '#shared/text-work';
+import { MAX_TOOL_FILE_BYTES } from '#shared/worker-calls/text';
 import { type JsonRecord, plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 

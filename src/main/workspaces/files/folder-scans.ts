@@ -1,4 +1,4 @@
-import type { ScanCalls, WorkspaceLook } from '#shared/scan-work';
+import type { ScanCalls, WorkspaceLook } from '#shared/worker-calls/scan';
 
 import { WorkThread } from '../../workers/work-thread';
 

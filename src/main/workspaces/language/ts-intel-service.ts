@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 
-import type { LanguageCalls, ScriptFile } from '#shared/language-work';
+import type { LanguageCalls, ScriptFile } from '#shared/worker-calls/language';
 import type {
   CodeCompletion,
   CodeDefinition,

@@ -8,7 +8,7 @@ import {
   MAX_SEARCH_RESULTS,
   SEARCH_TIMEOUT_MS,
   type WorkspaceSearchOptions,
-} from '#shared/text-work';
+} from '#shared/worker-calls/text';
 
 import { createLogger } from '../../core/logger';
 import { readSearchHit } from './ripgrep-output';

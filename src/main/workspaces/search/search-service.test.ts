@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 
 import { beforeEach, expect, it, test } from 'vitest';
 
-import type { WorkspaceSearchOptions } from '#shared/text-work';
+import type { WorkspaceSearchOptions } from '#shared/worker-calls/text';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { taskWorkspaceDir } from '../../tasks/task-workspace';

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
-import type { WorkspaceReplaceResult, WorkspaceSearchOptions } from '#shared/text-work';
+import type { WorkspaceReplaceResult, WorkspaceSearchOptions } from '#shared/worker-calls/text';
 
 import { createLogger } from '../../core/logger';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';

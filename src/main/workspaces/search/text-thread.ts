@@ -1,4 +1,4 @@
-import type { TextCalls } from '#shared/text-work';
+import type { TextCalls } from '#shared/worker-calls/text';
 
 import { WorkThread } from '../../workers/work-thread';
 

@@ -9,10 +9,22 @@ const PING = 1;
 
 export const discord: WebhookServiceFacts = {
   label: 'Discord',
+  icon: 'message',
+  summary: 'People type a command on your Discord server.',
   modes: ['discord-ed25519'],
   eventIdHeader: 'x-orvane-event-id',
   read,
-  sample: { body: { content: SAMPLE_TEXT, author: { username: 'tester' } } },
+  samples: [
+    { label: 'Forwarded message', body: { content: SAMPLE_TEXT, author: { username: 'tester' } } },
+    {
+      label: 'Slash command',
+      body: {
+        type: 2,
+        data: { name: 'ask', options: [{ name: 'question', value: 'What is new?' }] },
+        member: { user: { username: 'tester' } },
+      },
+    },
+  ],
   guide: {
     label: 'Discord',
     fields: [

@@ -6,10 +6,20 @@ import { SAMPLE_TEXT, type WebhookServiceFacts } from './service-facts';
 
 export const generic: WebhookServiceFacts = {
   label: 'Generic (any JSON / HTTP)',
+  icon: 'bolt',
+  summary:
+    'Any program or service that can send a web request. It gets an address of its own here.',
   modes: ['url-token', 'generic-sha256', 'connector-hmac-sha256'],
   eventIdHeader: 'x-orvane-event-id',
   read,
-  sample: { body: { prompt: SAMPLE_TEXT, sender: 'tester' } },
+  samples: [
+    { label: 'JSON with a prompt', body: { prompt: SAMPLE_TEXT, sender: 'tester' } },
+    {
+      label: 'Plain text',
+      headers: { 'content-type': 'text/plain' },
+      raw: 'Summarise the news of today.',
+    },
+  ],
   guide: {
     label: 'Generic',
     fields: [

@@ -6,13 +6,39 @@ import { SAMPLE_TEXT, type WebhookServiceFacts } from './service-facts';
 
 export const github: WebhookServiceFacts = {
   label: 'GitHub',
+  icon: 'git',
+  summary: 'Somebody opens an issue or a pull request in your repository, or pushes to it.',
   modes: ['github-sha256'],
   eventIdHeader: 'x-github-delivery',
   read,
-  sample: {
-    headers: { 'x-github-event': 'issues' },
-    body: { issue: { title: 'Test issue', body: SAMPLE_TEXT }, sender: { login: 'tester' } },
-  },
+  samples: [
+    {
+      label: 'Issue opened',
+      headers: { 'x-github-event': 'issues' },
+      body: { issue: { title: 'Test issue', body: SAMPLE_TEXT }, sender: { login: 'tester' } },
+    },
+    {
+      label: 'Pull request opened',
+      headers: { 'x-github-event': 'pull_request' },
+      body: {
+        action: 'opened',
+        pull_request: { title: 'Add a dark theme', body: 'Follows the system.' },
+        repository: { full_name: 'octocat/hello-world' },
+        sender: { login: 'octocat' },
+      },
+    },
+    {
+      label: 'Push',
+      headers: { 'x-github-event': 'push' },
+      body: {
+        ref: 'refs/heads/main',
+        commits: [{ message: 'Fix the login form' }],
+        pusher: { name: 'octocat' },
+        repository: { full_name: 'octocat/hello-world' },
+        sender: { login: 'octocat' },
+      },
+    },
+  ],
   guide: {
     label: 'GitHub',
     registerLabel: 'Create repository webhook',

@@ -4,6 +4,10 @@ import type { SignatureMode } from '#shared/triggers/signature-modes';
 /** What Orvane knows about a service that can call it. */
 export interface WebhookServiceFacts {
   readonly label: string;
+  /** The name of an icon of the kit. */
+  readonly icon: string;
+  /** What starts a run, for somebody who has never set one up. */
+  readonly summary: string;
   /** How its deliveries may be signed. The first holds until somebody sets up another. */
   readonly modes: readonly [SignatureMode, ...SignatureMode[]];
   /** The header with the service's own id of an event. */
@@ -12,9 +16,14 @@ export interface WebhookServiceFacts {
   readonly repeatsUntilTaken?: true;
   /** Undefined when a delivery says nothing to act on. */
   readonly read: (request: WebhookRequest) => WebhookMessage | undefined;
-  /** A delivery to try a trigger with. */
-  readonly sample: Partial<WebhookRequest>;
+  /** Deliveries to try a trigger with. "Test" sends the first. */
+  readonly samples: readonly [SampleDelivery, ...SampleDelivery[]];
   readonly guide: ConnectionGuide;
+}
+
+/** Its body is JSON, or else a form, unless the headers say something else. */
+interface SampleDelivery extends Partial<WebhookRequest> {
+  readonly label: string;
 }
 
 /** How somebody connects a service with a trigger. */

@@ -6,12 +6,24 @@ import { SAMPLE_TEXT, type WebhookServiceFacts } from './service-facts';
 
 export const slack: WebhookServiceFacts = {
   label: 'Slack',
+  icon: 'message',
+  summary: 'People type a command, such as /orvane, in Slack.',
   modes: ['slack-v0'],
   eventIdHeader: 'x-slack-request-timestamp',
   read,
-  sample: {
-    raw: `command=%2Forvane&text=${encodeURIComponent(SAMPLE_TEXT)}&user_name=tester`,
-  },
+  samples: [
+    {
+      label: 'Slash command',
+      raw: `command=%2Forvane&text=${encodeURIComponent(SAMPLE_TEXT)}&user_name=tester`,
+    },
+    {
+      label: 'Message in a channel',
+      body: {
+        type: 'event_callback',
+        event: { type: 'message', text: 'Is the build green?', user: 'U123', channel: 'C123' },
+      },
+    },
+  ],
   guide: {
     label: 'Slack',
     fields: [

@@ -6,20 +6,36 @@ import { extractTelegramMessage } from './telegram-message';
 
 export const telegram: WebhookServiceFacts = {
   label: 'Telegram',
+  icon: 'send',
+  summary: 'People write to a Telegram bot that belongs to you.',
   modes: ['telegram-token'],
   eventIdHeader: 'x-orvane-event-id',
   repeatsUntilTaken: true,
   read,
-  sample: {
-    body: {
-      message: {
-        message_id: 1,
-        chat: { id: 1 },
-        text: SAMPLE_TEXT,
-        from: { username: 'tester' },
+  samples: [
+    {
+      label: 'Message to the bot',
+      body: {
+        message: {
+          message_id: 1,
+          chat: { id: 1 },
+          text: SAMPLE_TEXT,
+          from: { username: 'tester' },
+        },
       },
     },
-  },
+    {
+      label: 'Text below a picture',
+      body: {
+        message: {
+          message_id: 2,
+          chat: { id: 1 },
+          caption: 'What does this receipt say?',
+          from: { username: 'tester' },
+        },
+      },
+    },
+  ],
   guide: {
     label: 'Telegram',
     registerLabel: 'Connect bot',

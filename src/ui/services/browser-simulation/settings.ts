@@ -1,22 +1,11 @@
-import { DEFAULT_ACCESSIBILITY_PREFERENCES } from '#shared/accessibility';
-import { DEFAULT_AGENT_POLICY } from '#shared/agent/policy';
-import { DEFAULT_GOVERNANCE_POLICY } from '#shared/governance/governance-policy';
-import type { AppSettings } from '#shared/settings/app-settings';
+import { type AppSettings, readSettingFields } from '#shared/settings/app-settings';
 
+/** Those of a new profile, but for what a simulated office has chosen. */
 export const simulatedSettings = (): AppSettings => ({
+  ...readSettingFields({}),
   theme: 'orvane-default',
-  themeMode: 'dark',
-  font: 'inter',
-  fontSize: 'default',
-  accessibility: DEFAULT_ACCESSIBILITY_PREFERENCES,
-  workspaceRoot: '',
   maxContextTokens: 4096,
   maxRepairAttempts: 3,
-  selfHealingEnabled: false,
-  telemetryEnabled: true,
-  confirmBeforeQuit: true,
-  maskContactDetailsForModel: false,
-  autoSyncEnabled: false,
   logRetentionDays: 7,
   workspaceRetentionDays: 7,
   backupRetentionDays: 7,
@@ -25,16 +14,4 @@ export const simulatedSettings = (): AppSettings => ({
   emailProviders: [],
   webhookProviders: [],
   git: { authorName: 'Sam', authorEmail: 'sam@office.example', defaultBranch: 'main' },
-  toolchainNodePath: null,
-  toolchainPythonPath: null,
-  toolchainJavaPath: null,
-  toolchainAutoProvision: 'ask',
-  embeddingModel: null,
-  buildSandboxMode: 'auto',
-  buildSandboxEngine: 'auto',
-  buildSandboxImage: null,
-  buildSandboxMemory: null,
-  buildSandboxCpus: null,
-  agenticPolicy: DEFAULT_AGENT_POLICY,
-  governancePolicy: { ...DEFAULT_GOVERNANCE_POLICY },
 });

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 
 import { truncate } from '#shared/agent/texts';
 import { messageOf } from '#shared/errors';
-import type { LineFindings } from '#shared/scan-work';
+import type { LineFindings } from '#shared/worker-calls/scan';
 
 import { logAgent } from '../../log-agent';
 import { safeResolve } from '../../safe-resolve';

@@ -1,7 +1,7 @@
 import type { CommandEvidence } from '#shared/agent/run-hooks';
 import type { QualityGateEvidence, QualityGateRun } from '#shared/projects/quality-gates';
 import type { SpecAssuranceResult, SpecCompletionContract } from '#shared/records/project';
-import type { WorkspaceOutputState } from '#shared/scan-work';
+import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 
 import { isCommandPermitted } from '../../../agents/tools/commands/policy-checked-command';
 import { metricsRepo } from '../../../database/repos/metrics-repo';

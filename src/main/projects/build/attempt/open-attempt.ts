@@ -3,7 +3,7 @@ import { hash } from 'node:crypto';
 import type { AgentPermissionPolicy } from '#shared/agent/permissions';
 import type { AgentActionCheckpoint } from '#shared/agent/run-hooks';
 import type { Project, ProjectSpec, SpecCompletionContract } from '#shared/records/project';
-import type { WorkspaceOutputState } from '#shared/scan-work';
+import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { checkpointActionFingerprint } from '../../../agents/session/checkpoint';

@@ -1,6 +1,6 @@
 import type { CommandEvidence } from '#shared/agent/run-hooks';
 import type { ProjectSpec, SpecCompletionContract } from '#shared/records/project';
-import type { WorkspaceOutputState } from '#shared/scan-work';
+import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 
 import { runAgenticCodingWithContinuation } from '../../../agents/session/continuation';
 import { AgentStalledError } from '../../../agents/session/errors';

@@ -6,10 +6,10 @@ import {
   MOST_DELIVERY_ATTEMPTS,
   type WebhookDelivery,
 } from '#shared/records/webhook';
+import { WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { MomentPipe } from '../../../../kit/time/moment';
-import { WEBHOOK_SOURCES } from '../list/trigger-row';
 import { TriggerActions } from '../trigger-actions';
 import { TriggerStore } from '../trigger-store';
 
@@ -36,7 +36,7 @@ export class DeliveryActivityComponent {
 
   protected readonly isOpen = signal(false);
   protected readonly statuses = STATUSES;
-  protected readonly sources = WEBHOOK_SOURCES;
+  protected readonly sources = WEBHOOK_SERVICES;
   protected readonly mostAttempts = MOST_DELIVERY_ATTEMPTS;
 
   protected readonly deadLetters = computed(() => this.count('dead-letter'));

@@ -6,6 +6,7 @@ import { IPC } from '#shared/channels';
 import type { ConnectorWebhookTemplate } from '#shared/records/connector-package';
 import { EMAIL_TRIGGER_PROVIDERS, type EmailTrigger } from '#shared/records/email-trigger';
 import { WEBHOOK_PROVIDERS, type PublishedTrigger } from '#shared/records/webhook';
+import { WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
@@ -15,7 +16,7 @@ import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { WorkflowStore } from '../../../../services/workflow-store';
-import { MAIL_SOURCES, WEBHOOK_SOURCES } from '../list/trigger-row';
+import { MAIL_SOURCES } from '../list/trigger-row';
 import { MailFiltersComponent } from './mail-filters';
 import { MailboxFieldsComponent } from './mailbox-fields';
 import { ReferenceFilesComponent } from './reference-files';
@@ -90,7 +91,7 @@ export class TriggerDialogComponent {
   protected readonly summary = computed(() => {
     const { source } = this.form();
     const all = [
-      ...WEBHOOK_PROVIDERS.map((id) => [`webhook:${id}`, WEBHOOK_SOURCES[id]] as const),
+      ...WEBHOOK_PROVIDERS.map((id) => [`webhook:${id}`, WEBHOOK_SERVICES[id]] as const),
       ...EMAIL_TRIGGER_PROVIDERS.map((id) => [`email:${id}`, MAIL_SOURCES[id]] as const),
     ];
     return all.find(([key]) => key === source)?.[1].summary ?? '';
@@ -184,7 +185,7 @@ export class TriggerDialogComponent {
     return [
       ...WEBHOOK_PROVIDERS.map((id) => ({
         value: `webhook:${id}` as const,
-        label: WEBHOOK_SOURCES[id].label,
+        label: WEBHOOK_SERVICES[id].label,
         group: 'Incoming webhook',
         ...(isClosed && {
           disabled: true,

@@ -1,12 +1,8 @@
 import type { EmailTrigger, EmailTriggerProvider } from '#shared/records/email-trigger';
-import type {
-  PublishedTrigger,
-  WebhookProvider,
-  WebhookTriggerHealth,
-} from '#shared/records/webhook';
+import type { PublishedTrigger, WebhookTriggerHealth } from '#shared/records/webhook';
 import { WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
 
-import type { IconName } from '../../../../kit/icon/icons';
+import { type IconName, iconNamed } from '../../../../kit/icon/icons';
 
 interface Source {
   readonly label: string;
@@ -14,29 +10,6 @@ interface Source {
   /** What starts a run, for somebody who has never set one up. */
   readonly summary: string;
 }
-
-const source = (provider: WebhookProvider, icon: IconName, summary: string): Source => ({
-  label: WEBHOOK_SERVICES[provider].label,
-  icon,
-  summary,
-});
-
-/** The services that call Orvane, in the order in which they are offered. */
-export const WEBHOOK_SOURCES: Readonly<Record<WebhookProvider, Source>> = {
-  generic: source(
-    'generic',
-    'bolt',
-    'Any program or service that can send a web request. It gets an address of its own here.',
-  ),
-  slack: source('slack', 'message', 'People type a command, such as /orvane, in Slack.'),
-  telegram: source('telegram', 'send', 'People write to a Telegram bot that belongs to you.'),
-  github: source(
-    'github',
-    'git',
-    'Somebody opens an issue or a pull request in your repository, or pushes to it.',
-  ),
-  discord: source('discord', 'message', 'People type a command on your Discord server.'),
-};
 
 const mail = (label: string): Source => ({
   label,
@@ -85,7 +58,7 @@ export function triggerRows(
   const rows: TriggerRow[] = [
     ...webhooks.map((webhook) => ({
       ...factsOf(webhook),
-      ...WEBHOOK_SOURCES[webhook.provider],
+      ...serviceOf(webhook),
       kind: 'webhook' as const,
       key: `webhook:${webhook.id}`,
       target: webhook.url || 'No public URL assigned yet',
@@ -104,6 +77,11 @@ export function triggerRows(
     })),
   ];
   return rows.toSorted(byLastRun);
+}
+
+function serviceOf({ provider }: PublishedTrigger): Source {
+  const { label, icon, summary } = WEBHOOK_SERVICES[provider];
+  return { label, icon: iconNamed(icon), summary };
 }
 
 const factsOf = ({

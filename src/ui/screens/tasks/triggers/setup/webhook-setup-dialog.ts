@@ -17,13 +17,13 @@ import { WEBHOOK_SERVICES, connectorGuide } from '#shared/triggers/webhook-servi
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { IconComponent } from '../../../../kit/icon/icon';
+import { iconNamed } from '../../../../kit/icon/icons';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { CopyButtonComponent } from '../../../../kit/small/copy-button';
 import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
 import { WorkflowStore } from '../../../../services/workflow-store';
-import { WEBHOOK_SOURCES } from '../list/trigger-row';
 import { TriggerStore } from '../trigger-store';
 
 export interface SetupDialogData {
@@ -59,8 +59,8 @@ export class WebhookSetupDialogComponent {
     ? connectorGuide(this.data.connectorName)
     : WEBHOOK_SERVICES[this.data.trigger.provider].guide;
   protected readonly icon = this.data.connectorSignature
-    ? ('bolt' as const)
-    : WEBHOOK_SOURCES[this.data.trigger.provider].icon;
+    ? 'bolt'
+    : iconNamed(WEBHOOK_SERVICES[this.data.trigger.provider].icon);
   protected readonly isPublic = this.data.mode !== 'local';
   protected readonly isTelegram = this.data.trigger.provider === 'telegram';
   /** Orvane can tell the service of the address by itself. */

@@ -5,6 +5,7 @@ import { RouterLink } from '@angular/router';
 import { IPC } from '#shared/channels';
 import { messageOf } from '#shared/errors';
 import type { PublishedTrigger, SimulatedDelivery } from '#shared/records/webhook';
+import { WEBHOOK_SERVICES } from '#shared/triggers/webhook-services';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
@@ -15,7 +16,6 @@ import { failureText } from '../../../../services/failure-text';
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
 import { WorkflowStore } from '../../../../services/workflow-store';
-import { WEBHOOK_SOURCES } from '../list/trigger-row';
 import { formatted, presetsFor } from './event-presets';
 
 /** Sends made-up events through a trigger, as if a service had called it. */
@@ -51,7 +51,7 @@ export class WebhookSimulatorDialogComponent {
   protected readonly triggerOptions = this.triggers.map(({ id, name, provider }) => ({
     value: id,
     label: name,
-    hint: WEBHOOK_SOURCES[provider].label,
+    hint: WEBHOOK_SERVICES[provider].label,
     hintTone: 'muted' as const,
   }));
   protected readonly workflowName = computed(() => {

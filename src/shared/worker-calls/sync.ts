@@ -1,4 +1,4 @@
-import type { SyncCollectionId } from '../channels/sync';
+import type { SyncCollectionId } from '#shared/channels/sync';
 
 /** A stored record: column names to values. */
 export type SyncedRow = Readonly<Record<string, string | number | null>> & { readonly id: string };

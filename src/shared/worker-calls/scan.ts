@@ -1,4 +1,4 @@
-import type { BuildCapsule } from './projects/build-capsule';
+import type { BuildCapsule } from '#shared/projects/build-capsule';
 
 /** What to look for in the files of a folder. */
 export interface LineSearch {
