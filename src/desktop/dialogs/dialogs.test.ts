@@ -110,6 +110,20 @@ describe('choosing files', () => {
     expect(await chosen).toEqual([join(documents, 'notes.md'), join(documents, 'photo.png')]);
   });
 
+  it('goes back to the folder before, and forward again', async () => {
+    const chosen = dialogs.open({ choose: 'files', startFolder: documents });
+    const dialog = await listing();
+    await dialog.getByRole('option', { name: 'Reports' }).dblclick();
+    const empty = dialog.getByText('This folder is empty');
+    await empty.waitFor();
+    await dialog.getByRole('button', { name: 'Back' }).click();
+    await dialog.getByRole('option', { name: 'Reports' }).waitFor();
+    await dialog.getByRole('button', { name: 'Forward' }).click();
+    await empty.waitFor();
+    await leave(dialog.keyboard.press('Escape'));
+    expect(await chosen).toEqual([]);
+  });
+
   it('finds its way by path, says what is wrong with one, and can be left', async () => {
     const chosen = dialogs.open({ choose: 'files', startFolder: join(documents, 'gone/deeper') });
     const dialog = await listing();

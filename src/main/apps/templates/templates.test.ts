@@ -54,7 +54,8 @@ it('tells which apps use a template, also through a collection', () => {
   const presentation = { collection: 'Signatures' };
   const { id } = templateService.save({ name: 'Plain', template, presentation });
   const source = { type: 'templates', collection: ' signatures ' };
-  appRepo.upsert({ id: 'a', name: 'Picks', workflowId: 'w', formFields: [catalogField(source)] });
+  const formFields = [catalogField({ ...source, collection: 'Cards' }), catalogField(source)];
+  appRepo.upsert({ id: 'a', name: 'Picks', workflowId: 'w', formFields });
   appRepo.upsert({ id: 'b', name: 'Links', workflowId: 'w', templateId: id });
   expect(templateService.usage()).toEqual([
     {

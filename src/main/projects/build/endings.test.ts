@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
 
+import { IPC_EVENTS } from '#shared/channels';
+
+import { eventBus } from '../../core/event-bus';
 import { getRawDb } from '../../database/client';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { projectRepo } from '../../database/repos/project-repo';
@@ -20,7 +23,11 @@ function startBuild() {
 
 test('an attempt that ends its build says the same of spec, project and trace', () => {
   const { build, specId } = startBuild();
+  const told: unknown[] = [];
+  const stop = eventBus.on(IPC_EVENTS.projectUpdated, ({ payload }) => told.push(payload));
   endAttempt(build, specId, 'toolMissing', { message: 'Install npm.' });
+  stop();
+  expect(told).toEqual([projectRepo.get(build.projectId)]);
   expect(projectSpecRepo.get(specId)).toMatchObject({
     status: 'paused',
     assuranceStatus: 'blocked',

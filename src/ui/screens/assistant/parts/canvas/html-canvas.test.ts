@@ -1,3 +1,4 @@
+import { getDebugNode } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { mermaidImageUrl } from '#shared/templates/diagram-markdown';
@@ -6,6 +7,8 @@ import { findControl } from '../../../../services/window.fixture';
 import { installFakeBridge } from '../../../../services/window-bridge.fixture';
 import { CanvasDocument } from './canvas-document';
 import { HtmlCanvasComponent } from './html-canvas';
+// It is loaded on demand, which takes its time on a busy machine.
+import './canvas-workbench-dialog';
 
 const PICTURE = '<img src="https://pictures.test/?what-the-chat-knows">';
 
@@ -102,6 +105,15 @@ describe('qx-html-canvas', () => {
     expect(canvas.initialHtml()).toBe('<p>one</p>');
     fixture.destroy();
     expect(settled).toHaveLength(1);
+  });
+
+  it('takes over what was edited over the whole window', async () => {
+    const { changes } = await show('<p>one</p>');
+    findControl('Expand').click();
+    const dialog = await vi.waitUntil(() => document.querySelector('qx-canvas-workbench-dialog'));
+    getDebugNode(dialog)?.injector.get(CanvasDocument).onCodeInput('<p>mine</p>');
+    findControl('Minimize').click();
+    await vi.waitFor(() => expect(changes).toEqual(['<p>mine</p>']));
   });
 
   it('draws Markdown without asking the servers of its pictures', async () => {
