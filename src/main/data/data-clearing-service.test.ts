@@ -25,6 +25,7 @@ import { TABLES } from '../database/tables';
 import { provideStepHandlers } from '../engine/step-handlers';
 import { taskQueue } from '../engine/task-queue';
 import { sampleTask, taskReaches } from '../engine/task-run.fixture';
+import { emailTriggerService } from '../email/email-trigger-service';
 import { vectorIndexService } from '../knowledge/vector-index-service';
 import {
   getRecentProviderErrors,
@@ -34,6 +35,7 @@ import { saveProvider } from '../providers/save-provider';
 import { schedulerService } from '../scheduler/scheduler-service';
 import { getStepHandler } from '../steps/handlers';
 import { taskWorkspaceDir } from '../tasks/task-workspace';
+import { webhookService } from '../webhook/webhook-service';
 import { useWorkerPrograms } from '../workers/worker-programs.fixture';
 import { workflowService } from '../workflows/workflow-service';
 import { dataClearingService } from './data-clearing-service';
@@ -99,6 +101,25 @@ it('clears every category, and begins a new trail with that', async () => {
   expect(left.map(({ name }) => name).sort()).toEqual(['audit_events', 'settings']);
   expect(getRecentProviderErrors()).toEqual([]);
   expect(logBuffer.all().filter(({ message }) => /Could not c/.test(message))).toEqual([]);
+});
+
+it('switches off what would start a workflow that has gone', async () => {
+  workflowService.create(sampleWorkflow([sampleStep('wait', 'DELAY', { seconds: 1 })]));
+  const common = { name: 'Report', workflowId: 'sample' };
+  schedulerService.create({
+    ...common,
+    scheduleType: 'CUSTOM_CRON',
+    cronExpression: '0 0 1 1 *',
+  });
+  webhookService.create({ ...common, provider: 'generic' });
+  emailTriggerService.create({ ...common, provider: 'gmail', username: 'anna@example.test' });
+  await dataClearingService.clear(['workflows']);
+  const starters = [
+    ...schedulerService.list(),
+    ...webhookService.list(),
+    ...emailTriggerService.list(),
+  ];
+  expect(starters.map(({ enabled }) => enabled)).toEqual([false, false, false]);
 });
 
 it('tells the windows which conversations and agents are gone', async () => {

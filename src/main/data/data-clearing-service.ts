@@ -19,6 +19,7 @@ import { settingsRepo } from '../database/repos/settings-repo';
 import { vectorIndexService } from '../knowledge/vector-index-service';
 import { clearRecentProviderErrors } from '../providers/gateway/provider-error-log';
 import { autoSyncService } from '../sync/auto-sync-service';
+import { pauseWithoutWorkflow } from '../sync/pause-without-workflow';
 import { clearedTables } from './cleared-tables';
 import { managedWorkspaces, removeWorkspaces } from './managed-workspaces';
 import { resumeSchedules, stopWork } from './stop-work';
@@ -71,6 +72,7 @@ export const dataClearingService = {
     const collections = SYNC_COLLECTION_IDS.filter((id) => cleared.includes(id));
     autoSyncService.beforeClearing(collections);
     const { removedRows, failures } = clearRows(cleared);
+    if (cleared.includes('workflows')) pauseWithoutWorkflow();
     for (const { event, id } of gone) eventBus.publish(event, { id });
     // They describe errors that no figure counts any more.
     if (cleared.includes('analytics')) clearRecentProviderErrors();

@@ -14,9 +14,15 @@ const MAX_TEXT = 50_000;
 /** What a message asks for. Fails when a reference file cannot go along. */
 export async function emailToTaskInput(
   email: ParsedEmail,
-  { workflowId, referenceFiles }: Pick<EmailTrigger, 'workflowId' | 'referenceFiles'>,
+  {
+    workflowId,
+    referenceFiles,
+    filterFrom,
+  }: Pick<EmailTrigger, 'workflowId' | 'referenceFiles' | 'filterFrom'>,
 ): Promise<TaskSubmission> {
-  const { from, fromText, subject, date, messageId } = email;
+  const { from, fromText, subject, date, messageId, references } = email;
+  // Whoever lets in certain senders alone answers no others.
+  const replyTo = filterFrom.trim() ? '' : email.replyTo;
   const attachments: Attachment[] = [];
   const taken = new Set<string>();
   const files: { variableName: string; path: string }[] = [];
@@ -39,7 +45,7 @@ export async function emailToTaskInput(
     attachments,
     input: {
       ...Object.fromEntries(files.map(({ variableName, path }) => [variableName, path])),
-      email: { from, fromText, subject, body: text, text, date, messageId },
+      email: { from, fromText, replyTo, subject, body: text, text, date, messageId, references },
       referenceFiles: paths,
       attachments: paths,
       _referenceFiles: files,

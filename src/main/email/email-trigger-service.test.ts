@@ -181,6 +181,21 @@ describe.skipIf(!hasMailServers)('with a mail server', () => {
     expect(started()).toEqual(['One', 'Two']);
   });
 
+  it('says which message started nothing until a later one starts its run', async () => {
+    const { id } = watch({ username: 'dora' });
+    await emailTriggerService.pollOnce(id);
+    const workflow = workflowService.get('sample')!;
+    workflowService.update('sample', { ...workflow, enabled: false });
+    await put('dora', email('Lost'));
+    await emailTriggerService.pollOnce(id);
+    workflowService.update('sample', { ...workflow, enabled: true });
+    await emailTriggerService.pollOnce(id);
+    expect(emailTriggerRepo.get(id)?.lastError).toMatch(/^A message started nothing: /);
+    await put('dora', email('Next'));
+    expect(await emailTriggerService.pollOnce(id)).toBe(1);
+    expect(emailTriggerRepo.get(id)?.lastError).toBeNull();
+  });
+
   it('takes the messages of a folder that was made anew for old ones', async () => {
     const fill = (...subjects: string[]) =>
       inMailbox('anna', async (client) => {

@@ -77,7 +77,11 @@ export const emailTriggerService = {
     const { workflowId, provider, enabled, pollSeconds, referenceFiles } = patch;
     const entered = fieldsOf(patch);
     assertNamed(entered.name ?? stored.name, entered.username ?? stored.username);
-    assertWorkflowRunnable(workflowId ?? stored.workflowId, enabled ?? stored.enabled);
+    const isOn = enabled ?? stored.enabled;
+    // One whose workflow has gone can still be switched off.
+    if (isOn || workflowId) {
+      assertWorkflowRunnable(workflowId ?? stored.workflowId, isOn);
+    }
     const isSameService = !provider || provider === stored.provider;
     const server = mailServer({
       provider: provider ?? stored.provider,

@@ -32,8 +32,8 @@ interface Progress {
 }
 
 /**
- * Starts a task for each new message that fits, and answers how many. What goes wrong stands in the
- * trigger's `lastError`.
+ * Starts a task for each new message that fits, and answers how many. What goes wrong stands with the
+ * trigger.
  */
 export async function pollMailbox(id: string): Promise<number> {
   const trigger = emailTriggerRepo.getRow(id);
@@ -43,7 +43,7 @@ export async function pollMailbox(id: string): Promise<number> {
   try {
     const password = decryptSecret(trigger.passwordEnc);
     await withFolder(trigger, password, (client) => readNew(client, trigger, progress));
-    emailTriggerRepo.setState(id, { lastError: progress.error });
+    emailTriggerRepo.setState(id, { lastError: null });
   } catch (error) {
     const lastError = describeMailboxFailure(error, trigger);
     log.warn('Email poll failed', { id, error: lastError });
@@ -52,7 +52,7 @@ export async function pollMailbox(id: string): Promise<number> {
     inFlight.delete(id);
   }
   const { fired, error } = progress;
-  if (fired > 0 || emailTriggerRepo.getRow(id)?.lastError !== trigger.lastError) {
+  if (fired > 0 || error || emailTriggerRepo.getRow(id)?.lastError !== trigger.lastError) {
     eventBus.publish(IPC_EVENTS.triggerActivity, undefined);
   }
   if (fired > 0) log.info('Email trigger fired', { id, fired, provider: trigger.provider });
@@ -132,7 +132,8 @@ async function handle(
   const fail = (error: unknown) => {
     progress.error = describeMailboxFailure(error, trigger);
     log.warn('Email trigger failed to process one message', { id, uid, error: progress.error });
-    moveOn(trigger, { lastUid: uid });
+    const missedMessage = `A message started nothing: ${progress.error}`;
+    moveOn(trigger, { lastUid: uid, missedMessage });
   };
   let email: ParsedEmail;
   try {
@@ -154,7 +155,7 @@ async function handle(
     // Both or none: a message that is read again would start a second run.
     withTransaction(() => {
       taskService.create(submission, triggerSource('email', provider));
-      moveOn(trigger, { lastUid: uid, lastTriggeredAt: now() });
+      moveOn(trigger, { lastUid: uid, lastTriggeredAt: now(), missedMessage: null });
     });
     progress.fired++;
   } catch (error) {
@@ -175,7 +176,7 @@ function moveOn(
   if (currentTrigger(trigger)) emailTriggerRepo.setState(trigger.id, state);
 }
 
-/** The message is not tried again, and the next poll forgets why. */
+/** The message is not tried again. */
 function tellFailure(name: string, reason: string): void {
   void notificationService.dispatch(['desktop'], {
     title: 'E-mail started nothing',

@@ -16,6 +16,8 @@ export interface Email {
   readonly attachments?: readonly string[];
   /** The account to send from; without one the first that is ready. */
   readonly providerId?: string;
+  /** The e-mail that it answers: both belong to one conversation. */
+  readonly answerTo?: { readonly messageId: string; readonly references: string };
   /** Whether it comes of an e-mail that started a run. Then it starts no other. */
   readonly isAutoReply?: boolean;
 }
@@ -32,7 +34,8 @@ const log = createLogger('email-send');
 
 /** Sends one e-mail. It never fails: the answer says what went wrong. */
 export async function sendEmail(email: Email): Promise<EmailAnswer> {
-  const { to, subject, text, html, cc, bcc, attachments = [], providerId, isAutoReply } = email;
+  const { to, subject, text, html, cc, bcc, attachments = [], providerId } = email;
+  const { answerTo, isAutoReply } = email;
   if (!to.trim()) return { ok: false, message: 'No recipient address.' };
   const sender = getNotificationEmailProvidersForSending(providerId ? [providerId] : []).find(
     ({ host, username }) => host && username,
@@ -51,6 +54,10 @@ export async function sendEmail(email: Email): Promise<EmailAnswer> {
       ...(cc?.trim() && { cc: cc.trim() }),
       ...(bcc?.trim() && { bcc: bcc.trim() }),
       attachments: attachments.map((path) => ({ path })),
+      ...(answerTo && {
+        inReplyTo: answerTo.messageId,
+        references: `${answerTo.references} ${answerTo.messageId}`.trim(),
+      }),
       ...(isAutoReply && { headers: BY_A_PROGRAM }),
     });
   } catch (error) {

@@ -113,6 +113,19 @@ it('reads the times in the time zone of the schedule', () => {
   expect(runs()).toHaveLength(1);
 });
 
+it('pauses a one-time schedule whose time came while Orvane was closed, and says so', () => {
+  const once = { ...everyMinute, scheduleType: 'ONE_TIME' } as const;
+  const missed = schedulerService.create({ ...once, cronExpression: '17 13 1 1 *' });
+  const ahead = schedulerService.create({ ...once, cronExpression: '17 13 3 1 *' });
+  schedulerService.stop();
+  vi.setSystemTime(new Date('2030-01-02T09:00:00Z'));
+  schedulerService.recover();
+  const areOn = [missed, ahead].map(({ id }) => scheduleRepo.get(id)?.enabled);
+  expect(areOn).toEqual([false, true]);
+  expect(notified).toHaveBeenCalledOnce();
+  expect(runs()).toHaveLength(0);
+});
+
 it('pauses a one-time schedule after its run', () => {
   const { id } = schedulerService.create({ ...everyMinute, scheduleType: 'ONE_TIME' });
   schedulerService.runNow(id);

@@ -9,6 +9,7 @@ import {
   type SchedulePatch,
   scheduleRepo,
 } from '../database/repos/schedule-repo';
+import { notificationService } from '../notifications/notification-service';
 import {
   assertCronExpression,
   assertFreePeriod,
@@ -67,7 +68,7 @@ export const schedulerService = {
   setEnabled(id: string, enabled: boolean): Schedule | null {
     const stored = scheduleRepo.get(id);
     if (!stored) return null;
-    assertWorkflowRunnable(stored.workflowId, enabled);
+    if (enabled) assertWorkflowRunnable(stored.workflowId, enabled);
     return save(id, { enabled }, enabled ? 'Schedule Enabled' : 'Schedule Disabled');
   },
 
@@ -89,7 +90,10 @@ export const schedulerService = {
   /** Waits for the next time of every schedule that is not paused. */
   recover(): void {
     schedulerService.stop();
-    scheduleRepo.listEnabled().forEach(rearm);
+    for (const schedule of scheduleRepo.listEnabled()) {
+      if (isMissed(schedule)) pauseMissed(schedule);
+      else rearm(schedule);
+    }
     log.info('Scheduler recovered', { jobs: jobs.size });
   },
 
@@ -97,6 +101,23 @@ export const schedulerService = {
     [...jobs.keys()].forEach(disarm);
   },
 };
+
+/** A schedule for one time has no other: the next that its expression names is a year later. */
+function isMissed({ scheduleType, cronExpression, timezone, updatedAt }: Schedule): boolean {
+  if (scheduleType !== 'ONE_TIME') return false;
+  const due = nextTime(cronExpression, timezone, new Date(updatedAt));
+  return due !== undefined && due.getTime() <= Date.now();
+}
+
+function pauseMissed({ id, name }: Schedule): void {
+  save(id, { enabled: false }, 'Schedule Disabled');
+  log.warn('A schedule for one time was missed', { id, name });
+  void notificationService.dispatch(['desktop'], {
+    title: 'Schedule missed',
+    body: `"${name}" was due while Orvane was closed, and is off now. Run it by hand, or set another time.`,
+    level: 'warning',
+  });
+}
 
 function save(id: string, patch: SchedulePatch, action: string): Schedule | null {
   const schedule = scheduleRepo.update(id, patch);

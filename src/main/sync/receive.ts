@@ -14,6 +14,7 @@ import {
 } from '../projects/specs/project-folder';
 import { syncFromDisk } from '../projects/specs/spec-sync';
 import { arrivingFiles, inProjectTurns, projectsOf } from './arriving-files';
+import { pauseWithoutWorkflow } from './pause-without-workflow';
 import { writeRecords } from './write-records';
 
 interface Receipt {
@@ -32,6 +33,7 @@ export async function receive(
   if (collection === 'projects') return receiveProjects(arrival, receipt);
   if (!receipt.isCurrent()) return null;
   const { rows, newTexts } = writeRecords(arrival, new Map(), receipt.alongside);
+  if (collection === 'workflows') pauseWithoutWorkflow();
   if (collection === 'knowledge') {
     reconcileIndexStateForProfile();
     for (const id of newTexts) if (knowledgeRepo.getDocument(id)) startIndexing(id);

@@ -68,7 +68,11 @@ export const webhookService = {
     const stored = webhookTriggerRepo.get(id);
     if (!stored) return null;
     const { name, promptTemplate } = patch;
-    assertWorkflowRunnable(patch.workflowId ?? stored.workflowId, patch.enabled ?? stored.enabled);
+    const isOn = patch.enabled ?? stored.enabled;
+    // One whose workflow has gone can still be switched off.
+    if (isOn || patch.workflowId) {
+      assertWorkflowRunnable(patch.workflowId ?? stored.workflowId, isOn);
+    }
     const trigger = webhookTriggerRepo.update(id, {
       ...patch,
       name: name?.trim(),

@@ -35,7 +35,10 @@ export interface EmailTrigger {
   readonly referenceFiles: readonly EmailReferenceFile[];
   readonly pollSeconds: number;
   readonly lastTriggeredAt: string | null;
-  /** Why the last look into the mailbox failed, or a message in it. Null once one went well. */
+  /**
+   * Why the last look into the mailbox failed, or a message in it started nothing. Null once a look,
+   * or a later message, went well.
+   */
   readonly lastError: string | null;
   readonly createdAt: string;
   readonly updatedAt: string;

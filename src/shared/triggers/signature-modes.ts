@@ -19,6 +19,8 @@ export interface SignatureScheme {
   readonly header: string;
   /** The header of the time in seconds. Deliveries with an old time are refused. */
   readonly timestampHeader?: string;
+  /** The service repeats a delivery with a new time. Its own id of the event stands in the body. */
+  readonly repeatsWithNewTime?: true;
   /** Stands before the digest. */
   readonly prefix?: string;
   readonly encoding?: 'hex' | 'base64';
@@ -64,6 +66,7 @@ export const SIGNATURE_MODES: Readonly<Record<SignatureMode, SignatureModeFacts>
       proof: 'hmac',
       header: 'x-slack-signature',
       timestampHeader: 'x-slack-request-timestamp',
+      repeatsWithNewTime: true,
       prefix: 'v0=',
       signed: (body, timestamp) => `v0:${timestamp}:${body}`,
     },

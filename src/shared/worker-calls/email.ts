@@ -4,11 +4,15 @@ export interface ParsedEmail {
   readonly from: string;
   /** The sender as people see it, with name and address. */
   readonly fromText: string;
+  /** Where the sender wants answers, or empty. Anybody can write anything there. */
+  readonly replyTo: string;
   readonly subject: string;
   readonly text: string;
   /** ISO 8601. */
   readonly date: string;
   readonly messageId: string;
+  /** The ids of the messages before this one, the oldest first, with blanks between them. */
+  readonly references: string;
   /** Whether a program wrote it in answer to another message. */
   readonly isAutoReply: boolean;
 }

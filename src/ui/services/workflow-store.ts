@@ -32,6 +32,7 @@ export class WorkflowStore {
 
   /** Last changed first. */
   readonly workflows = this.list.value;
+  readonly loaded = this.list.loaded;
   /** By the id of the workflow. Those that never ran are missing. */
   readonly runStats = this.stats.asReadonly();
   /** Until the list is there for the first time, so that later loads do not flicker. */

@@ -7,7 +7,10 @@ import type { RecordOf } from '../table';
 export type EmailTriggerRow = RecordOf<typeof emailTriggers>;
 
 /** How far the mailbox was read. The poller writes it, never the user. */
-type PollState = Pick<EmailTriggerRow, 'lastUid' | 'uidValidity' | 'lastError' | 'lastTriggeredAt'>;
+type PollState = Pick<
+  EmailTriggerRow,
+  'lastUid' | 'uidValidity' | 'lastError' | 'missedMessage' | 'lastTriggeredAt'
+>;
 
 export type NewEmailTrigger = Omit<EmailTriggerRow, keyof PollState | 'createdAt' | 'updatedAt'>;
 
@@ -35,15 +38,19 @@ export const emailTriggerRepo = {
         ...NO_BASELINE,
         lastTriggeredAt: null,
         lastError: null,
+        missedMessage: null,
         createdAt: time,
         updatedAt: time,
       }),
     );
   },
 
-  /** Writes what the patch holds and returns the trigger, or null when there is none. */
+  /**
+   * Writes what the patch holds and returns the trigger, or null when there is none. Whoever changes it
+   * has seen which message it missed.
+   */
   update(id: string, patch: Partial<Omit<NewEmailTrigger, 'id'>>): EmailTrigger | null {
-    getDb().update(emailTriggers, { id }, { ...patch, updatedAt: now() });
+    getDb().update(emailTriggers, { id }, { ...patch, missedMessage: null, updatedAt: now() });
     return emailTriggerRepo.get(id);
   },
 
@@ -61,9 +68,17 @@ function list(where: { enabled?: boolean }): EmailTrigger[] {
 }
 
 function toTrigger(row: EmailTriggerRow): EmailTrigger {
-  const { passwordEnc, lastUid: _, uidValidity: __, referenceFilesJson, ...trigger } = row;
+  const {
+    passwordEnc,
+    lastUid: _,
+    uidValidity: __,
+    referenceFilesJson,
+    missedMessage,
+    ...trigger
+  } = row;
   return {
     ...trigger,
+    lastError: trigger.lastError ?? missedMessage,
     hasPassword: Boolean(passwordEnc),
     referenceFiles: normalizeEmailReferenceFiles(referenceFilesJson, trigger.attachmentPath),
   };

@@ -20,6 +20,13 @@ export const settingsRepo = {
       .all(beginning.length, beginning)
       .map(({ value }) => String(value)),
 
+  /** In the order in which they were first stored. */
+  keysStartingWith: (beginning: string): string[] =>
+    getRawDb()
+      .prepare('SELECT key FROM settings WHERE substr(key, 1, ?) = ? ORDER BY rowid')
+      .all(beginning.length, beginning)
+      .map(({ key }) => String(key)),
+
   set(key: string, value: string): void {
     if (getDb().update(settings, { key }, { value }) > 0) return;
     getDb().insert(settings, { id: Id.setting(), key, value });

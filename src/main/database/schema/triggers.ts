@@ -66,9 +66,12 @@ export const emailTriggers = storedTable('email_triggers', 'triggers', {
   /** The newest message already seen; -1 until the first poll. */
   lastUid: integer('NOT NULL DEFAULT 0'),
   lastTriggeredAt: text(),
+  /** Why the last look into the mailbox failed. */
   lastError: text(),
   createdAt: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
   /** What `lastUid` counts in. A folder that was made anew numbers its messages from the start. */
   uidValidity: text(),
+  /** Why a message started nothing, until a later one has started its run. */
+  missedMessage: text(),
 });

@@ -80,7 +80,13 @@ describe.skipIf(!hasMailServers)('with a mail server', () => {
   it('answers the e-mail that started the run, as a program', async () => {
     const workspaceDir = mkdtempSync(join(tmpdir(), 'orvane-answer-'));
     writeFileSync(join(workspaceDir, 'cv.txt'), 'Anna');
-    const input = { email: { from: 'bert@example.test', subject: 'Job' } };
+    const received = {
+      subject: 'Re: Job',
+      messageId: '<2@shop.test>',
+      references: '<1@shop.test>',
+    };
+    const addresses = { from: 'noreply@shop.test', replyTo: 'bert@example.test' };
+    const input = { email: { ...addresses, ...received } };
     const task = { ...sampleContext().task, input };
     const context = sampleContext({ replyBody: '**Hello**' }, undefined, { workspaceDir, task });
     Object.assign(context.bag.input.params, input);
@@ -91,6 +97,8 @@ describe.skipIf(!hasMailServers)('with a mail server', () => {
     const [email] = await mailbox('bert', 1);
     expect(email).toMatchObject({
       subject: 'Re: Job',
+      inReplyTo: '<2@shop.test>',
+      references: ['<1@shop.test>', '<2@shop.test>'],
       html: expect.stringContaining('<strong>Hello</strong>'),
       attachments: [{ filename: 'cv.txt', content: Buffer.from('Anna') }],
     });

@@ -18,9 +18,13 @@ export const handler: StepHandler = {
     const inputs = new StepInputs(step.inputs, context);
     const received = recordOf(bag.input.params['email']);
 
-    const to = inputs.text('to') || plainText(received['from']);
+    const [sender, replyTo, messageId] = ['from', 'replyTo', 'messageId'].map((name) =>
+      plainText(received[name]),
+    );
+    const to = inputs.text('to') || replyTo || sender || '';
     assertAddresses(to);
     const subject = plainText(received['subject']);
+    const isAnswer = [sender, replyTo].some((address) => address && to.includes(address));
     const format = inputs.choice('bodyFormat', ['html', 'markdown'], 'text');
     const body = inputs.text('body') || plainText(bag.results['replyBody']);
     const attachments = resolveAttachmentPaths(context, inputs.text('attachments'));
@@ -33,12 +37,17 @@ export const handler: StepHandler = {
     const { ok, message, maybeSent } = await sendEmail({
       to,
       subject:
-        inputs.text('subject') || (subject ? `Re: ${subject}` : `Message from ${workflow.name}`),
+        inputs.text('subject') ||
+        (subject ? subject.replace(/^(re:\s*)*/i, 'Re: ') : `Message from ${workflow.name}`),
       ...buildEmailContent(body, format),
       cc: inputs.text('cc'),
       bcc: inputs.text('bcc'),
       providerId: inputs.text('providerId'),
       attachments,
+      ...(isAnswer &&
+        messageId && {
+          answerTo: { messageId, references: plainText(received['references']) },
+        }),
       // A workflow that this one calls has other parameters, and belongs to the same run.
       isAutoReply: plainText(recordOf(recordOf(task.input)['email'])['from']) !== '',
     });

@@ -6,7 +6,7 @@ export function validateAttachments(attachments: readonly Attachment[] = []): vo
   for (const { name, size, dataBase64, textContent } of attachments) {
     if (!dataBase64 && !textContent) throw new Error(`"${name}" has no readable content.`);
     const actual = dataBase64
-      ? Math.floor((dataBase64.length * 3) / 4)
+      ? Buffer.byteLength(dataBase64, 'base64')
       : Buffer.byteLength(textContent ?? '');
     const bytes = Math.max(actual, size);
     if (bytes > ATTACHMENT_LIMITS.each) {

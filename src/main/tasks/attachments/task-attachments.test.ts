@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { beforeEach, expect, it, vi } from 'vitest';
 
-import type { AttachmentKind } from '#shared/records/attachment';
+import { ATTACHMENT_LIMITS, type AttachmentKind } from '#shared/records/attachment';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { taskAttachmentRepo } from '../../database/repos/task-attachment-repo';
@@ -11,6 +11,7 @@ import { taskRepo } from '../../database/repos/task-repo';
 import * as gateway from '../../providers/gateway/ai-gateway';
 import { providerService } from '../../providers/provider-service';
 import { workerPool } from '../../workers/worker-pool';
+import { validateAttachments } from './attachment-limits';
 import { renderAttachmentSummary } from './attachment-summary';
 import { describeImageAttachments } from './describe-images';
 import { preparePromptAttachment } from './extract-text';
@@ -36,6 +37,12 @@ let workspace = '';
 beforeEach(() => {
   vi.restoreAllMocks();
   workspace = mkdtempSync(join(folder, 'workspace-'));
+});
+
+it('takes a file of exactly as much as it may have', () => {
+  const whole = Buffer.alloc(ATTACHMENT_LIMITS.each);
+  const large = { ...file('a.bin'), size: whole.length, dataBase64: whole.toString('base64') };
+  expect(() => validateAttachments([large])).not.toThrow();
 });
 
 it('gives every file a name of its own, on systems that ignore letter case too', async () => {

@@ -19,11 +19,14 @@ export interface SenderCheck {
     readonly reason: string;
     readonly statusCode: 401 | 409;
     /** It is genuine, so the user may still want it. */
-    readonly isWorthKeeping?: boolean;
+    readonly isWorthKeeping?: boolean | undefined;
   };
 }
 
 const log = createLogger('webhook');
+
+const UNCLEAR =
+  'The same message came twice within minutes, without a time or an id that would tell whether it is a new one. Retry it if it should start a task too.';
 
 /**
  * Whether a delivery comes from the trigger's service, and comes for the first time. It waits for
@@ -48,8 +51,9 @@ export function checkSender(
     !fingerprint ||
     webhookDeliveryStore.rememberFingerprint(fingerprint, { minTtlMs: toleranceSeconds * 1000 });
   if (!isNew) {
-    const again = 'Duplicate webhook delivery rejected.';
-    return { eventId, refusal: { reason: again, statusCode: 409 } };
+    const isUnclear = verification.ok && verification.isUnclear;
+    const again = isUnclear ? UNCLEAR : 'Duplicate webhook delivery rejected.';
+    return { eventId, refusal: { reason: again, statusCode: 409, isWorthKeeping: isUnclear } };
   }
   if (!isWorthKeeping) return { eventId, fingerprint };
   const late =

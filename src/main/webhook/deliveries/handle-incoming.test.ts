@@ -5,6 +5,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { WebhookProvider, WebhookRequest } from '#shared/records/webhook';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
+import { encryptSecret } from '../../core/crypto';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { settingsRepo } from '../../database/repos/settings-repo';
 import { taskRepo } from '../../database/repos/task-repo';
@@ -35,7 +36,11 @@ const ofGithub = (event: string, content: object): WebhookRequest => {
   const raw = JSON.stringify(content);
   const signature = createHmac('sha256', SECRET).update(raw).digest('hex');
   return {
-    headers: { 'x-github-event': event, 'x-hub-signature-256': `sha256=${signature}` },
+    headers: {
+      'x-github-event': event,
+      'x-github-delivery': 'one',
+      'x-hub-signature-256': `sha256=${signature}`,
+    },
     body: content,
     raw,
   };
@@ -106,6 +111,37 @@ it('keeps what could not start a task, until a retry does', async () => {
   expect((await Promise.all(clicks)).filter(({ created }) => created)).toHaveLength(1);
   expect(log()).toEqual(['accepted 3']);
   expect(webhookDeliveryStore.deadLetter(id)).toBeUndefined();
+});
+
+it('keeps a failed delivery in the log, whatever else comes', async () => {
+  const { secret, id: triggerId } = trigger('generic');
+  const workflow = workflowService.get('sample')!;
+  workflowService.update('sample', { ...workflow, enabled: false });
+  await handleIncoming(secret, { headers: {}, body: { text: 'Order' }, raw: '' });
+  const [{ id } = { id: '' }] = webhookDeliveryStore.list();
+  // As an earlier version kept it.
+  const letter = webhookDeliveryStore.deadLetter(id);
+  webhookDeliveryStore.removeDeadLetter(id);
+  settingsRepo.set('webhook.deadLetters.v1', encryptSecret(JSON.stringify([letter])));
+
+  const refused = { triggerId, triggerName: 'Inbox', provider: 'generic', status: 'rejected' };
+  for (let count = 0; count < 301; count++) webhookDeliveryStore.record(refused as never);
+  expect(webhookDeliveryStore.list(undefined, 300)).toHaveLength(300);
+  expect(webhookDeliveryStore.list().at(-1)).toMatchObject({ id, status: 'dead-letter' });
+  workflowService.update('sample', { ...workflow, enabled: true });
+  expect(await webhookService.retryDelivery(id)).toMatchObject({ created: true });
+});
+
+it('keeps an equal message that nothing tells from a repeated one', async () => {
+  const { secret, id } = trigger('generic');
+  const mode = 'connector-hmac-sha256';
+  signatureSettings.configure(id, 'generic', { mode, secret: SECRET, headerName: 'X-Bell' });
+  const signature = createHmac('sha256', SECRET).update('Ring').digest('hex');
+  const ring = { headers: { 'x-bell': signature }, body: null, raw: 'Ring' };
+  expect(await handleIncoming(secret, ring)).toMatchObject({ created: true });
+  expect(await handleIncoming(secret, ring)).toMatchObject({ created: false, statusCode: 409 });
+  const [second] = webhookDeliveryStore.list();
+  expect(await webhookService.retryDelivery(second?.id ?? '')).toMatchObject({ created: true });
 });
 
 it('hears a delivery again of which nothing could be kept, but starts no second task', async () => {

@@ -6,7 +6,7 @@ import type { WebhookDelivery, WebhookRequest } from '#shared/records/webhook';
 import { decryptSecret, encryptSecret } from '../../core/crypto';
 import { eventBus } from '../../core/event-bus';
 import { createLogger } from '../../core/logger';
-import { now, safeParse } from '../../database/client';
+import { now, safeParse, withTransaction } from '../../database/client';
 import { settingsRepo } from '../../database/repos/settings-repo';
 
 /** A delivery that failed, kept so that it can be tried again. */
@@ -25,7 +25,10 @@ type NewDelivery = Pick<WebhookDelivery, 'triggerId' | 'triggerName' | 'provider
   Partial<WebhookDelivery>;
 
 const DELIVERIES_KEY = 'webhook.deliveries.v1';
-const DEAD_LETTERS_KEY = 'webhook.deadLetters.v1';
+/** Followed by the id of the delivery. Each is sealed by itself: together they may be many megabytes. */
+const DEAD_LETTER_KEY = 'webhook.deadLetters.v2.';
+/** Where earlier versions kept all of them as one text. */
+const OLD_DEAD_LETTERS_KEY = 'webhook.deadLetters.v1';
 const REPLAY_KEY = 'webhook.replay.v1';
 
 export const MAX_DELIVERIES = 300;
@@ -55,7 +58,7 @@ export const webhookDeliveryStore = {
   /** Newest first, of one trigger or of all. */
   list(triggerId?: string, limit = 100): WebhookDelivery[] {
     const own = readDeliveries().filter((entry) => !triggerId || entry.triggerId === triggerId);
-    return own.slice(0, Math.min(Math.max(limit, 1), MAX_DELIVERIES));
+    return cut(own, Math.min(Math.max(limit, 1), MAX_DELIVERIES));
   },
 
   record(delivery: NewDelivery): WebhookDelivery {
@@ -90,23 +93,32 @@ export const webhookDeliveryStore = {
 
   /** With what was kept for another attempt. Fingerprints stay: no request passes twice for it. */
   clearDeliveries(triggerId?: string): void {
-    const isOther = (entry: { triggerId: string }) => !!triggerId && entry.triggerId !== triggerId;
-    writeDeliveries(readDeliveries().filter(isOther));
-    writeDeadLetters(readDeadLetters().filter(isOther));
+    const entries = readDeliveries();
+    const gone = entries.filter((entry) => !triggerId || entry.triggerId === triggerId);
+    for (const { id } of gone) webhookDeliveryStore.removeDeadLetter(id);
+    writeDeliveries(entries.filter((entry) => !gone.includes(entry)));
   },
 
   saveDeadLetter(deliveryId: string, triggerId: string, request: WebhookRequest): void {
     const headers = Object.fromEntries(
       Object.entries(request.headers).filter(([name]) => KEPT_HEADERS.has(name.toLowerCase())),
     );
-    const letter = { deliveryId, triggerId, request: { ...request, headers } };
-    writeDeadLetters([letter, ...without(deliveryId)]);
+    storeDeadLetter({ deliveryId, triggerId, request: { ...request, headers } });
+    for (const id of deadLetterIds().slice(0, -MAX_DEAD_LETTERS)) {
+      webhookDeliveryStore.removeDeadLetter(id);
+    }
   },
 
-  deadLetter: (deliveryId: string): WebhookDeadLetter | undefined =>
-    readDeadLetters().find((letter) => letter.deliveryId === deliveryId),
+  deadLetter(deliveryId: string): WebhookDeadLetter | undefined {
+    takeOverOldLetters();
+    const sealed = settingsRepo.get(DEAD_LETTER_KEY + deliveryId);
+    return sealed === undefined ? undefined : unseal<WebhookDeadLetter>(sealed);
+  },
 
-  removeDeadLetter: (deliveryId: string): void => writeDeadLetters(without(deliveryId)),
+  removeDeadLetter: (deliveryId: string): void => {
+    takeOverOldLetters();
+    settingsRepo.remove(DEAD_LETTER_KEY + deliveryId);
+  },
 
   /** False when the same was remembered before, and still is. */
   rememberFingerprint(
@@ -133,29 +145,54 @@ const readDeliveries = () => safeParse<WebhookDelivery[]>(settingsRepo.get(DELIV
 
 function writeDeliveries(entries: readonly WebhookDelivery[]): void {
   if (entries.length === 0) settingsRepo.remove(DELIVERIES_KEY);
-  else settingsRepo.set(DELIVERIES_KEY, JSON.stringify(entries.slice(0, MAX_DELIVERIES)));
+  else settingsRepo.set(DELIVERIES_KEY, JSON.stringify(cut(entries, MAX_DELIVERIES)));
   eventBus.publish(IPC_EVENTS.triggerActivity, undefined);
 }
 
-function readDeadLetters(): WebhookDeadLetter[] {
-  const sealed = settingsRepo.get(DEAD_LETTERS_KEY);
-  if (sealed === undefined) return [];
+/** The newest entries. Those that can be tried again stay before all others. */
+function cut(entries: readonly WebhookDelivery[], most: number): WebhookDelivery[] {
+  if (entries.length <= most) return [...entries];
+  const kept = new Set(deadLetterIds());
+  const others = entries.filter(({ id }) => !kept.has(id));
+  const room = Math.max(0, most - (entries.length - others.length));
+  const shown = new Set(others.slice(0, room));
+  return entries.filter((entry) => kept.has(entry.id) || shown.has(entry)).slice(0, most);
+}
+
+/** Of the deliveries that can be tried again, the oldest first. */
+function deadLetterIds(): string[] {
+  takeOverOldLetters();
+  return settingsRepo
+    .keysStartingWith(DEAD_LETTER_KEY)
+    .map((key) => key.slice(DEAD_LETTER_KEY.length));
+}
+
+const storeDeadLetter = (letter: WebhookDeadLetter): void =>
+  settingsRepo.set(DEAD_LETTER_KEY + letter.deliveryId, encryptSecret(JSON.stringify(letter)));
+
+function takeOverOldLetters(): void {
+  const sealed = settingsRepo.get(OLD_DEAD_LETTERS_KEY);
+  if (sealed === undefined) return;
+  const letters = unseal<WebhookDeadLetter[]>(sealed) ?? [];
+  const known = new Set(readDeliveries().map(({ id }) => id));
+  withTransaction(() => {
+    // The newest came first. Of those that left the log, nobody knows any more.
+    letters
+      .filter(({ deliveryId }) => known.has(deliveryId))
+      .toReversed()
+      .forEach(storeDeadLetter);
+    settingsRepo.remove(OLD_DEAD_LETTERS_KEY);
+  });
+}
+
+function unseal<Content>(sealed: string): Content | undefined {
   try {
-    return safeParse<WebhookDeadLetter[]>(decryptSecret(sealed), []);
+    return safeParse<Content | undefined>(decryptSecret(sealed), undefined);
   } catch (error) {
     log.warn('Deliveries that failed can no longer be read', { error });
-    return [];
+    return undefined;
   }
 }
-
-function writeDeadLetters(letters: readonly WebhookDeadLetter[]): void {
-  if (letters.length === 0) return settingsRepo.remove(DEAD_LETTERS_KEY);
-  const kept = letters.slice(0, MAX_DEAD_LETTERS);
-  settingsRepo.set(DEAD_LETTERS_KEY, encryptSecret(JSON.stringify(kept)));
-}
-
-const without = (deliveryId: string) =>
-  readDeadLetters().filter((letter) => letter.deliveryId !== deliveryId);
 
 const cleanReason = (reason: string | null | undefined): string | null =>
   reason?.replace(/[\r\n]+/g, ' ').slice(0, MAX_REASON) || null;

@@ -31,6 +31,8 @@ const check = (
   return verifyWebhookSignature(provider, { headers, body: null, raw }, config, seconds * 1000);
 };
 
+const SHOP = { headerName: 'X-Shop-Sign' };
+
 /** A correct delivery of each mode. */
 const GENUINE: Parameters<typeof check>[] = [
   ['github', 'github-sha256', { 'x-hub-signature-256': `sha256=${hmac(raw)}` }],
@@ -60,7 +62,7 @@ const GENUINE: Parameters<typeof check>[] = [
     { 'x-shop-sign': `s=${hmac(`${TIME}.${raw}`, 'base64')}`, 'x-shop-time': TIME },
     { ...connector, signaturePrefix: 's=', encoding: 'base64' },
   ],
-  ['generic', 'connector-hmac-sha256', { 'x-shop-sign': hmac(raw) }, { headerName: 'X-Shop-Sign' }],
+  ['generic', 'connector-hmac-sha256', { 'x-shop-sign': hmac(raw) }, SHOP],
 ];
 
 it.each(GENUINE)('lets in what %s signed by %s, and nothing else', (...delivery) => {
@@ -95,6 +97,29 @@ it('knows a delivery again whose unsigned parts were changed', () => {
     ...check(provider, mode, headers, settings),
     eventId: 'another',
   });
+});
+
+it('tells a new message from a repeated one, by what the service gives it', () => {
+  const fingerprint = (...delivery: Parameters<typeof check>) => {
+    const verdict = check(...delivery);
+    return verdict.ok ? verdict : undefined;
+  };
+  const signed = { 'x-shop-sign': hmac(raw) };
+  const doorbell = (headers: object) =>
+    fingerprint('generic', 'connector-hmac-sha256', { ...signed, ...headers }, SHOP);
+  const first = doorbell({ 'x-orvane-event-id': '1' });
+  expect(first?.isUnclear).toBeUndefined();
+  expect(doorbell({ 'x-orvane-event-id': '2' })?.fingerprint).not.toBe(first?.fingerprint);
+  expect(doorbell({ 'x-orvane-event-id': '1' })?.fingerprint).toBe(first?.fingerprint);
+  expect(doorbell({})).toMatchObject({ isUnclear: true });
+
+  // Slack repeats an event with a new time.
+  const slack = (time: string) =>
+    fingerprint('slack', 'slack-v0', {
+      'x-slack-signature': `v0=${hmac(`v0:${time}:${raw}`)}`,
+      'x-slack-request-timestamp': time,
+    });
+  expect(slack(TIME)?.fingerprint).toBe(slack(String(NOW + 60))?.fingerprint);
 });
 
 it('refuses everything until a secret is set, unless the address alone is enough', () => {

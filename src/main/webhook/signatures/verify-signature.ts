@@ -28,8 +28,10 @@ export type Verification = {
 } & (
   | {
       readonly ok: true;
-      /** The same for the same signed content, however often it comes. Null when nothing is signed. */
+      /** The same for the same delivery, however often it comes. Null when nothing is signed. */
       readonly fingerprint: string | null;
+      /** With neither a time nor an id, a new message of the same words looks like a repeated one. */
+      readonly isUnclear?: true;
     }
   | {
       readonly ok: false;
@@ -61,8 +63,9 @@ export function verifyWebhookSignature(
   const isAuthentic = PROOFS[scheme.proof](supplied, scheme, config.secret, {
     signed: scheme.signed(raw, timestamp),
   });
-  // Nothing else is signed: ids and the letter case of a signature can be changed on the way.
-  const fingerprint = sha256([mode, timestamp, raw].join('\0'));
+  // A signed time tells messages apart. An id can be changed on the way, and counts only without one.
+  const difference = timestampHeader ? (scheme.repeatsWithNewTime ? '' : timestamp) : eventId;
+  const fingerprint = sha256([mode, difference ?? '', raw].join('\0'));
   if (timestampHeader && !freshTimestamp(timestamp, config.toleranceSeconds, nowMs)) {
     return {
       ...refuse('Webhook timestamp is missing or outside the allowed window.'),
@@ -70,7 +73,7 @@ export function verifyWebhookSignature(
     };
   }
   if (!isAuthentic) return refuse('Webhook signature is missing or invalid.');
-  return { ok: true, eventId, fingerprint };
+  return { ok: true, eventId, fingerprint, ...(difference === null && { isUnclear: true }) };
 }
 
 function schemeOf({ mode, headerName, ...settings }: WebhookSecurityConfig) {

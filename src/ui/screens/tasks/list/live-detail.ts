@@ -4,6 +4,7 @@ import { type Signal, computed, inject } from '@angular/core';
 import { AgentRequestService } from '../../../services/agent-requests';
 import { isLive } from '../../../services/task-list';
 import { TaskStore } from '../../../services/task-store';
+import { WorkflowStore } from '../../../services/workflow-store';
 import { describe } from '../schedules/schedule-rules';
 import { startOf } from '#shared/text/start-of';
 
@@ -17,17 +18,29 @@ export interface LiveDetail {
   readonly tone?: 'warning' | 'success' | 'danger';
 }
 
-const moment = (time: string) => formatDate(time, 'MMM d, h:mm a', 'en-US');
+function moment(time: string): string {
+  const isThisYear = new Date(time).getFullYear() === new Date().getFullYear();
+  return formatDate(time, isThisYear ? 'MMM d, h:mm a' : 'MMM d, y, h:mm a', 'en-US');
+}
 
 /** What the second line of a row says: what happens there, why it failed, or when it runs. */
 export function liveDetail(row: Signal<TaskRow>): Signal<LiveDetail | undefined> {
   const store = inject(TaskStore);
   const requests = inject(AgentRequestService);
+  const workflows = inject(WorkflowStore);
   const isSame = (one?: LiveDetail, other?: LiveDetail) => one?.text === other?.text;
   return computed(
     () => {
       const { isSchedule, raw } = row();
       if (isSchedule) {
+        const isOrphan =
+          workflows.loaded() && !workflows.workflows().some(({ id }) => id === raw.workflowId);
+        if (isOrphan) {
+          return {
+            text: 'Its workflow was deleted. Edit it to choose another one.',
+            tone: 'warning',
+          };
+        }
         const facts = [
           describe(raw.scheduleType, raw.cronExpression),
           raw.nextExecution && `Next run ${moment(raw.nextExecution)}`,

@@ -90,8 +90,11 @@ export class ReferenceFilesComponent {
   protected readonly most = MOST_REFERENCE_FILES;
 
   protected add(): void {
-    const { length } = this.files();
-    const variableName = length === 0 ? 'cvPath' : `referenceFile${length + 1}`;
+    const names = this.files().map((file) => file.variableName);
+    let variableName = 'cvPath';
+    for (let place = 2; names.includes(variableName); place++) {
+      variableName = `referenceFile${place}`;
+    }
     this.filesChange.emit([...this.files(), { variableName, path: '' }]);
   }
 

@@ -29,6 +29,15 @@ describe('missingIn', () => {
       ['a valid date range'],
     ],
     ['one day', { ...ready, dateFrom: '2027-01-02', dateTo: '2027-01-02' }, false, []],
+    [
+      'two files under one name',
+      {
+        ...ready,
+        referenceFiles: ['my cv', 'myCv'].map((variableName) => ({ variableName, path: '/cv' })),
+      },
+      false,
+      ['a variable name of its own for each reference file'],
+    ],
     ['an emptied port', { ...ready, port: NaN }, false, ['a port between 1 and 65535']],
   ])('%s', (_, form, isEdit, items) => {
     expect(Object.values(missingIn(form, isEdit))).toEqual(items);

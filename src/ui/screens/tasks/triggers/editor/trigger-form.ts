@@ -92,6 +92,9 @@ export function missingIn(form: TriggerForm, isEdit: boolean): Missing {
   const isImap = form.source === 'email:imap';
   const isEndedEarly = form.dateFrom && form.dateTo && form.dateTo < form.dateFrom;
   const isPort = Number.isInteger(form.port) && form.port > 0 && form.port < 65_536;
+  const variables = form.referenceFiles
+    .map(({ variableName }) => referenceVariable(variableName))
+    .filter(Boolean);
   return {
     ...(!form.name.trim() && { name: 'a name' }),
     ...(!form.workflowId && { workflowId: 'a workflow' }),
@@ -101,6 +104,9 @@ export function missingIn(form: TriggerForm, isEdit: boolean): Missing {
       ...(isImap && !isPort && { port: 'a port between 1 and 65535' }),
       ...(!isEdit && !form.password.trim() && { password: 'an app password' }),
       ...(isEndedEarly && { dateTo: 'a valid date range' }),
+      ...(new Set(variables).size < variables.length && {
+        referenceFiles: 'a variable name of its own for each reference file',
+      }),
     }),
   };
 }

@@ -23,10 +23,14 @@ export class TriggerCardComponent {
 
   readonly row = input.required<TriggerRow>();
 
-  protected readonly workflowName = computed(() => {
+  private readonly workflow = computed(() => {
     const { workflowId } = this.row();
-    return this.workflows.workflows().find(({ id }) => id === workflowId)?.name ?? workflowId;
+    return this.workflows.workflows().find(({ id }) => id === workflowId);
   });
+  private readonly isOrphan = computed(() => this.workflows.loaded() && !this.workflow());
+  protected readonly workflowName = computed(
+    () => this.workflow()?.name ?? (this.isOrphan() ? 'no workflow' : this.row().workflowId),
+  );
   protected readonly details = computed(() => {
     const row = this.row();
     if (row.kind === 'email') return mailboxText(row);
@@ -35,6 +39,7 @@ export class TriggerCardComponent {
   });
   protected readonly warning = computed(() => {
     const row = this.row();
+    if (this.isOrphan()) return 'Its workflow was deleted. Edit the trigger to choose another one.';
     return row.kind === 'webhook' && row.health ? healthText(row.health) : '';
   });
 }
