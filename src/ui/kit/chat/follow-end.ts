@@ -27,6 +27,8 @@ export class FollowEndDirective {
   private lastTop = 0;
   /** A smaller view would hide the end. */
   private readonly resizes = new ResizeObserver(() => this.onMore());
+  /** What stands last may grow once it is there, as by the changes that a request shows. */
+  private last: Element | null = null;
 
   /** False while the reader is further up. */
   readonly isFollowing = this.follows.asReadonly();
@@ -48,6 +50,11 @@ export class FollowEndDirective {
   private showEnd(): void {
     if (!this.enabled()) return;
     const { scrollHeight, clientHeight, lastElementChild: last } = this.element;
+    if (last && last !== this.last) {
+      if (this.last) this.resizes.unobserve(this.last);
+      this.resizes.observe(last);
+      this.last = last;
+    }
     // A question that is higher than the view is read from its beginning.
     const isHighQuestion = last?.role === 'group' && last.clientHeight > clientHeight;
     if (isHighQuestion) last.scrollIntoView({ block: 'start' });
