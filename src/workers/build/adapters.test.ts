@@ -15,7 +15,12 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
   [
     { 'package.json': scripts('lint'), 'tsconfig.json': '', 'yarn.lock': '' },
     'Node',
-    ['yarn install', '(yarn lint)', 'npx tsc --noEmit'],
+    ['yarn install', '(yarn lint)', '(npx tsc --noEmit)'],
+  ],
+  [
+    { 'package.json': '{"devDependencies":{"typescript":"*"}}', 'tsconfig.json': '' },
+    'Node',
+    ['npm install', 'npx tsc --noEmit'],
   ],
   [
     { 'package.json': scripts('build', 'test') },

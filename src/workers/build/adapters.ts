@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 import { detectFramework } from '#node/toolchains/detect-framework';
 import { findIn, filesMatching, mentions, readFields } from '#node/toolchains/folder-files';
@@ -38,11 +38,25 @@ const nodeSteps: Steps = (folder) => {
   return [
     step(INSTALL_STEP, `${manager} install`),
     scripts.includes('lint') && optional('Lint', `${run} lint`),
-    has(folder, 'tsconfig.json') && step('TypeScript Validation', 'npx tsc --noEmit'),
+    has(folder, 'tsconfig.json') &&
+      (hasTypeScript(folder) ? step : optional)('TypeScript Validation', 'npx tsc --noEmit'),
     scripts.includes('build') && step('Build', `${run} build`),
     scripts.includes('test') && !hasNoTests(folder) && step('Test', `${run} test`),
   ];
 };
+
+/** Many projects in JavaScript have a `tsconfig.json` for their editors alone. */
+function hasTypeScript(folder: string): boolean {
+  const isNamed = ['dependencies', 'devDependencies'].some((field) =>
+    readFields(folder, 'package.json', field).includes('typescript'),
+  );
+  return isNamed || isInstalled(folder, 'typescript');
+}
+
+/** What a folder above has serves all packages in it. */
+const isInstalled = (folder: string, name: string): boolean =>
+  has(folder, `node_modules/${name}`) ||
+  (dirname(folder) !== folder && isInstalled(dirname(folder), name));
 
 /** What `npm init` writes in place of a test. */
 const hasNoTests = (folder: string): boolean =>
