@@ -1,7 +1,7 @@
 import { readChunkProgress } from '#shared/ai/chat';
 
 import { agentActivity } from '../agents/activity/agent-activity';
-import { mayBecomeToolCall } from './connector-tools';
+import { readableLength } from './connector-tools';
 
 /** A question is one turn for whoever watches, however often the model is asked. */
 const TURN = 1;
@@ -12,28 +12,23 @@ const TURN = 1;
  */
 export function showAnswer(scopeId: string, canCallTools: boolean): (message: string) => void {
   const begin = () => agentActivity.emit(scopeId, { type: 'turn_start', turn: TURN });
-  let held = '';
-  let isShown = !canCallTools;
-  let hasBegun = false;
+  let text = '';
+  let shown = 0;
   begin();
   return (message) => {
     const progress = readChunkProgress(message);
     // A model that thinks sends empty pieces.
     if (!progress?.chunk) return;
     const { chunk, chars } = progress;
-    if (hasBegun && chars === chunk.length) {
+    if (text && chars === chunk.length) {
       // Another model took over, and its answer begins anew.
       begin();
-      held = '';
-      isShown = !canCallTools;
+      text = '';
+      shown = 0;
     }
-    hasBegun = true;
-    if (!isShown) {
-      held += chunk;
-      isShown = !mayBecomeToolCall(held);
-      if (isShown) agentActivity.modelText(scopeId, TURN, held, chars);
-    } else {
-      agentActivity.modelText(scopeId, TURN, chunk, chars);
-    }
+    text += chunk;
+    const end = canCallTools ? readableLength(text, shown) : text.length;
+    if (end > shown) agentActivity.modelText(scopeId, TURN, text.slice(shown, end), chars);
+    shown = end;
   };
 }

@@ -4,6 +4,7 @@ import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { AssistantGrounding, AssistantReply } from '#shared/records/assistant';
 import type { Attachment } from '#shared/records/attachment';
 import type { MentionRef } from '#shared/records/mention';
+import { startOf } from '#shared/text/start-of';
 
 import { agentActivity } from '../agents/activity/agent-activity';
 import { recordAudit } from '../audit/audit';
@@ -19,6 +20,9 @@ import { instructionsFor } from './instructions';
 import type { KnowledgeScope } from './knowledge-scope';
 import { seeingProviders } from './turn-providers';
 import { buildUserMessage } from './user-message';
+
+const MAX_QUESTIONS = 5;
+const MAX_QUESTION_CHARS = 2000;
 
 export interface AssistantQuestion {
   /** The conversation; else the one last changed. */
@@ -65,10 +69,10 @@ export async function askModel(
   const isBlind = hasImages && seeing.length === 0;
   const providers = hasImages && !isBlind ? seeing : chain;
 
-  const found = knowledge && (await retrieve(knowledge, message));
-  const latest = earlier.findLast(({ role }) => role === 'user')?.content ?? '';
-  // "And the next one?" is about the tools of the question before.
-  const tools = availableAssistantTools(`${latest}\n${message}`);
+  const questions = [...questionsIn(earlier), message];
+  // "And in the other city?" is about what the question before was about.
+  const found = knowledge && (await retrieve(knowledge, questions.slice(-2).join('\n')));
+  const tools = availableAssistantTools(questions);
   const { text: instructions, skillsUsed } = await instructionsFor({
     message,
     projectPath: question.projectPath?.trim() || undefined,
@@ -105,6 +109,7 @@ export async function askModel(
   };
   const reply = await resolveConnectorCalls(await ask(messages, attachments), {
     messages,
+    questions,
     tools,
     approvalMode:
       question.approvalMode ?? getAgenticPolicyForProvider(providers[0]?.id).approvalMode,
@@ -119,6 +124,13 @@ export async function askModel(
     ...(skillsUsed.length > 0 && { skillsUsed }),
   };
 }
+
+/** The last that the user asked, which "Go on" may be about. */
+const questionsIn = (messages: readonly HistoryMessage[]): string[] =>
+  messages
+    .filter(({ role }) => role === 'user')
+    .slice(-MAX_QUESTIONS)
+    .map(({ content }) => startOf(content, MAX_QUESTION_CHARS));
 
 async function retrieve({ documents, label, passages }: KnowledgeScope, message: string) {
   const ids = documents.map(({ id }) => id);

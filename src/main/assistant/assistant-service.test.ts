@@ -147,7 +147,7 @@ test('a tool that writes waits for the user and runs once; others chat meanwhile
   expect([text, called]).toEqual(['Ada is added.', [['create', args]]]);
   expect(stored(sessionId)).toEqual(['Add Ada', 'Ada is added.']);
   expect(lastPrompt().at(-1)).toMatch(
-    /^user: Result of create:\n{\s+"id": 7,\s+"password": "\[redacted]"/i,
+    /^user: Result of create:\n{"id":7,"password":"\[redacted]"/i,
   );
   expect(heard.join('')).not.toContain('useConnector');
 });
@@ -167,6 +167,7 @@ test('a model that only ever calls tools is stopped, and a failure tells what wa
   provideConnectorSources([crm]);
   given.server.script.push(...Array.from({ length: 4 }, () => call('find')));
   const { text, sessionId } = await ask('Find', { approvalMode: 'auto' });
+  expect(lastPrompt().at(-1)).toContain('Say what is still to be done.');
   expect([text, called.length]).toEqual([
     'I could not finish that with the connectors available.',
     3,
@@ -183,6 +184,20 @@ test('of many tools, those that the question is about are offered', async () => 
   expect(lastPrompt()[0]).toContain('- crm / openInvoices\n- crm / misc_0 — Other');
   await ask('And since May?', { sessionId });
   expect(lastPrompt()[0]).toContain('- crm / openInvoices\n');
+});
+
+test('a call with words before it is made, by the name of its connector, too', async () => {
+  provideConnectorSources([crm]);
+  const heard = hearText();
+  given.server.script.push(
+    call('search'),
+    `I'll look now. ${call('find').replace('"crm"', '"CRM"')}`,
+    'Here it is.',
+  );
+  expect(await ask('Find Ada')).toMatchObject({ text: 'Here it is.' });
+  expect(called).toEqual([['find', {}]]);
+  expect(heard.join('')).toBe("I'll look now. Here it is.");
+  expect(lastPrompt().join('\n')).toContain('If you can correct the call, send it again.');
 });
 
 test('a limit of all providers tells when to come back', async () => {

@@ -10,15 +10,19 @@ import { AssistantCancelledError } from './cancelled-error';
 import {
   MAX_ASSISTANT_TOOL_CALLS,
   type ToolCall,
+  calledTool,
   changesData,
-  formatToolResult,
   needsApprovalFor,
   parseAssistantToolCall,
   rejectionFor,
+  unknownTool,
 } from './connector-tools';
+import { formatToolResult } from './tool-result';
 
 interface Conversation {
   readonly messages: readonly AiChatMessage[];
+  /** What the user asked in it, the latest last. */
+  readonly questions: readonly string[];
   readonly tools: readonly ConnectorTool[];
   readonly approvalMode: ApprovalMode;
   readonly signal: AbortSignal;
@@ -29,7 +33,9 @@ interface Conversation {
   onWrite(toolName: string): void;
 }
 
-const ANSWER_NOW = 'Answer the original question now — no further capability calls.';
+const ANSWER_NOW =
+  'Answer the original question now — no further capability calls. Say what is still to be done.';
+const TRY_AGAIN = 'If you can correct the call, send it again.';
 
 /** Makes the calls that a reply asks for, one after another, until the model answers. */
 export async function resolveConnectorCalls(
@@ -43,12 +49,10 @@ export async function resolveConnectorCalls(
   for (let round = 1; round <= MAX_ASSISTANT_TOOL_CALLS; round++) {
     const call = parseAssistantToolCall(reply);
     if (!call) return reply;
-    const outcome = await outcomeOf(call, conversation);
+    const { text, mayBeCorrected } = await outcomeOf(call, conversation);
     const isLast = round === MAX_ASSISTANT_TOOL_CALLS;
-    messages.push(
-      { role: 'assistant', content: reply },
-      { role: 'user', content: isLast ? `${outcome}\n\n${ANSWER_NOW}` : outcome },
-    );
+    const advice = isLast ? `\n\n${ANSWER_NOW}` : mayBeCorrected ? ` ${TRY_AGAIN}` : '';
+    messages.push({ role: 'assistant', content: reply }, { role: 'user', content: text + advice });
     reply = await ask(messages);
   }
   return parseAssistantToolCall(reply)
@@ -56,25 +60,37 @@ export async function resolveConnectorCalls(
     : reply;
 }
 
+interface Outcome {
+  readonly text: string;
+  /** Whether the model may have made a mistake. */
+  readonly mayBeCorrected?: true;
+}
+
 /** What came of a call, for the model. Only a stopped turn fails. */
-async function outcomeOf(call: ToolCall, conversation: Conversation): Promise<string> {
-  const { tools, approvalMode, signal, onWrite } = conversation;
-  const { connectorId, toolName, args } = call;
+async function outcomeOf(call: ToolCall, conversation: Conversation): Promise<Outcome> {
+  const { tools, questions, approvalMode, signal, onWrite } = conversation;
+  const { toolName, args } = call;
+  const tool = calledTool(call, tools);
+  if (!tool) return { text: unknownTool(call), mayBeCorrected: true };
   const refusal =
-    rejectionFor(call, tools, approvalMode) ??
-    (needsApprovalFor(call, tools, approvalMode) ? await askUser(call, conversation) : null);
-  if (refusal) return refusal;
+    rejectionFor(tool, approvalMode) ??
+    (needsApprovalFor(tool, approvalMode) ? await askUser(call, conversation) : null);
+  if (refusal) return { text: refusal };
   if (signal.aborted) throw new AssistantCancelledError();
-  if (changesData(call, tools)) onWrite(toolName);
+  if (changesData(tool)) onWrite(toolName);
   try {
-    const result = await connectorToolService.executeAssistantTool(connectorId, toolName, args, {
-      signal,
-    });
-    return formatToolResult(toolName, result);
+    const result = await connectorToolService.executeAssistantTool(
+      tool.connectorId,
+      toolName,
+      args,
+      { signal },
+    );
+    return { text: formatToolResult(toolName, result, questions) };
   } catch (error) {
     if (signal.aborted) throw new AssistantCancelledError();
     const reason = redactSensitiveData(messageOf(error));
-    return `${toolName} failed: ${reason}. Answer from what you already know, or say what went wrong.`;
+    const text = `${toolName} failed: ${reason}. Answer from what you already know, or say what went wrong.`;
+    return { text, mayBeCorrected: true };
   }
 }
 

@@ -1,20 +1,23 @@
 import type { ApprovalMode } from '#shared/agent/policy';
+import { resolveInstalledConnectorId } from '#shared/connectors/connector-reference';
 import { effectiveToolPermission } from '#shared/connectors/tool-permission';
 import type { ConnectorTool } from '#shared/records/connector';
-import { rankSkillsForRequest } from '#shared/skills/match-skills';
 import { startOf } from '#shared/text/start-of';
 import { isRecord, parseExactJson, recordOf } from '#shared/workflow/json-value';
 
 import { connectorToolService } from '../integrations/tools/connector-tool-service';
-import { maskedStart } from './masked-start';
+import { rankForQuestions } from './rank-for-questions';
 
 export const MAX_ASSISTANT_TOOL_CALLS = 3;
-const MAX_RESULT_CHARS = 6000;
 const MAX_ADVERTISED_TOOLS = 60;
 const MAX_TOOL_PROMPT_CHARS = 2000;
 /** Of one tool: the others need room too. */
 const MAX_DESCRIPTION_CHARS = 120;
 const MAX_PARAMETERS_CHARS = 120;
+const MAX_RANKED_CHARS = 500;
+/** What one connector can do, by names alone, and all of them together. */
+const MAX_CONNECTOR_CHARS = 1500;
+const MAX_CONNECTORS_CHARS = 8000;
 
 export interface ToolCall {
   readonly connectorId: string;
@@ -22,37 +25,34 @@ export interface ToolCall {
   readonly args: Readonly<Record<string, unknown>>;
 }
 
-/** The tools that the assistant may call, those that the request is most likely about first. */
-export function availableAssistantTools(request: string): ConnectorTool[] {
+/**
+ * The tools that the assistant may call, those that the questions are most likely about first. The
+ * latest question comes last.
+ */
+export function availableAssistantTools(questions: readonly string[]): ConnectorTool[] {
   const callable = connectorToolService
     .listTools(null, { readyOnly: true })
     .filter((tool) => connectorToolService.isAssistantCallable(tool));
-  const described = callable.map((tool) => ({
-    tool,
-    name: `${tool.connectorName} ${inWords(tool.name)}`,
-    description: tool.description,
-  }));
-  return rankSkillsForRequest(described, request)
-    .map(({ tool }) => tool)
-    .slice(0, MAX_ADVERTISED_TOOLS);
+  const described = ({ connectorName, name, description }: ConnectorTool) => ({
+    name: `${connectorName} ${name}`,
+    description: description.slice(0, MAX_RANKED_CHARS),
+  });
+  return rankForQuestions(callable, described, questions);
 }
-
-/** "listOpen_invoices" as "list Open invoices" */
-const inWords = (name: string): string =>
-  name.replace(/([a-z\d])([A-Z])/g, '$1 $2').replace(/[_-]+/g, ' ');
 
 /** The part of the instructions that says which tools there are and how to call one. */
 export function assistantToolPrompt(tools: readonly ConnectorTool[]): string {
   if (tools.length === 0) return '';
   const listed: string[] = [];
   let left = MAX_TOOL_PROMPT_CHARS;
-  for (const tool of tools) {
+  for (const tool of tools.slice(0, MAX_ADVERTISED_TOOLS)) {
     const line = toolLine(tool);
     if (line.length > left) break;
     left -= line.length + 1;
     listed.push(line);
   }
-  const others = tools.length - listed.length;
+  const connectors = connectorLines(tools, new Set(tools.slice(0, listed.length)));
+  const others = connectors.unnamed;
   return [
     '',
     '## Connected systems you can use',
@@ -62,6 +62,8 @@ export function assistantToolPrompt(tools: readonly ConnectorTool[]): string {
     'Never say that you used a capability that you did not call, and never invent one that is not listed.',
     `You can make at most ${MAX_ASSISTANT_TOOL_CALLS} calls for one question.`,
     ...listed,
+    'These are the connectors, by name [kind, connectorId], with what else each of them can do:',
+    ...connectors.lines,
     ...(others > 0
       ? [
           `(${others} further ${others === 1 ? 'capability is' : 'capabilities are'} installed but not listed here. If the user names one, ask which connector they mean.)`,
@@ -70,26 +72,61 @@ export function assistantToolPrompt(tools: readonly ConnectorTool[]): string {
   ].join('\n');
 }
 
-function toolLine({ connectorId, name, inputSchema, description }: ConnectorTool): string {
-  const parameters = Object.keys(recordOf(recordOf(inputSchema)['properties'])).join(', ');
+/** Every connector by its name, whatever the questions are about, and what it can do beside `listed`. */
+function connectorLines(
+  tools: readonly ConnectorTool[],
+  listed: ReadonlySet<ConnectorTool>,
+): { readonly lines: readonly string[]; readonly unnamed: number } {
+  const connectors = Map.groupBy(
+    tools,
+    ({ connectorId, connectorName, source }) => `${connectorName} [${source}, ${connectorId}]`,
+  );
+  const room = Math.min(MAX_CONNECTOR_CHARS, MAX_CONNECTORS_CHARS / connectors.size);
+  let unnamed = 0;
+  const lines = Array.from(connectors, ([connector, offered]) => {
+    let left = room;
+    const named = offered
+      .filter((tool) => !listed.has(tool))
+      .map((tool) => `${tool.name}${parametersOf(tool)}`)
+      .filter((text) => {
+        const fits = text.length <= left;
+        if (fits) left -= text.length + 2;
+        else unnamed++;
+        return fits;
+      });
+    return named.length > 0 ? `${connector}: ${named.join('; ')}` : connector;
+  });
+  return { lines, unnamed };
+}
+
+function toolLine(tool: ConnectorTool): string {
+  const { connectorId, name, description } = tool;
+  const parameters = parametersOf(tool);
   const about = description.replace(/\s+/g, ' ').trim();
   return [
     `- ${connectorId} / ${name}`,
-    parameters && ` (${shortened(parameters, MAX_PARAMETERS_CHARS)})`,
+    parameters && ` ${parameters}`,
     about && ` — ${shortened(about, MAX_DESCRIPTION_CHARS)}`,
   ].join('');
+}
+
+function parametersOf({ inputSchema }: ConnectorTool): string {
+  const names = Object.keys(recordOf(recordOf(inputSchema)['properties'])).join(', ');
+  return names && `(${shortened(names, MAX_PARAMETERS_CHARS)})`;
 }
 
 const shortened = (text: string, max: number): string =>
   text.length > max ? `${startOf(text, max - 1)}…` : text;
 
-/** The call that a reply asks for. Null for an answer: a call has no words around it. */
+/**
+ * The call that a reply asks for. Words may stand before it, as some models announce what they do.
+ * Null for an answer.
+ */
 export function parseAssistantToolCall(reply: string): ToolCall | null {
-  const text = reply
-    .trim()
-    .replace(/^```(?:json)?\s*/i, '')
-    .replace(/\s*```$/, '');
-  if (!text.startsWith('{') || !text.endsWith('}')) return null;
+  const name = reply.indexOf('"useConnector"');
+  if (name === -1) return null;
+  const written = reply.slice(reply.lastIndexOf('{', name)).trimEnd();
+  const text = written.endsWith('```') ? written.slice(0, -3) : written;
   const { useConnector } = recordOf(parseExactJson(text));
   const { connectorId, tool, arguments: args } = recordOf(useConnector);
   if (typeof connectorId !== 'string' || typeof tool !== 'string') return null;
@@ -100,61 +137,43 @@ export function parseAssistantToolCall(reply: string): ToolCall | null {
 
 const CALL_BEGINNINGS = ['', '```', '```json'].map((fence) => `${fence}{"useConnector"`);
 
-/** Whether an answer that is still arriving can turn out to be a call, which is nothing to read. */
-export function mayBecomeToolCall(begun: string): boolean {
-  const text = begun.slice(0, 200).replace(/\s+/g, '');
+/** How much of an answer that is still arriving is surely no call, which is nothing to read. */
+export function readableLength(begun: string, from = 0): number {
+  for (const { index } of begun.slice(from).matchAll(/[`{]/g)) {
+    if (mayBecomeToolCall(begun.slice(from + index, from + index + 200))) return from + index;
+  }
+  return begun.length;
+}
+
+function mayBecomeToolCall(begun: string): boolean {
+  const text = begun.replace(/\s+/g, '');
   return CALL_BEGINNINGS.some((call) =>
     text.length < call.length ? call.startsWith(text) : text.startsWith(call),
   );
 }
 
-/** Why a call is not made, for the model. */
-export function rejectionFor(
-  call: ToolCall,
+/** The tool that a call means. Models also write a connector's name, where its id belongs. */
+export function calledTool(
+  { connectorId: reference, toolName }: ToolCall,
   tools: readonly ConnectorTool[],
-  approvalMode: ApprovalMode,
-): string | null {
-  const tool = calledTool(call, tools);
-  if (!tool) {
-    return `"${call.toolName}" is not available on that connector. Answer from what you already know, or say what is missing.`;
-  }
-  if (writes(tool) && approvalMode === 'readOnly') {
-    return `"${call.toolName}" changes data, and this agent is set to read-only. Tell the user what you would have done, and that they can change the approval mode from the prompt area or on the Agents page.`;
-  }
-  return null;
+): ConnectorTool | undefined {
+  const connectors = new Map(tools.map((tool) => [tool.connectorId, tool.connectorName]));
+  const installed = Array.from(connectors, ([id, name]) => ({ id, name }));
+  const id = resolveInstalledConnectorId(reference, installed);
+  return tools.find((tool) => tool.connectorId === id && tool.name === toolName);
 }
 
-export function needsApprovalFor(
-  call: ToolCall,
-  tools: readonly ConnectorTool[],
-  approvalMode: ApprovalMode,
-): boolean {
-  return approvalMode === 'review' && changesData(call, tools);
-}
+export const unknownTool = ({ toolName }: ToolCall): string =>
+  `"${toolName}" is not available on that connector. Answer from what you already know, or say what is missing.`;
 
-export function changesData(call: ToolCall, tools: readonly ConnectorTool[]): boolean {
-  const tool = calledTool(call, tools);
-  return tool !== undefined && writes(tool);
-}
+/** Why a tool is not called, for the model. */
+export const rejectionFor = (tool: ConnectorTool, approvalMode: ApprovalMode): string | null =>
+  approvalMode === 'readOnly' && changesData(tool)
+    ? `"${tool.name}" changes data, and this agent is set to read-only. Tell the user what you would have done, and that they can change the approval mode from the prompt area or on the Agents page.`
+    : null;
 
-const calledTool = ({ connectorId, toolName }: ToolCall, tools: readonly ConnectorTool[]) =>
-  tools.find((tool) => tool.connectorId === connectorId && tool.name === toolName);
+export const needsApprovalFor = (tool: ConnectorTool, approvalMode: ApprovalMode): boolean =>
+  approvalMode === 'review' && changesData(tool);
 
-const writes = ({ permission }: ConnectorTool): boolean =>
+export const changesData = ({ permission }: ConnectorTool): boolean =>
   effectiveToolPermission(permission) !== 'read';
-
-/** What a tool answered, for the model. */
-export function formatToolResult(toolName: string, result: unknown): string {
-  const text = typeof result === 'string' ? result : asJson(result);
-  const start = maskedStart(text, MAX_RESULT_CHARS);
-  const end = text.length > MAX_RESULT_CHARS ? '\n… (truncated)' : '';
-  return `Result of ${toolName}:\n${start}${end}`;
-}
-
-function asJson(value: unknown): string {
-  try {
-    return JSON.stringify(value, null, 2) ?? String(value);
-  } catch {
-    return String(value);
-  }
-}

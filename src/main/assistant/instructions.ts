@@ -36,6 +36,7 @@ export async function instructionsFor({
   const skills = applySkills(message, projectPath);
   const parts = [
     'You are Orvane Assistant, a helpful and professional AI assistant.',
+    `Today is ${today()}.`,
     projectPath &&
       "Answer about the code, structure and architecture of the user's project from the project context below, and refer to its actual files.",
     knowledge && focusOn(knowledge),
@@ -46,6 +47,7 @@ export async function instructionsFor({
       ? 'When files are attached, use the text that was extracted from them. Say that this text-only model cannot see the attached image, and invent no visual details.'
       : 'When files are attached, use them: rely on the text that was extracted from them and on the images that are supplied.',
     'Be concise, accurate and practical. Use Markdown where it helps.',
+    'Pages are shown without scripts: write all of their content as HTML.',
     knowledge && passages && knowledgeSection(knowledge, passages),
     projectPath && (await projectSection(projectPath)),
     assistantToolPrompt(tools),
@@ -55,6 +57,13 @@ export async function instructionsFor({
   // What a model reads leaves this machine.
   const text = redactSensitiveData(parts.filter(Boolean).join('\n'));
   return { text, skillsUsed: skills.names };
+}
+
+/** As "Saturday, 2 January 2027". */
+function today(): string {
+  const day = new Date();
+  const weekday = day.toLocaleDateString('en-GB', { weekday: 'long' });
+  return `${weekday}, ${day.toLocaleDateString('en-GB', { dateStyle: 'long' })}`;
 }
 
 const focusOn = ({ documents, label }: KnowledgeScope): string =>
@@ -67,7 +76,7 @@ function knowledgeSection({ label }: KnowledgeScope, passages: string): string {
     passages.length > MAX_KNOWLEDGE_CHARS
       ? `${startOf(passages, MAX_KNOWLEDGE_CHARS)}\n…`
       : passages;
-  return `\n## Selected Knowledge: ${label}\nAnswer from this retrieved context.\n${shown}`;
+  return `\n## Selected Knowledge: ${label}\nAnswer from this retrieved context. 'pages' in a source line is the length of the whole file, not the passage's page.\n${shown}`;
 }
 
 async function projectSection(folder: string): Promise<string> {

@@ -17,7 +17,8 @@ const words = (list: string): ReadonlySet<string> => new Set(list.trim().split(/
 const RANKING_STOP_WORDS = words(
   'the and for with this that use when from into your you are can will all any how what',
 );
-const MATCHING_STOP_WORDS = words(`
+/** Words that say nothing of what a request is about. */
+export const COMMON_WORDS = words(`
   the and for with this that use used using when from into your you are can will all any how what
   not but its our out one more than also each every please make need want help about which them they
   then there here should would could have has had been being does did done get got let like just only
@@ -63,7 +64,7 @@ export function matchSkillsForRequest<Skill extends Described>(
   skills: readonly Skill[],
   request: string,
 ): Skill[] {
-  const stems = (given: string) => new Set(wordsOf(given, MATCHING_STOP_WORDS).map(stem));
+  const stems = (given: string) => new Set(wordsOf(given, COMMON_WORDS).map(stem));
   const known = skills.map((skill) => ({
     skill,
     name: stems(skill.name),

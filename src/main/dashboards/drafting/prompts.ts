@@ -1,5 +1,6 @@
 import type { DashboardDefinition } from '#shared/dashboards/definition';
-import { qualifiedName, quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
+import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
+import { tableLine } from '#shared/data-sources/table-line';
 import type { DatabaseTable } from '#shared/records/data-source';
 
 import { bullets, json } from '../../apps/drafting/prompts/prompt-parts';
@@ -108,10 +109,7 @@ function sqlWidgetGuidance({ connection, tables }: PreparedData): string {
 function describeTables(tables: readonly DatabaseTable[]): string {
   let length = 0;
   return tables
-    .map((table) => {
-      const columns = table.columns.map(({ name, dataType }) => `${name} ${dataType}`);
-      return `- ${qualifiedName(table)} (${columns.join(', ')})`;
-    })
+    .map(tableLine)
     .filter((line) => (length += line.length) <= LONGEST_DESCRIPTION)
     .join('\n');
 }
