@@ -8,6 +8,8 @@ import { getRawDb } from '../database/client';
 import { projectRepo } from '../database/repos/project-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { resolveWithin } from '../security/path-guard';
+import { counted } from '#shared/text/counted';
+
 import { isSameOrInside } from '../workspaces/files/entry-operations';
 
 const log = createLogger('data-clearing');
@@ -57,8 +59,7 @@ export async function removeWorkspaces(names: readonly string[]) {
   return { removed, failures };
 }
 
-const count = (folders: number): string =>
-  `${folders} task workspace ${folders === 1 ? 'folder' : 'folders'}`;
+const count = (folders: number): string => counted(folders, 'task workspace folder');
 
 function resolveInside(root: string, name: string): string | undefined {
   try {

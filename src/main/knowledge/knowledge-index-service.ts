@@ -9,6 +9,7 @@ import {
   type RetrievalScope,
   isRetrievable,
 } from '#shared/records/knowledge';
+import { counted } from '#shared/text/counted';
 
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
@@ -304,7 +305,7 @@ async function build(id: string, claim: KnowledgeIndexClaim): Promise<KnowledgeD
   const document = getDocument(id);
   const texts = passagesOf(id);
   const total = texts.length;
-  tellIndexProgress(id, 'indexing', 0, total, `Indexing ${total} chunk${total === 1 ? '' : 's'}…`);
+  tellIndexProgress(id, 'indexing', 0, total, `Indexing ${counted(total, 'chunk')}…`);
   if (total === 0) throw new Error('This knowledge item has no readable content to index.');
 
   const chosen = keyOf(document.embeddingSelection);

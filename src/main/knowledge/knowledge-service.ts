@@ -11,6 +11,7 @@ import {
   type VectorIndexAvailability,
   isRetrievable,
 } from '#shared/records/knowledge';
+import { counted } from '#shared/text/counted';
 
 import { recordAudit } from '../audit/audit';
 import { Id } from '../core/ids';
@@ -327,7 +328,7 @@ async function importText(
   await nextTurn();
   const texts = chunkText(content);
   const chunks = texts.length;
-  const amount = `${chunks.toLocaleString('en-US')} searchable chunk${chunks === 1 ? '' : 's'}`;
+  const amount = counted(chunks, 'searchable chunk');
   tell({ stage: 'persisting', percent: 75, message: `Saving ${amount}...`, chunks });
   await nextTurn();
   const stored = store(document, texts);

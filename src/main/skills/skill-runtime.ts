@@ -4,6 +4,7 @@ import { matchSkillsForRequest, rankSkillsForRequest } from '#shared/skills/matc
 import type { SkillDetail } from '#shared/skills/skill-summary';
 import { substituteSkillArguments } from '#shared/skills/slash-invocation';
 import { allowedToolCovers } from '#shared/skills/tool-rules';
+import { counted } from '#shared/text/counted';
 import { startOf } from '#shared/text/start-of';
 
 import { createLogger } from '../core/logger';
@@ -74,7 +75,7 @@ export function createSkillRuntime({
       const left = catalog.length - listed;
       if (listed === 0) return '';
       if (left === 0) return text;
-      return `${text}(${left} less relevant skill${left === 1 ? '' : 's'} not listed.)\n`;
+      return `${text}(${counted(left, 'less relevant skill')} not listed.)\n`;
     },
     autoLoad(request, budgetChars) {
       const names: string[] = [];

@@ -1,4 +1,5 @@
 import { connectionIdFromConnector } from '#shared/steps/database/database-connector';
+import { counted } from '#shared/text/counted';
 
 /** Under what a definition may name a connector. */
 export interface ConnectorIdentity {
@@ -54,8 +55,8 @@ export function connectorInUseMessage(
   name: string,
   usages: readonly ConnectorUsage[],
 ): string {
-  const counts = [...Map.groupBy(usages, ({ kind }) => kind)].map(
-    ([kind, { length }]) => `${length} ${kind}${length === 1 ? '' : 's'}`,
+  const counts = [...Map.groupBy(usages, ({ kind }) => kind)].map(([kind, { length }]) =>
+    counted(length, kind),
   );
   const named = usages.slice(0, NAMED_IN_MESSAGE).map((usage) => `"${usage.name}"`);
   const more =

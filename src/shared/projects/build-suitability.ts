@@ -1,3 +1,5 @@
+import { counted } from '#shared/text/counted';
+
 /** What one model did in project builds on this machine. */
 export interface BuildHistoryEntry {
   readonly model: string;
@@ -55,7 +57,7 @@ export function assessModelBuildSuitability(facts: {
     return {
       level: 'proven',
       badge: failed > 0 ? `${completed} built` : 'proven here',
-      headline: `${model} has completed ${completed} build${completed === 1 ? '' : 's'} on this machine.`,
+      headline: `${model} has completed ${counted(completed, 'build')} on this machine.`,
       detail: failed > 0 ? `It also failed ${failed}, which is normal for harder specs.` : '',
       fromObservedRuns: true,
     };

@@ -8,6 +8,7 @@ import {
   type SampleRow,
   type SampleValue,
 } from '#shared/records/database-design';
+import { counted } from '#shared/text/counted';
 import { isRecord, recordOf } from '#shared/workflow/json-value';
 
 export const DATABASE_DESIGN_LIMITS = {
@@ -80,7 +81,7 @@ export function normalizeDatabaseDesign(
   return {
     summary:
       textOf(summary).slice(0, MAX_SUMMARY) ||
-      `${names.length} ${names.length === 1 ? 'table' : 'tables'}: ${names.join(', ')}.`,
+      `${counted(names.length, 'table')}: ${names.join(', ')}.`,
     tables: withSoundReferences(tables, existing),
     sampleRows: normalizeRows(sampleRows, tables),
   };

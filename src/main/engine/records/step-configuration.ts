@@ -1,4 +1,5 @@
 import { REDACTED, SENSITIVE_NAME } from '#shared/redaction/known-secrets';
+import { counted } from '#shared/text/counted';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -32,7 +33,7 @@ function genericInputSummary(inputs: JsonRecord, context: StepContext): string {
 
 function previewValue(key: string, value: unknown, context: StepContext): string {
   if (SENSITIVE_NAME.test(key)) return REDACTED;
-  if (Array.isArray(value)) return `[${value.length} ${value.length === 1 ? 'item' : 'items'}]`;
+  if (Array.isArray(value)) return `[${counted(value.length, 'item')}]`;
   if (typeof value === 'object' && value !== null) return '{...}';
   return truncateInline(previewRenderedInput(value, context), 140);
 }

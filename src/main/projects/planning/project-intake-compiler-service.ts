@@ -1,4 +1,5 @@
 import type { IntakeWaiver, ProjectIntakeContract } from '#shared/projects/readiness';
+import { counted } from '#shared/text/counted';
 import { isRecord } from '#shared/workflow/json-value';
 
 import { safeParse } from '../../database/client';
@@ -54,7 +55,7 @@ export const projectIntakeCompilerService = {
   async assertReady(projectId: string): Promise<ProjectIntakeContract> {
     const contract = await projectIntakeCompilerService.compile(projectId);
     if (contract.ready) return contract;
-    const blockers = `${contract.blockerCount} unresolved blocker${contract.blockerCount === 1 ? '' : 's'}`;
+    const blockers = counted(contract.blockerCount, 'unresolved blocker');
     throw new ProjectIntakeBlockedError(
       `Project intake needs review: ${blockers}. Open Readiness to resolve or explicitly waive each finding.`,
       contract,

@@ -1,4 +1,5 @@
 import type { Project, ProjectSpec } from '#shared/records/project';
+import { counted } from '#shared/text/counted';
 import { extractJson } from '#shared/text/extract-json';
 import { textOf } from '#shared/workflow/drafting/loose-values';
 
@@ -197,9 +198,8 @@ function withoutEcho(
 
 function refuseLoss(titles: readonly string[]): void {
   if (titles.length === 0) return;
-  const specifications = `specification${titles.length === 1 ? '' : 's'}`;
   throw new Error(
-    `This update would delete ${titles.length} already-built ${specifications}: ${titles.join(', ')}. Nothing was changed. Delete them yourself first if that is what you want, or ask for an update that keeps them.`,
+    `This update would delete ${counted(titles.length, 'already-built specification')}: ${titles.join(', ')}. Nothing was changed. Delete them yourself first if that is what you want, or ask for an update that keeps them.`,
   );
 }
 

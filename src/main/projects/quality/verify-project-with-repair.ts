@@ -1,5 +1,6 @@
 import type { QuestionOption, QuestionOutcome } from '#shared/agent/requests';
 import type { QualityGateEvidence, QualityGateRun } from '#shared/projects/quality-gates';
+import { counted } from '#shared/text/counted';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 
 import { FinalDecisionDeferredError, ProjectQualityGateError } from '../build-errors';
@@ -89,7 +90,7 @@ export async function verifyProjectWithRepair(
     const detail = describeAll(failures);
     progress('Final verification needs your decision', detail);
     const { status, choices, text } = await dependencies.ask({
-      question: `The project is built, but ${count(failures, 'check')} after ${repairRounds} repair ${repairRounds === 1 ? 'round' : 'rounds'}. How should I continue?`,
+      question: `The project is built, but ${count(failures, 'check')} after ${counted(repairRounds, 'repair round')}. How should I continue?`,
       detail,
       options: decisions(maxRounds),
     });

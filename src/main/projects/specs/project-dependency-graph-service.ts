@@ -7,6 +7,7 @@ import type {
   SpecNode,
 } from '#shared/projects/dependency-graph';
 import type { Project } from '#shared/records/project';
+import { counted } from '#shared/text/counted';
 
 import { safeParse } from '../../database/client';
 import { projectRepo } from '../../database/repos/project-repo';
@@ -323,7 +324,7 @@ const newEdge = (
 function invalidGraph(graph: ProjectDependencyGraph): ProjectDependencyGraphError {
   const titles = new Map(graph.nodes.map(({ specId, title }) => [specId, title]));
   const cycles = graph.cycles.map((cycle) => cycle.map((id) => titles.get(id) ?? id).join(' -> '));
-  const count = `${cycles.length} cycle${cycles.length === 1 ? '' : 's'}`;
+  const count = counted(cycles.length, 'cycle');
   return new ProjectDependencyGraphError(
     `The project dependency graph contains ${count}: ${cycles.join('; ')}. Remove or change a prerequisite before running.`,
     graph,

@@ -6,6 +6,7 @@ import {
   normalizeMappingRules,
   normalizeMappingSchema,
 } from '#shared/steps/data/mapping-rules';
+import { counted } from '#shared/text/counted';
 import { plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -76,7 +77,7 @@ function contractProblem(
 
 function mappingList(mappings: unknown): string {
   const rules: readonly unknown[] = Array.isArray(mappings) ? mappings : [];
-  const count = `${rules.length} ${rules.length === 1 ? 'mapping' : 'mappings'}`;
+  const count = counted(rules.length, 'mapping');
   const targets = rules.slice(0, 5).map((rule) => `results.${plainText(Object(rule).key ?? '?')}`);
   if (targets.length === 0) return count;
   return `${count} → ${targets.join(', ')}${rules.length > 5 ? ', …' : ''}`;

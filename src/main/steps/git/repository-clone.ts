@@ -5,6 +5,7 @@ import { sanitizeGitError } from '#node/git/git-environment';
 import { holdsRepository } from '#node/git/repository';
 import { withoutLogin } from '#shared/git/remote-address';
 import { oneOf } from '#shared/one-of';
+import { counted } from '#shared/text/counted';
 import type { GitCredentials, RepositorySummary } from '#shared/worker-calls/git';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
 import { isRecord, plainText } from '#shared/workflow/json-value';
@@ -65,8 +66,7 @@ export const handler: StepHandler = {
       indexesAll: inputs.isOn('indexAll'),
       credentials: resolveGitCredentials(inputs),
     };
-    const count = resolved.length;
-    log.info(`Preparing ${count} Git ${count === 1 ? 'repository' : 'repositories'}...`);
+    log.info(`Preparing ${counted(resolved.length, 'Git repository')}...`);
 
     const first = await prepare({ ...primary, primary: true }, options, context);
     const records = [first];

@@ -1,4 +1,5 @@
 import { formatBytes } from '#shared/text/byte-size';
+import { counted } from '#shared/text/counted';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { cutText } from './extract-text';
@@ -13,8 +14,7 @@ export function renderAttachmentSummary(attachments: readonly PreparedAttachment
   for (const [index, attachment] of attachments.entries()) {
     if (budget <= 0) {
       const left = attachments.length - index;
-      const plural = left === 1 ? '' : 's';
-      blocks.push(`... ${left} more attachment${plural} omitted (summary size limit reached).`);
+      blocks.push(`... ${counted(left, 'more attachment')} omitted (summary size limit reached).`);
       break;
     }
     const block = cutText(renderAttachment(attachment), budget);

@@ -10,6 +10,7 @@ import {
 
 import type { ExportedFile } from '#shared/records/exported-file';
 import { formatBytes } from '#shared/text/byte-size';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../icon/icon';
 import { IconButtonComponent } from '../icon/icon-button';
@@ -51,7 +52,7 @@ export class ExportResultCardComponent {
     const { entries, bytes } = this.file();
     const size = formatBytes(bytes);
     if (entries === undefined) return size;
-    return `${entries.toLocaleString()} ${entries === 1 ? 'entry' : 'entries'} · ${size}`;
+    return `${counted(entries, 'entry')} · ${size}`;
   });
 
   constructor() {

@@ -3,6 +3,7 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { defaultProviderModel } from '#shared/ai/model-capabilities';
 import { IPC } from '#shared/channels';
+import { counted } from '#shared/text/counted';
 
 import type { RecordAction, RecordActions } from '../../kit/collection/record-actions';
 import { ConfirmService } from '../../kit/confirm/confirm';
@@ -10,7 +11,7 @@ import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ProviderStore } from '../../services/provider-store';
 import { ToastService } from '../../services/toast';
-import { type Agent, agentLabel, counted } from './agent-texts';
+import { type Agent, agentLabel } from './agent-texts';
 import { AgentView } from './agent-view';
 import { AgentEditor } from './editor/agent-editor';
 import type { AgentErrorHistoryData } from './errors/agent-error-history-dialog';

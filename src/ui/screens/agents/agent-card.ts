@@ -4,10 +4,12 @@ import { runningDuration } from '../../kit/activity/durations';
 import { activeOrFirstProvider } from '../../kit/agent/agent-providers';
 import { IconComponent } from '../../kit/icon/icon';
 import { AgentActions } from './agent-actions';
-import { type Agent, agentLabel, authText, counted, protocolOf } from './agent-texts';
+import { type Agent, agentLabel, authText, protocolOf } from './agent-texts';
 import { AgentUsageComponent } from './agent-usage';
 import { AgentView } from './agent-view';
 import { AgentModelsComponent } from './models/agent-models';
+import { counted } from '#shared/text/counted';
+
 import { TestResultComponent } from './test-result';
 
 /** One agent: its connection, models and work, and what can be done with it. */

@@ -37,7 +37,3 @@ export function errorRate({ runs, errors }: Pick<ProviderStats, 'runs' | 'errors
   const share = errors === 0 ? 0 : errors / (runs + errors);
   return share.toLocaleString(undefined, { style: 'percent', maximumFractionDigits: 1 });
 }
-
-/** "1 agent", "2 agents" */
-export const counted = (count: number, noun: string): string =>
-  `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`;

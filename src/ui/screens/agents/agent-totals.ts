@@ -1,7 +1,9 @@
 import { Component, computed, inject } from '@angular/core';
 
 import { AgentActions } from './agent-actions';
-import { counted, formatTokens } from './agent-texts';
+import { formatTokens } from './agent-texts';
+import { counted } from '#shared/text/counted';
+
 import { AgentView } from './agent-view';
 
 /** What all agents did together, as far as they did anything. */

@@ -25,13 +25,15 @@ import { safeReturnUrl } from '../../services/return-link';
 import { AgentActions } from './agent-actions';
 import { AgentDialogs } from './agent-dialogs';
 import { AgentCardComponent } from './agent-card';
-import { type Agent, counted } from './agent-texts';
+import { type Agent } from './agent-texts';
 import { AgentTotalsComponent } from './agent-totals';
 import { AgentView } from './agent-view';
 import { AgentDraft } from './editor/agent-draft';
 import { AgentEditor } from './editor/agent-editor';
 import { DraftModels } from './editor/draft-models';
 import { DraftTest } from './editor/draft-test';
+import { counted } from '#shared/text/counted';
+
 import { StoredClassification } from './models/stored-classification';
 
 /** The AI agents: what they did, whether they answer, and how they are set up. */

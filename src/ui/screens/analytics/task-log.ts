@@ -2,6 +2,7 @@ import { Component, computed, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import type { Task } from '#shared/records/task';
+import { counted } from '#shared/text/counted';
 
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
 import { MomentPipe } from '../../kit/time/moment';
@@ -17,7 +18,7 @@ const MOST_ROWS = 50;
   template: `
     <header>
       <h2>Task Log</h2>
-      <p>{{ tasks().length.toLocaleString() }} {{ tasks().length === 1 ? 'task' : 'tasks' }}</p>
+      <p>{{ counted(tasks().length, 'task') }}</p>
     </header>
     @if (tasks().length === 0) {
       <p class="none">No tasks matched the selected date range.</p>
@@ -125,6 +126,7 @@ const MOST_ROWS = 50;
 })
 export class TaskLogComponent {
   readonly tasks = input.required<readonly Task[]>();
+  protected readonly counted = counted;
   protected readonly rows = computed(() => this.tasks().slice(0, MOST_ROWS));
   protected readonly duration = duration;
 }

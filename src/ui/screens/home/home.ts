@@ -14,6 +14,8 @@ import { primaryIntents } from './intents';
 import { RecentActivityComponent } from './recent-activity';
 import { StatCardComponent } from './stat-card';
 import { statsOf, workspaceLinksOf } from './stats';
+import { counted } from '#shared/text/counted';
+
 import { HomeHealthComponent } from './system-health';
 
 /** Where the user starts: what can be done, what needs them, and what happened lately. */
@@ -39,6 +41,7 @@ export default class HomeComponent {
   protected readonly view = inject(HomeView);
   private readonly metrics = inject(MetricsStore);
 
+  protected readonly counted = counted;
   protected readonly primaryIntents = primaryIntents;
   protected readonly skeletonCards = Array.from({ length: 8 });
 

@@ -7,6 +7,7 @@ import {
   type HumanWorkItemView,
   type HumanWorkPriority,
 } from '#shared/records/human-work';
+import { counted } from '#shared/text/counted';
 
 import { SelectComponent } from '../../kit/select/select';
 import { MomentPipe } from '../../kit/time/moment';
@@ -34,6 +35,7 @@ export class WorkItemPanelComponent implements OnInit {
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
   private readonly view = inject(InboxView);
+  protected readonly counted = counted;
   protected readonly draft = inject(WorkDraft);
 
   protected readonly priorities = HUMAN_WORK_PRIORITIES.map((value) => ({

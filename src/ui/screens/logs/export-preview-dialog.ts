@@ -4,6 +4,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import type { LogEntry } from '#shared/log-entry';
 import type { LogExportContents } from '#shared/logs/log-query';
 import { formatBytes } from '#shared/text/byte-size';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
@@ -72,7 +73,7 @@ export class ExportPreviewDialogComponent {
     if (read < total) {
       return `First ${read.toLocaleString()} of ${total.toLocaleString()} entries · ${size}`;
     }
-    return `${total.toLocaleString()} ${total === 1 ? 'entry' : 'entries'} · ${size}`;
+    return `${counted(total, 'entry')} · ${size}`;
   });
 
   constructor() {

@@ -2,6 +2,7 @@ import { Dialog } from '@angular/cdk/dialog';
 import { Injectable, inject } from '@angular/core';
 
 import type { SkillDetail, SkillSummary } from '#shared/skills/skill-summary';
+import { counted } from '#shared/text/counted';
 
 import { ConfirmService } from '../../kit/confirm/confirm';
 import { openDialog } from '../../kit/dialog/open-dialog';
@@ -58,7 +59,7 @@ export class SkillActions {
         this.toasts.info('Nothing imported', skipped || 'No new skills were found.');
       } else {
         this.toasts.success(
-          `Imported ${imported.length} ${imported.length === 1 ? 'skill' : 'skills'}`,
+          `Imported ${counted(imported.length, 'skill')}`,
           skipped ? `Skipped: ${skipped}` : imported.join(', '),
         );
       }

@@ -19,6 +19,8 @@ import { runningDuration } from '../durations';
 import { ActivityRowComponent } from './activity-row';
 import { activityStatus, quietNote, runningCommand } from './activity-status';
 import { opensByItself } from './item-presentation';
+import { counted } from '#shared/text/counted';
+
 import { streamedThought } from './streamed-thought';
 
 /** So near to the end of the list, the reader wants to see what comes. */
@@ -46,6 +48,7 @@ export class AgentActivityComponent {
   private readonly store = inject(AgentActivityStore);
   private readonly list = viewChild<ElementRef<HTMLElement>>('list');
   private lastTop = 0;
+  protected readonly counted = counted;
   protected readonly now = tickingClock();
   /** Whether the list stays at its end when more comes. */
   protected readonly follow = signal(true);

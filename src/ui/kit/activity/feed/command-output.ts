@@ -2,6 +2,8 @@ import { Component, computed, input } from '@angular/core';
 
 import type { AgentCommand } from '../../../services/live-agent-run';
 import { runningDuration } from '../durations';
+import { counted } from '#shared/text/counted';
+
 import { outputLines } from './output-lines';
 
 /** A command line with the end of its output, while it runs and afterwards. */
@@ -14,9 +16,7 @@ import { outputLines } from './output-lines';
     </p>
     @if (output(); as output) {
       @if (output.hidden > 0) {
-        <p class="hidden">
-          {{ output.hidden }} earlier line{{ output.hidden === 1 ? '' : 's' }} hidden
-        </p>
+        <p class="hidden">{{ counted(output.hidden, 'earlier line') }} hidden</p>
       }
       <pre>{{ output.text || (runs() ? 'Waiting for output…' : '(no output)') }}@if (runs()) {<span class="cursor" aria-hidden="true">▍</span>}</pre>
     }
@@ -80,6 +80,7 @@ export class CommandOutputComponent {
   /** In epoch milliseconds. */
   readonly now = input.required<number>();
 
+  protected readonly counted = counted;
   protected readonly runs = computed(() => this.command().exitCode === null);
   protected readonly output = computed(() => outputLines(this.command().output));
   protected readonly outcome = computed(() => {

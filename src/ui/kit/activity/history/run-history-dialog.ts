@@ -3,6 +3,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 
 import type { Task } from '#shared/records/task';
+import { counted } from '#shared/text/counted';
 
 import { failureText } from '../../../services/failure-text';
 import { IconComponent } from '../../icon/icon';
@@ -40,7 +41,7 @@ export class RunHistoryDialogComponent {
     if (this.loading()) return 'Reading run history…';
     const { length } = this.runs();
     if (length === 0) return 'Run history';
-    return `${length} run${length === 1 ? '' : 's'}, newest first`;
+    return `${counted(length, 'run')}, newest first`;
   });
 
   constructor() {

@@ -1,4 +1,5 @@
 import type { TaskStatus } from '#shared/task-status';
+import { counted } from '#shared/text/counted';
 
 import { statusText } from '../../badge/status-text';
 import { momentText } from '../../time/moment-text';
@@ -15,7 +16,7 @@ export function runSummary({ runCount, lastRunAt, lastStatus }: RunStats): strin
   if (runCount === 0) return 'None yet';
   const day = momentText(lastRunAt, 'day');
   return [
-    `${runCount} ${runCount === 1 ? 'run' : 'runs'}`,
+    counted(runCount, 'run'),
     day && `last on ${day}`,
     lastStatus && statusText(lastStatus).toLowerCase(),
   ]

@@ -13,6 +13,7 @@ import { normalizeCatalogConfig } from '#shared/forms/catalog/catalog-config';
 import type { CatalogItem } from '#shared/forms/catalog/catalog-item';
 import type { FormValues } from '#shared/forms/form-values';
 import type { AppFormField } from '#shared/records/app';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../../icon/icon';
 import { nextInTurn } from '../../menu/arrow-keys';
@@ -52,6 +53,7 @@ const SEARCH_PAUSE_MS = 250;
   styleUrl: './catalog-runtime-field.css',
 })
 export class CatalogRuntimeFieldComponent {
+  protected readonly counted = counted;
   protected readonly browsing = inject(CatalogBrowsing);
   private readonly thumbnails = inject(Thumbnails);
 

@@ -1,3 +1,4 @@
+import { counted } from '#shared/text/counted';
 import { plainText } from '#shared/workflow/json-value';
 
 /** A line of a JSON tree. */
@@ -68,8 +69,8 @@ function jsonValueType(value: unknown): string {
 }
 
 export function formatJsonNodeValue({ type, value, childCount }: JsonTreeNode): string {
-  if (type === 'array') return `${childCount} ${childCount === 1 ? 'item' : 'items'}`;
-  if (type === 'object') return `${childCount} ${childCount === 1 ? 'member' : 'members'}`;
+  if (type === 'array') return counted(childCount, 'item');
+  if (type === 'object') return counted(childCount, 'member');
   return type === 'string' ? `"${plainText(value)}"` : String(value ?? null);
 }
 

@@ -5,6 +5,7 @@ import { RouterLink } from '@angular/router';
 import { adviceFor } from '#shared/ai/failure-advice';
 import { IPC } from '#shared/channels';
 import type { ProviderConfig, ProviderStats } from '#shared/records/provider';
+import { counted } from '#shared/text/counted';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { ConfirmService } from '../../../kit/confirm/confirm';
@@ -38,6 +39,7 @@ const CONFIRMATION = 2000;
   styleUrl: './agent-error-history-dialog.css',
 })
 export class AgentErrorHistoryDialogComponent {
+  protected readonly counted = counted;
   protected readonly data = inject<AgentErrorHistoryData>(DIALOG_DATA);
   private readonly dialog = inject<DialogRef<boolean>>(DialogRef);
   private readonly ipc = inject(IpcClient);

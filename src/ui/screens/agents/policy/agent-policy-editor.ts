@@ -8,6 +8,7 @@ import {
   normalizeAgentPolicy,
   splitPolicyList,
 } from '#shared/agent/policy';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
@@ -38,6 +39,7 @@ export class AgentPolicyEditorComponent {
   /** The whole policy after each change of the user. */
   readonly policyChange = output<AgentPolicy>();
 
+  protected readonly counted = counted;
   protected readonly approvalModes = approvalModes;
   protected readonly toolScopes = toolScopes;
   protected readonly commandPolicies = commandPolicies;

@@ -3,6 +3,7 @@ import { Component, computed, input } from '@angular/core';
 import { generatedAppCompatibilityIssues } from '#shared/apps/compatibility';
 import type { GeneratedAppBundle } from '#shared/apps/generated-app';
 import { STEP_CONTRACTS } from '#shared/steps/step-tables';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { fieldTypeLabel } from '../editor/fields/field-types';
@@ -30,8 +31,7 @@ export class GeneratedAppComponent {
   );
   protected readonly state = computed(() => {
     const errors = this.errors();
-    const count = errors || this.issues().length;
-    return `${count} ${errors ? 'issue' : 'warning'}${count > 1 ? 's' : ''}`;
+    return errors ? counted(errors, 'issue') : counted(this.issues().length, 'warning');
   });
   protected readonly beside = computed(() => BESIDE[this.result().app.previewMode]);
   protected readonly steps = computed(() =>

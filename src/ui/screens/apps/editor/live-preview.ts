@@ -3,6 +3,8 @@ import { Component, inject } from '@angular/core';
 import { FormRuntimeComponent } from '../../../kit/form-runtime/form-runtime';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { counted } from '#shared/text/counted';
+
 import { FormBuilder } from './form-builder';
 
 /** The form as people will fill it in. What is tried in it is never sent. */
@@ -16,7 +18,7 @@ import { FormBuilder } from './form-builder';
         <p class="qx-hint">WYSIWYG preview updating in real time</p>
       </div>
       @let count = builder.formFieldCount();
-      <span class="qx-hint">{{ count }} {{ count === 1 ? 'field' : 'fields' }}</span>
+      <span class="qx-hint">{{ counted(count, 'field') }}</span>
       @for (width of widths; track width.id) {
         <button
           small
@@ -95,6 +97,7 @@ import { FormBuilder } from './form-builder';
   `,
 })
 export class LivePreviewComponent {
+  protected readonly counted = counted;
   protected readonly builder = inject(FormBuilder);
   protected readonly widths = [
     { id: 'desktop' as const, icon: 'monitor' as const, label: 'Desktop width' },

@@ -10,6 +10,8 @@ import { AppStore } from '../../../services/app-store';
 import { failureText } from '../../../services/failure-text';
 import { type FailureNotice, ToastService } from '../../../services/toast';
 import { AppListView } from './app-list-view';
+import { counted } from '#shared/text/counted';
+
 import type { ListedApp } from './listed-app';
 
 /** What the user can do with the apps of the list. */
@@ -137,7 +139,7 @@ export class AppActions implements RecordActions<ListedApp> {
   async removeSelected(): Promise<void> {
     const ids = [...this.view.selectedIds()];
     if (ids.length === 0 || this.deleting()) return;
-    const count = `${ids.length} ${ids.length === 1 ? 'app' : 'apps'}`;
+    const count = counted(ids.length, 'app');
     const agreed = await this.confirmations.confirm({
       title: 'Delete selected apps?',
       message: `${count} will be permanently deleted. This cannot be undone.`,

@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 
 import { providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
+import { counted } from '#shared/text/counted';
 
 import { providersReadyFor } from '../../../kit/agent/agent-providers';
 import { AgentChoiceComponent } from '../../../kit/composer/agent-choice';
@@ -69,6 +70,7 @@ export class ComposerComponent {
   private readonly sender = inject(MessageSender);
   private readonly limit = inject(TurnLimit);
   private readonly owner = inject(DestroyRef);
+  protected readonly counted = counted;
   protected readonly chat = inject(OpenChat);
   protected readonly context = inject(ChatContext);
   protected readonly draft = inject(Draft);

@@ -1,4 +1,5 @@
 import type { ProviderConfig } from '#shared/records/provider';
+import { counted } from '#shared/text/counted';
 
 import { providerLabel } from '../../../kit/agent/provider-label';
 import type { ContextMenuCategory } from '../parts/context-menu/context-menu';
@@ -57,7 +58,7 @@ export function contextCategories(
         .map(({ id, name, stepCount }) => ({
           id,
           label: name,
-          sublabel: `${stepCount} ${stepCount === 1 ? 'step' : 'steps'}`,
+          sublabel: counted(stepCount, 'step'),
         })),
     },
     {

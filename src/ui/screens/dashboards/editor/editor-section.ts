@@ -1,6 +1,7 @@
 import { Component, inject, input, output } from '@angular/core';
 
 import type { DashboardWidget } from '#shared/dashboards/definition';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
@@ -18,6 +19,7 @@ import { WidgetTileComponent } from './widget-tile';
   styleUrl: './editor-section.css',
 })
 export class EditorSectionComponent {
+  protected readonly counted = counted;
   protected readonly open = inject(OpenDashboard);
   protected readonly edits = inject(SectionEdits);
   protected readonly drag = inject(TileDrag);

@@ -2,6 +2,8 @@ import { Injectable, inject, signal } from '@angular/core';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { moveSection, removeSection } from './layout-edits';
+import { counted } from '#shared/text/counted';
+
 import { OpenDashboard } from './open-dashboard';
 
 /** What can be done with the sections of the open dashboard. */
@@ -50,7 +52,7 @@ export class SectionEdits {
       count === 0 ||
       (await this.confirmations.confirm({
         title: 'Delete section?',
-        message: `This section contains ${count} widget${count > 1 ? 's' : ''}, which will be deleted with it.`,
+        message: `This section contains ${counted(count, 'widget')}, which will be deleted with it.`,
         confirmText: 'Delete section',
         danger: true,
       }));

@@ -17,6 +17,7 @@ import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import type { DashboardWidget } from '#shared/dashboards/definition';
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
 import { isRecord, valueText } from '#shared/dashboards/record-value';
+import { counted } from '#shared/text/counted';
 
 import { openDialog } from '../../../kit/dialog/open-dialog';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -62,6 +63,7 @@ export default class DashboardViewComponent {
   /** From the address. */
   readonly id = input.required<string>();
 
+  protected readonly counted = counted;
   protected readonly store = inject(DashboardStore);
   protected readonly autoRefresh = inject(AutoRefresh);
   private readonly actions = inject(WidgetActions);

@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 
 import type { ModelClassifications } from '#shared/records/provider';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { SearchFieldComponent } from '../../../kit/small/search-field';
@@ -31,6 +32,7 @@ import { ModelPulls } from './model-pulls';
   styleUrl: './model-list.css',
 })
 export class ModelListComponent {
+  protected readonly counted = counted;
   protected readonly view = inject(ModelListView);
   protected readonly actions = inject(ModelActions);
   protected readonly pulls = inject(ModelPulls);

@@ -3,6 +3,7 @@ import type {
   ConnectorReview,
   KeyTrust,
 } from '#shared/records/connector-package';
+import { counted } from '#shared/text/counted';
 import { isRecord, parseJson } from '#shared/workflow/json-value';
 
 /** What a file would install, in words, whether it holds one connector or a registry of several. */
@@ -109,6 +110,3 @@ function listed(hosts: readonly string[]): string {
   const more = hosts.length - MOST_HOSTS;
   return hosts.slice(0, MOST_HOSTS).join(', ') + (more > 0 ? ` and ${more} more` : '');
 }
-
-const counted = (count: number, noun: string): string =>
-  `${count.toLocaleString()} ${count === 1 ? noun : noun.replace(/y$/, 'ie') + 's'}`;

@@ -5,6 +5,7 @@ import type { ConnectorUsage } from '#shared/connectors/connector-references';
 import type { ConnectorCategory } from '#shared/records/app';
 import type { ConnectorProvenanceStatus } from '#shared/records/connector-package';
 import type { ApiIntegration, OAuthConnectionStatus } from '#shared/records/integration';
+import { counted } from '#shared/text/counted';
 
 import { IpcClient } from '../../../services/ipc-client';
 import { LatestRequest } from '../../../services/latest-request';
@@ -63,7 +64,7 @@ export class ApiConnectors {
     this.keepSignIns(new Map([...signIns, ...noted]));
     const missing = [...signIns.values()].filter((status) => status === null).length;
     if (missing === 0) return;
-    return `${missing} OAuth connection status${missing === 1 ? '' : 'es'} could not be refreshed. Integration definitions remain available.`;
+    return `${counted(missing, 'OAuth connection status')} could not be refreshed. Integration definitions remain available.`;
   }
 
   async readSignIn(id: string): Promise<OAuthConnectionStatus> {

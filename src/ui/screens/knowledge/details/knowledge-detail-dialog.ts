@@ -2,6 +2,7 @@ import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, inject, signal } from '@angular/core';
 
 import type { KnowledgeDocumentText } from '#shared/records/knowledge';
+import { counted } from '#shared/text/counted';
 
 import { statusText } from '../../../kit/badge/status-text';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -29,6 +30,7 @@ export interface KnowledgeEditResult {
   styleUrl: './knowledge-detail-dialog.css',
 })
 export class KnowledgeDetailDialogComponent {
+  protected readonly counted = counted;
   protected readonly item = inject<KnowledgeDocumentText>(DIALOG_DATA);
   private readonly dialog = inject<DialogRef<KnowledgeEditResult>>(DialogRef);
   private readonly store = inject(KnowledgeStore);

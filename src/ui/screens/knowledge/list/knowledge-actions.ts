@@ -3,6 +3,7 @@ import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 
 import type { EmbeddingSelection, KnowledgeDocument } from '#shared/records/knowledge';
+import { counted } from '#shared/text/counted';
 
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
@@ -18,7 +19,7 @@ import { isIndexed } from './knowledge-filters';
 import { KnowledgeListView } from './knowledge-list-view';
 
 /** "1 knowledge item", "3 knowledge items" */
-const counted = (count: number) => `${count} knowledge ${count === 1 ? 'item' : 'items'}`;
+const knowledgeItems = (count: number) => counted(count, 'knowledge item');
 
 /** What the user can do with the documents of the list. */
 @Injectable()
@@ -141,7 +142,7 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
   async indexPending(): Promise<void> {
     if (this.bulkIndexing()) return;
     const agreed = await this.confirmations.confirm({
-      title: `Index ${counted(this.list.pendingCount())}?`,
+      title: `Index ${knowledgeItems(this.list.pendingCount())}?`,
       message:
         'Builds a fresh search index for every item that is not currently ready for retrieval, one at a time. The selected local or remote embedding Agent processes every chunk and can take several minutes. No saved content is changed.',
       confirmText: 'Index all',
@@ -155,7 +156,7 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
           'Some Items Were Not Indexed',
           `${indexed} indexed, ${failed} failed. Open a failed item to retry it.`,
         );
-      } else this.toasts.success(`${counted(indexed)} indexed`);
+      } else this.toasts.success(`${knowledgeItems(indexed)} indexed`);
     });
   }
 
@@ -176,7 +177,7 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
   async removeSelected(): Promise<void> {
     const ids = [...this.list.selectedIds()];
     if (ids.length === 0 || this.deleting()) return;
-    const items = `${ids.length} ${ids.length === 1 ? 'item' : 'items'}`;
+    const items = counted(ids.length, 'item');
     const agreed = await this.confirmations.confirm({
       title: 'Delete selected knowledge?',
       message: `Are you sure you want to remove ${items} from the knowledge base?`,
@@ -187,7 +188,7 @@ export class KnowledgeActions implements RecordActions<KnowledgeDocument> {
     await this.toasts.once(this.deleting, 'Some Knowledge Was Not Deleted', async () => {
       await this.store.removeMany(ids);
       this.list.clearSelection();
-      this.toasts.success(`${counted(ids.length)} deleted`);
+      this.toasts.success(`${knowledgeItems(ids.length)} deleted`);
     });
   }
 }

@@ -2,6 +2,7 @@ import { isCheckpointDivergence } from '#shared/projects/checkpoint-direction';
 import type { BuildPreparation } from '#shared/projects/readiness';
 import type { ProjectOverview } from '#shared/projects/project-state';
 import type { Project } from '#shared/records/project';
+import { counted } from '#shared/text/counted';
 
 import type { ProjectBuildDialogData } from '../dialogs/project-dialogs';
 
@@ -76,9 +77,9 @@ export function preparationNews({
   const { size } = new Set([...drafted, ...repaired]);
   if (size === 0) return undefined;
   const review = 'missing acceptance criteria or file lists. Review them in the specs folder.';
-  const drafts = `${drafted.length} draft ${drafted.length === 1 ? 'spec' : 'specs'}`;
+  const drafts = counted(drafted.length, 'draft spec');
   return {
-    title: `Prepared ${size} ${size === 1 ? 'spec' : 'specs'} for building`,
+    title: `Prepared ${counted(size, 'spec')} for building`,
     body:
       drafted.length > 0
         ? `Completed ${drafts} with AI and filled in ${review}`

@@ -3,6 +3,7 @@ import { RouterLink } from '@angular/router';
 
 import { DEFAULT_APPEARANCE } from '#shared/appearance';
 import { IPC } from '#shared/channels';
+import { counted } from '#shared/text/counted';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -44,6 +45,7 @@ export class GeneralTabComponent {
   private readonly confirms = inject(ConfirmService);
   private readonly tours = inject(TourStore);
 
+  protected readonly counted = counted;
   protected readonly retention = RETENTION;
   protected readonly elsewhere = ELSEWHERE;
   protected readonly hasChanges = computed(() => this.form.hasChanges('general'));

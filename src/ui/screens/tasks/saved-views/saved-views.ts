@@ -18,6 +18,8 @@ import { ToastService } from '../../../services/toast';
 import { isSameFilters } from '../list/task-filters';
 import { TaskListView } from '../list/task-list-view';
 import type { SavedView } from './saved-view';
+import { counted } from '#shared/text/counted';
+
 import { TaskSavedViewsStore } from './saved-views-store';
 
 /** The user's own views of the list, each one click away. */
@@ -58,7 +60,7 @@ export class SavedViewsComponent {
 
   protected filterCount({ filters }: SavedView): string {
     const count = countFilters(filters);
-    return `${count} ${count === 1 ? 'filter' : 'filters'}`;
+    return counted(count, 'filter');
   }
 
   protected applySavedView(view: SavedView): void {

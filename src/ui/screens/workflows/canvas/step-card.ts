@@ -1,5 +1,6 @@
 import { Component, ElementRef, computed, effect, inject, input, signal } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
 import type { WorkflowStep } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../kit/icon/icon';
@@ -56,6 +57,7 @@ export class StepCardComponent {
   private readonly view = inject(CanvasView);
   private readonly agents = inject(WorkflowAgents);
   private readonly areAgentsKnown = inject(ProviderStore).loaded;
+  protected readonly counted = counted;
   protected readonly actions = inject(StepActions);
   protected readonly drag = inject(StepDrag);
   protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -2,6 +2,7 @@ import { Injectable, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { MarketplaceSourceLock } from '#shared/records/marketplace';
+import { counted } from '#shared/text/counted';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
 import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
@@ -128,7 +129,7 @@ export class WorkflowOpening {
     const steps = convertDatabaseSteps(definition.steps, await this.connections);
     if (visit === this.open.visit) {
       this.toasts.success(
-        `${count} database step${count === 1 ? '' : 's'} converted to the Connector step. Save to keep the change.`,
+        `${counted(count, 'database step')} converted to the Connector step. Save to keep the change.`,
       );
     }
     return { ...definition, steps };

@@ -4,6 +4,7 @@ import { Router } from '@angular/router';
 
 import { DEFAULT_WORKFLOW_ID } from '#shared/engine-defaults';
 import type { WorkflowSummary } from '#shared/records/workflow';
+import { counted } from '#shared/text/counted';
 
 import type { RunHistoryData } from '../../../kit/activity/history/run-history-dialog';
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
@@ -139,7 +140,7 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
   async removeSelected(): Promise<void> {
     const ids = [...this.view.selectedIds()];
     if (ids.length === 0 || this.deleting()) return;
-    const count = `${ids.length} ${ids.length === 1 ? 'workflow' : 'workflows'}`;
+    const count = counted(ids.length, 'workflow');
     const agreed = await this.confirmations.confirm({
       title: 'Delete selected workflows?',
       message: `${count} will be permanently deleted. Tasks already created keep their copy, but they can no longer be selected.`,

@@ -2,6 +2,7 @@ import { Directive, computed } from '@angular/core';
 
 import { blankRecord } from '#shared/forms/field-value';
 import { FORM_LIMITS } from '#shared/forms/limits';
+import { counted } from '#shared/text/counted';
 
 import { FieldDirective, rowsOf } from '../../field-control';
 import { singularLabel } from '../../values/singular-label';
@@ -21,7 +22,7 @@ export abstract class RowsDirective extends FieldDirective {
   protected readonly singular = computed(() => singularLabel(this.field().label));
   protected readonly count = computed(() => {
     const { length } = this.rows();
-    return `${length} ${length === 1 ? 'item' : 'items'}`;
+    return counted(length, 'item');
   });
   protected readonly cannotAdd = computed(
     () =>

@@ -4,6 +4,8 @@ import { FieldErrorComponent } from '../../../small/field-error';
 import { IconComponent } from '../../../icon/icon';
 import { FieldDirective } from '../../field-control';
 import { FormSession } from '../../form-session';
+import { counted } from '#shared/text/counted';
+
 import { indentOf } from './indent';
 
 const MOST_CHARACTERS = 2_000_000;
@@ -90,8 +92,6 @@ export class CodeFieldComponent extends FieldDirective {
   protected readonly codeStats = computed(() => {
     const text = this.text();
     const lines = text ? text.split('\n').length : 0;
-    const counted = (count: number, thing: string) =>
-      `${count.toLocaleString()} ${thing}${count === 1 ? '' : 's'}`;
     return text ? `${counted(lines, 'line')}, ${counted(text.length, 'character')}` : '';
   });
 

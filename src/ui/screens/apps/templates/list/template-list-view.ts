@@ -2,6 +2,7 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 
 import type { AppTemplateDefinition } from '#shared/records/app';
+import { counted } from '#shared/text/counted';
 
 import { Collection } from '../../../../kit/collection/collection';
 import type { CollectionFilters } from '../../../../kit/collection/filters';
@@ -119,7 +120,10 @@ export class TemplateListView extends Collection<AppTemplateDefinition, 'search'
   /** "1 app and 2 workflows" */
   usageLabel(id: string): string {
     const { appCount = 0, workflowCount = 0 } = this.usageOf(id) ?? {};
-    const parts = [counted(appCount, 'app'), counted(workflowCount, 'workflow')];
+    const parts = [
+      appCount > 0 && counted(appCount, 'app'),
+      workflowCount > 0 && counted(workflowCount, 'workflow'),
+    ];
     return parts.filter(Boolean).join(' and ') || 'Nothing yet';
   }
 
@@ -133,6 +137,3 @@ export class TemplateListView extends Collection<AppTemplateDefinition, 'search'
     return this.store.templateUsage().find(({ templateId }) => templateId === id);
   }
 }
-
-const counted = (count: number, noun: string): string =>
-  count === 0 ? '' : `${count} ${noun}${count === 1 ? '' : 's'}`;

@@ -6,6 +6,7 @@ import { pageOfField } from '#shared/forms/page-of-field';
 import type { AppDefinition, AppFormField } from '#shared/records/app';
 import { redactWith } from '#shared/redaction/known-secrets';
 import { passwordsIn } from '#shared/redaction/logins';
+import { counted } from '#shared/text/counted';
 import { startOf } from '#shared/text/start-of';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
@@ -40,7 +41,7 @@ export function summarizeAppRun(
   return [
     `Run “${name}”`,
     ...lines.slice(0, MOST_LINES),
-    ...(left > 0 ? [`+${left} more ${left === 1 ? 'field' : 'fields'}`] : []),
+    ...(left > 0 ? [`+${counted(left, 'more field')}`] : []),
   ].join('\n');
 }
 
@@ -52,7 +53,7 @@ function describeFieldValue(
   if (value == null || value === '') return '';
   if (typeof value === 'boolean') return value ? 'Yes' : 'No';
   if (Array.isArray(value)) {
-    if (value.some(isRecord)) return `${value.length} ${value.length === 1 ? 'row' : 'rows'}`;
+    if (value.some(isRecord)) return counted(value.length, 'row');
     return value.map(plainText).join(', ');
   }
   if (!isRecord(value)) return optionLabels[options.indexOf(plainText(value))] || plainText(value);

@@ -10,6 +10,8 @@ import {
   methodAllowsPagination,
 } from '../manifest/action';
 import { ActionFormComponent } from './action-form';
+import { counted } from '#shared/text/counted';
+
 import { ManifestListBlock } from './manifest-list-block';
 
 const PERMISSIONS = {
@@ -26,6 +28,7 @@ const PERMISSIONS = {
   styleUrl: './block.css',
 })
 export class ActionsBlockComponent extends ManifestListBlock<ActionForm> {
+  protected readonly counted = counted;
   protected readonly list = 'operations';
   protected readonly toForm = actionToForm;
   protected readonly permissions = PERMISSIONS;

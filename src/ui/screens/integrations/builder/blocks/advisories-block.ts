@@ -13,6 +13,8 @@ import {
 } from '../manifest/advisory';
 import { optionsOf, severityLabel } from './labels';
 import { ManifestListBlock } from './manifest-list-block';
+import { counted } from '#shared/text/counted';
+
 import { TextFieldComponent } from './text-field';
 
 /** Warnings that reach everybody who installed an affected version. */
@@ -30,6 +32,7 @@ import { TextFieldComponent } from './text-field';
   styleUrl: './block.css',
 })
 export class AdvisoriesBlockComponent extends ManifestListBlock<AdvisoryForm> {
+  protected readonly counted = counted;
   protected readonly list = 'advisories';
   protected readonly toForm = advisoryToForm;
   protected readonly applyForm = applyAdvisoryForm;

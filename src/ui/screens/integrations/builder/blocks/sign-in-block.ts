@@ -2,6 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import { API_AUTH_TYPES } from '#shared/records/integration';
+import { counted } from '#shared/text/counted';
 import { plainText } from '#shared/workflow/json-value';
 
 import { SelectComponent } from '../../../../kit/select/select';
@@ -23,6 +24,7 @@ import { TextFieldComponent } from './text-field';
 export class SignInBlockComponent extends ManifestBlock<AuthForm> {
   private readonly ipc = inject(IpcClient);
 
+  protected readonly counted = counted;
   protected readonly authTypeOptions = optionsOf(API_AUTH_TYPES, authLabel);
   protected readonly authLabel = authLabel;
   protected readonly discoveringOAuth = signal(false);

@@ -2,6 +2,7 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { SpecPreview } from '#shared/records/api-document';
+import { counted } from '#shared/text/counted';
 
 import { IpcClient } from '../../../../services/ipc-client';
 import { ToastService } from '../../../../services/toast';
@@ -62,7 +63,7 @@ export class EndpointImport {
       if (isNew) fillIn(draft, document, this.format(), address);
     });
     this.toasts.success(
-      `${count} endpoint${count === 1 ? '' : 's'} imported`,
+      `${counted(count, 'endpoint')} imported`,
       'Added to the endpoint list below.',
     );
     this.isOpen.set(false);

@@ -10,6 +10,8 @@ import { BuildAgents } from '../build-agents';
 import type { ProjectBuildChoice, ProjectBuildDialogData } from '../project-dialogs';
 import { BuildAgentChoice } from './build-agent-choice';
 import { BuildAgentPanelComponent } from './build-agent-panel';
+import { counted } from '#shared/text/counted';
+
 import { MODE_WORDS, primaryActionLabel } from './build-words';
 
 /** Settles who builds a project, and with which files, before the build starts. */
@@ -28,6 +30,7 @@ import { MODE_WORDS, primaryActionLabel } from './build-words';
   styleUrl: './project-build-dialog.css',
 })
 export class ProjectBuildDialogComponent {
+  protected readonly counted = counted;
   protected readonly data = inject<ProjectBuildDialogData>(DIALOG_DATA);
   private readonly dialog = inject<DialogRef<ProjectBuildChoice>>(DialogRef);
   protected readonly choice = inject(BuildAgentChoice);

@@ -1,6 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 
 import type { IntakeFinding, ProjectIntakeContract } from '#shared/projects/readiness';
+import { counted } from '#shared/text/counted';
 
 import { failureText } from '../../../../services/failure-text';
 import { LoadedValue } from '../../../../services/loaded-value';
@@ -116,7 +117,7 @@ export class ProjectReadinessModel {
         }
         this.toasts.success(
           'Readiness repaired',
-          `${count} generated specification issue${count === 1 ? '' : 's'} fixed.`,
+          `${counted(count, 'generated specification issue')} fixed.`,
         );
       },
     );

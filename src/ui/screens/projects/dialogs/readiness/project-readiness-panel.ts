@@ -3,6 +3,8 @@ import { Component, booleanAttribute, computed, inject, input, output } from '@a
 import { IconComponent } from '../../../../kit/icon/icon';
 import { LoaderComponent } from '../../../../kit/small/loader';
 import { ProjectReadinessModel } from './project-readiness-model';
+import { counted } from '#shared/text/counted';
+
 import { ReadinessFindingComponent } from './readiness-finding';
 
 /** What stands in the way of a build, and what can be done about each of it. */
@@ -20,7 +22,7 @@ export class ProjectReadinessPanelComponent {
 
   protected readonly repairLabel = computed(() => {
     const count = this.model.repairableFindings().length;
-    return `Repair ${count} ${count === 1 ? 'finding' : 'findings'}`;
+    return `Repair ${counted(count, 'finding')}`;
   });
   protected readonly summary = computed(() => {
     const contract = this.model.contract();

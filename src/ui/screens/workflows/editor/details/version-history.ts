@@ -1,6 +1,7 @@
 import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
 
 import type { WorkflowVersion } from '#shared/records/workflow';
+import { counted } from '#shared/text/counted';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
@@ -26,6 +27,7 @@ export class VersionHistoryComponent {
   private readonly saving = inject(WorkflowSaving);
   private readonly confirmService = inject(ConfirmService);
   private readonly toasts = inject(ToastService);
+  protected readonly counted = counted;
   protected readonly records = inject(WorkflowRecords);
 
   protected readonly isSaving = this.saving.saving;

@@ -1,6 +1,7 @@
 import { Component, computed, input, output } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { counted } from '#shared/text/counted';
 import type { WorkflowStep } from '#shared/workflow/definition';
 
 import { IconComponent } from '../../../../kit/icon/icon';
@@ -24,6 +25,7 @@ export class ExpertTeamComponent {
   readonly changed = output<Change<WorkflowStep>>();
 
   private readonly focusRow = injectRowFocus();
+  protected readonly counted = counted;
   protected readonly size = TEAM_SIZE;
 
   protected readonly roles = computed(() => parseRoles(teamText(this.step())));

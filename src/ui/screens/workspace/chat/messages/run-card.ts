@@ -11,6 +11,8 @@ import type { FileChange } from './file-change';
 import { RunAnswerComponent } from './run-answer';
 import { RunStepComponent } from './run-step';
 import { mainSteps, titleOf } from './run-steps';
+import { counted } from '#shared/text/counted';
+
 import { summaryOf } from './run-summary';
 
 /** What the agent does with one prompt, and what came of it. */
@@ -63,7 +65,7 @@ export class VibeMessageCardComponent {
     const end = Date.parse(this.events().at(-1)?.at ?? '');
     return [
       status === 'error' ? 'Stopped' : 'Done',
-      count > 0 && `${count} step${count === 1 ? '' : 's'}`,
+      count > 0 && counted(count, 'step'),
       startedAt && end > startedAt && runDuration(end - startedAt),
     ]
       .filter(Boolean)

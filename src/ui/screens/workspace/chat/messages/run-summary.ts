@@ -1,5 +1,7 @@
 import type { VibeChatMessage } from '../vibe-chat';
 import { baseName } from '../../base-name';
+import { counted } from '#shared/text/counted';
+
 import type { FileChange } from './file-change';
 
 /** What a run that has ended says for itself: its answer, or why it stopped. */
@@ -16,7 +18,7 @@ export function summaryOf(
   if (answer) return answer;
   if (files.length > 0) {
     const names = files.map(({ path }) => baseName(path)).join(', ');
-    return `Updated ${files.length} file${files.length === 1 ? '' : 's'}: ${names}.`;
+    return `Updated ${counted(files.length, 'file')}: ${names}.`;
   }
   return last('thought')?.title || 'Agentic coding finished.';
 }

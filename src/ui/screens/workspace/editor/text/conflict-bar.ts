@@ -4,6 +4,8 @@ import type { ConflictBlock } from '../../../../kit/code-editor/text-marks';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { nextInTurn } from '../../../../kit/menu/arrow-keys';
+import { counted } from '#shared/text/counted';
+
 import type { ConflictSide } from './conflict-blocks';
 
 /** Leads through the merge conflicts of a text, and settles them one by one. */
@@ -13,7 +15,7 @@ import type { ConflictSide } from './conflict-blocks';
   host: { class: 'qx-banner qx-tone-warning', role: 'group', 'aria-label': 'Merge conflicts' },
   template: `
     <qx-icon name="git" [size]="14" />
-    <strong>{{ count() }} merge conflict{{ count() === 1 ? '' : 's' }}</strong>
+    <strong>{{ counted(count(), 'merge conflict') }}</strong>
     <span class="position">{{ conflictPosition() }}</span>
     <button
       qxIconButton="arrow-up"
@@ -69,6 +71,7 @@ export class ConflictBarComponent {
   readonly show = output<ConflictBlock>();
   readonly accept = output<{ readonly block: ConflictBlock; readonly side: ConflictSide }>();
 
+  protected readonly counted = counted;
   protected readonly sides: readonly { readonly id: ConflictSide; readonly label: string }[] = [
     { id: 'current', label: 'Accept Current' },
     { id: 'incoming', label: 'Accept Incoming' },

@@ -4,6 +4,7 @@ import {
   type TemplateCollection,
 } from '#shared/forms/catalog/template-collections';
 import type { ConnectorSummary, ToolDescription } from '#shared/records/connector';
+import { counted } from '#shared/text/counted';
 
 import type { SelectOption } from '../../../../../kit/select/select-option';
 
@@ -74,7 +75,7 @@ export function collectionOptions(
     ...(listed ?? []).map(({ name, count }) => ({
       value: name,
       label: name,
-      hint: `${count} template${count === 1 ? '' : 's'}`,
+      hint: counted(count, 'template'),
       hintTone: 'muted' as const,
     })),
   ];

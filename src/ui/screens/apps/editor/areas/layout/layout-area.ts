@@ -1,6 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 
 import type { FormPage, FormSection } from '#shared/forms/layout';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../../kit/icon/icon-button';
@@ -36,6 +37,7 @@ type Kind = keyof typeof LISTS;
 })
 export class LayoutAreaComponent {
   private readonly open = inject(OpenApp);
+  protected readonly counted = counted;
   protected readonly builder = inject(FormBuilder);
   private readonly focusLater = focusLater();
 

@@ -2,6 +2,7 @@ import { Component, computed, inject, output, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import type { McpExposedItem } from '#shared/records/own-mcp-server';
+import { counted } from '#shared/text/counted';
 
 import { IconComponent } from '../../../../../kit/icon/icon';
 import { CopyButtonComponent } from '../../../../../kit/small/copy-button';
@@ -21,6 +22,7 @@ export class OwnServerCardComponent {
   /** The user follows a link to another page. */
   readonly left = output();
 
+  protected readonly counted = counted;
   protected readonly server = inject(OwnServer);
   protected readonly clients = AI_CLIENTS;
 
