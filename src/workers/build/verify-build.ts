@@ -1,5 +1,6 @@
 import { execContainerCommand, resolveSandbox } from '#node/sandbox/sandbox-runner';
 import { findOnPath, nativeEnvironment, pathVariable } from '#node/toolchains/toolchain-path';
+import { endWithFailures } from '#shared/text/failed-tests';
 import {
   commandTool,
   prerequisiteForTool,
@@ -90,7 +91,7 @@ export async function verifyBuild(
     const block = prerequisiteFromOutput(output, process.platform);
     return block
       ? stop(renderPrerequisite(block), block)
-      : stop(`[${step.name}] ${output.slice(-MAX_ERROR_OUTPUT)}`);
+      : stop(`[${step.name}] ${endWithFailures(output, MAX_ERROR_OUTPUT)}`);
   }
   return { ok: true, adapter: name, steps: outcomes, errors: [], sandbox };
 }

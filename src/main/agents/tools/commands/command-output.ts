@@ -1,5 +1,6 @@
 import { truncate } from '#shared/agent/texts';
 import { errorLines } from '#shared/text/error-lines';
+import { FAILED_TEST, PASSED_TEST } from '#shared/text/failed-tests';
 import { startOf } from '#shared/text/start-of';
 
 const MAX_CMD_OUTPUT = 6000;
@@ -7,10 +8,6 @@ const OUTPUT_HEAD = 1500;
 const MAX_KEY_LINES = 2000;
 const MIN_TAIL = 1000;
 const MAX_FILES = 8;
-
-/** How test programs begin the lines that tell what failed, and those of the tests that passed. */
-const FAILED_TEST = /^\s*(?:not ok\b|(?:--- )?FAIL|[✖✗×]|(?:expected|actual)\b)/i;
-const PASSED_TEST = /^\s*(?:ok\b|(?:--- )?PASS|[✔✓])/;
 
 function errorsIn(output: string): string[] {
   const lines = output.split('\n').filter((line) => !PASSED_TEST.test(line));
