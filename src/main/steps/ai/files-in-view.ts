@@ -35,13 +35,17 @@ const CHARACTERS_PER_TOKEN = 4;
 const INSTRUCTION_LENGTH = 12_000;
 const MAX_LENGTH = 120_000;
 /** Files that nobody names are shown as long as the whole view stays as short as this. */
-const SHORT_LENGTH = 40_000;
+const SHORT_LENGTH = 60_000;
 const MAX_FILES = 200;
 const MAX_LISTED = 500;
 
 /** A model learns nothing from what tools write, unless somebody names it. */
 const WRITTEN_BY_TOOLS =
   /(?:-lock\.\w+|\.(?:lockb?|min\.\w+|map|snap|svg|log|csv)|(?:^|\/)attachments\/.*)$/i;
+
+/** Settings of tools, documents, tests and examples: they tell less than the sources. */
+const BACKGROUND =
+  /(?:^|\/)(?:\.|licen[cs]e|(?:tests?|specs?|__tests__|docs?|examples?|bench\w*)\/)|[._-](?:test|spec|config)\.\w+$|\.(?:mdx?|txt|rst)$/i;
 
 const INTRODUCTION =
   'All files of the repository, then the texts of those that matter here. An existing file can only be changed if its whole text stands below. Tests say what the code has to do.';
@@ -91,7 +95,7 @@ export async function viewFiles(
     for (const imported of importsOf(file, text)) related.add(imported);
   }
   const others = files.filter((file) => !related.has(file) && !WRITTEN_BY_TOOLS.test(file));
-  for (const file of alikeFirst(others, about).slice(0, MAX_FILES)) {
+  for (const file of mostTellingFirst(others, about).slice(0, MAX_FILES)) {
     await show(file, Math.min(room, SHORT_LENGTH));
   }
   return { section: [`# Files\n${INTRODUCTION}\n\n${list}`, ...texts].join('\n\n'), whole, named };
@@ -129,18 +133,19 @@ function filesNamedIn(text: string, files: readonly string[]): string[] {
   );
 }
 
-/** Files that share a word with the text come first. */
-function alikeFirst(files: readonly string[], text: string): string[] {
+/** Sources come first, above all those that share a word with the text. */
+function mostTellingFirst(files: readonly string[], text: string): string[] {
   const words = new Set(text.toLowerCase().match(/[\p{L}\p{N}]{4,}/gu));
   const isAlike = (file: string) =>
     file
       .toLowerCase()
       .split(/[^\p{L}\p{N}]+/u)
       .some((word) => words.has(word));
-  const { true: alike = [], false: others = [] } = Object.groupBy(files, (file) =>
-    isAlike(file) ? 'true' : 'false',
-  );
-  return [...alike, ...others];
+  const rank = (file: string) => (BACKGROUND.test(file) ? 2 : 0) + (isAlike(file) ? 0 : 1);
+  return files
+    .map((file) => ({ file, rank: rank(file) }))
+    .toSorted((one, other) => one.rank - other.rank)
+    .map(({ file }) => file);
 }
 
 function fenced(text: string): string {
