@@ -43,6 +43,7 @@ it.each([
     'src/price.js',
   ],
   ['tests/test_price.py:4: AssertionError', 'tests/test_price.py', 'shop/price.py'],
+  ['Say it in the README', 'README.md', 'src/price.js'],
   ['Give the shop a discount, see main.c', 'main.c', 'lib/price.h'],
 ])('shows the file in "%s" with what it imports', async (about, file, imported) => {
   const files = {
@@ -52,6 +53,7 @@ it.each([
     'shop/price.py': `total = 1\n${LONG}`,
     'main.c': '#include "lib/price.h"',
     'lib/price.h': `int price; ${LONG}`,
+    'README.md': "import './src/price.js'",
     '.env': 'KEY=1',
   };
   const { sent } = await ask(files, about);

@@ -117,7 +117,10 @@ function listOf(files: readonly string[]): string {
   return [...files.slice(0, MAX_LISTED), ...more].join('\n') || '(none yet)';
 }
 
-/** A text may name a file by its end alone, or with the folders above the workspace. */
+/**
+ * A text may name a file by its end alone, or with the folders above the workspace. "README" and
+ * "PriceList" need no ending: few other words are written so.
+ */
 function filesNamedIn(text: string, files: readonly string[]): string[] {
   const names = new Set(
     text
@@ -126,11 +129,14 @@ function filesNamedIn(text: string, files: readonly string[]): string[] {
       .map((word) => word.replace(/^(?:\.?\/)+|[./]+$/g, '')),
   );
   const byEnd = Map.groupBy(names, (name) => name.slice(name.lastIndexOf('/') + 1));
-  return files.filter((file) =>
-    byEnd
-      .get(file.slice(file.lastIndexOf('/') + 1))
-      ?.some((name) => `/${file}`.endsWith(`/${name}`) || `/${name}`.endsWith(`/${file}`)),
-  );
+  return files.filter((file) => {
+    const end = file.slice(file.lastIndexOf('/') + 1);
+    const stem = end.replace(/\..*$/, '');
+    if (/.\p{Lu}/u.test(stem) && names.has(stem)) return true;
+    return byEnd
+      .get(end)
+      ?.some((name) => `/${file}`.endsWith(`/${name}`) || `/${name}`.endsWith(`/${file}`));
+  });
 }
 
 /** Sources come first, above all those that share a word with the text. */
