@@ -34,7 +34,7 @@ async function ask(
 }
 
 /** So much that a file is only shown when the request is about it. */
-const LONG = '// long\n'.repeat(6000);
+const LONG = '// long\n'.repeat(8000);
 
 it.each([
   [
@@ -60,7 +60,7 @@ it.each([
   expect(sent).toHaveLength(1);
   expect(sent[0]).toContain(`## ${file}\n\`\`\`\n${files[file as keyof typeof files]}`);
   expect(sent[0]).toContain(`## ${imported}\n`);
-  expect(sent[0]?.match(/^\/\/ long/gm)?.length).toBeLessThan(6001);
+  expect(sent[0]?.match(/^\/\/ long/gm)?.length).toBeLessThan(8001);
   expect(sent[0]).not.toContain('.env');
 });
 
