@@ -1,4 +1,4 @@
-import type { Attachment } from '#shared/records/attachment';
+import { type Attachment, ATTACHMENT_LIMITS } from '#shared/records/attachment';
 import type { Task } from '#shared/records/task';
 import type { TaskSource } from '#shared/task-source';
 import { isRecord } from '#shared/workflow/json-value';
@@ -7,7 +7,7 @@ import { recordAudit } from '../audit/audit';
 import { withTransaction } from '../database/client';
 import { taskAttachmentRepo } from '../database/repos/task-attachment-repo';
 import { taskRepo } from '../database/repos/task-repo';
-import { validateAttachments } from '../tasks/attachments/attachment-limits';
+import { bytesOf, validateAttachments } from '../tasks/attachments/attachment-limits';
 import { assertNotLive, assertRunsWorkflows } from '../engine/live-task';
 import { NOT_RUN_YET, publishAndQueue } from './submit-task';
 import { trimmedOrNull } from './update-task';
@@ -21,7 +21,7 @@ export interface Continuation {
   readonly repositoryUrl?: string | null;
   readonly providerId?: string | null;
   readonly model?: string | null;
-  /** These replace the task's files, also when there are none. */
+  /** They join the files that the task has, in the place of those with the same names. */
   readonly attachments?: readonly Attachment[];
   readonly input?: Readonly<Record<string, unknown>>;
 }
@@ -49,7 +49,8 @@ export function continueTask(
   if (!instruction) throw new Error('Enter the next instruction for this workspace.');
   const workflow = freezeRunnableWorkflow(next.workflowId?.trim() || task.workflowId);
   const updated = withTransaction(() => {
-    taskAttachmentRepo.replaceForTask(id, next.attachments ?? []);
+    const added = next.attachments ?? [];
+    taskAttachmentRepo.replaceForTask(id, withEarlier(added, taskAttachmentRepo.listByTask(id)));
     return taskRepo.update(id, {
       ...NOT_RUN_YET,
       ...workflow,
@@ -71,6 +72,22 @@ export function continueTask(
     newValue: { id, name: updated?.name, run },
   });
   return publishAndQueue(updated);
+}
+
+/** The new files, and behind them as many of the earlier ones, the newest first, as a task can take. */
+function withEarlier(
+  added: readonly Attachment[],
+  earlier: readonly Attachment[],
+): readonly Attachment[] {
+  const files = [...added];
+  let room = ATTACHMENT_LIMITS.together - added.reduce((sum, file) => sum + bytesOf(file), 0);
+  for (const file of earlier) {
+    if (added.some(({ name }) => name === file.name)) continue;
+    room -= bytesOf(file);
+    if (room < 0) break;
+    files.push(file);
+  }
+  return files;
 }
 
 function nextInput({ input, retryCount }: Task, added: Continuation['input']) {

@@ -91,6 +91,9 @@ it('continues a task with the next instruction in the same folder', () => {
     prompt: ' Go on ',
     repositoryUrl: null,
     input: { days: 2 },
+    attachments: [
+      { name: 'b.txt', mimeType: 'text/plain', size: 1, kind: 'text', textContent: 'b' },
+    ],
   });
   expect(next).toMatchObject({
     name: 'Report',
@@ -107,7 +110,7 @@ it('continues a task with the next instruction in the same folder', () => {
       _orvane: { continuation: true, workspaceMode: 'reuse-or-clone', runNumber: 2 },
     },
   });
-  expect(taskAttachmentRepo.listByTask(id)).toEqual([]);
+  expect(taskAttachmentRepo.listByTask(id).map(({ name }) => name)).toEqual(['b.txt', 'a.txt']);
 });
 
 it('runs no task again while anything still works on it', () => {

@@ -13,4 +13,9 @@ test.each<[results: JsonRecord, reply: string | null]>([
   [{ data: `{ "a": "${'long text '.repeat(30)}" }`, text: sentence }, sentence],
   [{ id: 'abc', longer: 'abcdef' }, 'abcdef'],
   [{ first: 'same', second: 'size' }, 'same'],
-])('%j', (results, reply) => expect(pickPrimaryReply(results)).toBe(reply));
+  [{ aiResult: 'The notes of the meeting', aiResult2: sentence }, sentence],
+  [{ aiResult: sentence, aiResult2: '{ "a": "some data in JSON" }' }, sentence],
+  [{ answer: 'Yes', aiResult: sentence }, 'Yes'],
+])('%j', (results, reply) =>
+  expect(pickPrimaryReply(results, ['aiResult', 'aiResult2'])).toBe(reply),
+);

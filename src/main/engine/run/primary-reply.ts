@@ -29,24 +29,27 @@ const IGNORED = new Set([
   'primaryRepository',
 ]);
 
-const PREFERRED = [
-  'answer',
-  'draftReply',
-  'reply',
-  'agenticSummary',
-  'summary',
-  'aiResult',
-  'renderedTemplate',
-  'analysis',
-  'implementationPlan',
-];
+/** Names that say that a text is meant for the user. */
+const ANSWERS = ['answer', 'draftReply', 'reply', 'agenticSummary'];
 
-/** The text among a run's results that says best what came out of it. */
-export function pickPrimaryReply(results: JsonRecord): string | null {
-  for (const key of PREFERRED) {
-    const text = readable(key, results[key]);
-    if (text) return text;
-  }
+const PREFERRED = ['summary', 'aiResult', 'renderedTemplate', 'analysis', 'implementationPlan'];
+
+/**
+ * The text among a run's results that says best what came out of it. `written` names those that AI
+ * steps wrote, in their order: what the last of them says rests on all before.
+ */
+export function pickPrimaryReply(
+  results: JsonRecord,
+  written: readonly string[] = [],
+): string | null {
+  const named = (keys: readonly string[]) =>
+    keys.flatMap((key) => readable(key, results[key]) ?? []);
+  const [best] = [
+    ...named(ANSWERS),
+    ...named(written.toReversed()).filter(isProse),
+    ...named(PREFERRED),
+  ];
+  if (best) return best;
   const texts = Object.entries(results).flatMap(([key, value]) => readable(key, value) ?? []);
   return longest(texts.filter(isProse)) ?? longest(texts) ?? null;
 }

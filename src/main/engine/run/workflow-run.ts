@@ -13,6 +13,8 @@ import {
 } from '#shared/workflow/errors';
 
 import type { ExecutionBag } from '#shared/workflow/step-context';
+import { stepResultKeys } from '#shared/workflow/step-result-keys';
+import { allSteps } from '#shared/workflow/step-tree';
 
 import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
@@ -161,7 +163,10 @@ export class WorkflowRun {
       // A failure that was allowed to pass may have left steps out, in a lane or a loop.
       taskStepRepo.skipPending(id, prepared.attempt).forEach(publishStep);
       const { bag, redact } = prepared.context;
-      const reply = pickPrimaryReply(bag.results);
+      const written = allSteps(workflow.steps)
+        .filter(({ type }) => type === 'AI_TRANSFORM')
+        .flatMap(stepResultKeys);
+      const reply = pickPrimaryReply(bag.results, written);
       this.#run.complete({
         completedAt: now(),
         errorMessage: null,
