@@ -3,7 +3,6 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
-  readFileSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -44,12 +43,12 @@ test('a moved workspaces folder counts from the next start', async () => {
   const second = await start();
   expect(second.ensureAppDirectories()).toMatchObject({ root: folder, workspaces: moved });
   second.setStoredWorkspaceRoot(null);
-  expect(readFileSync(join(folder, 'config/workspace-root.json'), 'utf8')).toBe(
-    '{\n  "workspaceRoot": null\n}',
-  );
 
   const third = await start();
-  expect(third.getAppPaths().workspaces).toBe(join(folder, 'workspaces'));
+  expect(third.getAppPaths()).toMatchObject({
+    workspaces: join(folder, 'workspaces'),
+    earlierWorkspaces: [moved],
+  });
 });
 
 test('a workspaces folder on a missing disk keeps nobody from his data', async () => {

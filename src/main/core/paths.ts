@@ -16,6 +16,8 @@ export interface AppPaths {
   readonly logs: string;
   /** Task workspaces that the application makes itself. The user may move this folder. */
   readonly workspaces: string;
+  /** Where it lay before. Tasks from then still have their files there. */
+  readonly earlierWorkspaces: readonly string[];
   readonly config: string;
   readonly workflows: string;
   readonly backups: string;
@@ -43,6 +45,7 @@ function locateAppPaths(): AppPaths {
     data,
     logs: join(root, 'logs'),
     workspaces: automated ? join(root, 'workspaces') : resolveWorkspacesDir(root),
+    earlierWorkspaces: automated ? [] : readWorkspaceRoots(root).earlier,
     config: join(root, 'config'),
     workflows: join(root, 'workflows'),
     backups: join(root, 'backups'),
@@ -65,17 +68,23 @@ function locateDataFolder(isolated: string | undefined): string {
 }
 
 /** The workspaces folder that the user chose, or the one inside the data folder. */
-export function resolveWorkspacesDir(root: string): string {
+export const resolveWorkspacesDir = (root: string): string =>
+  readWorkspaceRoots(root).chosen ?? join(root, 'workspaces');
+
+function readWorkspaceRoots(root: string): { chosen?: string; earlier: readonly string[] } {
   try {
     const stored: unknown = JSON.parse(readFileSync(workspaceRootFile(root), 'utf8'));
-    if (stored instanceof Object && 'workspaceRoot' in stored) {
-      const { workspaceRoot } = stored;
-      if (typeof workspaceRoot === 'string' && workspaceRoot.trim()) return workspaceRoot.trim();
-    }
+    const { workspaceRoot, earlier }: { workspaceRoot?: unknown; earlier?: unknown } =
+      Object(stored);
+    const isPath = (path: unknown) => typeof path === 'string' && path.trim() !== '';
+    return {
+      ...(isPath(workspaceRoot) && { chosen: String(workspaceRoot).trim() }),
+      earlier: Array.isArray(earlier) ? earlier.filter(isPath) : [],
+    };
   } catch {
     // No choice yet, or a broken file: neither may keep the application from starting.
+    return { earlier: [] };
   }
-  return join(root, 'workspaces');
 }
 
 export function defaultWorkspacesDir(): string {
@@ -84,9 +93,11 @@ export function defaultWorkspacesDir(): string {
 
 /** Stores a tested folder, or null for the default one. It counts from the next start. */
 export function setStoredWorkspaceRoot(workspaceRoot: string | null): void {
-  const { root, config } = getAppPaths();
+  const { root, config, workspaces, earlierWorkspaces } = getAppPaths();
   mkdirSync(config, { recursive: true });
-  replaceFileSync(workspaceRootFile(root), JSON.stringify({ workspaceRoot }, null, 2));
+  const next = workspaceRoot ?? defaultWorkspacesDir();
+  const earlier = [...new Set([workspaces, ...earlierWorkspaces])].filter((path) => path !== next);
+  replaceFileSync(workspaceRootFile(root), JSON.stringify({ workspaceRoot, earlier }, null, 2));
 }
 
 /** A file and not a setting: it must be known before any database is open. */

@@ -57,5 +57,10 @@ export const profileService = {
   vectorIndexDir: (profile = active()) => ownFolder(getAppPaths().vectorIndex, profile),
   checkpointObjectsDir: (profile = active()) => ownFolder(getAppPaths().checkpointObjects, profile),
   workspacesDir: (profile = active()) => ownFolder(getAppPaths().workspaces, profile),
+  /** The same with those from before the user chose another place: the newest first. */
+  allWorkspacesDirs(profile = active()): string[] {
+    const { workspaces, earlierWorkspaces } = getAppPaths();
+    return [workspaces, ...earlierWorkspaces].map((folder) => ownFolder(folder, profile));
+  },
   backupsDir: (profile = active()) => ownFolder(getAppPaths().backups, profile),
 };

@@ -29,14 +29,14 @@ export function managedWorkspaces(): string[] {
 
 /** A folder in which a project or a schedule works stays: the user chose it for them. */
 export async function removeWorkspaces(names: readonly string[]) {
-  const root = profileService.workspacesDir();
+  const roots = profileService.allWorkspacesDirs();
   const chosen = [...projectRepo.list(), ...scheduleRepo.list()].map(
     ({ workspaceRoot }) => workspaceRoot,
   );
   let removed = 0;
   let failed = 0;
   let kept = 0;
-  for (const name of names) {
+  for (const [root, name] of roots.flatMap((each) => names.map((one) => [each, one] as const))) {
     const folder = resolveInside(root, name);
     if (!folder || !existsSync(folder)) continue;
     if (chosen.some((path) => path && isSameOrInside(folder, path))) {

@@ -31,12 +31,14 @@ export function resolveWithin(root: string, target: string): string {
 export { resolveWithin as resolveInWorkspace };
 
 export function isWithinWorkspaces(path: string): boolean {
-  try {
-    resolveWithin(getAppPaths().workspaces, path);
-    return true;
-  } catch {
-    return false;
-  }
+  const { workspaces, earlierWorkspaces } = getAppPaths();
+  return [workspaces, ...earlierWorkspaces].some((root) => {
+    try {
+      return Boolean(resolveWithin(root, path));
+    } catch {
+      return false;
+    }
+  });
 }
 
 /** The target with this system's separators. Forms that mean something else elsewhere are refused. */

@@ -11,6 +11,7 @@ import { projectRepo } from '../database/repos/project-repo';
 import { settingsRepo } from '../database/repos/settings-repo';
 import { taskRepo } from '../database/repos/task-repo';
 import { vibeRepo } from '../database/repos/vibe-repo';
+import { taskWorkspaceDir } from '../tasks/task-workspace';
 import { workspaceLockService } from '../tasks/workspace-lock-service';
 import { run } from './workspace-cleanup-service';
 
@@ -75,4 +76,13 @@ it('takes nothing for an orphan while the database is too young to know it', asy
   vi.setSystemTime(at(31));
   await Promise.all([run(), run()]);
   expect(left()).not.toContain('task-older-than-the-database');
+});
+
+it('knows the folders of tasks from before the workspaces got another place', async () => {
+  const [current = ''] = profileService.allWorkspacesDirs();
+  const earlier = join(data, 'earlier');
+  vi.spyOn(profileService, 'allWorkspacesDirs').mockReturnValue([current, earlier]);
+  mkdirSync(join(earlier, 'task-old'), { recursive: true });
+  expect(taskWorkspaceDir('old')).toBe(join(earlier, 'task-old'));
+  expect(taskWorkspaceDir('new')).toBe(join(current, 'task-new'));
 });

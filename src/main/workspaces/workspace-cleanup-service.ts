@@ -52,7 +52,9 @@ export async function run(): Promise<void> {
   try {
     const { logRetentionDays, workspaceRetentionDays } = getSettings();
     pruneRecords(logRetentionDays || 90);
-    await removeOldWorkspaces((workspaceRetentionDays || 30) * DAY_MS);
+    for (const workspaces of profileService.allWorkspacesDirs()) {
+      await removeOldWorkspaces(workspaces, (workspaceRetentionDays || 30) * DAY_MS);
+    }
   } finally {
     isRunning = false;
   }
@@ -71,8 +73,7 @@ function pruneRecords(days: number): void {
   }
 }
 
-async function removeOldWorkspaces(retentionMs: number): Promise<void> {
-  const workspaces = profileService.workspacesDir();
+async function removeOldWorkspaces(workspaces: string, retentionMs: number): Promise<void> {
   if (!existsSync(workspaces)) return;
   const cutOff = Date.now() - retentionMs;
   const knowsOldTasks = databaseBirth() < cutOff;

@@ -33,7 +33,9 @@ export function isInUse(folder: string, taskId: string): boolean {
 
 /** All tasks that were given a folder inside the managed ones, such as one of another task. */
 export function guestTasks(): Task[] {
-  return taskRepo.listByWorkspaceRoot(profileService.workspacesDir());
+  return profileService
+    .allWorkspacesDirs()
+    .flatMap((folder) => taskRepo.listByWorkspaceRoot(folder));
 }
 
 /** Whether all tasks of a folder, its own and its guests, ended before that time and rest since. */

@@ -165,7 +165,7 @@ describe('the settings page', () => {
     expect(bridge.payloadsOf('settings:setWorkspaceRoot')).toEqual([]);
     bridge.answer('settings:pickWorkspaceRoot', () => ({ path: '/b', error: null }));
     await click(button('Change…'));
-    expect(page.textContent).toMatch(/will move to\s+\/b\s+when Orvane restarts/);
+    expect(page.textContent).toMatch(/will be made in\s+\/b\s+when Orvane has restarted/);
   });
 
   it('keeps what is typed about a worker while the fleet changes', async () => {

@@ -39,7 +39,8 @@ import { SettingRowComponent } from '../rows/setting-row';
       <p class="qx-note qx-tone-info" role="status">
         <qx-icon name="info" [size]="15" />
         <span>
-          Workspaces will move to <strong>{{ pending() }}</strong> when Orvane restarts.
+          New workspaces will be made in <strong>{{ pending() }}</strong> when Orvane has restarted.
+          Those of earlier tasks stay where they are.
         </span>
         <button type="button" class="qx-button qx-button-small" (click)="restart()">
           Restart now
