@@ -19,6 +19,7 @@ import { createPrivateFile } from '../core/private-files';
 import { profileService } from '../core/profiles';
 import { dashboardAlertMonitor } from '../dashboards/alerts/dashboard-alert-monitor';
 import { stopComputing } from '../dashboards/queries/query-thread';
+import { databaseSourceService } from '../data-sources/database-source-service';
 import { closeAllSessions } from '../data-sources/session-pool';
 import { initDatabase } from '../database/client';
 import { startReleasingSpace, stopReleasingSpace } from '../database/release-space';
@@ -60,6 +61,7 @@ import { disposeMenuBarPresence, installMenuBarPresence } from '../window/menu-b
 import { rememberLook } from '../window/last-look';
 import { registerWindowHandlers } from '../window/window-commands';
 import { allowWorkspaceWindows } from '../window/workspace-window';
+import { provideDatabases } from '../workflows/drafting/surroundings';
 import { workerFleetService } from '../worker-fleet/worker-fleet-service';
 import { workerPool } from '../workers/worker-pool';
 import { provideStepHandlers } from '../engine/step-handlers';
@@ -128,6 +130,7 @@ export function bootstrap(): void {
   });
   provideStepHandlers(getStepHandler);
   provideConnectorSources(CONNECTOR_SOURCES);
+  provideDatabases(databaseSourceService);
   keepLook = () => rememberLook(getSettings());
   seedDefaults();
   autoSyncService.start();

@@ -13,6 +13,11 @@ it.each([
   ['{"a": "}", "b": "\\"]", "c": "\\\\"}', { a: '}', b: '"]', c: '\\' }],
   ['It is 5" wide: {"a": "{"}', { a: '{' }],
   ['["a" and {"a": 1}', { a: 1 }],
+  ['- [ ] Write {"a": 1}', { a: 1 }],
+  ['Nothing to do: []', []],
+  ['For example {"a": 0}:\n```json\n{"a": 1}\n```\nand {"a": 2}', { a: 1 }],
+  ['{"a": 1}\n```sh\nls {a,b}\n```', { a: 1 }],
+  ['{"a":\n```\n[2]\n```\n}, or {"a": 1}', { a: 1 }],
 ])('finds the JSON in %s', (text, value) => {
   expect(extractJson(text)).toEqual(value);
 });

@@ -4,20 +4,28 @@ import { findJsonEnds } from '#shared/templates/documents/json-document';
 /** Brackets behind which JSON can go on. Most of those in program code and prose are none. */
 const OPENINGS = /\{(?=\s*["}])|\[(?=\s*["{[\]\dtfn-])/g;
 
-/** "[1]" points to a source. It is an answer only where there is no other. */
-const REFERENCE = /^\[\d+\]$/;
+/** "[1]" points to a source, and "[ ]" is a box to tick. They are an answer only where there is no other. */
+const REFERENCE = /^\[\s*\d*\s*\]$/;
+
+const FENCES = /^[ \t]*```/gm;
 
 /**
- * The first JSON object or list in a model's answer, which may stand between prose, in a code fence
- * or after stray brackets. One that was cut off has none: what is whole inside it is not what was
+ * The first JSON object or list in a model's answer, which may stand between prose or after stray
+ * brackets. One in a code fence comes before those in the sentences, which may be examples. One that was cut off has none: what is whole inside it is not what was
  * asked for. No answer takes long, whatever it is made of.
  */
 export function extractJson(answer: string): unknown {
   const text = answer.endsWith(ANSWER_CUT) ? answer.slice(0, -ANSWER_CUT.length) : answer;
   // An object that breaks off leaves the ends of those inside it, so nothing is read twice.
   const ends = new Map<number, number | undefined>();
+  const fences = Array.from(text.matchAll(FENCES), ({ index }) => index);
+  let passedFences = 0;
   let reference: unknown;
+  let inSentence: { readonly value: unknown; readonly end: number } | undefined;
   for (const { index: start } of text.matchAll(OPENINGS)) {
+    while ((fences[passedFences] ?? Infinity) < start) passedFences++;
+    const isFenced = passedFences % 2 === 1;
+    if (inSentence && (!isFenced || start < inSentence.end)) continue;
     if (!ends.has(start) && !findJsonEnds(text, start, ends)) {
       throw new Error('AI response did not contain valid JSON. It was cut off before its end.');
     }
@@ -26,12 +34,14 @@ export function extractJson(answer: string): unknown {
     const candidate = text.slice(start, end);
     try {
       const value: unknown = JSON.parse(candidate);
-      if (!REFERENCE.test(candidate)) return value;
-      reference ??= value;
+      if (REFERENCE.test(candidate)) reference ??= value;
+      else if (isFenced || passedFences === fences.length) return value;
+      else inSentence = { value, end };
     } catch {
       // The reader lets small faults pass. An object inside this one may be without any.
     }
   }
+  if (inSentence) return inSentence.value;
   if (reference) return reference;
   throw new Error('AI response did not contain valid JSON.');
 }

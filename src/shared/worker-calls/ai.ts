@@ -30,8 +30,14 @@ export type FixDependencyConflict = AiCall<
   CodeChange
 >;
 export type Summarize = AiCall<{ context: string }, { summary: string }>;
-export type ClarifyWorkflow = AiCall<{ prompt: string }, { clarification: unknown }>;
-export type GenerateWorkflow = AiCall<{ prompt: string; details?: string }, { workflow: unknown }>;
+export type ClarifyWorkflow = AiCall<
+  { prompt: string; surroundings?: string },
+  { clarification: unknown }
+>;
+export type GenerateWorkflow = AiCall<
+  { prompt: string; details?: string; surroundings?: string },
+  { workflow: unknown }
+>;
 
 /** Tells of each piece of the answer in a progress message, see `readChunkProgress`. */
 export type Chat = AiCall<

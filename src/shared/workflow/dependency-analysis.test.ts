@@ -46,6 +46,22 @@ test('each step names its producers, and a result that comes too late is broken'
   ]);
 });
 
+test('conditions and the steps in lanes read results too', () => {
+  const rules = [{ variable: 'results.analysis.score', operator: 'isTrue', value: '' }] as const;
+  const condition = { match: 'all' as const, rules: [...rules] };
+  const tell = step('tell', 'LOG_OUTPUT', { message: '{{ results.seen }}' });
+  const branches = [{ ...lane('a', 'b'), condition, steps: [tell] }];
+  const text = formatDependencyContext({
+    steps: [
+      step('analyse', 'AI_PROMPT_ANALYSIS'),
+      set('see', 'seen'),
+      step('if', 'CONDITION', {}, { branches }),
+    ].map((each, index) => ({ ...each, order: index + 1 })),
+  });
+  expect(text).toContain('read by: "if" reads results.analysis.score');
+  expect(text).toContain('read by: "if" reads results.seen');
+});
+
 test('the output map lists readers below their producer', () => {
   expect(formatDependencyContext(workflow)).toBe(
     `# Current output map — what each step produces and which later steps read it

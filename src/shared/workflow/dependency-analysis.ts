@@ -1,11 +1,11 @@
 import type { StepType } from '#shared/step-types';
-import type { WorkflowDefinition } from '#shared/workflow/definition';
+import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import {
   answeringKeys,
   LOOP_KEY_PREFIX,
   publishedResults,
 } from '#shared/workflow/published-results';
-import { templateReferences } from '#shared/workflow/result-references';
+import { collectStepInputResultRefs, templateReferences } from '#shared/workflow/result-references';
 
 /** Which steps read the results of which others, so that a change to one reaches all its readers. */
 
@@ -65,6 +65,14 @@ export function analyzeWorkflowDependencies(workflow: Steps): DependencyAnalysis
           }
         }
       }
+      for (const reference of innerReferences(step)) {
+        const producer = answeringKeys(reference)
+          .map((key) => producerByKey.get(key))
+          .find(Boolean);
+        if (!producer) continue;
+        consumedKeys.add(reference);
+        producers.add(producer);
+      }
       const { own, common } = published(step);
       const producedKeys = [...own, ...common];
       for (const key of producedKeys) producerByKey.set(key, step.id);
@@ -79,6 +87,22 @@ export function analyzeWorkflowDependencies(workflow: Steps): DependencyAnalysis
       };
     });
   return { steps, brokenReferences };
+}
+
+/** What the conditions of a step and the steps inside it read. */
+function innerReferences({ branches = [], loopBody = [] }: WorkflowStep): string[] {
+  const rules = branches.flatMap(({ condition }) => condition?.rules ?? []);
+  const inner = [...branches.flatMap(({ steps }) => steps), ...loopBody];
+  return [
+    ...rules.flatMap(({ variable, value }) => [
+      ...(variable.startsWith('results.') ? [variable.slice('results.'.length)] : []),
+      ...templateReferences(value),
+    ]),
+    ...inner.flatMap((step) => [
+      ...collectStepInputResultRefs(step).map(({ reference }) => reference),
+      ...innerReferences(step),
+    ]),
+  ];
 }
 
 /** The analysis as a text for a model that is about to change the workflow. */

@@ -64,18 +64,19 @@ export const summarize: WorkerHandler<'ai:summarize'> = async ({ provider, conte
 };
 
 export const clarifyWorkflow: WorkerHandler<'ai:clarifyWorkflow'> = async (
-  { provider, prompt },
+  { provider, prompt, surroundings },
   call,
 ) => {
-  const { value, __usage } = await askForJson(provider, CLARIFY_PROMPT(prompt), call);
+  const { value, __usage } = await askForJson(provider, CLARIFY_PROMPT(prompt, surroundings), call);
   return { clarification: value, __usage };
 };
 
 export const generateWorkflow: WorkerHandler<'ai:generateWorkflow'> = async (
-  { provider, prompt, details },
+  { provider, prompt, details, surroundings },
   call,
 ) => {
-  const { value, __usage } = await askForJson(provider, WORKFLOW_PROMPT(prompt, details), call, {
+  const content = WORKFLOW_PROMPT(prompt, details, surroundings);
+  const { value, __usage } = await askForJson(provider, content, call, {
     jsonMode: true,
     jsonSchema: WORKFLOW_DEFINITION_JSON_SCHEMA,
   });

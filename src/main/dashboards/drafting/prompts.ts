@@ -1,7 +1,6 @@
 import type { DashboardDefinition } from '#shared/dashboards/definition';
 import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
-import { tableLine } from '#shared/data-sources/table-line';
-import type { DatabaseTable } from '#shared/records/data-source';
+import { describeTables } from '#shared/data-sources/table-line';
 
 import { bullets, json } from '../../apps/drafting/prompts/prompt-parts';
 import { internalTableFields } from '../sources/own-records';
@@ -11,9 +10,6 @@ import { sqlSourceOf } from './sql-source';
 
 /** Orvane's own records that a new dashboard may read. */
 const OWN_RECORDS = ['tasks', 'projects', 'metrics', 'apps'];
-
-/** A database may have thousands of tables, and a model reads only so much. */
-const LONGEST_DESCRIPTION = 60_000;
 
 export const CLARIFY_SYSTEM = [
   'You are a business intelligence and dashboard design assistant for Orvane Platform.',
@@ -104,12 +100,4 @@ function sqlWidgetGuidance({ connection, tables }: PreparedData): string {
     ]),
     'Layout: a row of KPIs, then distribution charts (status, priority, owner), a trend over time, and a detailed table of the records.',
   ].join('\n');
-}
-
-function describeTables(tables: readonly DatabaseTable[]): string {
-  let length = 0;
-  return tables
-    .map(tableLine)
-    .filter((line) => (length += line.length) <= LONGEST_DESCRIPTION)
-    .join('\n');
 }

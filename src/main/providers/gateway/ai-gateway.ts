@@ -93,11 +93,12 @@ export function createAiGateway(
     summarizeResults: (context: string) =>
       ask(OPS.summarize, (provider) => ({ context: fitContextToModelWindow(context, provider) })),
 
-    clarifyWorkflow: (prompt: string) =>
-      ask(OPS.clarifyWorkflow, () => ({ prompt }), hostedWithin(45)),
+    /** `surroundings` says what the user has that steps can use. */
+    clarifyWorkflow: (prompt: string, surroundings = '') =>
+      ask(OPS.clarifyWorkflow, () => ({ prompt, surroundings }), hostedWithin(45)),
 
-    generateWorkflow: (prompt: string, details = '') =>
-      ask(OPS.generateWorkflow, () => ({ prompt, details }), hostedWithin(60)),
+    generateWorkflow: (prompt: string, details = '', surroundings = '') =>
+      ask(OPS.generateWorkflow, () => ({ prompt, details, surroundings }), hostedWithin(60)),
 
     /**
      * Continues a conversation and returns the answer. `onProgress` hears each piece of it, as

@@ -32,6 +32,8 @@ export interface AiGatewayOptions {
    * `RateLimitError`. Calls for a task do so by default.
    */
   readonly rateLimitMode?: 'pause' | 'fail';
+  /** How often a model is asked that fails for a moment. */
+  readonly attempts?: number;
   /** Hears of it when another agent answered than the first of the chain. */
   readonly onStandIn?: (agent: ResolvedProvider, chosen: ResolvedProvider) => void;
 }
@@ -120,6 +122,7 @@ async function askModel(
     const failure = noteFailure(provider, op, 'permanent', refusal);
     return { failure, skipsProvider: false };
   }
+  const { attempts = ENGINE_DEFAULTS.maxRetries } = options;
   for (let attempt = 1; ; attempt++) {
     try {
       return { answer: await callProvider(provider, request, options) };
@@ -130,7 +133,7 @@ async function askModel(
       const { kind, next } = classifyFailure(message);
       const permanent = kind === 'permanent';
       log.warn(`AI op "${op}" failed`, { providerName, model, attempt, permanent, error: message });
-      if (next !== 'same model' || attempt === ENGINE_DEFAULTS.maxRetries) {
+      if (next !== 'same model' || attempt === attempts) {
         const failure = noteFailure(provider, op, kind, message);
         return { failure, skipsProvider: next === 'next provider' };
       }

@@ -15,6 +15,7 @@ import { workflowRepo } from '../../database/repos/workflow-repo';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { clarifyWorkflow, generateWorkflow } from './generate-workflow';
 import { refineWorkflow } from './refine-workflow';
+import { provideDatabases } from './surroundings';
 
 // Whole requests: gateway, worker process, model server.
 
@@ -89,6 +90,23 @@ it('makes a valid workflow of malformed answers', async () => {
   expect(server.calls.at(-3)?.chat?.messages.at(-1)?.text).toContain('\n- to: me\n');
   expect(workflowRepo.list()).toEqual([]);
   expect(auditRepo.list(1)).toMatchObject([{ action: 'Workflow Generated' }]);
+});
+
+it('tells models of the databases that there are, and takes their names', async () => {
+  const connection = { id: 'DB1', name: 'Shop', engine: 'sqlite', readOnly: true } as const;
+  const column = { name: 'due', dataType: 'date', nullable: true, primaryKey: false };
+  provideDatabases({
+    list: () => [connection, { ...connection, id: 'DB2', name: 'Gone' }] as never,
+    introspect: async (id) =>
+      id === 'DB1' ? [{ table: 'invoices', columns: [column] }] : Promise.reject(new Error('Off')),
+  });
+  const inputs = { connectionId: 'Shop', table: 'invoices' };
+  server.script.push(json({ steps: [{ type: 'DATABASE_FETCH', inputs }] }));
+  const workflow = await generateWorkflow({ prompt: 'Report' });
+  expect(workflow.steps[0]?.inputs.connectionId).toBe('DB1');
+  expect(lastRequest()).toContain(
+    '"DB1" is "Shop" (sqlite, read-only):\n- invoices (due date)\n"DB2" is "Gone"',
+  );
 });
 
 it('gives up when the model does not get it right', async () => {
@@ -202,6 +220,51 @@ it('never loses what a step waits for, such as the approval of a person', async 
   ]);
   const lost = [steps[0], { ...steps[2], dependsOn: ['approval'] }];
   await expect(improve(lost, lost, lost)).rejects.toThrow('depends on unknown');
+});
+
+it('keeps typed keys on this machine, and puts them back', async () => {
+  const headers = [{ key: 'Authorization', value: 'Bearer abc123def456' }];
+  const url = 'https://shop.example/orders?api_key=k1&page=1';
+  const step = sampleStep('get', 'HTTP_REQUEST', { method: 'GET', url, headers });
+  const push = sampleStep('push', 'GIT_PUSH', { token: 'ghp_"typed' });
+  const workflow = sampleWorkflow([step, push]);
+  const shown = { ...step.inputs, url: 'https://shop.example/orders?api_key=[typed key 1]&page=2' };
+  const marked = { ...shown, headers: [{ key: 'Authorization', value: '[typed key 2]' }] };
+  server.script.push(
+    json({
+      steps: [
+        { ...step, inputs: marked },
+        { ...push, inputs: { token: '[typed key 3]' } },
+      ],
+    }),
+  );
+  const refined = await refineWorkflow({ current: workflow, prompt: 'Read page 2' });
+  expect(refined.steps[0]?.inputs).toMatchObject({ url: url.replace('page=1', 'page=2'), headers });
+  expect(refined.steps[1]?.inputs.token).toBe('ghp_"typed');
+  const request = json(server.calls.at(-1)?.chat?.messages);
+  expect(request).not.toMatch(/abc123|ghp_|k1/);
+  expect(request).toContain('api_key=[typed key 1]&page=1');
+});
+
+it('has a model mend a lane that lost its rule', async () => {
+  const lanes = (condition: object) => [
+    { kind: 'when', label: 'Any', condition, steps: [sampleStep('tell', 'LOG_OUTPUT')] },
+    { kind: 'else', label: 'None', steps: [] },
+  ];
+  const [list] = current.steps;
+  const choice = (condition: object) => ({
+    type: 'CONDITION',
+    name: 'Any?',
+    branches: lanes(condition),
+  });
+  const rules = [{ variable: 'results.names', operator: 'isNotEmpty', value: '' }];
+  server.script.push(
+    json({ steps: [list, choice({ if: 'results.names' })] }),
+    json({ steps: [list, choice({ match: 'all', rules })] }),
+  );
+  const { steps } = await refine('Only if there are any');
+  expect(lastRequest()).toContain('- Condition "Any?" has a "when" branch without a rule');
+  expect(steps[1]?.branches?.[0]?.condition?.rules).toEqual(rules);
 });
 
 it('says why a change could not be made', async () => {

@@ -14,6 +14,7 @@ import { resolveGenerationProviders } from '../../providers/generation-providers
 import type { DraftRequest, DraftWait } from './draft-request';
 import { healWorkflow } from './heal-workflow';
 import { normalizeGeneratedWorkflow } from './normalize-workflow';
+import { describeSurroundings } from './surroundings';
 
 const log = createLogger('workflow-drafting');
 
@@ -25,7 +26,10 @@ export async function clarifyWorkflow(
   const { prompt, providers } = prepare(request);
   log.info('Clarifying workflow request', { provider: providers[0]?.providerName });
   try {
-    const { clarification } = await createAiGateway(providers, { signal }).clarifyWorkflow(prompt);
+    // Nobody waits for questions that the workflow can do without.
+    const gateway = createAiGateway(providers, { signal, attempts: 1 });
+    const surroundings = await describeSurroundings({ signal });
+    const { clarification } = await gateway.clarifyWorkflow(prompt, surroundings);
     return { questions: normalizeClarifyQuestions(clarification) };
   } catch (error) {
     signal?.throwIfAborted();
@@ -53,7 +57,8 @@ export async function generateWorkflow(
     hasDetails: details !== '',
   });
   const gateway = createAiGateway(providers, { signal });
-  const { workflow: raw } = await gateway.generateWorkflow(prompt, details);
+  const surroundings = await describeSurroundings({ signal });
+  const { workflow: raw } = await gateway.generateWorkflow(prompt, details, surroundings);
   assertWorkableSize(raw);
   const draft = normalizeGeneratedWorkflow(raw, prompt);
   if (draft.steps.length === 0) {
@@ -62,6 +67,7 @@ export async function generateWorkflow(
 
   const { workflow, result } = await healWorkflow(gateway, [draft], {
     prompt,
+    surroundings,
     signal,
     role: 'an expert workflow engineer',
     describe: (errors) => [

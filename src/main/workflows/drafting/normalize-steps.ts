@@ -17,12 +17,6 @@ import { stepResultKeys } from '#shared/workflow/step-result-keys';
 
 import { Id } from '../../core/ids';
 
-/**
- * Which steps keep steps inside them. Who writes a new workflow is offered conditions alone; who
- * changes one must not lose its loops and its error handlers.
- */
-export type NestedSteps = 'of conditions' | 'of all';
-
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /**
@@ -31,7 +25,6 @@ const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? v
  */
 export function normalizeSteps(
   raw: unknown,
-  nested: NestedSteps,
   knownIds: ReadonlySet<string> = new Set(),
 ): WorkflowStep[] {
   const usedIds = new Set<string>();
@@ -42,7 +35,10 @@ export function normalizeSteps(
     listOf(steps).map((step, index) => normalizeStep(recordOf(step), index + 1));
 
   function normalizeStep(given: JsonRecord, order: number): WorkflowStep {
-    const type = normalizeStepType(given.type);
+    const writtenType = normalizeStepType(given.type);
+    const loopBody = LOOPS.has(writtenType) ? repeatedSteps(given) : [];
+    // This type writes a text for each item. What has steps to repeat is the other loop.
+    const type = writtenType === 'FOREACH' && loopBody.length > 0 ? 'LOOP_STEPS' : writtenType;
     const retryCount = wholeNumberOf(given.retryCount, 0, 20);
     const isCondition = type === 'CONDITION' || type === 'SWITCH';
     const step: WorkflowStep = {
@@ -64,10 +60,10 @@ export function normalizeSteps(
     if (dependsOn.size > 0) step.dependsOn = [...dependsOn];
     if (isCondition) {
       step.branches = withBothKinds(type, listOf(given.branches).map(normalizeBranch(type)));
-    } else if (nested === 'of all' && type === 'ERROR_HANDLER') {
+    } else if (type === 'ERROR_HANDLER') {
       step.branches = listOf(given.branches).map(normalizeBranch(type));
-    } else if (nested === 'of all' && type === 'LOOP_STEPS') {
-      step.loopBody = normalizeList(given.loopBody);
+    } else if (type === 'LOOP_STEPS') {
+      step.loopBody = normalizeList(loopBody);
     }
     return step;
   }
@@ -88,6 +84,14 @@ export function normalizeSteps(
 
   return normalizeList(raw);
 }
+
+const LOOPS: ReadonlySet<StepType> = new Set(['FOREACH', 'LOOP_STEPS']);
+
+/** What a loop does with each item, wherever the model wrote it. An approval may be among it. */
+const repeatedSteps = ({ loopBody, steps, branches }: JsonRecord): readonly unknown[] =>
+  [loopBody, steps, listOf(branches).flatMap((lane) => listOf(recordOf(lane).steps))]
+    .map(listOf)
+    .find((list) => list.length > 0) ?? [];
 
 /** Ids are made of what a result key may hold, but for its dots. */
 const cleanStepId = (raw: unknown): string => cleanResultKey(textOf(raw)).replaceAll('.', '-');

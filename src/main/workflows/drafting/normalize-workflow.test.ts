@@ -63,11 +63,10 @@ it('completes the lanes of conditions, and drops those of other steps', () => {
     { variable: '{{ results.status }}', operator: '==', value: 200 },
     { variable: 'results.score', operator: '>=', value: '80' },
   ];
-  const [condition, choice, other, loop] = stepsOf(
+  const [condition, choice, other] = stepsOf(
     { type: 'CONDITION', inputs: { a: 1 }, branches: [{ kind: 'else' }] },
     { type: 'SWITCH', branches: [{ condition: { match: 'any', rules } }, { label: '' }] },
     { type: 'DELAY', branches: [{}] },
-    { type: 'LOOP_STEPS', loopBody: [{}] },
   );
   expect(condition).toMatchObject({
     inputs: {},
@@ -86,7 +85,32 @@ it('completes the lanes of conditions, and drops those of other steps', () => {
     { label: 'Default', kind: 'else' },
   ]);
   expect(other).not.toHaveProperty('branches');
-  expect(loop).not.toHaveProperty('loopBody');
+});
+
+it('keeps the steps of a loop, wherever the model wrote them', () => {
+  const steps = [{ type: 'HUMAN_APPROVAL' }, { type: 'HTTP_REQUEST' }];
+  const inputs = { source: 'results.bills' };
+  const loops = stepsOf(
+    { type: 'For each', inputs, loopBody: steps },
+    { type: 'FOREACH', inputs, steps },
+    { type: 'LOOP_STEPS', inputs, branches: [{ steps }] },
+  );
+  for (const loop of loops) {
+    expect(loop).toMatchObject({
+      type: 'LOOP_STEPS',
+      inputs,
+      loopBody: [{ type: 'HUMAN_APPROVAL', inputs: { timeoutMinutes: '1440' } }, steps[1]],
+    });
+  }
+  expect(stepsOf({ type: 'FOREACH', inputs })[0]?.type).toBe('FOREACH');
+});
+
+it('asks a model to do what no step fits', () => {
+  const [step] = stepsOf({ type: 'CUSTOM', inputs: { note: 'Find the cheapest offer' } });
+  expect(step).toMatchObject({
+    type: 'AI_TRANSFORM',
+    inputs: { prompt: 'Find the cheapest offer' },
+  });
 });
 
 it('gives no two steps the same result key', () => {

@@ -13,7 +13,7 @@ import { allSteps } from '#shared/workflow/step-tree';
 import { workflowVariablesSchema } from '#shared/workflow/variables';
 
 import { Id } from '../../core/ids';
-import { normalizeSteps, type NestedSteps } from './normalize-steps';
+import { normalizeSteps } from './normalize-steps';
 import { pruneUnknownDependencies, uniquifyResultKeys } from './untangle-steps';
 
 /**
@@ -24,12 +24,11 @@ import { pruneUnknownDependencies, uniquifyResultKeys } from './untangle-steps';
 export function normalizeGeneratedWorkflow(
   raw: unknown,
   prompt: string,
-  nested: NestedSteps = 'of conditions',
   previous?: readonly WorkflowStep[],
 ): WorkflowDraft {
   const given = recordOf(unwrapWorkflow(raw));
   const knownIds = new Set(allSteps(previous ?? []).map(({ id }) => id));
-  const steps = normalizeSteps(given.steps, nested, knownIds);
+  const steps = normalizeSteps(given.steps, knownIds);
   // In a workflow that was changed, one that leads nowhere any more is a fault to be mended.
   if (!previous) pruneUnknownDependencies(steps);
   uniquifyResultKeys(steps);

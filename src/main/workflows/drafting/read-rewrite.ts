@@ -39,7 +39,6 @@ export function readingsOf(
     ...normalizeGeneratedWorkflow(
       { workflow: { ...whole, steps: rewritten.steps } },
       prompt,
-      'of all',
       previous?.steps,
     ),
     ...identity,

@@ -18,8 +18,9 @@ import { resolveGenerationProviders } from '../../providers/generation-providers
 import { checkedDefinition } from '../edit-workflow';
 import { nextVersion } from '../../records/stored-workflow';
 import type { DraftRequest, DraftWait } from './draft-request';
-import { askForWorkflow, healWorkflow, workflowText } from './heal-workflow';
+import { askForWorkflow, healWorkflow } from './heal-workflow';
 import { readAnswer, readingsOf } from './read-rewrite';
+import { describeSurroundings } from './surroundings';
 import { preserveUnmentionedSettings } from './unmentioned-settings';
 
 const log = createLogger('workflow-drafting');
@@ -50,18 +51,14 @@ export async function refineWorkflow(
   const gateway = createAiGateway(resolveGenerationProviders(providerId, model, 'automation'), {
     signal,
   });
+  const surroundings = await describeSurroundings({ signal });
   const answer = await askForWorkflow(gateway, {
     task: TASK,
     rules: ['', 'CRITICAL WORKFLOW INTEGRITY & DEPENDENCY RULES:', ...RULES],
-    request: [
-      '# Current workflow JSON',
-      workflowText(previous),
-      '',
-      formatDependencyContext(previous),
-      '',
-      '# Requested update',
-      prompt,
-    ].join('\n'),
+    surroundings,
+    title: '# Current workflow JSON',
+    workflow: previous,
+    request: [formatDependencyContext(previous), '', '# Requested update', prompt],
   });
 
   const rewritten = readUpdate(answer);
@@ -80,6 +77,7 @@ export async function refineWorkflow(
 
   const { workflow, result } = await healWorkflow(gateway, readings, {
     prompt,
+    surroundings,
     signal,
     previous,
     role: 'an expert workflow repair specialist',

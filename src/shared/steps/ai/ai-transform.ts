@@ -2,6 +2,7 @@ import { resultKeyField } from '#shared/steps/editor-fields';
 import { required, rules, whole } from '#shared/steps/input-rules';
 import { byOutputKey } from '#shared/steps/result-key-rules';
 import type { StepFacts } from '#shared/steps/step-facts';
+import { plainText } from '#shared/workflow/json-value';
 
 export const facts: StepFacts = {
   contract: {
@@ -32,12 +33,13 @@ export const facts: StepFacts = {
   ),
   minimumSeconds: 120,
   agent: 'required',
-  defaultInputs: {
-    prompt: '{{ input.message }}',
+  // A model that found no fitting step wrote into a note what it should do.
+  defaultInputs: ({ note }) => ({
+    prompt: plainText(note) || '{{ input.message }}',
     includeContext: 'yes',
     attachments: 'auto',
     outputKey: 'aiResult',
-  },
+  }),
   forModels: {
     does: 'custom AI processing',
     inputs: {

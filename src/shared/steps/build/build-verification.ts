@@ -44,6 +44,9 @@ export const facts: StepFacts = {
   validate: (step: WorkflowStep) => executionEnvironmentIssues(step, 'Build verification', true),
   minimumSeconds: 600,
   defaultInputs: { sandboxMode: 'auto', sandboxEngine: 'auto', maxRepairAttempts: '5', env: '' },
+  // Models mean it when they write 0: these steps only test.
+  correctInputs: ({ maxRepairAttempts }) =>
+    maxRepairAttempts === 0 ? { maxRepairAttempts: '0' } : {},
   forModels: {
     does: 'install, lint, test and build in the Orvane Sandbox with automatic repair',
     inputs: {

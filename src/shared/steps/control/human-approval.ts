@@ -63,12 +63,14 @@ export const facts: StepFacts = {
   ),
   defaultInputs: {
     message: 'Please approve this workflow step.',
+    timeoutMinutes: `${MAX_APPROVAL_MINUTES}`,
     onReject: 'fail',
   },
   forModels: {
     does: 'pause for approval',
     inputs: {
       message: 'Continue with the next step?',
+      timeoutMinutes: `${MAX_APPROVAL_MINUTES}`,
       onReject: 'fail|continue',
     },
   },

@@ -12,6 +12,15 @@ export const facts = databaseStep({
   draftName: 'Delete Database Records',
   spellings: ['DATABASEDELETE', 'DELETEDATABASE'],
   namesItsResult: true,
+  forModels: {
+    does: 'delete the rows of a table that match',
+    inputs: {
+      connectionId: '',
+      table: 'requests',
+      filters: '[{"column":"id","operator":"eq","value":"{{ input.params.id }}"}]',
+      outputKey: 'databaseDelete',
+    },
+  },
   editor: {
     group: 'integrations',
     description: 'Removes the rows of a table that match your filters.',

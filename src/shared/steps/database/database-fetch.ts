@@ -12,6 +12,17 @@ export const facts = databaseStep({
   draftName: 'Fetch Database Rows',
   spellings: ['DATABASEFETCH', 'FETCHDATABASE'],
   namesItsResult: true,
+  forModels: {
+    does: 'read rows of one table of a database',
+    inputs: {
+      connectionId: '',
+      table: 'invoices',
+      columns: 'id, name',
+      filters: '[{"column":"status","operator":"eq","value":"open"}]',
+      limit: '500',
+      outputKey: 'databaseFetch',
+    },
+  },
   editor: {
     group: 'integrations',
     description: 'Reads the rows of a table that match your filters.',

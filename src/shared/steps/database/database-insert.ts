@@ -12,6 +12,15 @@ export const facts = databaseStep({
   draftName: 'Insert Database Records',
   spellings: ['DATABASEINSERT', 'INSERTDATABASE'],
   namesItsResult: true,
+  forModels: {
+    does: 'add rows to a table of a database',
+    inputs: {
+      connectionId: '',
+      table: 'requests',
+      values: '{"name":"{{ input.params.name }}","status":"new"}',
+      outputKey: 'databaseInsert',
+    },
+  },
   editor: {
     group: 'integrations',
     description: 'Adds one or more rows to a table.',

@@ -18,6 +18,15 @@ export const facts = databaseStep({
   draftName: 'Custom Database SQL',
   spellings: ['DATABASESQL', 'CUSTOMSQL', 'CREATETABLE'],
   namesItsResult: true,
+  forModels: {
+    does: 'run one SQL statement, such as a SELECT over several tables',
+    inputs: {
+      connectionId: '',
+      sql: 'SELECT name, total FROM orders WHERE customer_id = :customer',
+      parameters: '{"customer":"{{ input.params.customer }}"}',
+      outputKey: 'databaseCustom',
+    },
+  },
   editor: {
     group: 'integrations',
     description: 'Runs an SQL statement of your own, or creates a table.',

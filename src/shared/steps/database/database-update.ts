@@ -17,6 +17,16 @@ export const facts = databaseStep({
   draftName: 'Update Database Records',
   spellings: ['DATABASEUPDATE', 'UPDATEDATABASE'],
   namesItsResult: true,
+  forModels: {
+    does: 'change the rows of a table that match',
+    inputs: {
+      connectionId: '',
+      table: 'requests',
+      values: '{"status":"done"}',
+      filters: '[{"column":"id","operator":"eq","value":"{{ input.params.id }}"}]',
+      outputKey: 'databaseUpdate',
+    },
+  },
   editor: {
     group: 'integrations',
     description: 'Changes the rows of a table that match your filters.',

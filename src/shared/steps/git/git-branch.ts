@@ -24,6 +24,10 @@ export const facts: StepFacts = {
     option('checkout', 'true', 'false'),
     option('push', 'true', 'false'),
   ),
+  forModels: {
+    does: 'start a branch in the repository, or change to one',
+    inputs: { branch: 'feature/{{ task.id }}', baseBranch: '' },
+  },
   editor: {
     group: 'git',
     label: 'Create Branch',

@@ -23,6 +23,10 @@ export const facts: StepFacts = {
     required('title', 'requires a title.'),
     option('draft', 'true', 'false'),
   ),
+  forModels: {
+    does: 'open a pull request for a branch that was pushed',
+    inputs: { title: 'Update the price list', body: '', sourceBranch: '', targetBranch: 'main' },
+  },
   editor: {
     group: 'git',
     label: 'Create Pull Request',

@@ -26,7 +26,6 @@ export const facts: StepFacts = {
   namesItsResult: true,
   resultKeys: byResultKey('emailSent'),
   validate: rules('Email', option('bodyFormat', 'text', 'markdown', 'html')),
-  defaultInputs: { bodyFormat: 'html' },
   forModels: {
     does: 'send e-mail',
     inputs: {

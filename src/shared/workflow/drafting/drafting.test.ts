@@ -72,14 +72,22 @@ it('points lost references to the result that took their place', () => {
     ai('x', 'other'),
     ai('new', 'digest', 'Go', { name: ' A ' }),
     ai('b', 'b', '{{ uppercase results.summary.text }} {{results.nothing}} {{ results.__each_x }}'),
+    ai(
+      'c',
+      'c',
+      '{{#if (eq results.summary "results.summary")}}{{else if results.summary}}{{/if}}',
+    ),
   ]);
   const repair = repairWorkflowDeterministically(renamed, previous);
   expect(promptsOf(repair)[2]).toBe(
     '{{ uppercase results.digest.text }} {{results.nothing}} {{ results.__each_x }}',
   );
-  expect(repair.repairsApplied).toEqual([
+  expect(promptsOf(repair)[3]).toBe(
+    '{{#if (eq results.digest "results.summary")}}{{else if results.digest}}{{/if}}',
+  );
+  expect(repair.repairsApplied[0]).toBe(
     'Rewrote orphaned reference results.summary.text -> results.digest.text in step "b"',
-  ]);
+  );
   const single = sampleWorkflow([ai('a', 'aiResult'), ai('b', 'b', '{{ results.summary.text }}')]);
   expect(promptsOf(repairWorkflowDeterministically(single))[1]).toBe('{{ results.aiResult }}');
 });
@@ -108,6 +116,38 @@ it('leaves references alone that the engine can read', () => {
     expect(validateWorkflow(workflow).errors).toEqual([]);
     expect(repairWorkflowDeterministically(workflow).repairsApplied).toEqual([]);
   }
+});
+
+it('compares the word that a classification found, in conditions that are new', () => {
+  const rule = { variable: 'results.mail', operator: 'equals', value: 'simple' };
+  const choice = (id: string) => {
+    const lane = { id, label: id, kind: 'when', condition: { match: 'all', rules: [rule] } };
+    return sampleStep(id, 'CONDITION', {}, { branches: [{ ...lane, steps: [] }] as never });
+  };
+  const classify = sampleStep('sort', 'DOCUMENT_CLASSIFY', { outputKey: 'mail' });
+  const workflow = sampleWorkflow([classify, choice('new')]);
+  const testedBy = (previous?: typeof workflow) =>
+    repairWorkflowDeterministically(workflow, previous).repaired.steps[1]?.branches?.[0]?.condition
+      ?.rules[0]?.variable;
+  expect(testedBy()).toBe('results.mailCategory');
+  expect(testedBy(workflow)).toBe('results.mail');
+});
+
+it('sends new e-mails as what their text is', () => {
+  const mail = (id: string, body: string) => sampleStep(id, 'EMAIL_SEND', { to: 'a@b.c', body });
+  const render = (outputKey: string, format: string) =>
+    sampleStep(outputKey, 'TEMPLATE_RENDER', { outputKey, format, template: 'x' });
+  const steps = [
+    render('page', 'html'),
+    render('notes', 'markdown'),
+    mail('1', 'Order <17>\nis ready'),
+    mail('2', '<p>Ready</p>'),
+    mail('3', '{{ results.page }}'),
+    mail('4', '{{ results.notes }}'),
+  ];
+  const { repaired } = repairWorkflowDeterministically(sampleWorkflow(steps));
+  const formats = repaired.steps.slice(2).map(({ inputs }) => inputs.bodyFormat);
+  expect(formats).toEqual(['markdown', 'html', 'html', 'markdown']);
 });
 
 it('refuses answers that nobody could work with', () => {

@@ -1,5 +1,6 @@
 import { EXECUTION_MODES, WORKFLOW_SCHEMA_VERSION } from '#shared/engine-defaults';
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { settleNewSteps } from '#shared/workflow/drafting/settle-new-steps';
 import type { WorkflowDraft } from '#shared/workflow/drafting/workflow-draft';
 import { isRecord } from '#shared/workflow/json-value';
 import {
@@ -7,7 +8,6 @@ import {
   LOOP_KEY_PREFIX,
   publishedResults,
 } from '#shared/workflow/published-results';
-import { TEMPLATE_RESULTS_RE } from '#shared/workflow/result-references';
 import { stepResultKeys } from '#shared/workflow/step-result-keys';
 import { runsByDependencies } from '#shared/workflow/structure-rules';
 
@@ -33,6 +33,7 @@ export function repairWorkflowDeterministically(
     ...repairNumbering(repaired),
     ...repairDependencies(repaired, previous),
     ...repairReferences(repaired, buildOutputAliases(repaired, previous)),
+    ...settleNewSteps(repaired.steps, previous?.steps ?? []),
   ];
   return { repaired, repairsApplied };
 }
@@ -143,11 +144,17 @@ function* repairReferences(
 
 type Mend = (reference: string) => string;
 
+/** Quoted texts in a tag are no references. */
+const IN_TAG = /"[^"]*"|'[^']*'|(?<![\w.])results\.([A-Za-z_][\w.-]*)/g;
+
 function mendReferences(value: unknown, mend: Mend): unknown {
   if (typeof value === 'string') {
-    return value.replace(
-      TEMPLATE_RESULTS_RE,
-      (found, reference: string) => found.slice(0, -reference.length) + mend(reference),
+    // Most texts read none.
+    if (!value.includes('results.')) return value;
+    return value.replace(/\{\{(?:(?!\}\}|\{\{)[^])*\}\}/g, (tag) =>
+      tag.replace(IN_TAG, (found, reference?: string) =>
+        reference ? `results.${mend(reference)}` : found,
+      ),
     );
   }
   if (Array.isArray(value)) return value.map((item) => mendReferences(item, mend));

@@ -5,6 +5,7 @@ import {
   type ElementRef,
   afterRenderEffect,
   computed,
+  effect,
   inject,
   signal,
   viewChild,
@@ -29,6 +30,9 @@ import { AiWorkingComponent } from './ai-working';
 
 const SLOW_START =
   'The first local-model request can take several minutes. Orvane keeps it active while the model is working.';
+
+/** Descriptions that came to nothing yet, by the titles of their dialogs, until the window closes. */
+const unfinished = new Map<string, string>();
 
 /**
  * Has the AI make something from the user's description, after it asked what it must know. Closes
@@ -67,7 +71,7 @@ export class AiGenerateDialogComponent {
 
   protected readonly generation = new AiGeneration(this.config);
   protected readonly review = new AiReview(this.config.review);
-  protected readonly prompt = signal('');
+  protected readonly prompt = signal(unfinished.get(this.config.title) ?? '');
   protected readonly providerId = signal<string | null>(null);
   protected readonly model = signal<string | null>(null);
   protected readonly location = signal('');
@@ -110,6 +114,7 @@ export class AiGenerateDialogComponent {
   constructor() {
     if (!this.agents.loaded()) this.agents.load().catch(() => undefined);
     void this.suggestLocation();
+    effect(() => void unfinished.set(this.config.title, this.prompt()));
     // What the user is to fill in now has the focus, after a failure too.
     afterRenderEffect(() => {
       if (this.generation.busy() || this.review.keeping()) return;
@@ -130,7 +135,7 @@ export class AiGenerateDialogComponent {
     const result = await (this.isAsking() ? this.generation.answer() : this.start());
     if (!result) return;
     if (this.review.show(result)) this.generation.back();
-    else this.dialog.close(result);
+    else this.finish(result);
   }
 
   /** Back to the description. */
@@ -143,7 +148,12 @@ export class AiGenerateDialogComponent {
     if (!this.review.canKeep()) return;
     const failure = await this.review.keep();
     if (failure) this.generation.refuse(failure);
-    else this.dialog.close(this.review.result());
+    else this.finish(this.review.result());
+  }
+
+  private finish(result: unknown): void {
+    unfinished.delete(this.config.title);
+    this.dialog.close(result);
   }
 
   protected async leave(): Promise<void> {

@@ -43,8 +43,17 @@ describe('AiGeneration', () => {
     expect(await generation.answer()).toBe('result');
     const operationId = expect.any(String);
     expect(requests).toEqual([
-      { prompt: 'News', answers: { who: 'Me', when: 'Now' }, operationId },
+      { prompt: 'News', answers: { Who: 'Me', Why: '', When: 'Now' }, operationId },
     ]);
+  });
+
+  it('tells apart questions that read the same', async () => {
+    const questions = ['a', 'b'].map((id) => ({ ...question('Which format?'), id }));
+    const { generation, requests, start } = prepare({ questions });
+    await start();
+    generation.answers.set({ a: 'PDF', b: 'A4' });
+    await generation.answer();
+    expect(requests[0]?.answers).toEqual({ 'Which format?': 'PDF', 'Which format? (2)': 'A4' });
   });
 
   it('goes on at once when there is nothing to ask, or nothing may be asked', async () => {

@@ -9,6 +9,7 @@ import type { AiRequest } from './ai-request';
 export type ClarifyAnswers = Readonly<Record<string, string>>;
 
 export interface AiGenerateRequest extends AiRequest {
+  /** By the questions themselves. */
   readonly answers?: ClarifyAnswers;
   /** The same for every attempt of one dialog. */
   readonly operationId: string;
@@ -93,7 +94,10 @@ export class AiGeneration<Result> {
     const missing = this.questions()
       .filter(({ id, required }) => required && !answers[id]?.trim())
       .map(({ label }) => label);
-    if (missing.length === 0) return this.attempt('generate', () => this.make(answers));
+    if (missing.length === 0) {
+      const answered = byQuestion(this.questions(), answers);
+      return this.attempt('generate', () => this.make(answered));
+    }
     this.refuse(`Please provide: ${missing.join(', ')}.`);
     return undefined;
   }
@@ -153,6 +157,18 @@ export class AiGeneration<Result> {
       stopListening?.();
     }
   }
+}
+
+/** A model reads the answers beside what was asked; the id of a question tells it nothing. */
+function byQuestion(
+  questions: readonly ClarifyQuestion[],
+  answers: ClarifyAnswers,
+): ClarifyAnswers {
+  const entries = questions.map(({ id, label }, index) => {
+    const isNew = questions.findIndex((other) => other.label === label) === index;
+    return [isNew ? label : `${label} (${index + 1})`, answers[id] ?? ''];
+  });
+  return Object.fromEntries(entries);
 }
 
 function newOperationId(): string {

@@ -1,7 +1,14 @@
+import {
+  BRANCHING_SHAPE,
+  HOW_STEPS_WORK,
+  STEP_OUTPUTS,
+} from '#shared/workflow/drafting/draft-guidance';
+
 import { prompt, section } from './messages';
 import { catalogueLines, compactLines } from './step-catalogue';
 
-export const CLARIFY_PROMPT = (request: string) =>
+/** `surroundings` is what the user has, in sections of its own. */
+export const CLARIFY_PROMPT = (request: string, surroundings = '') =>
   prompt(
     "You are preparing to build an automation workflow for Orvane from the user's request.\n" +
       "Identify the REQUIRED details that the workflow's steps will need, that the user did NOT provide and that cannot reasonably be inferred.",
@@ -9,21 +16,9 @@ export const CLARIFY_PROMPT = (request: string) =>
     'Each question "kind" is one of: "text", "textarea", "select" (provide "options" for select).',
     'Respond with ONLY this JSON (no prose, no markdown fences):\n' +
       '{ "questions": [ { "id": "repositoryUrl", "label": "GitHub repository URL", "hint": "Where the site will be published", "kind": "text", "required": true, "options": [] } ] }',
+    ...(surroundings ? [surroundings] : []),
     section('User request', request),
   );
-
-const BRANCHES_EXAMPLE = JSON.stringify([
-  {
-    kind: 'when',
-    label: 'True',
-    condition: {
-      match: 'all|any',
-      rules: [{ variable: 'results.httpResponse.status', operator: 'equals', value: '200' }],
-    },
-    steps: [{ type: '...', name: '...', inputs: {} }],
-  },
-  { kind: 'else', label: 'Else', steps: [{ type: '...', name: '...', inputs: {} }] },
-]);
 
 const RULES = [
   'Use only the allowed type values, spelled exactly.',
@@ -40,7 +35,7 @@ const RULES = [
 ];
 
 /** `details` are the user's answers to the questions, one a line. */
-export const WORKFLOW_PROMPT = (request: string, details = '') =>
+export const WORKFLOW_PROMPT = (request: string, details = '', surroundings = '') =>
   prompt(
     'You design automation workflows for the Orvane platform.',
     section(
@@ -56,16 +51,15 @@ export const WORKFLOW_PROMPT = (request: string, details = '') =>
       'Variables (reference via {{ }} in any value)',
       '{{ input.message }}, {{ input.files }}, {{ input.image }}, {{ input.params }}, {{ task.name }}, {{ task.prompt }}, {{ settings.maxContextTokens }}, and any earlier step output such as {{ results.analysis }} or {{ results.httpResponse }}.',
     ),
-    section(
-      'Branching shape (for CONDITION and SWITCH)',
-      `"branches": ${BRANCHES_EXAMPLE}`,
-      'Operators: equals, notEquals, contains, notContains, greaterThan, lessThan, isEmpty, isNotEmpty, isTrue, isFalse. CONDITION = exactly one "when" + one "else". SWITCH = one or more "when" cases + one "else" (the default).',
-    ),
+    BRANCHING_SHAPE,
     section(
       'Output format (respond with ONLY this JSON, no prose, no markdown fences)',
       '{ "name": "Short workflow name", "description": "1 sentence", "steps": [ { "type": "...", "name": "Readable step name", "description": "", "inputs": { ... }, "branches": [ ... ] } ] }',
     ),
     section('Rules', ...RULES.map((rule) => `- ${rule}`)),
+    STEP_OUTPUTS,
+    HOW_STEPS_WORK,
+    ...(surroundings ? [surroundings] : []),
     ...(details
       ? [section('Known details (use these EXACT values in the relevant step inputs)', details)]
       : []),

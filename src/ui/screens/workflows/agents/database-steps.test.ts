@@ -5,8 +5,9 @@ import { stepResultKeys } from '#shared/workflow/step-result-keys';
 import { convertDatabaseSteps, countDatabaseSteps } from './database-steps';
 
 const convert = (step: WorkflowStep, isReadOnly?: boolean) => {
-  const known = isReadOnly === undefined ? [] : [['main', isReadOnly] as const];
-  const [converted = step] = convertDatabaseSteps([step], new Map(known));
+  const known =
+    isReadOnly === undefined ? [] : [{ id: 'main', name: 'Sales', readOnly: isReadOnly }];
+  const [converted = step] = convertDatabaseSteps([step], known);
   return converted;
 };
 
@@ -38,6 +39,12 @@ it('keeps the names under which later steps read the results', () => {
   expect(stepResultKeys(convert(step))).toEqual(stepResultKeys(step));
 });
 
+it('finds a connection by its name, as the steps do', () => {
+  const step = sampleStep('s', 'DATABASE_SQL', { connectionId: 'Sales', sql: 'SELECT 1' });
+  const { connectorId, toolName } = convert(step, false).inputs;
+  expect([connectorId, toolName]).toEqual(['orvane.database.main', 'run-sql']);
+});
+
 it.each([
   [{ sql: 'SELECT 1' }, undefined, 'query-sql'],
   [{ sql: 'DROP TABLE a' }, undefined, 'run-sql'],
@@ -66,7 +73,7 @@ it('finds steps at any depth, and leaves those alone whose connection a template
     ),
   ];
   expect(countDatabaseSteps(steps)).toBe(2);
-  const [first, loop, choice] = convertDatabaseSteps(steps, new Map());
+  const [first, loop, choice] = convertDatabaseSteps(steps, []);
   expect(first).toBe(templated);
   expect(loop?.loopBody?.map(({ type }) => type)).toEqual(['MCP_TOOL', 'DATABASE_FETCH']);
   expect(choice?.branches?.[0]?.steps[0]?.type).toBe('MCP_TOOL');

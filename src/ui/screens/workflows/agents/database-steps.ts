@@ -1,3 +1,4 @@
+import type { DatabaseConnection } from '#shared/records/data-source';
 import type { StepType } from '#shared/step-types';
 import {
   databaseConnectorId,
@@ -15,8 +16,7 @@ import { allSteps } from '#shared/workflow/step-tree';
  * and the editor turns such steps into steps that use its tools.
  */
 
-/** Whether each known connection is read-only, by its id. */
-export type ReadOnlyConnections = ReadonlyMap<string, boolean>;
+export type KnownConnections = readonly Pick<DatabaseConnection, 'id' | 'name' | 'readOnly'>[];
 
 /** The tool that does what a step of the type did. */
 const TOOLS: Readonly<Partial<Record<StepType, string>>> = {
@@ -39,11 +39,11 @@ export const countDatabaseSteps = (steps: readonly WorkflowStep[]): number =>
 
 export const convertDatabaseSteps = (
   steps: readonly WorkflowStep[],
-  connections: ReadOnlyConnections,
+  connections: KnownConnections,
 ): WorkflowStep[] => steps.map((step) => convertDatabaseStep(step, connections));
 
 /** Everything in the step is converted too. Without a database step, it is the same step. */
-function convertDatabaseStep(step: WorkflowStep, connections: ReadOnlyConnections): WorkflowStep {
+function convertDatabaseStep(step: WorkflowStep, connections: KnownConnections): WorkflowStep {
   if (countDatabaseSteps([step]) === 0) return step;
   const { branches, loopBody } = step;
   const converted: WorkflowStep = {
@@ -62,10 +62,15 @@ function convertDatabaseStep(step: WorkflowStep, connections: ReadOnlyConnection
 
 function connectorInputs(
   step: WorkflowStep,
-  connections: ReadOnlyConnections,
+  connections: KnownConnections,
 ): WorkflowStep['inputs'] {
-  const connectionId = connectionOf(step);
-  const toolName = toolFor(step, connections.get(connectionId));
+  const written = connectionOf(step);
+  const named = connections.filter(({ name }) => name === written);
+  // Steps find a connection by its name, too; a connector has the id alone.
+  const connection =
+    connections.find(({ id }) => id === written) ?? (named.length === 1 ? named[0] : undefined);
+  const connectionId = connection?.id ?? written;
+  const toolName = toolFor(step, connection && connection.readOnly !== false);
   const tool = findDatabaseConnectorTool(toolName);
   const given = (tool?.inputNames ?? [])
     .filter((name) => !isUnset(step.inputs[name]))

@@ -64,11 +64,17 @@ export class WorkflowActions {
         run: (request, signal) => this.store.refine({ current: before, ...request }, signal),
       });
       if (!after || visit !== this.open.visit) return;
-      const changes = describeWorkflowChanges(compareWorkflows(settled(before), settled(after)));
+      // Each update is a new version, also one that changed nothing.
+      const { workflowVersion } = before;
+      const changes = compareWorkflows(settled(before), settled({ ...after, workflowVersion }));
+      if (changes.totalChanges === 0) {
+        this.toasts.info('Nothing was changed', 'Say in other words what should be different.');
+        return;
+      }
       if (!(await this.opening.take(after))) return;
       this.open.setTab('steps');
       this.toasts.success(
-        `AI update applied — ${changes.join(' · ')}. Review and save when ready.`,
+        `AI update applied — ${describeWorkflowChanges(changes).join(' · ')}. Review and save when ready.`,
       );
     });
   }

@@ -4,7 +4,6 @@ import { IPC } from '#shared/channels';
 import type { MarketplaceSourceLock } from '#shared/records/marketplace';
 import { counted } from '#shared/text/counted';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
-import { isRecord } from '#shared/workflow/json-value';
 import { validateWorkflow, workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { MarketplaceService } from '../../../kit/marketplace/marketplace';
@@ -13,7 +12,7 @@ import { IpcClient } from '../../../services/ipc-client';
 import { ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
 import {
-  type ReadOnlyConnections,
+  type KnownConnections,
   convertDatabaseSteps,
   countDatabaseSteps,
 } from '../agents/database-steps';
@@ -142,9 +141,7 @@ export class WorkflowOpening {
   }
 
   /** A failure leaves nothing known. */
-  private async loadConnections(): Promise<ReadOnlyConnections> {
-    const answer: unknown = await this.ipc.invoke(IPC.dataSources.list).catch(() => []);
-    const connections = Array.isArray(answer) ? answer.filter(isRecord) : [];
-    return new Map(connections.map(({ id, readOnly }) => [String(id), readOnly !== false]));
+  private loadConnections(): Promise<KnownConnections> {
+    return this.ipc.invoke(IPC.dataSources.list).catch(() => []);
   }
 }

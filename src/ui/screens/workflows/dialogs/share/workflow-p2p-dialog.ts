@@ -1,7 +1,9 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, ElementRef, afterNextRender, inject, signal } from '@angular/core';
 
+import { holdsTypedKeys } from '#shared/redaction/marked-keys';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { allSteps } from '#shared/workflow/step-tree';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
@@ -36,6 +38,8 @@ export class WorkflowP2pDialogComponent {
   protected readonly exporting = signal(false);
   protected readonly exportedPayload = signal('');
   protected readonly exportError = signal('');
+  /** The names of the steps that hold keys, which the other person will read. */
+  protected readonly stepsWithKeys = signal<readonly string[]>([]);
 
   protected readonly myPublicKey = signal('');
   protected readonly loadingKey = signal(true);
@@ -45,6 +49,7 @@ export class WorkflowP2pDialogComponent {
 
   constructor() {
     void this.loadKey();
+    void this.findTypedKeys();
     const dialog = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     // Where the user pastes what the other one sent.
     afterNextRender(() => dialog.querySelector<HTMLElement>('textarea:not([readonly])')?.focus());
@@ -103,6 +108,14 @@ export class WorkflowP2pDialogComponent {
 
   protected close(workflow: WorkflowDefinition | null): void {
     this.dialog.close(workflow);
+  }
+
+  private async findTypedKeys(): Promise<void> {
+    const { workflowId } = this.data;
+    const workflow = workflowId && (await this.store.get(workflowId).catch(() => null));
+    if (!workflow) return;
+    const found = allSteps(workflow.steps).filter(({ inputs }) => holdsTypedKeys(inputs));
+    this.stepsWithKeys.set(found.map(({ name }) => name));
   }
 
   private async loadKey(): Promise<void> {
