@@ -78,6 +78,14 @@ it('tells once when a value becomes critical, and once when it recovers', async 
   ]);
 });
 
+it('tells what became critical while Orvane was closed', async () => {
+  store('Servers', loads(5));
+  await new DashboardAlertMonitor().check();
+  store('Servers', loads(50));
+  expect(await new DashboardAlertMonitor().check()).toMatchObject([{ state: 'critical' }]);
+  expect(await new DashboardAlertMonitor().check()).toEqual([]);
+});
+
 it('watches only what can be critical, each dashboard for itself', async () => {
   const monitor = new DashboardAlertMonitor();
   const warning = [{ operator: 'greater_than', value: 10, statusVariant: 'warning' }];

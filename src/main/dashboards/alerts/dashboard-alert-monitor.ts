@@ -14,6 +14,7 @@ import { messageOf } from '#shared/errors';
 
 import { createLogger } from '../../core/logger';
 import { dashboardRepo } from '../../database/repos/dashboard-repo';
+import { settingsRepo } from '../../database/repos/settings-repo';
 import { notificationService } from '../../notifications/notification-service';
 import { dashboardQueryEngine } from '../queries/query-engine';
 import { type AlertTransition, alertChannels, alertMessage } from './alert-message';
@@ -24,15 +25,17 @@ const FIRST_CHECK_DELAY_MS = 60_000;
 const WATCHED_TYPES = ['kpi', 'gauge', 'progress'];
 const COUNTING: readonly Aggregation[] = ['count', 'count_distinct', 'sum'];
 
+/** The last state of each watched widget is stored: much can happen while Orvane is closed. */
+const STATE = 'dashboards.alertState.';
+const stateKey = (dashboardId: string, widgetId: string) => `${STATE}${dashboardId}:${widgetId}`;
+
 const log = createLogger('dashboard-alerts');
 
 /**
  * Tells the user when the value of a watched widget becomes critical, and when it recovers, whether or
- * not its dashboard is open. What is critical already at the first check is no news.
+ * not its dashboard is open. What is critical already at the first check of a widget is no news.
  */
 export class DashboardAlertMonitor {
-  /** By the ids of dashboard and widget. */
-  readonly #states = new Map<string, AlertTransition['state']>();
   #timers: readonly NodeJS.Timeout[] = [];
   #isChecking = false;
 
@@ -55,16 +58,21 @@ export class DashboardAlertMonitor {
     if (this.#isChecking) return [];
     this.#isChecking = true;
     const transitions: AlertTransition[] = [];
+    const watched = new Set<string>();
     try {
       for (const id of dashboardRepo.watchedIds()) {
         const dashboard = dashboardRepo.definition(id);
         const filterValues = defaultsOf(dashboard?.globalFilters ?? []);
         for (const widget of dashboard?.widgets.filter(isWatched) ?? []) {
+          watched.add(stateKey(id, widget.id));
           const transition = dashboard && (await this.#evaluate(dashboard, widget, filterValues));
           if (transition) transitions.push(transition);
         }
         // Windows come first: a long list of dashboards is read in pieces.
         await nextTurn();
+      }
+      for (const key of settingsRepo.keysStartingWith(STATE)) {
+        if (!watched.has(key)) settingsRepo.remove(key);
       }
     } catch (error) {
       log.warn('Dashboard alert check failed', { error: messageOf(error) });
@@ -90,10 +98,11 @@ export class DashboardAlertMonitor {
       if (result.type !== 'scalar' || hasNoValue(result, query)) return undefined;
       const rule = matchThreshold(result.value, displayOptions.thresholds);
       const state = rule?.statusVariant === 'danger' ? 'critical' : 'normal';
-      const key = `${dashboard.id}:${widget.id}`;
-      const before = this.#states.get(key);
-      this.#states.set(key, state);
-      if (before === undefined || before === state) return undefined;
+      const key = stateKey(dashboard.id, widget.id);
+      const before = settingsRepo.get(key);
+      if (before === state) return undefined;
+      settingsRepo.set(key, state);
+      if (before === undefined) return undefined;
       const transition = { dashboard, widget, state, value: result.value, rule } as const;
       await notificationService.dispatch(alertChannels(widget), alertMessage(transition));
       log.info('Dashboard alert sent', { dashboard: dashboard.name, widget: widget.title, state });
