@@ -113,6 +113,16 @@ test('SQL over a file binds filters, and says when it read only a part', async (
   expect(fields).toEqual([{ key: 'id', label: 'Id', dataType: 'string' }]);
 });
 
+test('a SQLite file answers VALUES and EXPLAIN, and has all times of a day', async () => {
+  const databasePath = createDatabase(3);
+  const sql = (sqlQuery: string) => ({ sourceType: 'sql', databasePath, sqlQuery });
+  expect(await rowsOf(sql(`VALUES ('North', 1)`))).toEqual([{ column1: 'North', column2: 1 }]);
+  expect(await rowsOf(sql('EXPLAIN QUERY PLAN SELECT * FROM sales'))).toHaveLength(1);
+  const stamps = `SELECT datetime('now', 'localtime') AS at UNION SELECT strftime('%Y-%m-%dT%H:%M:%S', 'now', 'localtime')`;
+  const today = `SELECT count(*) AS n FROM (${stamps}) WHERE at >= {{ filters.period.start }}`;
+  expect(await rowsOf(sql(today), { period: 'today' })).toEqual([{ n: 2 }]);
+});
+
 test('SQL without a file reads the records of Orvane', async () => {
   const sqlQuery = 'SELECT count(*) AS n FROM tasks';
   expect(await rowsOf({ sourceType: 'sql', sqlQuery })).toEqual([{ n: 0 }]);

@@ -7,7 +7,7 @@ import { databaseSourceService } from '../../data-sources/database-source-servic
 import { runReadOnlyQuery } from '../../data-sources/run-read-only-query';
 import { sqlParts } from '../../data-sources/sql/lexer';
 import { type CompiledSql, compileNamedSql } from '../../data-sources/sql/named-parameters';
-import { compileSqlTemplates } from '../../data-sources/sql/templates';
+import { compileSqlTemplates, type SqlTemplateValue } from '../../data-sources/sql/templates';
 import { getRawDb } from '../../database/client';
 import type { SourceAnswer, SourceContext } from './source-answer';
 import { resolveTemplateToken, type TemplateParameters } from './template-values';
@@ -54,7 +54,8 @@ function compileDashboardSql(
   const named = engine === 'sqlite' ? withColons(sql) : sql;
   const compiled = compileSqlTemplates(engine, named, (token) => {
     const resolved = resolveTemplateToken(token, values);
-    return resolved.kind === 'missing' ? { kind: 'value', value: null } : resolved;
+    if (resolved.kind === 'missing') return { kind: 'value', value: null };
+    return engine === 'sqlite' ? withSqliteMidnight(resolved) : resolved;
   });
   // What is no parameter of ours may be one of the engine's own words, or a mistake that it explains.
   return compileNamedSql(
@@ -63,6 +64,18 @@ function compileDashboardSql(
     { ...values, ...compiled.parameters },
     { strict: false },
   );
+}
+
+/**
+ * SQLite compares dates as texts, and writes its own with a blank: "2027-01-02 09:15:00" is less than
+ * "2027-01-02T00:00:00". With the blank, a day begins before both forms of its times.
+ */
+function withSqliteMidnight(resolved: SqlTemplateValue): SqlTemplateValue {
+  if (resolved.kind === 'list' || typeof resolved.value !== 'string') return resolved;
+  return {
+    kind: 'value',
+    value: resolved.value.replace(/^(\d{4}-\d\d-\d\d)T(00:00:00)$/, '$1 $2'),
+  };
 }
 
 /** SQLite also knows parameters as `@name` and `$name`. */

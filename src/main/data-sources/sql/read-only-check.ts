@@ -30,7 +30,9 @@ export function assertReadOnlyQuery(sql: string, engine: DatabaseEngine = 'postg
       `Only read-only queries are allowed, and this one contains ${word.toUpperCase()}. Use SELECT (or WITH … SELECT).`,
     );
   }
-  if (!/^\s*(?:select|with)\b/i.test(mask)) {
+  const start =
+    engine === 'sqlite' ? /^\s*(?:select|with|values|explain)\b/i : /^\s*(?:select|with)\b/i;
+  if (!start.test(mask)) {
     throw new Error('A data source query must start with SELECT or WITH.');
   }
 }

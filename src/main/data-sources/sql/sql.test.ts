@@ -46,6 +46,7 @@ it.each<[DatabaseEngine, string, RegExp | undefined]>([
   ['mysql', "SELECT 1 /*M! ' */ INTO OUTFILE '/tmp/x' /* ' */", /the server may run/],
   ['mssql', 'SELECT 1 SHUTDOWN', /contains SHUTDOWN/],
   ['sqlite', 'SELECT kill FROM t', undefined],
+  ['sqlite', 'EXPLAIN DELETE FROM t', /contains DELETE/],
 ])('%s: %s', (engine, sql, refusal) => {
   const check = () => assertReadOnlyQuery(sql, engine);
   if (refusal) expect(check).toThrow(refusal);
