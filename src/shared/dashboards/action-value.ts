@@ -1,8 +1,8 @@
 import { recordFieldValue, valueText } from '#shared/dashboards/record-value';
 
-const REFERENCE = /\{\{\s*([\w.]+)\s*\}\}/g;
-const WHOLE_REFERENCE = /^\{\{\s*([\w.]+)\s*\}\}$/;
-const BARE_REFERENCE = /^(?:row|filter|user)\.[\w.]+$/;
+const REFERENCE = /\{\{([^{}]+)\}\}/g;
+const WHOLE_REFERENCE = /^\{\{([^{}]+)\}\}$/;
+const BARE_REFERENCE = /^(?:row|filter|user)\.[\p{L}\p{M}\p{N}_.]+$/u;
 
 /**
  * The value of an action's parameter. A template that is one reference, such as `{{ row.id }}` or
@@ -15,10 +15,16 @@ export function resolveActionValue(
   if (typeof template !== 'string') return template;
   const text = template.trim();
   const path = WHOLE_REFERENCE.exec(text)?.[1] ?? BARE_REFERENCE.exec(text)?.[0];
-  if (path !== undefined) return valueAt(path, context);
-  return template.replaceAll(REFERENCE, (_, path: string) => valueText(valueAt(path, context)));
+  if (path !== undefined) return valueAt(path.trim(), context);
+  return template.replaceAll(REFERENCE, (_, path: string) =>
+    valueText(valueAt(path.trim(), context)),
+  );
 }
 
+/** Fields of records have dots in their names, too: the longest name counts. */
 function valueAt(path: string, context: unknown): unknown {
-  return path.split('.').reduce((value, name) => recordFieldValue(value, name), context);
+  const value = recordFieldValue(context, path);
+  const [name = '', ...rest] = path.split('.');
+  if (value !== undefined || rest.length === 0) return value;
+  return valueAt(rest.join('.'), recordFieldValue(context, name));
 }

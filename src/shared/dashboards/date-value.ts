@@ -2,6 +2,11 @@ import { valueText } from '#shared/dashboards/record-value';
 
 const EPOCH = /^\d{10}(\d{3})?(\.\d+)?$/;
 const CALENDAR_DATE = /^\d{4}(-\d{2}){0,2}$/;
+/** "31.01.2027", perhaps with a time. */
+const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{2}|\d{4})(?:,?\s+(\d{1,2}):(\d{2})(?::(\d{2}))?)?$/;
+const DIGITS_AND_DOTS = /^(?!\d{4}\.)[\d.]+$/;
+const WEEKDAY_OR_MONTH =
+  /^(?:(?:sun|mon|tue(?:s)?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?)(?:day)?|jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)(?![a-z])/i;
 
 /** Smaller numbers are years, counts and the like. */
 const FIRST_EPOCH_SECOND = 1_000_000_000;
@@ -24,10 +29,23 @@ function fromEpoch(time: number): Date {
   return new Date(time < FIRST_EPOCH_MILLISECOND ? time * 1000 : time);
 }
 
-/** The language reads dates without a time as UTC, which is another day in half of the world. */
 function fromText(text: string): Date {
-  const firstDay = '-01-01'.slice(text.length - 4);
-  return new Date(CALENDAR_DATE.test(text) ? `${text}${firstDay}T00:00` : text);
+  if (CALENDAR_DATE.test(text)) {
+    // The language reads dates without a time as UTC, which is another day in half of the world.
+    return new Date(`${text}${'-01-01'.slice(text.length - 4)}T00:00`);
+  }
+  const dotted = DOTTED_DATE.exec(text);
+  if (dotted) return fromDotted(dotted.slice(1).map(Number));
+  // The language takes "7", "1.2.3" and "Room 7" for days, too.
+  const isNone = DIGITS_AND_DOTS.test(text) || (/^\D/.test(text) && !WEEKDAY_OR_MONTH.test(text));
+  return new Date(isNone ? Number.NaN : text);
+}
+
+function fromDotted([day = 0, month = 0, year = 0, ...time]: readonly number[]): Date {
+  const [hour = 0, minute = 0, second = 0] = time.map((part) => part || 0);
+  const date = new Date(year < 100 ? 2000 + year : year, month - 1, day, hour, minute, second);
+  // The language makes 3 March of 31 February.
+  return date.getDate() === day && date.getMonth() === month - 1 ? date : new Date(Number.NaN);
 }
 
 /** The local calendar day, as "2024-03-01". */

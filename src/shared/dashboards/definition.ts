@@ -5,6 +5,9 @@
 
 export const CURRENT_DASHBOARD_SCHEMA_VERSION = 1;
 
+/** How many groups or records a widget shows as long as nobody has chosen another number. */
+export const PRESET_LIMIT = 50;
+
 /** Offered as choices; a dashboard may carry any other text. */
 export const DASHBOARD_CATEGORIES = [
   'General',

@@ -42,6 +42,9 @@ const RECORD = {
   day: '2025-05-10',
   old: '2024-01-15',
   epoch: 1_705_320_000,
+  plan: 'month',
+  model: 'Printer 3D',
+  at: '2026-01-31T09:15:00',
 };
 
 test.each<[string, WidgetFilter['operator'], unknown, boolean]>([
@@ -62,6 +65,13 @@ test.each<[string, WidgetFilter['operator'], unknown, boolean]>([
   ['size', 'greater_than', 9, true],
   ['size', 'less_or_equal', '15', true],
   ['size', 'equals', '5m', false],
+  ['plan', 'equals', 'Month', true],
+  ['plan', 'between', 'year', false],
+  ['model', 'contains', '3d', true],
+  ['at', 'less_or_equal', '2026-01-31', true],
+  ['at', 'greater_than', '2026-01-31', false],
+  ['at', 'greater_than', '2026-01-31T09:00', true],
+  ['at', 'between', ['2026-01-01', '2026-01-31'], true],
   ['empty', 'greater_than', -1, false],
   ['day', 'greater_than', '2025-05-09', true],
   ['day', 'between', '30d', true],

@@ -22,15 +22,17 @@ import {
 export type GlobalFilterValues = Readonly<Record<string, unknown>>;
 
 /**
- * How the first value compares with the second, as numbers or else as dates: -1, 0 or 1. Nothing
- * when they cannot be compared.
+ * How the first value compares with the second, as numbers or else as dates: -1, 0 or 1. A day equals
+ * all times of it. Nothing when they cannot be compared.
  */
 export function compareOrdered(rowValue: unknown, targetValue: unknown): number | undefined {
   const difference = valueNumber(rowValue) - valueNumber(targetValue);
   if (!Number.isNaN(difference)) return Math.sign(difference);
   const date = toDate(rowValue);
   const target = toDate(targetValue);
-  return date && target && Math.sign(date.getTime() - target.getTime());
+  if (!date || !target) return undefined;
+  const time = isDay(targetValue) ? new Date(date).setHours(0, 0, 0, 0) : date.getTime();
+  return Math.sign(time - target.getTime());
 }
 
 /** Whether a record meets a condition. One without a value lets every record pass. */
@@ -63,18 +65,20 @@ function valueTest(
   operator: WidgetFilter['operator'],
   target: unknown,
 ): (value: unknown) => boolean {
-  if (operator !== 'not_equals') {
-    const range = resolveRelativeDateRange(target);
-    if (range) return (value) => range === 'all' || liesWithin(value, range);
-  }
   const wanted = valueText(target).toLowerCase();
   const lowerCase = (value: unknown) => valueText(value).toLowerCase();
+  const range = operator === 'not_equals' ? undefined : resolveRelativeDateRange(target);
+  if (range === 'all') return () => true;
+  if (range && operator !== 'contains' && operator !== 'not_contains') {
+    // "month" may also be the name of a plan, and "3D" that of a printer.
+    return (value) => liesWithin(value, range) || lowerCase(value) === wanted;
+  }
   switch (operator) {
     case 'equals':
     case 'not_equals': {
-      const isDay = DAY.test(wanted);
+      const isWholeDay = isDay(wanted);
       const equals = (value: unknown) =>
-        lowerCase(value) === wanted || (isDay && dayOf(value) === wanted);
+        lowerCase(value) === wanted || (isWholeDay && dayOf(value) === wanted);
       return (value) => equals(value) === (operator === 'equals');
     }
     case 'contains':
@@ -101,8 +105,7 @@ function valueTest(
   }
 }
 
-/** A day equals all times of it. */
-const DAY = /^\d{4}-\d{2}-\d{2}$/;
+const isDay = (value: unknown) => /^\d{4}-\d{2}-\d{2}$/.test(valueText(value).trim());
 
 function dayOf(value: unknown): string | undefined {
   const date = toDate(value);

@@ -1,5 +1,7 @@
 import type { DimensionField, MetricField, WidgetQuery } from '#shared/dashboards/definition';
 import type { FieldType, SchemaField } from '#shared/dashboards/query-calls';
+import { isBlank, valueText } from '#shared/dashboards/record-value';
+import { wordsIn } from '#shared/text/words';
 
 /** What a new widget groups by and computes. */
 export type FirstQuery = Pick<WidgetQuery, 'dimensionFields' | 'metricFields'>;
@@ -10,9 +12,34 @@ export type ProposeQuery = (fields: readonly SchemaField[]) => FirstQuery;
 const keysOf = (fields: readonly SchemaField[], type: FieldType): string[] =>
   fields.filter(({ dataType }) => dataType === type).map(({ key }) => key);
 
-/** Nobody wants to know the sum of ids or status codes. */
+/** Nobody wants to know the sum of ids, status codes or places on a map. */
+const NO_AMOUNT = /(?:^| )(?:(?:id|code|zip|postcode|plz|lat|latitude|lng|lon|longitude)$|postal )/;
+const SHARE = /(?:^| )(?:percent(?:age)?|pct|rate|ratio|score|utili[sz]ation|sla|cpu)s?(?: |$)/;
+const AVERAGED = /(?:^| )(?:price|rating|age|average|avg|mean|median|temperature)s?(?: |$)/;
+
+/** "unitPrice" and "unit_price" as "unit price". */
+const wordsOf = (key: string) => [...wordsIn(key.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2'))].join(' ');
+
 const amountsOf = (fields: readonly SchemaField[]): string[] =>
-  keysOf(fields, 'number').filter((key) => !/(?:^|_)(?:id|code)$|[a-z\d](?:Id|Code)$/.test(key));
+  fields
+    .filter(
+      ({ key, dataType, sampleValue }) =>
+        dataType === 'number' && !NO_AMOUNT.test(wordsOf(key)) && !isYear(key, sampleValue),
+    )
+    .map(({ key }) => key);
+
+/** Sales of the last year are an amount. */
+const isYear = (key: string, sample: unknown) =>
+  /(?:^| )year$/.test(wordsOf(key)) &&
+  (isBlank(sample) || /^(?:1[5-9]|2[01])\d\d$/.test(valueText(sample)));
+
+/** Together, prices and rates mean nothing. */
+function summary(field: string): MetricField {
+  const words = wordsOf(field);
+  const isAveraged =
+    !/(?:^| )total(?: |$)/.test(words) && (SHARE.test(words) || AVERAGED.test(words));
+  return { field, aggregation: isAveraged ? 'avg' : 'sum' };
+}
 
 const countOf = ([first]: readonly SchemaField[]): MetricField => ({
   field: first?.key ?? 'id',
@@ -23,7 +50,7 @@ const countOf = ([first]: readonly SchemaField[]): MetricField => ({
 /** Without an amount, there is still the number of records. */
 function total(fields: readonly SchemaField[]): MetricField {
   const [field] = amountsOf(fields);
-  return field ? { field, aggregation: 'sum' } : countOf(fields);
+  return field ? summary(field) : countOf(fields);
 }
 
 const byDay = (fields: readonly SchemaField[]): DimensionField[] =>
@@ -48,14 +75,17 @@ export const oneValue: ProposeQuery = (fields) => ({
   metricFields: [total(fields)],
 });
 
+/** A dial is made for what has an end, such as a share. */
+export const oneShare: ProposeQuery = (fields) => {
+  const share = amountsOf(fields).find((key) => SHARE.test(wordsOf(key)));
+  return share ? { dimensionFields: [], metricFields: [summary(share)] } : oneValue(fields);
+};
+
 export const severalValues: ProposeQuery = (fields) => {
   const amounts = amountsOf(fields).slice(0, 4);
   return {
     dimensionFields: [],
-    metricFields:
-      amounts.length > 0
-        ? amounts.map((field) => ({ field, aggregation: 'sum' }))
-        : [countOf(fields)],
+    metricFields: amounts.length > 0 ? amounts.map(summary) : [countOf(fields)],
   };
 };
 

@@ -8,6 +8,8 @@ const DEFAULT_DECIMALS = new Map([
   ['currency', 2],
   ['percent', 1],
 ]);
+/** An average of 4.46 is no 4. */
+const AUTOMATIC = { maximumFractionDigits: 2 };
 const BYTE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 
 /** A value as widgets show it. What is no number stays as it is. */
@@ -19,7 +21,8 @@ export function formatValue(value: unknown, format?: ValueFormat | null): string
 }
 
 function formatNumber(number: number, { type = 'number', ...format }: ValueFormat): string {
-  const decimals = digits(format.decimals) ?? DEFAULT_DECIMALS.get(type) ?? 0;
+  const chosen = digits(format.decimals);
+  const decimals = chosen ?? DEFAULT_DECIMALS.get(type) ?? 0;
   switch (type) {
     case 'currency':
       return formatCurrency(number, format.currencyCode || 'USD', decimals);
@@ -28,11 +31,11 @@ function formatNumber(number: number, { type = 'number', ...format }: ValueForma
     case 'compact':
       return english(number, { notation: 'compact', maximumFractionDigits: 1 });
     case 'bytes':
-      return formatBytes(number, digits(format.decimals));
+      return formatBytes(number, chosen);
     case 'duration':
       return formatDuration(number);
     default:
-      return english(number, exactly(decimals));
+      return english(number, chosen === undefined ? AUTOMATIC : exactly(chosen));
   }
 }
 

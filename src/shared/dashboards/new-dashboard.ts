@@ -2,6 +2,7 @@ import {
   CURRENT_DASHBOARD_SCHEMA_VERSION,
   type DashboardDefinition,
   type DashboardWidget,
+  PRESET_LIMIT,
 } from '#shared/dashboards/definition';
 import { defaultWidgetTitle, getDefaultWidgetLayout } from '#shared/dashboards/widget-types';
 
@@ -62,7 +63,7 @@ export const createDefaultWidget = (
     dimensionFields: [{ field: 'status', alias: 'status' }],
     filters: [],
     sort: [],
-    limit: 50,
+    limit: PRESET_LIMIT,
     offset: 0,
   },
   displayOptions: {

@@ -4,6 +4,7 @@ import {
   type DashboardSection,
   type DashboardWidget,
   type GlobalFilter,
+  PRESET_LIMIT,
   type WidgetDataSource,
   type WidgetLayout,
   type WidgetQuery,
@@ -164,7 +165,7 @@ export function normalizeQuery(raw: unknown): WidgetQuery {
     dimensionFields: recordsOf(given.dimensionFields),
     filters: recordsOf(given.filters),
     sort: recordsOf(given.sort),
-    limit: numberOf(given.limit) ?? 50,
+    limit: numberOf(given.limit) ?? PRESET_LIMIT,
     offset: numberOf(given.offset) ?? 0,
   };
 }

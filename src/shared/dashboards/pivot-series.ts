@@ -1,4 +1,4 @@
-import type { MetricField, WidgetQuery } from '#shared/dashboards/definition';
+import { type MetricField, PRESET_LIMIT, type WidgetQuery } from '#shared/dashboards/definition';
 import { dimensionKey, limitGroups, orderDimensionValues } from '#shared/dashboards/dimensions';
 import { aggregateMetric } from '#shared/dashboards/metrics';
 import type { SeriesResult } from '#shared/dashboards/query-result';
@@ -69,6 +69,10 @@ export function pivotSeries(
         [xValue, ...cells.map(({ value = null }) => value)],
       ),
     ),
-    metadata: { splitBy: yName },
+    metadata: {
+      splitBy: yName,
+      ...(query.limit === PRESET_LIMIT &&
+        xValues.length < allX.length && { totalGroups: allX.length }),
+    },
   };
 }

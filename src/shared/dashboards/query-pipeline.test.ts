@@ -185,6 +185,12 @@ test.each<[string, string, Partial<WidgetQuery>, string[]]>([
   ['the first groups', 'pie', { dimensionFields: [{ field: 'n' }], limit: 2 }, ['10', '9']],
   ['the largest stage', 'funnel', { dimensionFields: [{ field: 'n' }] }, ['100', '10', '9', '1']],
   [
+    'the years',
+    'line_chart',
+    { dimensionFields: [{ field: 'year' }] },
+    ['2021', '2023', '2024', '2025'],
+  ],
+  [
     'the ranges',
     'bar_chart',
     { dimensionFields: [{ field: 'n', binSize: 10 }] },
@@ -214,14 +220,58 @@ test.each<[string, string, Partial<WidgetQuery>, string[]]>([
   ],
 ])('groups stand in order of %s', (_order, type, query, expected) => {
   const records = [
-    { n: 10, at: '2024-01-04' },
-    { n: 9, at: '2024-01-02' },
-    { n: 100, at: '2024-01-01' },
-    { n: 1, at: '2024-01-03' },
+    { n: 10, at: '2024-01-04', year: 2024 },
+    { n: 9, at: '2024-01-02', year: 2021 },
+    { n: 100, at: '2024-01-01', year: 2025 },
+    { n: 1, at: '2024-01-03', year: 2023 },
   ];
   const result = run(type, records, { metricFields: [{ field: 'n' }], ...query });
   const [dimension = ''] = result.type === 'series' ? result.dimensions : [];
   expect(rowsOf(result).map((row) => row[dimension])).toEqual(expected);
+});
+
+test('nothing is missing from a whole, and charts say what their preset limit leaves out', () => {
+  // The last customer makes most of the sales.
+  const records = Array.from({ length: 120 }, (_, n) => ({
+    name: `C${n}`,
+    sum: n === 119 ? 5000 : 1,
+  }));
+  const query = {
+    dimensionFields: [{ field: 'name' }],
+    metricFields: [{ field: 'sum' }],
+    limit: 50,
+  };
+  const shown = (type: string, limit = 50) => {
+    const result = run(type, records, { ...query, limit });
+    return { ...result, last: rowsOf(result).at(-1), rows: rowsOf(result).length };
+  };
+  const last = { name: 'C119', sum: 5000 };
+  expect(shown('status_distribution')).toMatchObject({ rows: 50, last, metadata: { rest: 70 } });
+  expect(shown('bar_chart')).toMatchObject({ rows: 50, last, metadata: { totalGroups: 120 } });
+  expect(shown('pie_donut', 10)).toMatchObject({ rows: 10, last });
+  expect(shown('pie_donut', 10)).not.toHaveProperty('metadata');
+});
+
+test('a timeline shows the latest, however its source writes dates', () => {
+  const records = [
+    'Sat, 02 Jan 2027 09:00 GMT',
+    'Fri, 05 Feb 2027 09:00 GMT',
+    'Sun, 03 Jan 2027 09:00 GMT',
+  ].map((date) => ({ date }));
+  expect(rowsOf(run('timeline', records, { limit: 1 }))).toEqual([records[1]]);
+  expect(rowsOf(run('list', records, { limit: 1 }))).toEqual([records[0]]);
+});
+
+test('a table can be grouped by month, in the order of the calendar', () => {
+  const result = run('table', ORDERS, {
+    dimensionFields: [{ field: 'at', dateBucket: 'month' }],
+    metricFields: [{ field: 'amount', aggregation: 'sum' }],
+  });
+  expect(rowsOf(result)).toEqual([
+    { at: '2024-01', amount: 120 },
+    { at: '2024-02', amount: 5 },
+    { at: 'Unknown', amount: null },
+  ]);
 });
 
 test('a second dimension splits a chart into series', () => {

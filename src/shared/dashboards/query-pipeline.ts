@@ -9,6 +9,7 @@ import { groupedTable, recordsPage } from '#shared/dashboards/records-result';
 import { scalarSparkline } from '#shared/dashboards/scalar-summary';
 import { seriesResult } from '#shared/dashboards/series-result';
 import { sortRecords } from '#shared/dashboards/sort-records';
+import { withTimelineSort } from '#shared/dashboards/timeline-sort';
 
 const SCALAR_TYPES = ['kpi', 'kpi_grid', 'progress', 'gauge'];
 const RECORDS_TYPES = ['table', 'list', 'timeline', 'action_bar'];
@@ -32,7 +33,9 @@ export function executeQueryPipeline(
   const query = { ...EMPTY_QUERY, ...givenQuery };
   const matching = matchingRecords(records, query.filters);
   if (SCALAR_TYPES.includes(widgetType)) return scalarResult(matching, query);
-  if (showsRecords(query, widgetType)) return recordsPage(matching, query);
+  if (showsRecords(query, widgetType)) {
+    return recordsPage(matching, withTimelineSort(query, widgetType, matching[0]), widgetType);
+  }
   if (widgetType === 'table') return groupedTable(matching, query);
   if (query.dimensionFields.length > 1) return pivotSeries(matching, query, widgetType);
   return seriesResult(matching, query, widgetType);

@@ -50,5 +50,9 @@ export interface SeriesResult {
     readonly yValues?: readonly string[];
     /** The column whose values became the series. */
     readonly splitBy?: string;
+    /** How many groups there are, when the widget's preset limit leaves some out. */
+    readonly totalGroups?: number;
+    /** What the groups that were left out have of the first metric. */
+    readonly rest?: number;
   };
 }

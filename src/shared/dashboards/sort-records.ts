@@ -1,4 +1,5 @@
 import type { SortSpec } from '#shared/dashboards/definition';
+import { toDate } from '#shared/dashboards/date-value';
 import { isBlank, recordFieldValue, valueNumber, valueText } from '#shared/dashboards/record-value';
 
 const COLLATOR = new Intl.Collator();
@@ -38,6 +39,17 @@ export function sortRecords<Item extends object>(
     .slice(0, count)
     .map(({ record }) => record);
 }
+
+/** Dates can be written in many ways that no order of texts fits, such as "Sat, 02 Jan 2027". */
+export const sortByTime: typeof sortRecords = (records, { field, direction }, count) =>
+  sortRecords(
+    records.map((record) => {
+      const value = recordFieldValue(record, field);
+      return { record, value: toDate(value)?.getTime() ?? value };
+    }),
+    { field: 'value', direction },
+    count,
+  ).map(({ record }) => record);
 
 function compareValues<Item>(a: Entry<Item>, b: Entry<Item>): number {
   const difference = a.number - b.number;

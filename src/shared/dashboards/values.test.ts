@@ -1,11 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
+import { resolveActionValue } from '#shared/dashboards/action-value';
 import { toDate } from '#shared/dashboards/date-value';
 import type { ThresholdRule, ValueFormat } from '#shared/dashboards/definition';
 import { binLabel } from '#shared/dashboards/dimensions';
+import { humanizeFieldName } from '#shared/dashboards/field-name';
 import { formatDateValue } from '#shared/dashboards/format-date-value';
 import { formatValue } from '#shared/dashboards/format-value';
-import { recordFieldValue } from '#shared/dashboards/record-value';
+import { recordFieldValue, valueNumber } from '#shared/dashboards/record-value';
 import { changePercent, scalarSparkline, scalarTrend } from '#shared/dashboards/scalar-summary';
 import { matchThreshold } from '#shared/dashboards/threshold';
 
@@ -36,6 +38,14 @@ test.each<[unknown, string | undefined]>([
   [20_240_131, undefined],
   [true, undefined],
   ['soon', undefined],
+  ['02.01.2027', '2027-01-02T05:00:00.000Z'],
+  ['31.01.27 14:30', '2027-01-31T19:30:00.000Z'],
+  ['31.02.2027', undefined],
+  ['Sat, 02 Jan 2027 09:14:00 GMT', '2027-01-02T09:14:00.000Z'],
+  ['January 5, 2024', '2024-01-05T05:00:00.000Z'],
+  ['Room 7', undefined],
+  ['Market 3', undefined],
+  ['7', undefined],
   [null, undefined],
   [new Date('x'), undefined],
 ])('%j is the time %s', (value, expected) => {
@@ -46,6 +56,9 @@ test.each<[unknown, ValueFormat | undefined, string]>([
   ['', undefined, '—'],
   ['n/a', { type: 'currency' }, 'n/a'],
   ['1,234', undefined, '1,234'],
+  [4.4567, undefined, '4.46'],
+  [4, {}, '4'],
+  ['950,00', { decimals: 1 }, '950.0'],
   [' 12 ', { prefix: 'SAR ', suffix: '!' }, 'SAR 12!'],
   [1234.567, { decimals: 1 }, '1,234.6'],
   [1, { decimals: 500 }, '1.00000000000000000000'],
@@ -63,6 +76,37 @@ test.each<[unknown, ValueFormat | undefined, string]>([
   [-125, { type: 'duration' }, '-2m 5s'],
 ])('%j as %j is shown as "%s"', (value, format, expected) => {
   expect(formatValue(value, format)).toBe(expected);
+});
+
+test.each([
+  ['1,234.50', 1234.5],
+  ['-12,345,678', -12_345_678],
+  ['1.234,50', 1234.5],
+  ['950,00', 950],
+  ['1,234', NaN],
+  ['1,2,3', NaN],
+  ['10.100.200.100', NaN],
+])('the amount "%s" is %d', (text, number) => {
+  expect(valueNumber(text)).toBe(number);
+});
+
+test.each([
+  ['created_at', 'Created At'],
+  ['unitPrice', 'Unit Price'],
+  ['prénom', 'Prénom'],
+  ['größe', 'Größe'],
+])('the field %s is called %s', (name, label) => {
+  expect(humanizeFieldName(name)).toBe(label);
+});
+
+test.each([
+  ['{{ row.prénom }}', 'Zoé'],
+  ['row.prénom', 'Zoé'],
+  ['{{ row.unit price }} € for {{row.owner.name}}', '5 € for Bo'],
+  ['{{ row.unit price }}', 5],
+])('%s takes the value of the clicked record', (template, value) => {
+  const row = { prénom: 'Zoé', 'unit price': 5, 'owner.name': 'Bo' };
+  expect(resolveActionValue(template, { row })).toBe(value);
 });
 
 test('dates are shown in local time', () => {

@@ -8,6 +8,7 @@ const fieldsOf = (types: Readonly<Record<string, FieldType>>): SchemaField[] =>
 
 const NUMBERS = fieldsOf({ a: 'number', b: 'number', c: 'number', d: 'number', e: 'number' });
 const sum = (field: string) => ({ field, aggregation: 'sum' });
+const average = (field: string) => ({ field, aggregation: 'avg' });
 const count = (field: string) => ({ field, aggregation: 'count', alias: 'Count' });
 
 test.each([
@@ -26,6 +27,10 @@ test.each([
     [sum('total')],
   ],
   ['kpi', { id: 'number', name: 'string' }, [], [count('id')]],
+  ['kpi', { year: 'number', country: 'string', population: 'number' }, [], [sum('population')]],
+  ['kpi', { lat: 'number', unitPrice: 'number' }, [], [average('unitPrice')]],
+  ['kpi', { total_price: 'number' }, [], [sum('total_price')]],
+  ['gauge', { memory: 'number', cpu_percent: 'number' }, [], [average('cpu_percent')]],
   [
     'heatmap',
     { ts: 'date', service: 'string', errors: 'number' },

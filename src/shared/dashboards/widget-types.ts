@@ -4,6 +4,7 @@ import {
   crossed,
   type FirstQuery,
   noQuery,
+  oneShare,
   oneValue,
   overTime,
   type ProposeQuery,
@@ -28,6 +29,7 @@ export type DisplaySetting =
   | 'valueFormat'
   | 'comparison'
   | 'dial'
+  | 'target'
   | 'thresholds'
   | 'horizontal'
   | 'stacked'
@@ -193,8 +195,8 @@ const TYPES = {
     results: ['scalar'],
     size: { w: 4, h: 2, minW: 2, minH: 1, maxW: 12, maxH: 6 },
     score: (fields) => (has(fields, 'number') ? 70 : 15),
-    firstQuery: oneValue,
-    display: ['valueFormat', 'thresholds', 'accent'],
+    firstQuery: oneShare,
+    display: ['valueFormat', 'target', 'thresholds', 'accent'],
   },
   status_distribution: {
     name: 'Status Breakdown Bar',
@@ -258,7 +260,7 @@ const TYPES = {
       )
         ? 80
         : 10,
-    firstQuery: oneValue,
+    firstQuery: oneShare,
     display: ['valueFormat', 'dial', 'thresholds', 'accent'],
   },
   funnel: {

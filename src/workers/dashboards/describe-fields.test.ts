@@ -11,6 +11,9 @@ test.each([
   ['/oauth/2', 'string'],
   ['Mary-Ann 5', 'string'],
   ['12.50', 'number'],
+  ['1,234.50', 'number'],
+  ['31.01.2027', 'date'],
+  ['Marathon 5', 'string'],
 ])('%s is a %s', (value, dataType) => {
   expect(describeFields([{ value }])).toMatchObject([{ dataType }]);
 });

@@ -1,12 +1,12 @@
+import { toDate } from '#shared/dashboards/date-value';
 import { humanizeFieldName } from '#shared/dashboards/field-name';
 import type { FieldType, SchemaField } from '#shared/dashboards/query-calls';
-import type { DataRecord } from '#shared/dashboards/record-value';
+import { type DataRecord, valueNumber } from '#shared/dashboards/record-value';
 
 const RECORDS_LOOKED_AT = 5;
 const LONGEST_SAMPLE = 500;
-/** "2027-01-02", "1/2/2027", "Sat, 02 Jan 2027": the language also takes "auth-service-1" for one. */
-const DATE_START =
-  /^\d{1,4}[-/]\d|^(?:sun|mon|tue|wed|thu|fri|sat|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]{0,6}[,.]? .*\d/i;
+/** "2027-01-02", "1/2/2027", "31.01.2027", "Sat, 02 Jan 2027". */
+const DATE_START = /^\d{1,4}[-/.]\d|^[a-z]+[,.]? .*\d/i;
 
 /** The fields of the first records, each as the first record shows it that has a value there. */
 export function describeFields(records: readonly DataRecord[]): SchemaField[] {
@@ -34,7 +34,7 @@ function typeOf(value: unknown): FieldType {
   if (Array.isArray(value)) return 'array';
   if (typeof value === 'object' && value !== null) return 'object';
   if (typeof value !== 'string') return 'string';
-  // Databases give exact decimals, such as sums of money, as texts.
-  if (/^-?\d+\.\d+$/.test(value)) return 'number';
-  return DATE_START.test(value) && !Number.isNaN(Date.parse(value)) ? 'date' : 'string';
+  // Databases give exact decimals, such as sums of money, as texts, and sheets "1,234.50".
+  if (/^-?\d[\d.,]*[.,]\d+$/.test(value) && !Number.isNaN(valueNumber(value))) return 'number';
+  return DATE_START.test(value) && toDate(value) ? 'date' : 'string';
 }

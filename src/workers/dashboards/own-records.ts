@@ -5,6 +5,7 @@ import type { OwnColumn } from '#shared/dashboards/query-calls';
 import { executeQueryPipeline, showsRecords } from '#shared/dashboards/query-pipeline';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { type DataRecord, recordsOf, toRecord } from '#shared/dashboards/record-value';
+import { withTimelineSort } from '#shared/dashboards/timeline-sort';
 
 import { expectFields, keptRecords, ownValue, ROW_ID } from './kept-records';
 import { readSnapshot, type OwnTable } from './own-database';
@@ -15,13 +16,14 @@ const SAMPLE = 10;
 
 /** Takes note of a query that comes soon. */
 export const expectQuery = (table: OwnTable, query: WidgetQuery, widgetType: string): void =>
-  expectFields(table, namedFields(query, widgetType));
+  expectFields(table, namedFields(withOwnSort(table, query, widgetType), widgetType));
 
 export function queryOwnRecords(
   table: OwnTable,
-  query: WidgetQuery,
+  givenQuery: WidgetQuery,
   widgetType: string,
 ): WidgetQueryResult {
+  const query = withOwnSort(table, givenQuery, widgetType);
   return readSnapshot(table.filePath, (snapshot) => {
     const records = keptRecords(snapshot, table, namedFields(query, widgetType));
     if (!showsRecords(query, widgetType)) return executeQueryPipeline(records, query, widgetType);
@@ -46,6 +48,10 @@ export function queryOwnRecords(
     };
   });
 }
+
+/** The records that a timeline looks through hold no more than the fields that its query names. */
+const withOwnSort = ({ columns }: OwnTable, query: WidgetQuery, widgetType: string) =>
+  withTimelineSort(query, widgetType, Object.fromEntries(columns.map(({ key }) => [key, key])));
 
 export const firstOwnRecords = ({ filePath, table, columns }: OwnTable): DataRecord[] =>
   readSnapshot(filePath, ({ database }) =>
