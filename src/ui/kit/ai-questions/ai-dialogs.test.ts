@@ -153,6 +153,26 @@ describe('AI dialogs', () => {
     expect(run.mock.calls).toEqual([wanted, wanted]);
   });
 
+  it('adds an example below what somebody wrote, and puts it in place of another one', async () => {
+    const run = vi.fn(() => Promise.resolve('changed'));
+    const examples = ['Shorter', 'Longer'];
+    const data = { title: 'Change', subtitle: '', placeholder: '', examples, run };
+    const closed = openAiUpdateDialog(dialog, data);
+    await opened();
+    await press('Shorter');
+    await press('Longer');
+    const text = () => shown().querySelector('textarea')!;
+    expect(text().value).toBe('Longer');
+    text().value = 'Call it Waves.';
+    text().dispatchEvent(new Event('input'));
+    await settled();
+    await press('Shorter');
+    await press('Update with AI');
+    await closed;
+    const wanted = { prompt: 'Call it Waves.\nShorter' };
+    expect(run).toHaveBeenCalledExactlyOnceWith(wanted, expect.any(AbortSignal));
+  });
+
   it('can be left while the AI works, which ends the work', async () => {
     const late = Promise.withResolvers<string>();
     let end: AbortSignal | undefined;

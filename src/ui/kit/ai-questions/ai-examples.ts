@@ -12,7 +12,7 @@ import { IconComponent } from '../icon/icon';
       <ul>
         @for (example of examples(); track example) {
           <li>
-            <button type="button" (click)="choose.emit(example)">
+            <button type="button" (click)="choose.emit(withExample(example))">
               <span>{{ example }}</span>
               <qx-icon name="arrow-right" [size]="13" />
             </button>
@@ -61,5 +61,15 @@ import { IconComponent } from '../icon/icon';
 })
 export class AiExamplesComponent {
   readonly examples = input.required<readonly string[]>();
+  /** What stands there now. */
+  readonly text = input('');
+  /** The text with the example: in place of another one, but below what somebody wrote. */
   readonly choose = output<string>();
+
+  protected withExample(example: string): string {
+    const text = this.text().trim();
+    const isOwn = text && !this.examples().some((other) => other.trim() === text);
+    if (!isOwn) return example;
+    return text.includes(example.trim()) ? this.text() : `${text}\n${example}`;
+  }
 }
