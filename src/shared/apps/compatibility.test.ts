@@ -21,6 +21,8 @@ it.each([
   ['{{ results.x }}', 'Unknown workflow result "x"'],
   ['{{#each name}}{{ price }}{{ ../vat }}{{else}}{{ this }}{{/each}}', ''],
   ['{{#each name}}{{/each}}{{ price }}', 'Unknown template variable "price"'],
+  ['{{! Paid? }}{{#if name}}A{{else if email}}B{{ else }}C{{/if}}', ''],
+  ['{{#if name}}{{#unless email}}A{{else}}B{{/unless}}{{/if}}', '"unless" with an "else"'],
   ['{{ price }} and again {{ price }}', 'Unknown template variable "price"'],
 ])('finds what %s cannot read', (message, title) => {
   expect(titles(sampleWorkflow([log(message)]))).toEqual(title ? [title] : []);

@@ -1,5 +1,6 @@
 import type { GeneratedAppBundle } from '#shared/apps/generated-app';
 import { TEMPLATE_HELPERS } from '#shared/templates/helper-names';
+import { findSections, findTopLevelElse } from '#shared/templates/sections';
 import { workflowFieldsSchema, type WorkflowDefinition } from '#shared/workflow/definition';
 import { isRecord } from '#shared/workflow/json-value';
 import { resultReferences } from '#shared/workflow/result-rules';
@@ -78,6 +79,10 @@ export function generatedAppCompatibilityIssues(
   const isKnown = knownNames(form, definition);
   for (const { id, name, inputs } of steps) {
     for (const { path, text } of textsIn(inputs, 'inputs')) {
+      if (hasUnlessWithElse(text)) {
+        const detail = `"${name || id}" input "${path}" would show both parts. Use {{#if}} instead.`;
+        error('"unless" with an "else"', detail);
+      }
       for (const { expression, inLoop } of templateExpressions(text)) {
         const problem = referenceProblem(firstReference(expression), isKnown, inLoop);
         if (problem) error(problem, `"${name || id}" input "${path}" uses {{ ${expression} }}.`);
@@ -132,14 +137,21 @@ function* textsIn(value: unknown, path: string): Generator<{ path: string; text:
   }
 }
 
-/** The expressions of a text, without the tags that open and close its blocks. */
+/** Only "if" and "each" have a second part. */
+const hasUnlessWithElse = (text: string): boolean =>
+  findSections(text).some(
+    ({ kind, body = '' }) =>
+      (kind === 'unless' && findTopLevelElse(body)) || hasUnlessWithElse(body),
+  );
+
+/** The expressions of a text, without comments and the tags of its blocks. */
 function* templateExpressions(text: string): Generator<{ expression: string; inLoop: boolean }> {
   let loops = 0;
   for (const [, content = ''] of text.matchAll(/\{\{([^{}]+)\}\}/g)) {
     const expression = content.trim();
     if (/^#each\s/.test(expression)) loops++;
     if (expression === '/each') loops = Math.max(0, loops - 1);
-    if (!expression || /^[#/]/.test(expression) || expression === 'else') continue;
+    if (!expression || /^(?:[#/!]|else(?:if)?(?:\s|$))/.test(expression)) continue;
     yield { expression, inLoop: loops > 0 };
   }
 }
