@@ -1,5 +1,5 @@
 import { flagOf, isOneOf, textOf } from '#shared/workflow/drafting/loose-values';
-import { isRecord, recordOf } from '#shared/workflow/json-value';
+import { isRecord, plainText, recordOf } from '#shared/workflow/json-value';
 
 const KINDS = ['text', 'textarea', 'select'] as const;
 
@@ -27,7 +27,7 @@ export function normalizeClarifyQuestions(
   const questions: ClarifyQuestion[] = [];
   for (const item of Array.isArray(given) ? given.slice(0, MAX_QUESTIONS) : []) {
     const question = recordOf(item);
-    const label = textOf(question.label).trim() || textOf(question.id).trim();
+    const label = firstText(question.label, question.question, question.text, question.id);
     if (!label) continue;
     const hint = textOf(question.hint).trim();
     const placeholder = textOf(question.placeholder).trim();
@@ -41,12 +41,19 @@ export function normalizeClarifyQuestions(
       kind: isOneOf(KINDS, kind) ? kind : 'text',
       ...(kind === 'select' &&
         Array.isArray(question.options) && {
-          options: question.options.map(textOf).filter(Boolean),
+          options: question.options.map(choiceText).filter(Boolean),
         }),
     });
   }
   return questions;
 }
+
+const firstText = (...values: readonly unknown[]): string =>
+  values.map((value) => textOf(value).trim()).find(Boolean) ?? '';
+
+/** Some models write each choice as a record of its value and its label. */
+const choiceText = (choice: unknown): string =>
+  plainText(isRecord(choice) ? (choice.label ?? choice.value) : choice).trim();
 
 function questionId(name: string, earlier: readonly ClarifyQuestion[]): string {
   const position = earlier.length + 1;

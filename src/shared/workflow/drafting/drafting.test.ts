@@ -27,15 +27,21 @@ it.each([
 it('reads questions from whatever a model answered', () => {
   const questions = normalizeClarifyQuestions([
     { id: 'Repo URL', hint: ' Where? ', placeholder: ' ' },
-    { label: 'Branch', id: 'branch', kind: 'Select', options: ['main', 5, ''], required: false },
-    { label: 'Branch?', kind: 'number', options: ['x'] },
+    {
+      label: 'Branch',
+      id: 'branch',
+      kind: 'Select',
+      options: ['main', 5, '', { value: 'dev', label: 'Dev' }],
+      required: false,
+    },
+    { question: 'Branch?', kind: 'number', options: ['x'] },
     null,
     { label: '???' },
     ...Array.from({ length: 5 }, (_, index) => ({ id: `more ${index}` })),
   ]);
   expect(questions.slice(0, 4)).toEqual([
     { id: 'repo_url', label: 'Repo URL', hint: 'Where?', required: true, kind: 'text' },
-    { id: 'branch', label: 'Branch', required: false, kind: 'select', options: ['main'] },
+    { id: 'branch', label: 'Branch', required: false, kind: 'select', options: ['main', '5', 'Dev'] },
     { id: 'branch_3', label: 'Branch?', required: true, kind: 'text' },
     { id: 'q4', label: '???', required: true, kind: 'text' },
   ]);
