@@ -83,7 +83,11 @@ it('writes a form with what the user answered, and changes it without its secret
 
 it('writes a template, and keeps what a change leaves out', async () => {
   const template = { format: 'html', content: '<p>{{ input.params.name }}</p>' };
-  server.script.push(json({ name: 'Letter', template }), json({ name: 'Note', template: {} }));
+  const loud = { ...template, format: 'HTML' };
+  server.script.push(
+    json({ name: 'Letter', template: loud }),
+    json({ name: 'Note', template: {} }),
+  );
   const current = await templates.generate({ prompt: 'A letter' });
   expect(current).toMatchObject({ name: 'Letter', template });
   const changed = await templates.refine({ prompt: 'Call it a note', current });
@@ -99,7 +103,11 @@ const bundle = (message: string, more = {}) => ({
     steps: [
       {
         type: 'AI_TRANSFORM',
-        inputs: { prompt: 'Sum up {{ input.params.long_text }}', outputKey: 'summary' },
+        inputs: {
+          systemPrompt: 'Be brief.',
+          prompt: 'Sum up {{ input.params.long_text }}',
+          outputKey: 'summary',
+        },
       },
       { type: 'NOTIFICATION', inputs: { channels: ['desktop'], message } },
     ],
@@ -119,7 +127,7 @@ it('writes an app whose steps read its form, and mends what has one right answer
   });
   expect(form.fields[0]?.key).toBe('longText');
   expect(workflow.steps).toMatchObject([
-    { inputs: { prompt: 'Sum up {{ input.params.longText }}' } },
+    { inputs: { prompt: 'Be brief.\n\nSum up {{ input.params.longText }}' } },
     { inputs: { message: '{{ results.summary }} of {{ longText }}' } },
   ]);
 });

@@ -3,7 +3,8 @@ import { renameFormKeys } from '#shared/forms/drafts/rename-keys';
 import { oneOf } from '#shared/one-of';
 import type { AppDefinition } from '#shared/records/app';
 import { repairWorkflowDeterministically } from '#shared/workflow/drafting/repair-workflow';
-import { plainText, recordOf } from '#shared/workflow/json-value';
+import { type JsonRecord, plainText, recordOf } from '#shared/workflow/json-value';
+import { allSteps } from '#shared/workflow/step-tree';
 
 import {
   normalizeGeneratedWorkflow,
@@ -28,6 +29,7 @@ export function readAppBundle(answer: unknown, prompt: string): GeneratedAppBund
   const written = recordOf(unwrapWorkflow(given.workflow));
   const steps = renameFormKeys(written.steps, drafted);
   const workflow = normalizeGeneratedWorkflow({ ...written, steps }, prompt);
+  for (const step of allSteps(workflow.steps)) step.inputs = withWholePrompt(step.inputs);
   return {
     app: {
       name: textOf(name) || 'Generated App',
@@ -38,6 +40,12 @@ export function readAppBundle(answer: unknown, prompt: string): GeneratedAppBund
     form: drafted.form,
     workflow: repairWorkflowDeterministically(workflow).repaired,
   };
+}
+
+/** Steps have one prompt. Models know a second one that comes before it. */
+function withWholePrompt({ systemPrompt, ...inputs }: JsonRecord): JsonRecord {
+  const prompt = [systemPrompt, inputs.prompt].map(plainText).filter(Boolean).join('\n\n');
+  return systemPrompt ? { ...inputs, prompt } : inputs;
 }
 
 /** An app as an editor holds it. One that is not stored yet has no id. */

@@ -5,7 +5,7 @@ import { RENDER_TEMPLATE_FORMATS } from '#shared/steps/document/template-render-
 import { plainText, recordOf } from '#shared/workflow/json-value';
 
 export const normalizeTemplateFormat = (value: unknown) =>
-  oneOf(value, RENDER_TEMPLATE_FORMATS, 'markdown');
+  oneOf(plainText(value).trim().toLowerCase(), RENDER_TEMPLATE_FORMATS, 'markdown');
 
 /** Makes a template of whatever a model wrote. `newId` is for one that has no id. */
 export function normalizeTemplate(draft: unknown, newId: string): AppTemplateDefinition {

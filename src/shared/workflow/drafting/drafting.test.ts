@@ -41,7 +41,13 @@ it('reads questions from whatever a model answered', () => {
   ]);
   expect(questions.slice(0, 4)).toEqual([
     { id: 'repo_url', label: 'Repo URL', hint: 'Where?', required: true, kind: 'text' },
-    { id: 'branch', label: 'Branch', required: false, kind: 'select', options: ['main', '5', 'Dev'] },
+    {
+      id: 'branch',
+      label: 'Branch',
+      required: false,
+      kind: 'select',
+      options: ['main', '5', 'Dev'],
+    },
     { id: 'branch_3', label: 'Branch?', required: true, kind: 'text' },
     { id: 'q4', label: '???', required: true, kind: 'text' },
   ]);

@@ -174,7 +174,7 @@ const INVOICE = {
     itemFields: [
       { id: 'item-1', key: 'description', label: 'Description', type: 'text', required: true },
       { id: 'item-2', key: 'quantity', label: 'Quantity', type: 'number', required: true },
-      { id: 'item-3', key: 'unitPrice', label: 'Unit price', type: 'currency', required: true },
+      { id: 'item-3', key: 'unitPrice', label: 'Unit price', type: 'decimal', required: true },
     ],
   },
   template:

@@ -60,15 +60,15 @@ const FORM = {
     rules: [
       {
         id: 'rule-1',
-        name: 'Ask for a reason',
+        name: 'Ask for a reason only for "Other"',
         enabled: true,
         when: {
           operator: 'and|or',
           conditions: [
-            { id: 'condition-1', fieldId: 'field-name', operator: 'equals', value: 'Other' },
+            { id: 'condition-1', fieldId: 'field-name', operator: 'not-equals', value: 'Other' },
           ],
         },
-        actions: [{ id: 'action-1', type: 'show', target: 'field', targetId: 'field-reason' }],
+        actions: [{ id: 'action-1', type: 'hide', target: 'field', targetId: 'field-reason' }],
       },
     ],
     calculations: [
@@ -124,7 +124,7 @@ export const FORM_GEN_PROMPT = (request: string, details = ''): string =>
         'Use the type that fits the meaning of each field. Repeating or structured data is an array, editable-grid or group field with itemFields, which may have itemFields themselves.',
         'Every id is unique and stable. Every reference to a field, section, page, validation, rule, action or calculation names one that exists.',
         'Split long forms into pages, with a final review page when users confirm high-impact data. When there are pages, every ordinary field is on one of them.',
-        'Nest conditions with AND/OR. Write few rules that are easy to understand, without cycles and without conflicting actions.',
+        'Nest conditions with AND/OR. Write few rules that are easy to understand, without cycles and without conflicting actions. Everything shows until a rule hides it: what belongs to one case is hidden under the opposite condition, as above.',
         'A field may have several validation objects, for itself, for comparisons with other fields and for conditions. Their messages say what to do.',
         'Calculations are structured data only. Never write executable code, expressions, HTML event handlers, URLs built from user values or unsafe object keys.',
         'Keep the form concise, accessible and professional. Nobody needs to know code to use it.',
@@ -144,6 +144,7 @@ export const FORM_REFINE_PROMPT = (current: unknown, request: string): string =>
         'Field keys are camelCase and unique.',
         'Keep the features of schemaVersion 2, with stable section, page, rule and calculation ids and valid references.',
         'Conditions refer to stable field ids, never to labels or keys. There are no circular calculations and no conflicting unconditional actions.',
+        'Everything shows until a rule hides it: what belongs to one case is hidden under the opposite condition ("not-equals" with "hide").',
         'Use structured calculation operations only, never executable code.',
         'Repeating data is an array, editable-grid or group field with itemFields, never a row of numbered fields.',
         'Labels, placeholders and help texts are professional.',

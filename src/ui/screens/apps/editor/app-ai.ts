@@ -99,7 +99,9 @@ export class AppAi {
       previewFormat: app.previewFormat ?? draft.previewFormat,
       ...editableForm(form.fields, form.layout),
     }));
-    if (isTaken) this.toasts.success('App Updated by AI', 'Look at the changes, then save them.');
+    if (!isTaken) return;
+    const advice = 'Look at the changes, then save them. The workflow stayed as it was.';
+    this.toasts.success('App Updated by AI', advice);
   }
 
   /** Answers false when another app was opened meanwhile. */
