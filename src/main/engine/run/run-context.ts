@@ -101,11 +101,6 @@ export async function prepareRun(
 export const RUN_SETTINGS: StepContext['settings'] = {
   maxRepairAttempts: ENGINE_DEFAULTS.maxRepairAttempts,
   maxContextTokens: ENGINE_DEFAULTS.maxContextTokens,
-  buildSandboxMode: 'auto',
-  buildSandboxEngine: 'auto',
-  buildSandboxImage: null,
-  buildSandboxMemory: null,
-  buildSandboxCpus: null,
 };
 
 function initialBag(

@@ -14,6 +14,7 @@ import { providerAt } from '../../../../tests/peers/model-server/provider';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { repairRepo } from '../../database/repos/repair-repo';
 import { taskRepo } from '../../database/repos/task-repo';
+import { updateSettings } from '../../settings/settings';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { workerPool } from '../../workers/worker-pool';
 import { sampleTask } from '../../engine/task-run.fixture';
@@ -91,6 +92,14 @@ async function runIn(
 const npmProject = (scripts: Record<string, string>, files: Record<string, string> = {}) => ({
   'package.json': JSON.stringify({ name: 'sample', version: '1.0.0', scripts }),
   ...files,
+});
+
+it('runs nothing on this machine for a user who always wants a container', async () => {
+  updateSettings({ buildSandboxMode: 'container', buildSandboxEngine: 'podman' });
+  const files = npmProject({ build: 'touch built-here' });
+  const { failure, workspaceDir } = await run('BUILD_VERIFICATION', files);
+  expect(failure).toContain('Container sandbox required');
+  expect(existsSync(join(workspaceDir, 'built-here'))).toBe(false);
 });
 
 it('passes a project that builds, and whose tests pass', async () => {

@@ -6,6 +6,7 @@ import { toPermissionPolicy } from '#shared/agent/permissions';
 import { IPC_EVENTS } from '#shared/channels';
 
 import { eventBus } from '../../../core/event-bus';
+import { updateSettings } from '../../../settings/settings';
 import { runService } from '../../../workspaces/run/run-service';
 import { sampleContext } from '../../../step-kit/step-context.fixture';
 import { act, useToolWorkspaces } from '../workspace.fixture';
@@ -162,10 +163,16 @@ test('a failure names files to look at', () => {
 });
 
 test('a run that asks for a container runs nothing on this machine', async () => {
+  // The setting holds for steps that say otherwise, too.
+  updateSettings({
+    buildSandboxMode: 'container',
+    buildSandboxEngine: 'podman',
+    buildSandboxImage: 'image',
+  });
   const settings = {
     maxRepairAttempts: 5,
     maxContextTokens: 1,
-    buildSandboxMode: 'container',
+    buildSandboxMode: 'native',
   } as const;
   const root = workspaces.create();
   await expect(run(root, 'touch x', { context: { settings } })).rejects.toThrow(

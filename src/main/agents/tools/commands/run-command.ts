@@ -1,9 +1,12 @@
 import { execContainerCommand, resolveSandbox } from '#node/sandbox/sandbox-runner';
 import { messageOf } from '#shared/errors';
 import type { SandboxResolution } from '#shared/toolchains/sandbox';
+import { WORKER_OPS } from '#shared/worker-calls/operations';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { buildStorage } from '../../../toolchains/build-storage';
+import { chooseSandbox } from '../../../toolchains/sandbox-choice';
+import { workerPool } from '../../../workers/worker-pool';
 import { logAgent } from '../../log-agent';
 import { commandOutputForAgent } from './command-output';
 import { runCommandNative, type CheckOptions, type OutputListener } from './native-command';
@@ -20,13 +23,14 @@ export function createLazySandboxResolver(context: StepContext): SandboxResolver
   const framework = context.bag.repositorySummary?.['framework'];
   let resolution: Promise<SandboxResolution> | undefined;
   const resolve = async () => {
-    const name = typeof framework === 'string' ? framework : 'generic';
-    const { buildSandboxMode, buildSandboxEngine, buildSandboxImage } = context.settings;
-    const resolved = await resolveSandbox(name, {
-      mode: buildSandboxMode,
-      engine: buildSandboxEngine,
-      image: buildSandboxImage,
-    });
+    const choice = chooseSandbox(context.settings);
+    const name =
+      typeof framework === 'string'
+        ? framework
+        : choice.mode === 'container' && !choice.image
+          ? await adapterOf(context.workspaceDir)
+          : 'generic';
+    const resolved = await resolveSandbox(name, choice);
     const { mode, engine, image, fallbackReason } = resolved.info;
     if (mode === 'container') {
       const where = `inside a ${engine} sandbox (${image})`;
@@ -38,6 +42,14 @@ export function createLazySandboxResolver(context: StepContext): SandboxResolver
     return resolved;
   };
   return () => (resolution ??= resolve());
+}
+
+/** What the folder holds is built with, where the run has not looked yet. */
+async function adapterOf(workspaceDir: string): Promise<string> {
+  const { adapter } = await workerPool.call('build', WORKER_OPS.build.detectAdapter, {
+    workspaceDir,
+  });
+  return adapter;
 }
 
 /**
@@ -96,7 +108,7 @@ async function runCommandWithin(
   if (sandbox.mode !== 'container' || !sandbox.engine || !sandbox.image) {
     return runCommandNative(command, cwd, context, timeoutMs, onOutput, check);
   }
-  const { buildSandboxMemory: memory, buildSandboxCpus: cpus } = context.settings;
+  const { memory, cpus } = chooseSandbox(context.settings);
   const { ok, output, exitCode } = await execContainerCommand({
     workspaceDir: cwd,
     storageDir: await buildStorage(context.workspaceDir),
