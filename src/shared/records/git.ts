@@ -7,17 +7,21 @@ export interface GitRepository {
 
 export interface GitFileStatus {
   readonly path: string;
-  readonly status: 'untracked' | 'added' | 'deleted' | 'modified';
+  readonly status: 'untracked' | 'added' | 'deleted' | 'modified' | 'conflicted';
   /** One letter each, as git reports them. */
   readonly workingDirCode: string;
   readonly indexCode: string;
 }
 
-/** A file can stand in both lists. */
+export type GitUnderWay = 'merge' | 'rebase';
+
+/** A file can stand in both lists; one in conflict stands among the changes alone. */
 export interface GitStatus {
   readonly hasGit: boolean;
   readonly changes: readonly GitFileStatus[];
   readonly staged: readonly GitFileStatus[];
+  /** What git has begun and a commit finishes. */
+  readonly underWay?: GitUnderWay;
 }
 
 /** Git's refusals are answers, not failures of the command. */

@@ -3,7 +3,8 @@ import { join } from 'node:path';
 
 import type { SimpleGit } from 'simple-git';
 
-import { commitStaged, setAuthor, succeeds } from '#node/git/repository';
+import type { GitSetting } from '#node/git/git-environment';
+import { openRepository, succeeds } from '#node/git/repository';
 import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
 
 /** What a new repository leaves out: secrets, and what tools make or fetch. */
@@ -30,14 +31,26 @@ export async function initRepository(git: SimpleGit, folder: string): Promise<vo
 
 const isTaken = (error: unknown): boolean => Object(error).code === 'EEXIST';
 
-/** Commits what is staged and answers the new commit. `how` are further options of git. */
-export async function commit(git: SimpleGit, message: string, ...how: string[]): Promise<string> {
-  await ensureAuthor(git);
-  return commitStaged(git, message, ...how);
-}
-
-/** Git commits nothing without a name. Where the user has none, the agent signs. */
-async function ensureAuthor(git: SimpleGit): Promise<void> {
-  const name = await git.raw('config', 'user.name').catch(() => '');
-  if (!name.trim()) await succeeds(setAuthor(git, AGENT_AUTHOR));
+/**
+ * Git commits nothing without a name. Where the user has none, the agent signs, for one command only:
+ * what the user commits in a terminal later is theirs.
+ */
+export async function standInAuthor(folder: string): Promise<GitSetting[]> {
+  const git = openRepository(folder);
+  const read = (...which: string[]) =>
+    git.raw('config', ...which).then(
+      (value) => value.trim(),
+      () => '',
+    );
+  // Earlier versions wrote the agent's name into the repository.
+  if ((await read('--local', 'user.email')) === AGENT_AUTHOR.email) {
+    const forget = ['config', '--local', '--fixed-value', '--unset-all'];
+    await succeeds(git.raw(...forget, 'user.name', AGENT_AUTHOR.name));
+    await succeeds(git.raw(...forget, 'user.email', AGENT_AUTHOR.email));
+  }
+  if (await read('user.name')) return [];
+  return [
+    ['user.name', AGENT_AUTHOR.name],
+    ['user.email', AGENT_AUTHOR.email],
+  ];
 }

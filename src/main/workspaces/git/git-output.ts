@@ -23,7 +23,11 @@ export function readStatus(output: string): GitFileStatus[] {
   return files;
 }
 
+/** Both sides have changed the file, or one has deleted it, and nobody has said yet what counts. */
+const UNMERGED = /U|^(AA|DD)$/;
+
 function statusOf(codes: string): GitFileStatus['status'] {
+  if (UNMERGED.test(codes)) return 'conflicted';
   if (codes.includes('?')) return 'untracked';
   if (codes.includes('A')) return 'added';
   return codes.includes('D') ? 'deleted' : 'modified';

@@ -49,6 +49,8 @@ test('a new repository leaves out secrets and what tools made', async () => {
   await commitAll();
   expect(inShell('git ls-files')).toBe('.gitignore\na.txt\n');
   expect(inShell('git log --format="%an <%ae>"')).toBe('Orvane Agent <agent@orvane.invalid>\n');
+  // What the user commits later is not the agent's.
+  expect(inShell('git config --local --get user.name || echo nobody')).toBe('nobody\n');
   expect(await git.gitCommit(task, 'Nothing')).toMatchObject({
     success: false,
     error: expect.stringContaining('nothing to commit'),
@@ -112,6 +114,78 @@ test('compares a file with a merge conflict with our own side', async () => {
     modifiedContent: expect.stringContaining('<<<<<<<'),
   });
 });
+
+test.each([false, true])(
+  'a conflict kept as current, or solved, is committed and pushed; pull.rebase is %s',
+  async (rebases) => {
+    const remote = `${folder}-remote`;
+    const inTheirs = (content: string) =>
+      inShell(
+        `cd ${folder}-theirs && git pull -q && echo ${content} >README.md && git add . &&
+         git -c user.name=T -c user.email=t@example.org commit -qm ${content} && git push -q`,
+      );
+    inShell(
+      `git init -q --bare -b main ${remote} && git clone -q ${remote} ${folder}-theirs 2>&1 &&
+       cd ${folder}-theirs && git -c user.name=T -c user.email=t@example.org commit --allow-empty -qm Start && git push -q`,
+    );
+    inTheirs('Old');
+    await git.gitClone(task, remote);
+    const commitMine = async (content: string) => {
+      write('README.md', content);
+      await git.gitStage(task, 'README.md');
+      await git.gitCommit(task, content.trim());
+    };
+    if (rebases) inShell('git config pull.rebase true');
+    const name = rebases ? 'rebase' : 'merge';
+
+    inTheirs('Theirs');
+    await commitMine('Mine\n');
+    expect((await git.gitSync(task)).error).toContain('CONFLICT (content)');
+    expect(await git.gitStatus(task)).toMatchObject({
+      underWay: name,
+      changes: [{ path: 'README.md', status: 'conflicted' }],
+      staged: [],
+    });
+    expect((await git.gitCommit(task, '')).error).toContain('There is a conflict in README.md.');
+    // Staged with its marks.
+    await git.gitStageAll(task);
+    expect((await git.gitCommit(task, '')).error).toContain('Its marks are still there.');
+    for (const ending of [
+      git.gitUnstage(task, 'README.md'),
+      git.gitUnstageAll(task),
+      git.gitStash(task),
+      git.gitCreateBranch(task, 'new', true),
+    ]) {
+      expect((await ending).error).toContain(`A ${name} is under way.`);
+    }
+    // "Current" is what HEAD holds, so that nothing is staged then.
+    write('README.md', inShell('git show HEAD:README.md'));
+    await git.gitStage(task, 'README.md');
+    expect(await git.gitStatus(task)).toMatchObject({ underWay: name, changes: [], staged: [] });
+    expect(await git.gitCommit(task, rebases ? 'Ignored' : '')).toMatchObject({ success: true });
+    expect(await git.gitStatus(task)).toEqual({ hasGit: true, changes: [], staged: [] });
+    expect(await git.gitPush(task)).toEqual({ success: true });
+    const pushed = () => inShell(`git -C ${remote} log -1 --format='%an: %s' main`).trim();
+    expect(pushed()).toBe(
+      rebases ? 'T: Theirs' : `Orvane Agent: Merge branch 'main' of ${remote}`,
+    );
+
+    // A rebase keeps the author of what it moves, and meets one conflict after the other.
+    inTheirs('More');
+    inShell('git config user.name Sam && git config user.email sam@example.org');
+    await commitMine('First\n');
+    await commitMine('Second\n');
+    inShell('git config user.name Kim');
+    expect((await git.gitSync(task)).error).toContain('CONFLICT (content)');
+    for (const content of rebases ? ['First, too\n', 'Both\n'] : ['Both\n']) {
+      write('README.md', content);
+      await git.gitStage(task, 'README.md');
+      expect(await git.gitCommit(task, content.trim())).toMatchObject({ success: true });
+    }
+    expect(await git.gitSync(task)).toEqual({ success: true });
+    expect(pushed()).toBe(rebases ? 'Sam: Both' : 'Kim: Both');
+  },
+);
 
 test('branches, stashes and the history', async () => {
   write('a.txt', 'one\n');
@@ -183,7 +257,7 @@ test('works with a remote repository, and tells what went wrong in the words of 
   );
   expect((await git.gitPush(task)).error).toContain('fetch first');
   expect((await git.gitSync(task)).error).toContain('CONFLICT (content)');
-  expect((await statusOf()).changes).toEqual(['modified README.md']);
+  expect((await statusOf()).changes).toEqual(['conflicted README.md']);
   write('README.md', 'Ours\n');
   await git.gitStage(task, 'README.md');
   expect(await git.gitCommit(task, 'Ours')).toMatchObject({ success: true });

@@ -6,7 +6,9 @@ import type { SimpleGit } from 'simple-git';
 
 import {
   asOperand,
+  commitStaged,
   currentBranch,
+  headCommit,
   holdsRepository,
   openRepository,
   succeeds,
@@ -17,11 +19,17 @@ import type { GitBranches, GitHistory, GitOutcome, GitStatus } from '#shared/rec
 
 import { resolveInWorkspace } from '../../security/path-guard';
 import { refuseMissingFolder } from '../files/missing-folder';
-import { commit, initRepository } from './commits';
+import { initRepository, standInAuthor } from './commits';
 import { compareFile } from './compare-file';
 import { HISTORY, readHistory, readStatus, STATUS } from './git-output';
 import { fetchRemote, pullBranch, pullFrom, pushBranch, syncBranch } from './remotes';
 import { listRepositories, repositoryFolder } from './repository';
+import {
+  continueRebase,
+  findUnderWay,
+  refuseConflictMarks,
+  refuseWhileUnderWay,
+} from './under-way';
 
 /** Paths are names, never patterns. */
 const LITERAL = '--literal-pathspecs';
@@ -34,13 +42,21 @@ export const gitService = {
   listRepositories,
 
   async gitStatus(taskId: string, repoPath?: string): Promise<GitStatus> {
-    const { success, files = [] } = await look(taskId, repoPath, async (git) => ({
+    const {
+      success,
+      files = [],
+      underWay,
+    } = await look(taskId, repoPath, async (git) => ({
       files: readStatus(await git.raw(...STATUS)),
+      underWay: await findUnderWay(git),
     }));
     return {
       hasGit: success,
       changes: files.filter((file) => file.workingDirCode !== ' '),
-      staged: files.filter((file) => !' ?'.includes(file.indexCode)),
+      staged: files.filter(
+        (file) => !' ?'.includes(file.indexCode) && file.status !== 'conflicted',
+      ),
+      ...(underWay && { underWay }),
     };
   },
 
@@ -53,17 +69,36 @@ export const gitService = {
   gitStage: (taskId: string, path: string, repoPath?: string) =>
     run(taskId, repoPath, LITERAL, 'add', '--', path),
   gitUnstage: (taskId: string, path: string, repoPath?: string) =>
-    run(taskId, repoPath, LITERAL, 'reset', '--', path),
+    attempt(taskId, repoPath, async (git) => {
+      await refuseWhileUnderWay(git);
+      await git.raw(LITERAL, 'reset', '--', path);
+    }),
   gitStageAll: (taskId: string, repoPath?: string) => run(taskId, repoPath, 'add', '.'),
-  gitUnstageAll: (taskId: string, repoPath?: string) => run(taskId, repoPath, 'reset'),
+  gitUnstageAll: (taskId: string, repoPath?: string) =>
+    attempt(taskId, repoPath, async (git) => {
+      await refuseWhileUnderWay(git);
+      await git.raw('reset');
+    }),
 
+  /** Finishes a merge too, and goes on with a rebase. Both have a message of their own. */
   gitCommit: (taskId: string, message: string, repoPath?: string) =>
-    attempt(taskId, repoPath, async (git) => ({
-      commit: await commit(git, message),
-    })),
+    attempt(taskId, repoPath, async (git, folder) => {
+      await refuseConflictMarks(git);
+      const underWay = await findUnderWay(git);
+      if (underWay === 'rebase') {
+        await continueRebase(git, folder, message);
+      } else if (underWay && !message) {
+        await git.raw('commit', '--no-edit', '--cleanup=strip');
+      } else {
+        await commitStaged(git, message);
+      }
+      return { commit: await headCommit(git) };
+    }),
   gitAmend: (taskId: string, message: string, repoPath?: string) =>
     attempt(taskId, repoPath, async (git) => {
-      await commit(git, message, '--amend');
+      await refuseWhileUnderWay(git);
+      await refuseConflictMarks(git);
+      await commitStaged(git, message, '--amend');
     }),
 
   async gitDiff(taskId: string, path: string, repoPath?: string, sinceCommit = false) {
@@ -106,7 +141,10 @@ export const gitService = {
       await git.raw('merge', asOperand(branch));
     }),
   gitStash: (taskId: string, repoPath?: string) =>
-    run(taskId, repoPath, 'stash', 'push', '--include-untracked'),
+    attempt(taskId, repoPath, async (git) => {
+      await refuseWhileUnderWay(git);
+      await git.raw('stash', 'push', '--include-untracked');
+    }),
   gitStashPop: (taskId: string, repoPath?: string) => run(taskId, repoPath, 'stash', 'pop'),
 
   async gitHistory(taskId: string, limit = 20, skip = 0, repoPath?: string): Promise<GitHistory> {
@@ -138,11 +176,13 @@ export const gitService = {
 
   gitCheckoutBranch: (taskId: string, branch: string, repoPath?: string) =>
     attempt(taskId, repoPath, async (git) => {
+      await refuseWhileUnderWay(git);
       // The dashes say that it is no file.
       await git.raw('checkout', asOperand(branch), '--');
     }),
   gitCreateBranch: (taskId: string, branch: string, checkout: boolean, repoPath?: string) =>
     attempt(taskId, repoPath, async (git) => {
+      if (checkout) await refuseWhileUnderWay(git);
       await git.raw(...(checkout ? ['checkout', '-b'] : ['branch']), asOperand(branch));
     }),
 };
@@ -164,7 +204,7 @@ async function attempt(
   taskId: string,
   repoPath: string | undefined,
   work: (git: SimpleGit, folder: string) => Promise<object | void>,
-  open: (folder: string) => SimpleGit | Promise<SimpleGit> = openRepository,
+  open: (folder: string) => SimpleGit | Promise<SimpleGit> = openToChange,
 ): Promise<GitOutcome> {
   const folder = repositoryFolder(taskId, repoPath);
   try {
@@ -173,6 +213,10 @@ async function attempt(
     return { success: false, error: messageOf(error) };
   }
 }
+
+/** Merging, pulling and committing all need somebody who signs. */
+const openToChange = async (folder: string): Promise<SimpleGit> =>
+  openRepository(folder, undefined, { settings: await standInAuthor(folder) });
 
 const run = (taskId: string, repoPath: string | undefined, ...command: string[]) =>
   attempt(taskId, repoPath, async (git) => void (await git.raw(...command)));

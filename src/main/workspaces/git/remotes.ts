@@ -6,7 +6,9 @@ import { messageOf } from '#shared/errors';
 import { splitLogin } from '#shared/git/remote-address';
 
 import { getSettings } from '../../settings/settings';
+import { standInAuthor } from './commits';
 import { keepLogin, reachKnownRemote } from './kept-login';
+import { refuseWhileUnderWay } from './under-way';
 
 /** The one place of a workspace where a login can be entered. It is kept, sealed, for later commands. */
 const loginAdvice =
@@ -15,11 +17,16 @@ const loginAdvice =
 export const pushBranch = (folder: string): Promise<void> =>
   reachKnownRemote('origin', { folder, loginAdvice, pushes: true }, async (git) => {
     const branch = await currentBranch(git);
+    if (!branch) await refuseWhileUnderWay(git);
     await git.raw('push', '--progress', 'origin', branch ? `HEAD:${branch}` : 'HEAD');
   });
 
 export const pullBranch = async (folder: string): Promise<void> =>
-  reachKnownRemote(await followedRemote(folder), { folder, loginAdvice }, pull);
+  reachKnownRemote(
+    await followedRemote(folder),
+    { folder, loginAdvice, settings: await standInAuthor(folder) },
+    pull,
+  );
 
 export const fetchRemote = async (folder: string): Promise<void> =>
   reachKnownRemote(await followedRemote(folder), { folder, loginAdvice }, async (git) => {
@@ -71,13 +78,14 @@ export async function pullFrom(git: SimpleGit, folder: string, written: string):
 async function pullNewOrigin(git: SimpleGit, folder: string, written: string): Promise<void> {
   const { address, login: credentials } = splitLogin(written);
   await git.raw('remote', 'add', 'origin', address);
+  const settings = await standInAuthor(folder);
   const isNew = !(await succeeds(git.raw('rev-parse', '--verify', '--quiet', 'HEAD')));
   const failures: string[] = [];
   for (const branch of new Set([getSettings().git.defaultBranch, 'main', 'master'])) {
     try {
       // The branch has the same name here, or the first push would make a second one there.
       if (isNew) await git.raw('symbolic-ref', 'HEAD', `refs/heads/${branch}`);
-      await reachKnownRemote('origin', { folder, loginAdvice, credentials }, (remote) =>
+      await reachKnownRemote('origin', { folder, loginAdvice, credentials, settings }, (remote) =>
         pull(remote, 'origin', branch),
       );
       return;

@@ -62,12 +62,14 @@ import { SectionHeadComponent } from './section-head';
                   (click)="move.emit(file)"
                 ></button>
               } @else {
-                <button
-                  qxIconButton="undo"
-                  label="Discard Changes"
-                  small
-                  (click)="discard.emit(file)"
-                ></button>
+                @if (file.status !== 'conflicted') {
+                  <button
+                    qxIconButton="undo"
+                    label="Discard Changes"
+                    small
+                    (click)="discard.emit(file)"
+                  ></button>
+                }
                 <button
                   qxIconButton="plus"
                   label="Stage Changes"
@@ -76,7 +78,7 @@ import { SectionHeadComponent } from './section-head';
                 ></button>
               }
             </span>
-            <span class="letter">{{ file.status.charAt(0).toUpperCase() }}</span>
+            <span class="letter">{{ letterOf(file) }}</span>
           </div>
         </ng-template>
       </qx-row-window>
@@ -100,6 +102,8 @@ export class ChangeListComponent {
   protected readonly expanded = signal(true);
   protected readonly rowHeight = injectRowHeight(1.625);
   protected readonly identify = ({ path }: GitFileStatus) => path;
+  protected readonly letterOf = ({ status }: GitFileStatus) =>
+    status === 'conflicted' ? '!' : status.charAt(0).toUpperCase();
   protected readonly baseName = baseName;
   protected readonly folderOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')));
 

@@ -38,6 +38,11 @@ export class RepositoryView {
   readonly status = this.state.status.asReadonly();
   readonly gitChanges = computed(() => this.status()?.changes ?? []);
   readonly gitStaged = computed(() => this.status()?.staged ?? []);
+  /** A merge or a rebase that a commit finishes. */
+  readonly underWay = computed(() => this.status()?.underWay);
+  readonly hasConflicts = computed(() =>
+    this.gitChanges().some(({ status }) => status === 'conflicted'),
+  );
   readonly gitCommits = computed(() => this.state.history().commits);
   readonly historyHasMore = computed(() => this.state.history().hasMore);
   readonly historyLoadingMore = this.state.historyLoadingMore.asReadonly();

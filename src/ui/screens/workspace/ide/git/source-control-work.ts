@@ -69,13 +69,19 @@ export class SourceControlWork {
       this.message.set('');
       this.state.unsynced.update((paths) => new Set(paths).add(repoPath));
     }
+    if (name === 'commit' && this.view.hasConflicts()) {
+      this.note({ kind: 'error', text: 'Committed. The next commit meets a conflict as well.' });
+      return;
+    }
     const { done: text, doneLocally = text } = operation;
     this.note({ kind: 'success', text: this.view.hasOrigin() ? text : doneLocally });
   }
 
   async commit(): Promise<void> {
     const message = this.message().trim();
-    if (!message || this.activeOperation()) return;
+    if (this.activeOperation()) return;
+    if (this.view.underWay()) return this.finish(message);
+    if (!message) return;
     // Files may have been staged in the terminal.
     if (this.view.gitStaged().length === 0) await this.refresh();
     if (this.activeOperation()) return;
@@ -85,6 +91,17 @@ export class SourceControlWork {
       ? 'Nothing has changed.'
       : 'Nothing is staged. Stage changes with "+" first.';
     this.note({ kind: 'error', text });
+  }
+
+  /** Nothing may be left to stage where a conflict was solved, and git has a message for it. */
+  private async finish(message: string): Promise<void> {
+    await this.refresh();
+    if (this.activeOperation()) return;
+    if (!this.view.hasConflicts()) return this.run('commit', message);
+    this.note({
+      kind: 'error',
+      text: 'Solve the files marked "!" first, and stage them with "+".',
+    });
   }
 
   async init(): Promise<void> {

@@ -155,6 +155,21 @@ describe('qx-ide-git-panel', () => {
     expect(panel.textContent).not.toContain('Sync Changes');
   });
 
+  it('finishes a merge without staged files or a message, once its conflicts are solved', async () => {
+    const conflict: GitFileStatus = { ...file('src/a.c'), status: 'conflicted' };
+    status = { hasGit: true, changes: [conflict], staged: [], underWay: 'merge' };
+    bridge.answer(IPC.git.commit, () => ({ success: true, commit: 'abc' }));
+    const { panel, click } = await open();
+    expect(panel.textContent).toContain('A merge is under way.');
+    expect(panel.querySelector('.letter')?.textContent).toBe('!');
+    await click('Commit (0)');
+    expect(panel.textContent).toContain('Solve the files marked "!" first');
+    expect(bridge.payloadsOf(IPC.git.commit)).toEqual([]);
+    status = { ...status, changes: [] };
+    await click('Commit (0)');
+    expect(bridge.payloadsOf(IPC.git.commit)).toEqual([{ id: 'T1', message: '', repoPath: 'api' }]);
+  });
+
   it('asks before it clones into a repository, and takes no blanks for an address', async () => {
     const { click, settle } = await open();
     await click('Git actions');

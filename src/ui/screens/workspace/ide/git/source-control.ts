@@ -57,8 +57,9 @@ export class IdeSourceControlComponent {
   protected readonly canCommit = computed(
     () =>
       !this.work.activeOperation() &&
-      this.work.message().trim() !== '' &&
-      this.view.gitStaged().length > 0,
+      (this.view.underWay()
+        ? !this.view.hasConflicts()
+        : this.work.message().trim() !== '' && this.view.gitStaged().length > 0),
   );
   protected readonly menu = computed((): readonly GitMenuItem[] => [
     { id: 'pull', label: 'Pull' },
