@@ -16,7 +16,9 @@ it.each<[path: string, sample: Buffer, kind: string, mime: string, encoding: str
   ['a', bytes('\0\0\0\x20ftypqt  '), 'video', 'video/quicktime', null],
   ['a', bytes('\0\0\0\x20ftypheic'), 'image', 'image/heic', null],
   ['a', bytes('\xff\xfb\x90\0'), 'audio', 'audio/mpeg', null],
-  ['a.txt', bytes('BM and more'), 'image', 'image/bmp', null],
+  ['a.txt', bytes('BM\x46\0\0\0\0\0\0\0\x36'), 'image', 'image/bmp', null],
+  ['cars.csv', bytes('BMW;320d;2019'), 'text', 'text/csv', 'utf-8'],
+  ['a', bytes('ID3\x03\0\0\0\0\x0f\x76'), 'audio', 'audio/mpeg', null],
   ['a', bytes('\0asm\x01\0\0\0'), 'binary', 'application/wasm', null],
   ['a', bytes('%PDF-1.7'), 'pdf', 'application/pdf', null],
   // Names help where the bytes say nothing.

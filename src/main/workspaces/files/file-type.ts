@@ -108,7 +108,9 @@ export function detectFileType(relPath: string, sample: Uint8Array): FileType {
   }
 
   const rule = MAGIC_RULES.find(([, , ...signatures]) =>
-    signatures.some((signature) => matches(signature, sample)),
+    signatures.some(
+      (signature) => matches(signature, sample) && !(isWord(signature) && detectText(sample)),
+    ),
   );
   if (rule) return { kind: rule[0], mime: rule[1], encoding: null };
 
@@ -143,6 +145,10 @@ function textType(extension: string, sample: Uint8Array, encoding: TextEncoding)
 function looksLikeSvg(text: string): boolean {
   return /<svg[\s>]/i.test(text) && !/<(?:html|!doctype\s+html)[\s>]/i.test(text);
 }
+
+/** A table can begin with "BMW", and a text with "ID3". */
+const isWord = (signature: Signature): boolean =>
+  typeof signature === 'string' && /^[A-Z0-9]{2,3}$/.test(signature);
 
 function matches(signature: Signature, sample: Uint8Array): boolean {
   if (typeof signature === 'function') return signature(sample);

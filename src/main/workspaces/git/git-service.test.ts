@@ -166,9 +166,7 @@ test.each([false, true])(
     expect(await git.gitStatus(task)).toEqual({ hasGit: true, changes: [], staged: [] });
     expect(await git.gitPush(task)).toEqual({ success: true });
     const pushed = () => inShell(`git -C ${remote} log -1 --format='%an: %s' main`).trim();
-    expect(pushed()).toBe(
-      rebases ? 'T: Theirs' : `Orvane Agent: Merge branch 'main' of ${remote}`,
-    );
+    expect(pushed()).toBe(rebases ? 'T: Theirs' : `Orvane Agent: Merge branch 'main' of ${remote}`);
 
     // A rebase keeps the author of what it moves, and meets one conflict after the other.
     inTheirs('More');
