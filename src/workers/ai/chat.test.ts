@@ -33,7 +33,7 @@ describe.each(PROTOCOLS)('%s', (protocol) => {
     expect(await chat(provider, conversation)).toEqual({ text: 'Hello there', usage });
 
     const chunks: string[] = [];
-    const onChunk = (text: string) => void chunks.push(text);
+    const onChunk = (text: string) => void (text && chunks.push(text));
     expect(await chat(provider, conversation, { onChunk })).toEqual({ text: 'Hello there', usage });
     expect(chunks).toEqual(['Hello', ' there']);
     expect(server.calls.at(-1)?.chat?.messages.map(({ text }) => text)).toEqual(
@@ -52,7 +52,7 @@ describe.each(PROTOCOLS)('%s', (protocol) => {
     const chunks: string[] = [];
     server.script.push({ text }, { text });
     expect((await chat(provider, conversation)).text).toBe('{"action":"real"}');
-    const onChunk = (chunk: string) => void chunks.push(chunk);
+    const onChunk = (chunk: string) => void (chunk && chunks.push(chunk));
     expect((await chat(provider, conversation, { onChunk })).text).toBe('{"action":"real"}');
     expect(chunks.join('')).toBe('{"action":"real"}');
   });
@@ -85,7 +85,9 @@ describe.each(PROTOCOLS)('%s', (protocol) => {
     async (ending) => {
       const chunks: string[] = [];
       server.script.push({ text: 'Half', ending }, { text: 'Half', ending });
-      const streamed = chat(provider, conversation, { onChunk: (text) => void chunks.push(text) });
+      const streamed = chat(provider, conversation, {
+        onChunk: (text) => void (text && chunks.push(text)),
+      });
       const reason = {
         error: /error.*: The model is overloaded$/,
         break: /\[127\.0\.0\.1:\d+\]/,
@@ -104,7 +106,7 @@ describe.each(PROTOCOLS)('%s', (protocol) => {
     server.script.push({ text: 'Half', ending: 'limit', usage }, { text: 'The whole', usage });
     const chunks: string[] = [];
     const reply = await chat(provider, conversation, {
-      onChunk: (text) => void chunks.push(text),
+      onChunk: (text) => void (text && chunks.push(text)),
       onRestart: () => void chunks.push('again'),
     });
     expect(reply).toEqual({ text: 'The whole', usage: { inputTokens: 10, outputTokens: 6 } });

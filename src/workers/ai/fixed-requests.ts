@@ -86,6 +86,9 @@ export const generateWorkflow: WorkerHandler<'ai:generateWorkflow'> = async (
 /** Also gives the call its whole time again. */
 export const ASKING_AGAIN = 'The answer did not fit. Asking for a longer one.';
 
+/** Tells that the model is at work: what is asked for here may take it minutes. */
+const STILL_ANSWERING = 'The answer is on its way.';
+
 /** Whoever pays for the answers hears of each, also of those that are then of no use. */
 export const usageTeller =
   (progress: CallContext['progress']) =>
@@ -104,6 +107,7 @@ async function ask(
   const { text, usage } = await chat(provider, messages(content), {
     ...options,
     signal,
+    onChunk: () => progress(STILL_ANSWERING),
     onRestart,
     onUsage: usageTeller(progress),
   });

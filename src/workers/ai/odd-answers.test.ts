@@ -80,6 +80,18 @@ it.each(['<html>Sign in</html>', ''])('takes no stream of %j for an answer', asy
   );
 });
 
+it('gives a sign of life with each thought', async () => {
+  const events = [{ reasoning_content: 'Hm' }, { reasoning_content: '…' }, { content: 'Yes' }];
+  const sent = events.map((delta) => JSON.stringify({ choices: [{ delta }] }));
+  const end = '{"choices":[{"delta":{},"finish_reason":"stop"}]}';
+  answer = [...sent, end, '[DONE]'].map((data) => `data: ${data}\n\n`).join('');
+  const chunks: string[] = [];
+  const openAi = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE' } as const;
+  const reply = await chat(openAi, [], { onChunk: (text) => void chunks.push(text) });
+  expect(reply.text).toBe('Yes');
+  expect(chunks.slice(0, 3)).toEqual(['', '', 'Yes']);
+});
+
 it('sends nothing to an endpoint that is described by half', async () => {
   const before = requests.length;
   const half = { ...custom, customResponseTextPath: null };

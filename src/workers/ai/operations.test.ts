@@ -89,6 +89,7 @@ it('tells of each piece of a chat', async () => {
   expect(told).toEqual([
     { kind: 'ai:chunk', chars: 5, chunk: 'Hello' },
     { kind: 'ai:chunk', chars: 11, chunk: ' there' },
+    { kind: 'ai:chunk', chars: 11, chunk: '' },
     { inputTokens: expect.any(Number), outputTokens: expect.any(Number) },
   ]);
   expect(readChunkProgress('Loading')).toBeNull();

@@ -68,7 +68,7 @@ it('takes no half answer for a whole one', async () => {
   const heard: string[] = [];
   const hear = (message: string) => void heard.push(readChunkProgress(message)?.chunk ?? '');
   expect(await createAiGateway([first, second]).chat(question, [], hear)).toBe('The whole answer');
-  expect(heard.slice(-2)).toEqual(['answer', 'The whole answer']);
+  expect(heard.filter(Boolean).slice(-2)).toEqual(['answer', 'The whole answer']);
 });
 
 it('sends nothing once the budget is spent', async () => {

@@ -81,6 +81,14 @@ it.each<[what: string, chain: ResolvedProvider[], failure: Error, asked: string[
   expect(asked).toEqual(expected);
 });
 
+it('gives every model on this computer its time, whatever program runs it', async () => {
+  await chat([agent('a', { baseUrl: 'http://localhost:1234/v1' })]);
+  await chat([agent('b', { baseUrl: 'https://models.example.com/v1' })]);
+  expect(vi.mocked(workerPool.call).mock.calls.map((call) => call[3]?.timeoutMs)).toEqual([
+    600_000, 180_000,
+  ]);
+});
+
 it('tries a model three times, then the next ones, and tells all that went wrong', async () => {
   replies = [BUSY, BUSY, BUSY, SILENT, UNAUTHORIZED];
   expect(await chat([agent('a'), local('b', { models: ['m2', 'm3'] })])).toBe(

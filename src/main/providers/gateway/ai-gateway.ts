@@ -1,5 +1,5 @@
 import type { AiChatMessage } from '#shared/ai/chat';
-import { isLocalRuntime } from '#shared/ai/provider-defaults';
+import { isLocalRuntime, isOnThisComputer } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { AiAttachment } from '#shared/worker-calls/ai';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
@@ -24,7 +24,7 @@ const LOCAL_TIMEOUT_MS = 600 * SECOND;
 const within = (seconds: number) => () => seconds * SECOND;
 
 const hostedWithin = (seconds: number) => (provider: ResolvedProvider) =>
-  isLocalRuntime(provider) ? LOCAL_TIMEOUT_MS : seconds * SECOND;
+  isLocalRuntime(provider) || isOnThisComputer(provider) ? LOCAL_TIMEOUT_MS : seconds * SECOND;
 
 export type AiGateway = ReturnType<typeof createAiGateway>;
 

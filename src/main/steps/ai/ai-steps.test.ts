@@ -54,6 +54,9 @@ const routes = 'support: technical questions\nbilling: invoices';
 it.each<[reply: string | Error, inputs: JsonRecord, result: unknown]>([
   ['`Billing`.', {}, 'billing'],
   ['```\nsupport\n```', {}, 'support'],
+  ['**support**', {}, 'support'],
+  ['billing: it is about an invoice', {}, 'billing'],
+  ['not support: it fails', { onFailure: 'fallback', fallbackRoute: 'billing' }, 'billing'],
   ['refunds', { onFailure: 'fallback', fallbackRoute: 'SUPPORT' }, 'support'],
   [REFUSED, { onFailure: 'fallback', fallbackRoute: 'support' }, 'support'],
 ])('routes by the answer %j', async (reply, inputs, result) => {

@@ -134,7 +134,8 @@ async function readAnswer(
     for await (const event of readStream(provider, response, rules.stream)) {
       const part = rules.readEvent(event);
       take(part);
-      if (part.text) onChunk(part.text);
+      // Thoughts have no text, but are a sign of life.
+      onChunk(part.text ?? '');
     }
     end ??= 'fault';
   } else {
