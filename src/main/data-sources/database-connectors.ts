@@ -8,7 +8,7 @@ import {
   toolsForConnection,
   type DatabaseConnectorTool,
 } from '#shared/steps/database/database-connector';
-import { parseJson, plainText } from '#shared/workflow/json-value';
+import { parseExactJson, plainText } from '#shared/workflow/json-value';
 
 import type { ConnectorSourceService, ToolCallOptions } from '../integrations/connector-source';
 import { databaseSourceService } from './database-source-service';
@@ -95,7 +95,7 @@ function requestOf(
 function jsonOf(value: unknown, label: string): unknown {
   if (value == null || value === '') return undefined;
   if (typeof value !== 'string') return value;
-  const data = parseJson(value);
+  const data = parseExactJson(value);
   if (data === undefined) throw new NonRetryableError(`${label} must be valid JSON.`);
   return data;
 }

@@ -108,6 +108,26 @@ it('offers each connection as a connector, with tools as far as it takes changes
   await expect(run('update-rows', { table: ' ' })).rejects.toThrow('requires: table, values');
 });
 
+it('changes the row that a model means, not the one whose id rounds alike', async () => {
+  const filePath = join(folder, 'orders.db');
+  const db = new DatabaseSync(filePath);
+  db.exec(`CREATE TABLE orders (id INTEGER PRIMARY KEY, state TEXT);
+    INSERT INTO orders VALUES (1234567890123456768, 'open'), (1234567890123456789, 'open')`);
+  sources.upsert({ id: 'orders', name: 'Orders', engine: 'sqlite', filePath, readOnly: false });
+  const run = (tool: string, given: Record<string, unknown>) =>
+    databaseConnectors.run('orvane.database.orders', tool, { table: 'orders', ...given });
+  const filters = '[{"column":"id","value":1234567890123456789}]';
+  await run('update-rows', { filters, values: '{"state":"paid"}' });
+  await run('insert-rows', { values: '{"id":1234567890123456791,"state":"new"}' });
+  const rows = db.prepare('SELECT state, CAST(id AS TEXT) AS id FROM orders ORDER BY id').all();
+  db.close();
+  expect(rows.map(({ id, state }) => `${id} ${state}`)).toEqual([
+    '1234567890123456768 open',
+    '1234567890123456789 paid',
+    '1234567890123456791 new',
+  ]);
+});
+
 it('keeps a connection that something uses', () => {
   const use = (workflow: string, inputs: object) =>
     workflowRepo.upsert(workflow, workflow, '1', true, JSON.stringify({ steps: [{ inputs }] }));

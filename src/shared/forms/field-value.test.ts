@@ -47,6 +47,7 @@ test.each<[AppFormField['type'], unknown, unknown]>([
 test.each<[AppFormField['type'], Partial<AppFormField>, unknown, unknown]>([
   ['text', {}, undefined, null],
   ['json', {}, ' {"a": 1} ', { a: 1 }],
+  ['json', {}, '[1029384756473829101]', ['1029384756473829101']],
   ['json', {}, 'null', null],
   ['json', {}, ' {a ', '{a'],
   ['json', {}, '', null],

@@ -7,7 +7,7 @@ import { FORM_LIMITS } from '#shared/forms/limits';
 import { clampInteger, numberOf } from '#shared/forms/numbers';
 import { splitLogin } from '#shared/git/remote-address';
 import type { AppFormField } from '#shared/records/app';
-import { isRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import { isRecord, parseExactJson, plainText } from '#shared/workflow/json-value';
 
 /** A field at the top of a form, or inside another field. */
 export type AnyFormField = AppFormField | NestedFormField;
@@ -78,7 +78,7 @@ export function submittedValue(field: AppFormField, value: unknown): unknown {
       return undefined;
     case 'json': {
       const text = plainText(value).trim();
-      const parsed = text === '' ? null : parseJson(text);
+      const parsed = text === '' ? null : parseExactJson(text);
       return parsed === undefined ? text : parsed;
     }
     case 'choices':

@@ -1,5 +1,6 @@
 import { type AgentAction, readAgentAction } from '#shared/agent/actions';
 import { findJsonEnds } from '#shared/templates/documents/json-document';
+import { parseExactJson } from '#shared/workflow/json-value';
 
 /** What some models think aloud before they answer. */
 const THOUGHTS = /^\s*<think>[^]*?<\/think>/;
@@ -63,7 +64,7 @@ function codeEnd(text: string, start: number): number | undefined {
 
 function read(text: string): AgentAction | undefined {
   try {
-    return readAgentAction(JSON.parse(text));
+    return readAgentAction(parseExactJson(text));
   } catch {
     return undefined;
   }

@@ -10,6 +10,8 @@ it.each<[type: ApiValueType, given: unknown, value: unknown]>([
   ['integer', '12', 12],
   // As a number it would end in 568.
   ['integer', '12345678901234567', '12345678901234567'],
+  ['number', '12345678901234567', '12345678901234567'],
+  ['object', '{"id":12345678901234567}', { id: '12345678901234567' }],
   ['boolean', 'TRUE', true],
   ['object', '[1]', [1]],
   ['array', null, null],

@@ -1,6 +1,6 @@
 import { NonRetryableError } from '#shared/errors';
 import type { ApiValueType } from '#shared/records/api-endpoint';
-import { parseJson, plainText } from '#shared/workflow/json-value';
+import { isLongNumber, parseExactJson, plainText } from '#shared/workflow/json-value';
 
 /** Models and workflows often write a number or a list as text. */
 
@@ -33,19 +33,20 @@ const CONVERSIONS: Readonly<Record<ApiValueType, (value: unknown) => unknown>> =
   },
 };
 
-function toNumber(value: unknown): number | undefined {
+function toNumber(value: unknown): number | string | undefined {
+  // As a number, the long id of one record could become that of another.
+  if (typeof value === 'string' && isLongNumber(value.trim())) return value.trim();
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
 
 function toInteger(value: unknown): number | string | undefined {
-  // As a number, the long id of one record could become that of another.
   if (typeof value === 'string' && /^\s*-?\d{16,}\s*$/.test(value)) return value.trim();
   const number = toNumber(value);
   return Number.isInteger(number) ? number : undefined;
 }
 
 function toObject(value: unknown): object | undefined {
-  const parsed = typeof value === 'string' ? parseJson(value) : value;
+  const parsed = typeof value === 'string' ? parseExactJson(value) : value;
   return typeof parsed === 'object' && parsed !== null ? parsed : undefined;
 }

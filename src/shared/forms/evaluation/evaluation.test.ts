@@ -174,6 +174,12 @@ describe('validation', () => {
 
   it.each([
     ['number', { min: 1, max: 10 }, 50, 'Enter 10 or less.'],
+    [
+      'number',
+      {},
+      '1029384756473829101',
+      'This number has too many digits. Only a text can hold it.',
+    ],
     ['percentage', {}, 150, 'Enter 100 or less.'],
     ['percentage', { max: 200 }, 150, undefined],
     ['date', { min: '2027-01-01' }, '2026-12-31', 'Choose 2027-01-01 or later.'],

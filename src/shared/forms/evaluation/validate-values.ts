@@ -3,15 +3,15 @@ import { computeFormValues } from '#shared/forms/evaluation/compute-values';
 import { evaluateConditionGroup } from '#shared/forms/evaluation/conditions';
 import type { NestedFormField } from '#shared/forms/field';
 import { limitRules } from '#shared/forms/field-limits';
-import { isInput, isRepeating } from '#shared/forms/field-types';
-import { isUnanswered } from '#shared/forms/field-value';
+import { fieldTypeFacts, isInput, isRepeating } from '#shared/forms/field-types';
+import { type AnyFormField, isUnanswered } from '#shared/forms/field-value';
 import type { FormValues } from '#shared/forms/form-values';
 import { fieldsById, valueOfKey } from '#shared/forms/form-values';
 import type { FormRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import { pageOfField } from '#shared/forms/page-of-field';
 import type { AppFormField, FormLayout } from '#shared/records/app';
-import { recordOf } from '#shared/workflow/json-value';
+import { isLongNumber, recordOf } from '#shared/workflow/json-value';
 
 export interface FormValidationError {
   /** The field at the top, also when one inside it is wrong. */
@@ -39,6 +39,7 @@ export function validateFormValues(
     const fail = (message: string) => errors.push({ fieldId: field.id, key: field.key, message });
     const { required, readOnly } = state.fields.get(field.id) ?? {};
     if (required && isUnanswered(field, value)) fail(`${field.label} is required.`);
+    if (isTooLong(field, value)) fail(TOO_LONG);
     // Nobody could bring a result back within its limits.
     const limits = readOnly || calculated.has(field.id) ? [] : limitRules(field);
     for (const rule of [...limits, ...(field.validation ?? [])]) {
@@ -54,6 +55,12 @@ export function validateFormValues(
   }
   return errors;
 }
+
+const TOO_LONG = 'This number has too many digits. Only a text can hold it.';
+
+/** A number would lose the last digits, and an id would become that of another record. */
+const isTooLong = ({ type }: AnyFormField, value: unknown): boolean =>
+  fieldTypeFacts(type).family === 'number' && isLongNumber(value);
 
 /** Whether the user sees the field and can fill it in, or could if it were not for reading only. */
 function isAsked(
@@ -122,6 +129,7 @@ function validateMembers(
     const fail = (message: string) =>
       errors.push({ fieldId: owner.id, key: owner.key, path, message });
     if (member.required && isUnanswered(member, value)) fail(`${label} is required${place}.`);
+    if (isTooLong(member, value)) fail(`${label}: ${TOO_LONG}`);
     const limits = member.readOnly ? [] : limitRules(member);
     for (const rule of [...limits, ...(member.validation ?? [])]) {
       const message = checkValidationRule(rule, value, neighbours, record);

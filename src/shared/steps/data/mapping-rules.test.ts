@@ -107,6 +107,8 @@ test.each<[unknown, MappingTargetType, unknown]>([
   ['1, 2', 'array', 'Expected valid JSON.'],
   [{ a: 1 }, 'array', 'Expected valid JSON.'],
   ['as it is', 'auto', 'as it is'],
+  ['1029384756473829101', 'number', '1029384756473829101'],
+  ['{"id":1029384756473829101}', 'object', { id: '1029384756473829101' }],
 ])('%j as %s', (value, type, expected) => {
   const convert = () => convertMappingValue(value, type);
   if (typeof expected === 'string' && expected.startsWith('Expected')) {

@@ -1,7 +1,13 @@
 import { z } from 'zod';
 
 import { oneOf } from '#shared/one-of';
-import { isLongNumber, isRecord, parseJson, plainText } from '#shared/workflow/json-value';
+import {
+  isLongNumber,
+  isRecord,
+  parseExactJson,
+  parseJson,
+  plainText,
+} from '#shared/workflow/json-value';
 
 /** The rules by which a step turns earlier data into named results, and the layout they rely on. */
 
@@ -158,8 +164,10 @@ export function convertMappingValue(value: unknown, type: MappingTargetType): un
   }
 }
 
-function toNumber(value: unknown): number {
+function toNumber(value: unknown): number | string {
   const text = plainText(value).trim();
+  // A long id would become that of another record.
+  if (isLongNumber(text)) return text;
   const number = Number(typeof value === 'boolean' ? value : text);
   if (!text || !Number.isFinite(number)) throw new Error('Expected a number.');
   return number;
@@ -178,7 +186,7 @@ function structured(
   expectation: string,
 ): unknown {
   if (fits(value)) return value;
-  const parsed = parseJson(plainText(value));
+  const parsed = parseExactJson(plainText(value));
   if (parsed === undefined) throw new Error('Expected valid JSON.');
   if (!fits(parsed)) throw new Error(expectation);
   return parsed;

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { extractHtmlDocument } from './html-document';
+import { prettyJson } from './pretty-json';
 import { buildPreviewDocument } from './preview-document';
 import { ResultPreviewComponent } from './result-preview';
 
@@ -24,6 +25,12 @@ it.each([
   const page = extractHtmlDocument(text);
   if (found) expect(page).toMatchObject(found);
   else expect(page).toBeUndefined();
+});
+
+it('shows all digits of a long id', () => {
+  expect(prettyJson('{"id":1029384756473829101,"n":1.5}')).toBe(
+    '{\n  "id": 1029384756473829101,\n  "n": 1.5\n}',
+  );
 });
 
 it.each([

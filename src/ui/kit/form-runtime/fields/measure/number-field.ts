@@ -2,6 +2,7 @@ import { Component, type ElementRef, computed, effect, viewChild } from '@angula
 
 import { limitsOf } from '#shared/forms/field-limits';
 import type { AppFieldType } from '#shared/forms/field-types';
+import { isLongNumber } from '#shared/workflow/json-value';
 
 import { FieldDirective } from '../../field-control';
 
@@ -93,6 +94,7 @@ export class NumberFieldComponent extends FieldDirective {
 
   private typed(): number | string {
     const { value, valueAsNumber } = this.element().nativeElement;
-    return this.field().type === 'year' || Number.isNaN(valueAsNumber) ? value : valueAsNumber;
+    const isText = this.field().type === 'year' || Number.isNaN(valueAsNumber);
+    return isText || isLongNumber(value) ? value : valueAsNumber;
   }
 }

@@ -5,7 +5,7 @@ it.each<[VariableType, string, unknown]>([
   ['number', '-0.5', -0.5],
   ['boolean', 'yes', false],
   ['boolean', 'true', true],
-  ['array', '[1]', [1]],
+  ['array', '[1029384756473829101]', ['1029384756473829101']],
 ])('reads a %s from %s', (type, text, value) => {
   expect(valueOfText(type, text)).toEqual(value);
 });
@@ -13,6 +13,7 @@ it.each<[VariableType, string, unknown]>([
 it.each<[VariableType, string, RegExp]>([
   ['number', '', /finite/],
   ['number', '1e999', /finite/],
+  ['number', '1029384756473829101', /type "string"/],
   ['array', '{"a": 1}', /square brackets/],
   ['object', '[1]', /braces/],
   ['object', 'null', /braces/],

@@ -1,5 +1,10 @@
 import { startOf } from '#shared/text/start-of';
-import { type JsonRecord, isRecord } from '#shared/workflow/json-value';
+import {
+  type JsonRecord,
+  isLongNumber,
+  isRecord,
+  parseExactJson,
+} from '#shared/workflow/json-value';
 
 /** Variables as the user sees them: a type and a text. */
 
@@ -36,17 +41,20 @@ export function valueOfText(type: VariableType, text: string): unknown {
     case 'null':
       return null;
     case 'array': {
-      const value: unknown = JSON.parse(text);
+      const value = readJson(text);
       if (Array.isArray(value)) return value;
       throw new Error('Array values must use JSON square brackets, for example ["one", "two"].');
     }
     case 'object': {
-      const value: unknown = JSON.parse(text);
+      const value = readJson(text);
       if (isRecord(value)) return value;
       throw new Error('Object values must use JSON braces, for example {"enabled": true}.');
     }
   }
 }
+
+/** With all digits of long ids. Throws where the text is no JSON. */
+export const readJson = (text: string): unknown => parseExactJson(text) ?? JSON.parse(text);
 
 /** The value in another type: what it says where that can be kept, else a beginning. */
 export function convertValue(value: unknown, type: VariableType): unknown {
@@ -66,6 +74,9 @@ export const renameKey = (record: JsonRecord, key: string, name: string): JsonRe
   );
 
 function numberOf(text: string): number {
+  if (isLongNumber(text.trim())) {
+    throw new Error('A number would lose the last of these digits. Choose the type "string".');
+  }
   const value = Number(text);
   if (text.trim() && Number.isFinite(value)) return value;
   throw new Error('Number values must be finite numbers, for example 42 or 0.5.');

@@ -10,6 +10,7 @@ import {
   type VariableType,
   convertValue,
   previewOf,
+  readJson,
   renameKey,
   textOfValue,
   typeOfValue,
@@ -109,7 +110,7 @@ export class VariablesDraft {
   updateVariables(text: string): void {
     this.typedJson.set(text);
     try {
-      const value: unknown = JSON.parse(text);
+      const value = readJson(text);
       if (!isRecord(value)) throw new Error('Workflow variables must be a JSON object.');
       this.store(parse(value, 'Invalid workflow variables.'));
       this.jsonError.set(null);
