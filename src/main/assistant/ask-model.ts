@@ -1,6 +1,9 @@
 import type { ApprovalMode } from '#shared/agent/policy';
 import type { AiChatMessage } from '#shared/ai/chat';
+import { isRequestTooLong } from '#shared/ai/failure-class';
+import { isLocalRuntime } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { messageOf } from '#shared/errors';
 import type { AssistantGrounding, AssistantReply } from '#shared/records/assistant';
 import type { Attachment } from '#shared/records/attachment';
 import type { MentionRef } from '#shared/records/mention';
@@ -8,9 +11,11 @@ import { startOf } from '#shared/text/start-of';
 
 import { agentActivity } from '../agents/activity/agent-activity';
 import { recordAudit } from '../audit/audit';
+import { assistantRepo } from '../database/repos/assistant-repo';
 import { knowledgeService } from '../knowledge/knowledge-service';
 import { getAgenticPolicyForProvider } from '../policy/stored-policies';
 import { createAiGateway } from '../providers/gateway/ai-gateway';
+import { estimateTokens, fitChatMessagesToTokenBudget } from '../providers/gateway/token-budget';
 import { preparePromptAttachment } from '../tasks/attachments/extract-text';
 import { showAnswer } from './answer-stream';
 import { resolveConnectorCalls } from './connector-calls';
@@ -19,10 +24,13 @@ import { type HistoryMessage, boundedHistory } from './history';
 import { instructionsFor } from './instructions';
 import type { KnowledgeScope } from './knowledge-scope';
 import { seeingProviders } from './turn-providers';
-import { buildUserMessage } from './user-message';
+import { buildUserMessage, describeFiles } from './user-message';
 
 const MAX_QUESTIONS = 5;
 const MAX_QUESTION_CHARS = 2000;
+
+/** What small models can read, for those of which nobody knows how small they are. */
+const SHORTER_TOKENS = [24_000, 6000];
 
 export interface AssistantQuestion {
   /** The conversation; else the one last changed. */
@@ -46,6 +54,8 @@ export type Answered = Omit<AssistantReply, 'sessionId'>;
 
 interface Circumstances {
   readonly sessionId: string;
+  /** The stored message. */
+  readonly questionId: string;
   readonly chain: readonly ResolvedProvider[];
   readonly knowledge: KnowledgeScope | undefined;
   readonly earlier: readonly HistoryMessage[];
@@ -59,7 +69,7 @@ interface Circumstances {
 /** Has a model answer, with all that it should know and may use. */
 export async function askModel(
   question: AssistantQuestion,
-  { sessionId, chain, knowledge, earlier, scopeId, signal, onWrite }: Circumstances,
+  { sessionId, questionId, chain, knowledge, earlier, scopeId, signal, onWrite }: Circumstances,
 ): Promise<Answered> {
   const { message, mentions, attachments = [] } = question;
   const files = await Promise.all(attachments.map(preparePromptAttachment));
@@ -82,12 +92,16 @@ export async function askModel(
     tools,
   });
   signal.throwIfAborted();
+  const isLocal = providers.some(isLocalRuntime);
+  const told = describeFiles(files, { seesImages: !isBlind, isLocal });
+  if (told) assistantRepo.addFiles(questionId, told);
+  const earlierFiles = earlier.flatMap((each) => each.files ?? []);
   const messages: AiChatMessage[] = [
     { role: 'system', content: instructions },
     ...boundedHistory(earlier),
     {
       role: 'user',
-      content: buildUserMessage({ message, files, seesImages: !isBlind, mentions }),
+      content: buildUserMessage({ message, files: told, earlierFiles, isLocal, mentions }),
     },
   ];
   recordAudit({
@@ -102,7 +116,8 @@ export async function askModel(
   const gateway = createAiGateway(providers, { signal, rateLimitMode: 'pause' });
   const ask = async (conversation: readonly AiChatMessage[], images?: readonly Attachment[]) => {
     const onProgress = showAnswer(scopeId, tools.length > 0);
-    const reply = await gateway.chat(conversation, images, onProgress);
+    const send = (sent: readonly AiChatMessage[]) => gateway.chat(sent, images, onProgress);
+    const reply = await shorterIfNeeded(conversation, send);
     // What comes after the answer is for nobody.
     agentActivity.flush(scopeId);
     return reply.trim();
@@ -123,6 +138,24 @@ export async function askModel(
     ...(found && { grounding: found.grounding }),
     ...(skillsUsed.length > 0 && { skillsUsed }),
   };
+}
+
+/** Asks again with less, if the model cannot read so much at once. */
+async function shorterIfNeeded(
+  messages: readonly AiChatMessage[],
+  send: (messages: readonly AiChatMessage[]) => Promise<string>,
+): Promise<string> {
+  const all = estimateTokens(messages);
+  let sent = messages;
+  for (const tokens of SHORTER_TOKENS.filter((each) => each < all)) {
+    try {
+      return await send(sent);
+    } catch (error) {
+      if (!isRequestTooLong(messageOf(error))) throw error;
+    }
+    sent = fitChatMessagesToTokenBudget(messages, tokens);
+  }
+  return send(sent);
 }
 
 /** The last that the user asked, which "Go on" may be about. */

@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { IPC_EVENTS } from '#shared/channels';
 import type { ToolPermission } from '#shared/connectors/tool-permission';
+import type { Attachment } from '#shared/records/attachment';
 import type { ToolDescription } from '#shared/records/connector';
 
 import { agentRequestService } from '../agents/requests/agent-request-service';
@@ -83,6 +84,42 @@ test('an answer is shown while it comes, stored, and known to the next question'
   expect(lastPrompt().slice(1)).toEqual(['user: Hi', 'assistant: Hello Ada', 'user: Again']);
   await expect(ask(' ')).rejects.toThrow('Type a message or attach a file.');
   await expect(ask('Hi', { sessionId: 'gone' })).rejects.toThrow('was deleted');
+});
+
+test('the end of a long file reaches the model, also for the next question', async () => {
+  const text = `${'Table 3\n'.repeat(4500)}§ 9 Notice is given in March.`;
+  const lease: Attachment = {
+    name: 'lease.txt',
+    mimeType: 'text/plain',
+    size: text.length,
+    kind: 'text',
+    dataBase64: Buffer.from(text).toString('base64'),
+    textContent: text.slice(0, 12_000),
+  };
+  const { sessionId } = await ask('When?', { attachments: [lease] });
+  expect(lastPrompt().at(-1)).toContain('given in March.');
+  expect(stored(sessionId)[0]).toBe('When?');
+  const refusal = { status: 400, error: 'Your prompt exceeds the context length.' };
+  given.server.script.push(refusal, refusal);
+  await ask('Where does it say so?', { sessionId });
+  const [before, after] = chats()
+    .slice(-2)
+    .map(({ messages }) => messages.at(-1)?.text ?? '');
+  expect(before).toContain('given in March.');
+  expect(after).toContain('given in March.');
+  expect(after?.length).toBeLessThan(before?.length ?? 0);
+});
+
+test('the latest page and the latest answer go along whole', async () => {
+  const page = `\`\`\`html\n<html>${'<p>Coffee</p>\n'.repeat(1000)}</html>\n\`\`\``;
+  given.server.script.push(page);
+  const { sessionId } = await ask('Draw a plan');
+  for (let count = 0; count < 7; count++) await ask('And then?', { sessionId });
+  given.server.script.push('x'.repeat(5000));
+  await ask('Tell me more', { sessionId });
+  await ask('Add a break', { sessionId });
+  expect(lastPrompt()).toContain(`assistant: ${page}`);
+  expect(lastPrompt()).toContain(`assistant: ${'x'.repeat(5000)}`);
 });
 
 test('a stopped answer leaves its question', async () => {

@@ -124,6 +124,7 @@ async function answer(turn: Turn, question: AssistantQuestion): Promise<Assistan
             earlier: earlier.messages,
             scopeId: turn.operationId || sessionId,
             sessionId,
+            questionId: turn.question.id,
             signal: turn.stop.signal,
             onWrite: (toolName) => void turn.written.push(toolName),
           },

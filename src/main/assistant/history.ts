@@ -1,5 +1,4 @@
 import type { AssistantMessage, AssistantSession } from '#shared/records/assistant';
-import { withinBudget } from '#shared/text/within-budget';
 
 import { assistantRepo } from '../database/repos/assistant-repo';
 import { getRetrievalEpoch } from '../settings/retrieval-epoch';
@@ -9,7 +8,14 @@ const MAX_MESSAGES = 12;
 const MAX_MESSAGE_CHARS = 2000;
 const MAX_HISTORY_CHARS = 10_000;
 
-export type HistoryMessage = Pick<AssistantMessage, 'role' | 'content'>;
+/** The latest answer and the latest page go along whole: the next question is often about them. */
+const MAX_WHOLE_CHARS = 60_000;
+const PAGE = /```html|<!doctype html|<html/i;
+
+export interface HistoryMessage extends Pick<AssistantMessage, 'role' | 'content'> {
+  /** What its files say. */
+  readonly files?: string | undefined;
+}
 
 export interface EarlierMessages {
   readonly messages: readonly HistoryMessage[];
@@ -30,21 +36,31 @@ export function earlierMessages(
   const current = epoch
     ? stored.filter(({ createdAt }) => !createdAt || createdAt >= epoch)
     : stored;
+  const files = assistantRepo.filesOf(current.map((message) => message.id));
+  const known = current.map((message) => ({ ...message, files: files.get(message.id) }));
   return {
-    messages: stored.length > 0 ? current : given,
+    messages: stored.length > 0 ? known : given,
     staleHistoryDropped: stored.length - current.length,
   };
 }
 
 /** The latest messages that fit into a prompt, oldest first. */
 export function boundedHistory(messages: readonly HistoryMessage[]): HistoryMessage[] {
-  const latest = messages
-    .slice(-MAX_MESSAGES)
-    .map(({ role, content }) => ({ role, content: maskedStart(content.trim(), MAX_MESSAGE_CHARS) }))
-    .filter(({ content }) => content)
-    .toReversed();
-  const texts = latest.map(({ content }) => content);
-  return withinBudget(texts, MAX_HISTORY_CHARS)
-    .map((content, index) => ({ role: latest[index]?.role ?? 'user', content }))
-    .toReversed();
+  const answers = messages.filter(({ role }) => role === 'assistant');
+  const whole = new Set([answers.at(-1), answers.findLast(({ content }) => PAGE.test(content))]);
+  const latest = new Set(messages.slice(-MAX_MESSAGES));
+  let room = MAX_HISTORY_CHARS;
+  let roomForWhole = MAX_WHOLE_CHARS;
+  const kept: HistoryMessage[] = [];
+  for (const message of messages.toReversed()) {
+    const { role, content } = message;
+    const isWhole = whole.has(message);
+    if (!isWhole && !latest.has(message)) continue;
+    const max = isWhole ? roomForWhole : Math.min(MAX_MESSAGE_CHARS, room);
+    const text = maskedStart(content.trim(), max);
+    if (isWhole) roomForWhole -= text.length;
+    else room -= text.length;
+    if (text) kept.push({ role, content: text });
+  }
+  return kept.toReversed();
 }

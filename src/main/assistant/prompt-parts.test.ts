@@ -73,7 +73,7 @@ test('a long history keeps what was said last', () => {
   }));
   const kept = boundedHistory([...messages, { role: 'assistant', content: ' Last ' }]);
   expect(kept.map(({ content }) => [content.slice(0, 3), content.length])).toEqual([
-    ['15:', 1996],
+    ['15:', 2000],
     ['16:', 2000],
     ['17:', 2000],
     ['18:', 2000],

@@ -3,6 +3,7 @@ import {
   isKeyRefusal,
   isNoCreditError,
   isRateLimitError,
+  isRequestTooLong,
   isWorkerTimeoutError,
   saysModelIsGone,
 } from './failure-class';
@@ -38,9 +39,7 @@ const ADVICE: readonly (readonly [
     'takes no more requests for now. Wait a little, enter the limits of your plan under Rate Limits, or choose another agent.',
   ],
   [
-    matches(
-      /context.?(?:length|window)|too many tokens|too (?:long|large)|length limit|reduce the length/i,
-    ),
+    (message) => isRequestTooLong(message) || /length limit/i.test(message),
     'cannot read or write this much at once. Ask for less, or choose a model that takes more.',
   ],
   [isWorkerTimeoutError, 'did not answer in time. Try again, or choose a faster model.'],

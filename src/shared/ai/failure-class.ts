@@ -28,6 +28,10 @@ export const isKeyRefusal = (message: string): boolean =>
 export const isCutAnswerError = (message: string): boolean =>
   message.includes('reached its length limit');
 
+/** The model cannot read so much at once. */
+export const isRequestTooLong = (message: string): boolean =>
+  /context.?(?:length|window)|too many tokens|too (?:long|large)|reduce the length/i.test(message);
+
 /** Stands for the model's name in the patterns below. */
 const NAME = '\u0001';
 

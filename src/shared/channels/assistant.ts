@@ -90,7 +90,7 @@ export const contracts = () => ({
       mentions: mentionRefsSchema().optional(),
       projectPath: z.string().nullish(),
       knowledgeDocumentId: z.string().nullish(),
-      knowledgeDocumentIds: z.array(z.string().min(1).max(200)).max(250).optional(),
+      knowledgeDocumentIds: z.array(z.string().min(1).max(200)).max(100_000).optional(),
       operationId: operationId().nullish(),
       approvalMode: approvalModeSchema().nullish(),
     }),

@@ -8,7 +8,7 @@ import { startOf } from '#shared/text/start-of';
 
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now, withTransaction } from '../client';
-import { assistantMessages, assistantSessions } from '../schema/assistant';
+import { assistantFiles, assistantMessages, assistantSessions } from '../schema/assistant';
 import { table, text } from '../table';
 
 export type AssistantSessionPatch = Partial<
@@ -135,6 +135,18 @@ export const assistantRepo = {
         .run({ sessionId, limit: ASSISTANT_HISTORY_LIMIT });
       return message;
     }),
+
+  /** Keeps what the files of a message say, for the questions after it. */
+  addFiles: (messageId: string, content: string): void =>
+    void getDb().insert(assistantFiles, { messageId, content }),
+
+  /** What the files of these messages say, by the ids of the messages. */
+  filesOf: (messageIds: readonly string[]): ReadonlyMap<string, string> =>
+    new Map(
+      getDb()
+        .list(assistantFiles, { where: { messageId: messageIds } })
+        .map(({ messageId, content }) => [messageId, content]),
+    ),
 
   /** Returns the message with its new text, or null when there is none. */
   updateMessage(id: string, content: string): AssistantMessage | null {

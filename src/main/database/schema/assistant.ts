@@ -30,3 +30,9 @@ export const assistantMessages = storedTable('assistant_messages', 'assistant', 
   idx_assistant_messages_session: '(session_id, created_at)',
   idx_assistant_messages_task: '(task_id)',
 });
+
+/** What the files of a message say, as a model read it. */
+export const assistantFiles = storedTable('assistant_files', 'assistant', {
+  messageId: text('PRIMARY KEY REFERENCES assistant_messages(id) ON DELETE CASCADE'),
+  content: text('NOT NULL'),
+});

@@ -86,7 +86,7 @@ const categories = 'Invoice: bills: to pay\nreport';
 
 it('sorts a text into one of the categories', async () => {
   reply = '```json\n{"category":"INVOICE","confidence":"1.7","reason":"It asks for money."}\n```';
-  const source = 'x'.repeat(30_000);
+  const source = 'x'.repeat(60_000);
   const results = await run('DOCUMENT_CLASSIFY', { categories }, { prompt: source });
   expect(results).toMatchObject({
     documentClass: { category: 'Invoice', confidence: 1, reason: 'It asks for money.' },
@@ -96,7 +96,7 @@ it('sorts a text into one of the categories', async () => {
   expect(asked).toContain(String.raw`- Invoice: bills: to pay\n- report: report\n\nDocument:\nxx`);
   expect(asked).toContain(String.raw`x\n...[truncated]`);
   expect(results.lines).toContain(
-    'warn: The agent reads only the first 24,000 of 30,000 characters.',
+    'warn: The agent reads only the first 50,000 of 60,000 characters.',
   );
 
   reply = 'It is an invoice.';

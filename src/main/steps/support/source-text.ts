@@ -3,8 +3,11 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { startOf } from '../../knowledge/cut-text';
 import type { StepInputs } from '../../step-kit/step-inputs';
+import { shortenedFiles } from '../../tasks/attachments/attachment-summary';
+import { CUT } from '../../tasks/attachments/extract-text';
 
-const LONGEST_FOR_MODEL = 24_000;
+/** The files of a run, with what stands around their texts. */
+const LONGEST_FOR_MODEL = 50_000;
 
 /**
  * The text that a model is to read: that of the step, else the files and the message that started
@@ -28,10 +31,14 @@ export function sourceForModel(
   if (!text) {
     throw new NonRetryableError(`${label} requires source text, attachments, or input.message.`);
   }
+  const shortened = shortenedFiles(bag.attachments);
+  if (shortened.length > 0 && text.includes(CUT)) {
+    log.warn(`The agent reads only the beginning of ${shortened.join(', ')}.`);
+  }
   if (text.length <= LONGEST_FOR_MODEL) return text;
   const [read, all] = [LONGEST_FOR_MODEL, text.length].map((count) =>
     count.toLocaleString('en-US'),
   );
   log.warn(`The agent reads only the first ${read} of ${all} characters.`);
-  return `${startOf(text, LONGEST_FOR_MODEL)}\n...[truncated]`;
+  return `${startOf(text, LONGEST_FOR_MODEL)}${CUT}`;
 }

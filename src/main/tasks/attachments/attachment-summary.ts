@@ -1,14 +1,18 @@
 import { formatBytes } from '#shared/text/byte-size';
 import { counted } from '#shared/text/counted';
+import { sharesOfRoom } from '#shared/text/shares-of-room';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
-import { cutText } from './extract-text';
+import { MAX_EXTRACTED_CHARS, cutText } from './extract-text';
 
 const MAX_SUMMARY_CHARS = 48_000;
+/** What a file takes beside its text. */
+const ABOUT_CHARS = 200;
 
 /** What a prompt says about the files that came with it. */
 export function renderAttachmentSummary(attachments: readonly PreparedAttachment[]): string {
   if (attachments.length === 0) return 'No attachments.';
+  const rooms = textRooms(attachments);
   const blocks: string[] = [];
   let budget = MAX_SUMMARY_CHARS;
   for (const [index, attachment] of attachments.entries()) {
@@ -17,23 +21,41 @@ export function renderAttachmentSummary(attachments: readonly PreparedAttachment
       blocks.push(`... ${counted(left, 'more attachment')} omitted (summary size limit reached).`);
       break;
     }
-    const block = cutText(renderAttachment(attachment), budget);
+    const block = cutText(renderAttachment(attachment, rooms[index]), budget);
     blocks.push(block);
     budget -= block.length;
   }
   return blocks.join('\n\n');
 }
 
-export function renderAttachment(attachment: PreparedAttachment): string {
+/** The names of the files that the summary has only the beginning of. */
+export function shortenedFiles(attachments: readonly PreparedAttachment[]): string[] {
+  const rooms = textRooms(attachments);
+  return attachments
+    .filter((attachment, index) => textOf(attachment).length > (rooms[index] ?? 0))
+    .map(({ name }) => name);
+}
+
+const textRooms = (attachments: readonly PreparedAttachment[]): number[] =>
+  sharesOfRoom(
+    attachments.map((attachment) => textOf(attachment).length),
+    MAX_SUMMARY_CHARS - attachments.length * ABOUT_CHARS,
+    MAX_EXTRACTED_CHARS,
+  );
+
+const textOf = ({ extractedText, textContent }: PreparedAttachment): string =>
+  extractedText || textContent || '';
+
+export function renderAttachment(attachment: PreparedAttachment, room?: number): string {
   const { name, mimeType, kind, size, width, height } = attachment;
-  const text = attachment.extractedText || attachment.textContent;
+  const text = textOf(attachment);
   return [
     `Attachment: ${name}`,
     `Type: ${mimeType}`,
     `Kind: ${kind}`,
     `Size: ${formatBytes(size)}`,
     ...(width && height ? [`Dimensions: ${width}x${height}`] : []),
-    ...(text ? ['Extracted content:', cutText(text)] : [withoutText(kind)]),
+    ...(text ? ['Extracted content:', cutText(text, room)] : [withoutText(kind)]),
   ].join('\n');
 }
 

@@ -7,7 +7,10 @@ import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { workerPool } from '../../workers/worker-pool';
 
-const MAX_EXTRACTED_CHARS = 16_000;
+/** What a prompt has of one file, unless it says otherwise. */
+export const MAX_EXTRACTED_CHARS = 16_000;
+/** Nobody reads more of a file. */
+const MAX_FILE_CHARS = 1_000_000;
 const MAX_SHEETS = 8;
 
 /** How the text of a PDF without any text begins. */
@@ -16,22 +19,22 @@ const NO_PDF_TEXT_NOTE = `${NO_PDF_TEXT} — it appears to be scanned or image-o
 
 const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
 
-/** Adds the text of a document, or why it cannot be read. Never fails. */
+/** Adds the whole text of a file, or why it cannot be read. Whoever writes a prompt cuts it. Never fails. */
 export async function preparePromptAttachment(attachment: Attachment): Promise<PreparedAttachment> {
   const extractedText = await extractText(attachment);
   if (extractedText !== undefined) return { ...attachment, extractedText };
-  const textContent = attachment.textContent || plainTextIn(attachment);
+  // Windows send only the beginning of a text beside its bytes.
+  const textContent = plainTextIn(attachment) || attachment.textContent;
   return textContent ? { ...attachment, textContent } : attachment;
 }
 
-/** The beginning of a text file that came as bytes alone, as those of messages do. */
+/** Program code and much else has no type of its own: its bytes tell whether it is a text. */
 function plainTextIn({ name, mimeType, kind, dataBase64 }: Attachment): string | undefined {
-  if (!dataBase64 || !(kind === 'text' || isTextLikeFile({ name, type: mimeType })))
-    return undefined;
-  // Digits for as many letters, however long they are.
-  const bytes = Buffer.from(dataBase64.slice(0, 8 * MAX_EXTRACTED_CHARS), 'base64');
+  const mayBeText = kind === 'text' || kind === 'file' || isTextLikeFile({ name, type: mimeType });
+  if (!dataBase64 || !mayBeText) return undefined;
+  const bytes = Buffer.from(dataBase64.slice(0, 4 * MAX_FILE_CHARS), 'base64');
   const encoding = detectText(bytes)?.encoding;
-  return encoding && cutText(decodeText(bytes, encoding));
+  return encoding && cutText(decodeText(bytes, encoding), MAX_FILE_CHARS);
 }
 
 async function extractText(attachment: Attachment): Promise<string | undefined> {
@@ -63,13 +66,16 @@ async function extractText(attachment: Attachment): Promise<string | undefined> 
 
 async function orReason(failure: string, extract: () => Promise<string>): Promise<string> {
   try {
-    return cutText(await extract());
+    return cutText(await extract(), MAX_FILE_CHARS);
   } catch (error) {
     return `${failure}: ${messageOf(error)}`;
   }
 }
 
+/** Stands behind the beginning of a text. */
+export const CUT = '\n...[truncated]';
+
 /** The beginning of a text that is too long for a prompt, with a note that there was more. */
 export function cutText(text: string, max = MAX_EXTRACTED_CHARS): string {
-  return text.length <= max ? text : `${startOf(text, max)}\n...[truncated]`;
+  return text.length <= max ? text : startOf(text, max) + CUT;
 }

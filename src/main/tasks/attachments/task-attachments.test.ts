@@ -12,7 +12,7 @@ import * as gateway from '../../providers/gateway/ai-gateway';
 import { providerService } from '../../providers/provider-service';
 import { workerPool } from '../../workers/worker-pool';
 import { validateAttachments } from './attachment-limits';
-import { renderAttachmentSummary } from './attachment-summary';
+import { renderAttachmentSummary, shortenedFiles } from './attachment-summary';
 import { describeImageAttachments } from './describe-images';
 import { preparePromptAttachment } from './extract-text';
 import { materializeAttachments } from './materialize-attachments';
@@ -130,16 +130,25 @@ it('reads texts that came as bytes', async () => {
     ...file('notes.txt', 'document'),
     ...inBase64('é'.repeat(200_000)),
   });
-  expect(notes).toMatchObject({ textContent: `${'é'.repeat(16_000)}\n...[truncated]` });
+  expect(notes.textContent).toHaveLength(200_000);
+  const code = { ...file('Dockerfile'), ...inBase64('FROM node') };
+  expect(await preparePromptAttachment(code)).toMatchObject({ textContent: 'FROM node' });
   const binary = { ...file('data.csv', 'text'), ...inBase64('\0\x01\x02') };
   expect(await preparePromptAttachment(binary)).toEqual(binary);
 });
 
-it('ends a summary that grows too long, and counts what is missing', async () => {
-  const long = await preparePromptAttachment({
-    ...file('a.txt', 'text'),
-    textContent: 'x'.repeat(5000),
+it('gives a long file the room that others leave in a summary, and names what is cut', () => {
+  const text = (name: string, length: number) => ({
+    ...file(name, 'text'),
+    textContent: `${'x'.repeat(length - 3)}END`,
   });
+  const files = [text('minutes.txt', 40_000), text('note.txt', 3000)];
+  expect(renderAttachmentSummary(files).match(/xEND/g)).toHaveLength(2);
+  expect(shortenedFiles([...files, text('long.txt', 30_000)])).toEqual(['minutes.txt', 'long.txt']);
+});
+
+it('ends a summary that grows too long, and counts what is missing', () => {
+  const long = { ...file('a.txt', 'text'), textContent: 'x'.repeat(5000) };
   const summary = renderAttachmentSummary(Array(20).fill(long));
   expect(summary.length).toBeLessThan(48_200);
   expect(summary).toMatch(

@@ -3,7 +3,7 @@ import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { taskAttachmentRepo } from '../../database/repos/task-attachment-repo';
 import { renderAttachmentSummary } from './attachment-summary';
-import { preparePromptAttachment } from './extract-text';
+import { cutText, preparePromptAttachment } from './extract-text';
 import type { MaterializedAttachment } from './materialize-attachments';
 
 /** The files of a task as a prompt takes them. */
@@ -61,7 +61,8 @@ export function buildTriggerAttachments(
     const attachment = attachments[sourceIndex];
     if (!attachment) return [];
     const { name, kind, mimeType, size, width = null, height = null } = attachment;
-    const extractedText = attachment.extractedText || attachment.textContent || null;
+    const text = attachment.extractedText || attachment.textContent;
+    const extractedText = text ? cutText(text) : null;
     return { name, kind, mimeType, size, path: filePath, textPath, extractedText, width, height };
   });
 }
