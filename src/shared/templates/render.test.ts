@@ -12,6 +12,7 @@ const root = {
   name: 'Ada',
   html: '<b>&</b>',
   items: [{ name: 'a' }, { name: 'b', index: 9 }],
+  bills: [{ number: 'R-1' }, { sum: 2 }],
   tags: ['x', 'y'],
   fields: { a: 1, b: 2 },
   empty: [],
@@ -54,6 +55,8 @@ describe('expressions', () => {
     ['{{ constructor }}{{ a.__proto__ }}{{ name.length }}{{ toString }}', ''],
     ['{{ diagram }}|{{ excluded }}|{{ diagram.flow }}', 'graph TD||graph TD'],
     ['{{ issue }}', '## Bug'],
+    // The names of helpers are also those of columns.
+    ['{{#each bills}}{{ number }}|{{ number results.ten }};{{/each}}', 'R-1|10;|10;'],
     ['{{ secrets }}|{{ secrets.TOKEN }}|{{ secrets.OTHER }}', '[secrets]|s3cret|'],
     ['{{ @root.secrets }}|{{ toJSON secrets }}', '[secrets]|"[secrets]"'],
     ['{{#each secrets}}{{this}}{{else}}none{{/each}}', 'none'],

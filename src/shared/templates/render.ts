@@ -187,13 +187,18 @@ function compileOutput(text: string): Part {
   const expression = text.trim();
   const [name = '', ...words] = splitArguments(expression);
   const helper = helpers.get(name);
+  const write = (value: unknown, { place }: Rendering) =>
+    place ? place.value(value) : renderedText(value);
   if (!helper) {
     const valueOf = expression === 'secrets' ? () => SECRETS_TEXT : compileExpression(expression);
-    return (frame, { place }) =>
-      place ? place.value(valueOf(frame)) : renderedText(valueOf(frame));
+    return (frame, rendering) => write(valueOf(frame), rendering);
   }
+  // Many tables have a column "number". Without anything to work on, its name means the value.
+  const fieldOf = words.length === 0 ? compileExpression(name) : undefined;
   const prepared = new HelperWords(words);
   return (frame, rendering) => {
+    const field = fieldOf?.(frame);
+    if (field !== undefined) return write(field, rendering);
     rendering.countHelper();
     const text = helper(new HelperArguments(prepared, frame));
     return rendering.place ? rendering.place.value(text, name) : text;

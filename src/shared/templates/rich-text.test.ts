@@ -1,6 +1,10 @@
 import { expect, it } from 'vitest';
 
-import { richTextToMarkdown, richTextToPlainText } from '#shared/templates/rich-text';
+import {
+  htmlToPlainText,
+  richTextToMarkdown,
+  richTextToPlainText,
+} from '#shared/templates/rich-text';
 
 const node = (type: string, content: readonly unknown[] = [], attrs = {}) => ({
   type,
@@ -82,6 +86,11 @@ it.each([
 ])('reads %j', (value, expected) => {
   expect(richTextToPlainText(value)).toBe(expected);
   expect(richTextToMarkdown(value)).toBe(expected);
+});
+
+it('keeps the cells of a table apart', () => {
+  const row = '<tr><th>No</th> <td>Due</td></tr>';
+  expect(htmlToPlainText(`<table>${row}${row}</table>`)).toBe('No | Due\nNo | Due');
 });
 
 it('takes long broken texts and deeply nested lists without delay', () => {

@@ -135,6 +135,7 @@ export function htmlToPlainText(html: string): string {
   const text = withoutElements(withoutElements(html, 'script'), 'style')
     .replace(/<\s*br\b[^>]*(>?)/gi, replaceWith('\n'))
     .replace(/<\s*li\b[^>]*(>?)/gi, replaceWith('- '))
+    .replace(CELL_END, ' | ')
     .replace(BLOCK_END, '\n')
     .replace(/<[a-z/!?][^>]*(>?)/gi, replaceWith(''));
   return tidyLines(decodeEntities(text).replaceAll('\r', ''));
@@ -142,6 +143,9 @@ export function htmlToPlainText(html: string): string {
 
 const BLOCK_END =
   /<\s*\/\s*(?:p|div|section|article|header|footer|h[1-6]|li|ul|ol|blockquote|pre|tr)\s*>/gi;
+
+/** Of each cell that another one follows. */
+const CELL_END = /<\s*\/\s*t[dh]\s*>(?=\s*<\s*t[dh]\b)/gi;
 
 /** Removes elements of this name with their content; one that is never closed stays. */
 function withoutElements(html: string, name: string): string {

@@ -26,7 +26,7 @@ export const HOW_STEPS_WORK = [
   '# How steps work',
   ...[
     'The names of outputs begin with the "outputKey" of the step: DOCUMENT_CLASSIFY with "outputKey" "mailClass" publishes results.mailClass, an object, and results.mailClassCategory, the word to compare.',
-    'Templates repeat a part for each row of a list, and leave parts out: {{#each results.databaseFetchRows}}{{ name }}{{/each}}, {{#if results.answer}}…{{else}}…{{/if}}.',
+    'Templates repeat a part for each row of a list, and leave parts out: {{#each results.databaseFetchRows}}{{ name }}{{/each}}, {{#if results.answer}}…{{else}}…{{/if}}. In HTML, write texts as {{ escapeHtml name }}.',
     'To run steps for each item of a list, give a FOREACH step "loopBody": [steps] beside its "inputs". These steps read {{ loop.item }}, as in {{ loop.item.email }}.',
     'SQL never holds {{ }}: write :name in it, and the value into "parameters". A list that grows from run to run belongs into a database table; files are written anew by each run.',
     'An e-mail that starts the run is {{ input.message }}; its parts are {{ input.params.email.from }}, {{ input.params.email.subject }} and {{ input.params.email.body }}. EMAIL_SEND without "to" and "subject" answers it.',
