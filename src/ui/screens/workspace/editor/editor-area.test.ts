@@ -248,6 +248,26 @@ describe('qx-ide-editor-pane', () => {
     expect(again.workspace.path()).toBe('b.ts');
   });
 
+  it('leaves what another window on the folder has not saved', async () => {
+    const here = await open();
+    await here.openFile('a.ts');
+    await here.write('mine');
+    // The storage is one for all windows.
+    const key = 'orvane:workspace:drafts:TK1';
+    const [draft] = JSON.parse(localStorage.getItem(key) ?? '');
+    const theirs = { ...draft, path: 'b.ts', content: 'theirs' };
+    localStorage.setItem(key, JSON.stringify([draft, theirs]));
+    const kept = () =>
+      JSON.parse(localStorage.getItem(key) ?? '').map(({ content }: typeof draft) => content);
+    await here.openFile('b.ts');
+    expect(kept()).toEqual(['theirs', 'mine']);
+    here.workspace.editor().closeActiveFile();
+    await here.openFile('a.ts');
+    await here.workspace.editor().saveActiveFile();
+    await here.openFile('c.ts');
+    expect(kept()).toEqual(['theirs']);
+  });
+
   it('comes back to the file that was shown last, however many there were', async () => {
     const paths = Array.from({ length: 12 }, (_, index) => `${index}.txt`);
     for (const path of paths) disk[path] = path;

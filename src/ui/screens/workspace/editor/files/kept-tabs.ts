@@ -36,6 +36,16 @@ export function readDrafts(taskId: string): readonly OpenFileRecord[] {
   return Array.isArray(drafts) ? drafts : [];
 }
 
-export function keepDrafts(taskId: string, files: readonly OpenFileRecord[]): void {
-  writeStored(draftsKey(taskId), files.filter(isModified));
+/**
+ * Keeps what is not saved of the files that were `changed` here. Another window on the same folder
+ * has drafts of its own.
+ */
+export function keepDrafts(
+  taskId: string,
+  files: readonly OpenFileRecord[],
+  changed: ReadonlySet<string>,
+): void {
+  const others = readDrafts(taskId).filter(({ path }) => !changed.has(path));
+  const own = files.filter((file) => changed.has(file.path) && isModified(file));
+  writeStored(draftsKey(taskId), [...others, ...own]);
 }

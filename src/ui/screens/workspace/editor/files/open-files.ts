@@ -39,6 +39,8 @@ export class OpenFiles {
   private readonly loading = signal<ReadonlyMap<string, boolean>>(new Map());
   /** The paths that were shown, the last one first. */
   private visited: readonly string[] = [];
+  /** The files whose drafts this window answers for: it has written in them, saved or closed them. */
+  private readonly changed = new Set<string>();
   private readonly saves = new Map<string, Promise<void>>();
   private reloads: Promise<void> | undefined;
   private reloadsAgain = false;
@@ -137,6 +139,7 @@ export class OpenFiles {
     if (moved.length === 0) return;
     const active = this.activePath();
     for (const path of moved) {
+      this.changed.add(path).add(follow(path));
       const left = this.memory.recall(path);
       if (left) this.memory.keep(follow(path), left);
       this.memory.forget(path);
@@ -160,6 +163,7 @@ export class OpenFiles {
   /** Takes what the user has written. A file that is worked on keeps its tab. */
   onEdit(path: string, content: string): void {
     this.update(path, { content, preview: false });
+    this.changed.add(path);
     this.keep();
   }
 
@@ -182,7 +186,9 @@ export class OpenFiles {
         confirmText: 'Close without saving',
         danger: true,
       }));
-    if (isConfirmed) this.remove(path);
+    if (!isConfirmed) return;
+    this.changed.add(path);
+    this.remove(path);
   }
 
   private remove(path: string): void {
@@ -206,7 +212,10 @@ export class OpenFiles {
         danger: true,
       }));
     if (!isConfirmed) return;
-    for (const path of this.paths()) this.memory.forget(path);
+    for (const path of this.paths()) {
+      this.memory.forget(path);
+      this.changed.add(path);
+    }
     this.files.set([]);
     this.visited = [];
     this.setActivePath(null);
@@ -234,6 +243,7 @@ export class OpenFiles {
       }
       await this.tasks.writeFile(this.taskId(), path, content, { encoding: encoding ?? undefined });
       this.update(path, { original: content, ...(!fits(content, encoding) && AS_UTF8) });
+      this.changed.add(path);
       this.keep();
     } catch (error) {
       this.toasts.error(
@@ -360,6 +370,10 @@ export class OpenFiles {
   /** For the next time that this workspace is opened. */
   private keep(): void {
     keepTabs(this.taskId(), { paths: this.paths(), active: this.visited[0] ?? null });
-    keepDrafts(this.taskId(), this.files());
+    keepDrafts(this.taskId(), this.files(), this.changed);
+    // What is saved or closed here can be written in elsewhere.
+    const isOpen = (path: string) =>
+      this.files().some((file) => file.path === path && isModified(file));
+    for (const path of this.changed) if (!isOpen(path)) this.changed.delete(path);
   }
 }
