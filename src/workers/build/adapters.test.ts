@@ -20,10 +20,10 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
   [
     { 'package.json': '{"devDependencies":{"typescript":"*"}}', 'tsconfig.json': '' },
     'Node',
-    ['npm install', 'npx tsc --noEmit'],
+    ['npm install --no-package-lock', 'npx tsc --noEmit'],
   ],
   [
-    { 'package.json': scripts('build', 'test') },
+    { 'package.json': scripts('build', 'test'), 'package-lock.json': '' },
     'React/Vue/Next',
     ['npm install', 'npm run build', 'npm run test'],
     'Vue',
@@ -31,7 +31,7 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
   [
     { 'package.json': '{"scripts":{"test":"echo \\"Error: no test specified\\" && exit 1"}}' },
     'Node',
-    ['npm install'],
+    ['npm install --no-package-lock'],
   ],
   [{ 'package.json': '{', 'pnpm-lock.yaml': '' }, 'Node', ['pnpm install'], 'Elm'],
   [

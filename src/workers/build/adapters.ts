@@ -35,8 +35,11 @@ const nodeSteps: Steps = (folder) => {
   const manager = NODE_PM(folder);
   const run = manager === 'npm' ? 'npm run' : manager;
   const scripts = readFields(folder, 'package.json', 'scripts');
+  // A check adds no file to the user's repository.
+  const leavesNoLock =
+    manager === 'npm' && !has(folder, 'package-lock.json', 'npm-shrinkwrap.json');
   return [
-    step(INSTALL_STEP, `${manager} install`),
+    step(INSTALL_STEP, `${manager} install${leavesNoLock ? ' --no-package-lock' : ''}`),
     scripts.includes('lint') && optional('Lint', `${run} lint`),
     has(folder, 'tsconfig.json') &&
       (hasTypeScript(folder) ? step : optional)('TypeScript Validation', 'npx tsc --noEmit'),

@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+
 import { execContainerCommand, resolveSandbox } from '#node/sandbox/sandbox-runner';
 import { findOnPath, nativeEnvironment, pathVariable } from '#node/toolchains/toolchain-path';
 import { endWithFailures } from '#shared/text/failed-tests';
@@ -171,7 +173,13 @@ async function runStep(
           progress,
           resources: { memory, cpus },
         })
-      : await execCommand({ ...common, cwd: workspaceDir, toolchainPaths });
+      : await execCommand({
+          ...common,
+          // What Python compiles is not to stand among the changes of the user's repository.
+          env: { PYTHONPYCACHEPREFIX: join(storageDir, 'python-cache'), ...common.env },
+          cwd: workspaceDir,
+          toolchainPaths,
+        });
   } finally {
     clearInterval(timer);
   }

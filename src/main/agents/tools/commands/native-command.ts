@@ -1,9 +1,10 @@
-import { isAbsolute } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 
 import { startProcess, type ProcessOutcome } from '#node/processes/start-process';
 import { nativeEnvironment } from '#node/toolchains/toolchain-path';
 import type { RunSettings, StepContext } from '#shared/workflow/step-context';
 
+import { buildStorage } from '../../../toolchains/build-storage';
 import { installedToolchains } from '../../../toolchains/installed-toolchains';
 import { detectListeningPort, detectUrl } from '../../../workspaces/run/server-address';
 import { commandOutputForAgent } from './command-output';
@@ -40,16 +41,21 @@ export interface CheckOptions {
 export async function runCommandNative(
   command: string,
   cwd: string,
-  { settings, signal }: StepContext,
+  { settings, signal, workspaceDir }: StepContext,
   timeoutMs: number,
   onOutput: OutputListener,
   check?: CheckOptions,
 ): Promise<string> {
   const comesToEnd = !!check || isVerificationCommand(command);
   const watch = comesToEnd ? undefined : watchForServer(() => running.stop());
+  // What Python compiles is not to stand among the changes of the user's repository.
+  const storage = await buildStorage(workspaceDir);
   const running = startProcess(command, {
     cwd,
-    env: nativeEnvironment(check?.env, toolchainFolders(settings)),
+    env: nativeEnvironment(
+      { PYTHONPYCACHEPREFIX: join(storage, 'python-cache'), ...check?.env },
+      toolchainFolders(settings),
+    ),
     label: 'agent command',
     timeoutMs,
     signal,
