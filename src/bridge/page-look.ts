@@ -2,24 +2,29 @@ import { LOOK_EVENT, type PageLook, type PageSetup } from '#shared/bridge-messag
 
 /** Keeps the title that the window was given, and shows its icon and the colour of its title bar. */
 export function keepLook({ title, look }: PageSetup): void {
-  let current = look;
-  addEventListener('DOMContentLoaded', () => {
-    document.title = title;
-    Object.defineProperty(document, 'title', { get: () => title, set: () => {} });
-    show(current);
-  });
+  let current: PageLook = { title, ...look };
+  addEventListener('DOMContentLoaded', () => show(current));
   addEventListener(LOOK_EVENT, (event) => {
     if (!(event instanceof CustomEvent)) return;
-    current = event.detail;
+    current = { title, ...event.detail };
     if (document.head) show(current);
   });
 }
 
-function show({ icon, titleBarColor }: PageLook): void {
+function show({ title, icon, titleBarColor }: PageLook): void {
+  if (title !== undefined && title !== document.title) keepTitle(title);
   if (titleBarColor !== undefined) {
     replace('meta[name=theme-color]', 'meta', { name: 'theme-color', content: titleBarColor });
   }
   if (icon !== undefined) replace('link[rel~=icon]', 'link', { rel: 'icon', href: icon });
+}
+
+/** Whatever the page calls itself. */
+function keepTitle(title: string): void {
+  Reflect.deleteProperty(document, 'title');
+  document.title = title;
+  const own = { get: () => title, set: () => {}, configurable: true };
+  Object.defineProperty(document, 'title', own);
 }
 
 function replace(old: string, name: 'meta' | 'link', attributes: Record<string, string>): void {

@@ -134,6 +134,7 @@ export interface DesktopWindow {
   restore(): void;
   /** Asks to close: `onClosing` may refuse. */
   close(): void;
+  setTitle(title: string): void;
   setIcon(dataUrl: string): void;
   setTitleBarColor(color: string): void;
 

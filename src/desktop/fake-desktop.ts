@@ -199,6 +199,7 @@ function createFakeWindow(id: number, options: WindowOptions) {
     loads: [] as string[],
     reloads: [] as { ignoreCache?: boolean }[],
     sent: [] as { channel: string; message: unknown }[],
+    title: options.title,
     icon: undefined as string | undefined,
     titleBarColor: undefined as string | undefined,
     /** What a script that runs in the page answers. */
@@ -223,6 +224,7 @@ function createFakeWindow(id: number, options: WindowOptions) {
       Object.assign(window, { closed: true, visible: false, focused: false });
       closed.emit();
     },
+    setTitle: (title: string) => void (window.title = title),
     setIcon: (dataUrl: string) => void (window.icon = dataUrl),
     setTitleBarColor: (color: string) => void (window.titleBarColor = color),
     send(channel: string, message: unknown) {

@@ -17,6 +17,8 @@ export interface PageSetup {
 }
 
 export interface PageLook {
+  /** In place of the title that the window began with. */
+  readonly title?: string;
   /** The picture of the window, as a data URL; without one the page's own stays. */
   readonly icon?: string;
   readonly titleBarColor?: string;

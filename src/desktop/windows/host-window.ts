@@ -224,6 +224,7 @@ export function createHostWindow(
       page.close();
       end();
     },
+    setTitle: (title) => changeLook({ title }),
     setIcon: (icon) => changeLook({ icon }),
     setTitleBarColor: (titleBarColor) => changeLook({ titleBarColor }),
 

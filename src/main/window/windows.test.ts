@@ -15,6 +15,7 @@ import { registerWindowHandlers } from './window-commands';
 import {
   allowWorkspaceWindows,
   createWorkspaceWindow,
+  openFolderIn,
   openWaitingWorkspaces,
   openWorkspaceWindowFromPath,
 } from './workspace-window';
@@ -100,6 +101,21 @@ it('gives a folder one workspace window, whatever way it is asked for', () => {
       loads: [`/?${theme}#/tasks/${id}/workspace?standalone=1`],
     },
   ]);
+});
+
+it('takes a window that went to another folder for the window of that folder', () => {
+  const [shop, blog] = ['shop', 'blog'].map((name) => join(folder, name));
+  if (!shop || !blog) throw new Error('There are no folders.');
+  [shop, blog].forEach((path) => mkdirSync(path));
+  createWorkspaceWindow(shop);
+  const [window] = fake.windows.created;
+  const { id } = openFolderIn(window, blog);
+  expect(window?.title).toBe('blog - Orvane');
+  if (window) window.address = `/?${theme}#/tasks/${id}/workspace?standalone=1`;
+  createWorkspaceWindow(blog);
+  expect(fake.windows.created).toHaveLength(1);
+  createWorkspaceWindow(shop);
+  expect(fake.windows.created).toHaveLength(2);
 });
 
 it('lets folders wait until workspaces can be read, and says which one is missing', () => {

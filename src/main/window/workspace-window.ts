@@ -2,11 +2,11 @@ import { existsSync, statSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 
 import { messageOf } from '#shared/errors';
+import type { Task } from '#shared/records/task';
 
 import { desktop, type DesktopWindow } from '../../desktop/desktop';
 import { describeDiskProblem } from '../core/disk-problem';
 import { createLogger } from '../core/logger';
-import { canonicalPathKey } from '../core/paths';
 import { isApplicationExecutablePath } from '../shell-integration/launch-arguments';
 import { taskService } from '../task-commands/task-service';
 import { bringForward, createAppWindow, showWhenReady } from './app-window';
@@ -17,35 +17,49 @@ const logger = createLogger('window');
 
 const SIZE = { width: 1560, height: 940, minWidth: 1120, minHeight: 720 };
 
-/** By the canonical key of their folder, so that a folder never has two windows. */
-const windows = new Map<string, DesktopWindow>();
+const windows = new Set<DesktopWindow>();
 
-/** Opens the workspace window of a folder, or of the folder that a file lies in. */
+/** A window can go to another folder, so its address says which one it shows. */
+const windowOf = ({ id }: Task): DesktopWindow | undefined =>
+  [...windows].find(({ address }) => address.includes(`#${workspaceRoute(id)}`));
+
+const workspaceRoute = (taskId: string) => `/tasks/${encodeURIComponent(taskId)}/workspace`;
+const titleOf = ({ name }: Task) => `${name} - Orvane`;
+
+/** Opens a folder's workspace for a window that goes there itself, and names the window after it. */
+export function openFolderIn(window: DesktopWindow | undefined, path: string): Task {
+  const task = taskService.openProjectCode(path);
+  if (window && windows.has(window)) window.setTitle(titleOf(task));
+  return task;
+}
+
+/**
+ * Opens the workspace window of a folder, or of the folder that a file lies in. A folder never has
+ * two.
+ */
 export function createWorkspaceWindow(path: string): { id: string } {
   const given = resolve(path);
   const task = taskService.openProjectCode(statSync(given).isFile() ? dirname(given) : given);
-  const workspaceRoot = task.workspaceRoot ?? given;
-  const key = canonicalPathKey(workspaceRoot);
-  const open = windows.get(key);
+  const open = windowOf(task);
   if (open) {
     bringForward(open);
     return { id: task.id };
   }
-  const context = { taskId: task.id, workspaceRoot };
+  const context = { taskId: task.id, workspaceRoot: task.workspaceRoot ?? given };
   const window = createAppWindow({
     ...SIZE,
-    title: `${task.name} - Orvane`,
+    title: titleOf(task),
     label: 'workspace',
     context,
     clampedMessage: 'IDE window clamped to the display work area',
   });
-  windows.set(key, window);
-  window.onClosed(() => void windows.delete(key));
+  windows.add(window);
+  window.onClosed(() => void windows.delete(window));
   window.onCrashed(({ reason }) =>
     logger.error('[workspace] process gone', { reason, taskId: task.id }),
   );
   showWhenReady(window);
-  loadRendererRoute(window, standaloneRoute(`/tasks/${encodeURIComponent(task.id)}/workspace`));
+  loadRendererRoute(window, standaloneRoute(workspaceRoute(task.id)));
   return { id: task.id };
 }
 

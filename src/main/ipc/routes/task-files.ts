@@ -1,13 +1,14 @@
 import * as channels from '#shared/channels/task-files';
 
 import { taskService } from '../../task-commands/task-service';
+import { openFolderIn } from '../../window/workspace-window';
 import { workspaceWatcher } from '../../workspaces/workspace-watcher';
 import { routesFor } from '../handle';
 
 export const taskFilesRoutes = routesFor(channels, {
   openWorkspace: ({ id }) => taskService.openWorkspace(id),
   openFileExternal: ({ id, path, mode }) => taskService.openFileExternal(id, path, mode),
-  openProjectCode: ({ path }) => taskService.openProjectCode(path),
+  openProjectCode: ({ path }, { window }) => openFolderIn(window, path),
   tree: ({ id }) => {
     workspaceWatcher.ensure(id);
     return taskService.tree(id);
