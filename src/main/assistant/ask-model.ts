@@ -85,6 +85,7 @@ export async function askModel(
   const tools = availableAssistantTools(questions);
   const { text: instructions, skillsUsed } = await instructionsFor({
     message,
+    questions: questions.slice(-2),
     projectPath: question.projectPath?.trim() || undefined,
     knowledge,
     passages: found?.context ?? '',

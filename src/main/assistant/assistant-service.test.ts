@@ -159,6 +159,21 @@ test('no secret of a project is in any request', async () => {
   expect(JSON.stringify(given.server.calls)).not.toMatch(/hunter|secrets\.yaml|\.env/);
 });
 
+test('the files of a small folder are read, and of a large one those that are named', async () => {
+  const projectPath = join(given.folder, 'offers');
+  mkdirSync(join(projectPath, 'old'), { recursive: true });
+  const write = (name: string, text: string) => writeFileSync(join(projectPath, name), text);
+  write('offer-north.txt', `${'Terms\n'.repeat(1000)}Total: 1,200`);
+  write('old/offer-south.txt', 'Total: 900');
+  write('old/id_rsa', 'hunter2');
+  await ask('Compare the two offers in this folder', { projectPath });
+  expect(lastPrompt()[0]).toMatch(/Total: 900[^]*Total: 1,200/);
+  for (let count = 0; count < 30; count++) write(`${count}.txt`, 'Note');
+  await ask('What does the offer south say?', { projectPath });
+  expect(lastPrompt()[0]).toContain('Total: 900');
+  expect(lastPrompt()[0]).not.toMatch(/Total: 1,200|hunter2/);
+});
+
 test('a tool that writes waits for the user and runs once; others chat meanwhile', async () => {
   provideConnectorSources([crm]);
   const heard = hearText();

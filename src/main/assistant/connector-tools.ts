@@ -111,9 +111,14 @@ function toolLine(tool: ConnectorTool): string {
 }
 
 function parametersOf({ inputSchema }: ConnectorTool): string {
-  const names = Object.keys(recordOf(recordOf(inputSchema)['properties'])).join(', ');
-  return names && `(${shortened(names, MAX_PARAMETERS_CHARS)})`;
+  const names = namesIn(inputSchema).map(([name, schema]) => {
+    const fields = namesIn(schema).map(([field]) => field);
+    return fields.length > 0 ? `${name} {${fields.join(', ')}}` : name;
+  });
+  return names.length > 0 ? `(${shortened(names.join(', '), MAX_PARAMETERS_CHARS)})` : '';
 }
+
+const namesIn = (schema: unknown) => Object.entries(recordOf(recordOf(schema)['properties']));
 
 const shortened = (text: string, max: number): string =>
   text.length > max ? `${startOf(text, max - 1)}…` : text;

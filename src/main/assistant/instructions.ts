@@ -6,6 +6,7 @@ import { startOf } from '#shared/text/start-of';
 import { createLogger } from '../core/logger';
 import { type AppliedSkills, skillsForAssistantMessage } from './applied-skills';
 import { assistantToolPrompt } from './connector-tools';
+import { folderTexts } from './folder-texts';
 import type { KnowledgeScope } from './knowledge-scope';
 import { buildProjectContext } from './project-context';
 
@@ -15,6 +16,8 @@ const MAX_KNOWLEDGE_CHARS = 5000;
 
 interface Situation {
   readonly message: string;
+  /** The latest of the conversation; the message is the last of them. */
+  readonly questions: readonly string[];
   readonly projectPath: string | undefined;
   readonly knowledge: KnowledgeScope | undefined;
   /** What the chosen documents have on the message. */
@@ -27,6 +30,7 @@ interface Situation {
 /** What the model is told before the conversation, and the skills that it is told to follow. */
 export async function instructionsFor({
   message,
+  questions,
   projectPath,
   knowledge,
   passages,
@@ -49,7 +53,7 @@ export async function instructionsFor({
     'Be concise, accurate and practical. Use Markdown where it helps.',
     'Pages are shown without scripts: write all of their content as HTML.',
     knowledge && passages && knowledgeSection(knowledge, passages),
-    projectPath && (await projectSection(projectPath)),
+    projectPath && (await projectSection(projectPath, questions)),
     assistantToolPrompt(tools),
     skills.text &&
       `\n## Skills for this request\nFollow these instructions where they apply.\n${skills.text}`,
@@ -79,9 +83,9 @@ function knowledgeSection({ label }: KnowledgeScope, passages: string): string {
   return `\n## Selected Knowledge: ${label}\nAnswer from this retrieved context. 'pages' in a source line is the length of the whole file, not the passage's page.\n${shown}`;
 }
 
-async function projectSection(folder: string): Promise<string> {
+async function projectSection(folder: string, questions: readonly string[]): Promise<string> {
   try {
-    return `\n${await buildProjectContext(folder)}`;
+    return `\n${await buildProjectContext(folder)}\n${await folderTexts(folder, questions)}`;
   } catch (error) {
     log.warn('Could not read project context', { folder, error: messageOf(error) });
     return '';

@@ -49,6 +49,8 @@ const SECRET_FILE_RE =
 const SECRET_VALUES =
   /(api[_-]?key|secret|password|token|authorization|credential)["']?\s*[:=]\s*["']?[^"'\s,}]{8,}/gi;
 
+export const isSecretFile = (path: string): boolean => SECRET_FILE_RE.test(path);
+
 const kept = new Map<string, { readonly text: Promise<string>; readonly at: number }>();
 
 /** What a model should know of a project at the first look. Questions follow each other closely. */
@@ -82,7 +84,7 @@ async function treeOf(root: string): Promise<readonly string[]> {
     for (const entry of await entriesOf(folder)) {
       if (lines.length > MAX_TREE_LINES) return;
       const path = join(folder, entry.name);
-      if (SECRET_FILE_RE.test(relative(root, path))) continue;
+      if (isSecretFile(relative(root, path))) continue;
       const isFolder = entry.isDirectory();
       lines.push(`${'  '.repeat(depth)}${entry.name}${isFolder ? '/' : ''}`);
       if (isFolder && depth + 1 < MAX_DEPTH) await visit(path, depth + 1);
@@ -94,7 +96,7 @@ async function treeOf(root: string): Promise<readonly string[]> {
 }
 
 /** Folders first, each kind by name. A folder that cannot be read has none. */
-async function entriesOf(folder: string): Promise<Dirent[]> {
+export async function entriesOf(folder: string): Promise<Dirent[]> {
   const entries: Dirent[] = [];
   try {
     for await (const entry of await opendir(folder, { bufferSize: 256 })) {
@@ -128,18 +130,22 @@ async function readKeyFiles(root: string): Promise<string[]> {
 }
 
 /** Where a file really lies, if a model may read it. A link can lead to ".env" or out of the folder. */
-async function safePath(root: string, name: string): Promise<string | undefined> {
+export async function safePath(
+  root: string,
+  name: string,
+  maxBytes = MAX_KEY_FILE_BYTES,
+): Promise<string | undefined> {
   try {
     const path = await realpath(resolveWithin(root, name));
     const way = relative(await realpath(root), path);
     const isHidden = way.split(sep).some((part) => part.startsWith('.') && part !== OWN_FILE);
-    if (isHidden || SECRET_FILE_RE.test(way)) return undefined;
+    if (isHidden || isSecretFile(way)) return undefined;
     const found = await stat(path);
-    return found.isFile() && found.size <= MAX_KEY_FILE_BYTES ? path : undefined;
+    return found.isFile() && found.size <= maxBytes ? path : undefined;
   } catch {
     return undefined;
   }
 }
 
-const maskSecrets = (text: string): string =>
+export const maskSecrets = (text: string): string =>
   redactSensitiveData(text).replace(SECRET_VALUES, '$1: [redacted]');

@@ -36,7 +36,7 @@ it('gives every parameter an argument of its own', () => {
         ],
         headers: [{ ...parameter, style: 'form' }],
         cookies: [{ ...parameter, key: ' ' }],
-        bodyTemplate: '{}',
+        bodyTemplate: '{"name":"Rex","tags":[{"id":1}]}',
       }),
     ],
   });
@@ -54,7 +54,17 @@ it('gives every parameter an argument of its own', () => {
         },
         query_body: {},
         header_id: {},
-        body: { type: 'object', description: 'Request body.' },
+        body: {
+          type: 'object',
+          description: 'Request body.',
+          properties: {
+            name: { type: 'string' },
+            tags: {
+              type: 'array',
+              items: { type: 'object', properties: { id: { type: 'number' } } },
+            },
+          },
+        },
       },
       required: ['id', 'team', 'query_id'],
     },

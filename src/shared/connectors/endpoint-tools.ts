@@ -6,6 +6,7 @@ import type {
   ApiValueType,
 } from '#shared/records/api-endpoint';
 import type { ToolDescription } from '#shared/records/connector';
+import { parseJson, recordOf } from '#shared/workflow/json-value';
 
 import { bodyTemplateArguments, isCompleteBody } from './body-template';
 import { type ApiParameterLocation, isApiParameterStyleForLocation } from './parameter-styles';
@@ -33,7 +34,7 @@ export type BodyArgument = Pick<ParameterBinding, 'argumentName' | 'name'>;
 export interface ToolInputSchema {
   readonly type: 'object';
   readonly properties: Readonly<
-    Record<string, { readonly type?: ApiValueType; readonly description: string }>
+    Record<string, Inside & { readonly type?: ApiValueType; readonly description: string }>
   >;
   readonly required?: readonly string[];
   readonly additionalProperties: false;
@@ -194,11 +195,30 @@ function argumentName(name: string, location: string, used: Set<string>): string
 export const inputSchemaForEndpoint = (endpoint: ApiEndpoint): ToolInputSchema =>
   toolForEndpoint(endpoint).inputSchema;
 
+/** What an example tells of the fields or entries of a value, as a JSON Schema. */
+interface Inside {
+  readonly properties?: Readonly<Record<string, Inside & { readonly type?: string }>>;
+  readonly items?: Inside & { readonly type?: string };
+}
+
+function insideOf(example: unknown): Inside {
+  if (Array.isArray(example)) return example.length > 0 ? { items: shapeOf(example[0]) } : {};
+  const fields = Object.entries(recordOf(example));
+  if (fields.length === 0) return {};
+  return { properties: Object.fromEntries(fields.map(([name, field]) => [name, shapeOf(field)])) };
+}
+
+function shapeOf(example: unknown): Inside & { readonly type?: string } {
+  if (example == null) return {};
+  return { type: Array.isArray(example) ? 'array' : typeof example, ...insideOf(example) };
+}
+
 interface SchemaField {
   readonly name: string;
   readonly type?: ApiValueType;
   readonly description: string;
   readonly required: boolean;
+  readonly inside?: Inside;
 }
 
 function inputSchema(
@@ -220,6 +240,8 @@ function inputSchema(
       name: 'body',
       type: endpoint.bodyType ?? 'object',
       description: endpoint.bodyDescription?.trim() || 'Request body.',
+      // Whoever calls the tool would have to guess the fields.
+      inside: insideOf(parseJson(endpoint.bodyTemplate ?? '')),
       required: endpoint.bodyRequired === true && !isCompleteBody(endpoint.bodyTemplate ?? ''),
     });
   }
@@ -227,7 +249,10 @@ function inputSchema(
   return {
     type: 'object',
     properties: Object.fromEntries(
-      fields.map(({ name, type, description }) => [name, { ...(type && { type }), description }]),
+      fields.map(({ name, type, description, inside }) => [
+        name,
+        { ...(type && { type }), description, ...inside },
+      ]),
     ),
     ...(required.length > 0 && { required }),
     additionalProperties: false,
