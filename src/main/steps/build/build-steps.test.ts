@@ -226,8 +226,14 @@ it('goes on however much a build writes, and keeps the end', async () => {
 
 it('installs dependencies that do not fit together in another way', async () => {
   const preinstall = `test "$npm_config_force" || { echo "npm ERR! ERESOLVE"; exit 1; }`;
-  const lock = { 'package-lock.json': '{ "lockfileVersion": 3, "packages": {} }' };
-  const files = npmProject({ preinstall }, lock);
+  const files = npmProject(
+    { preinstall },
+    {
+      'package-lock.json': '{ "lockfileVersion": 3, "packages": {} }',
+      // Whatever the user of this machine has chosen.
+      '.npmrc': 'ignore-scripts=false',
+    },
+  );
   const { failure, history } = await run('BUILD_VERIFICATION', files);
   expect(failure).toBeUndefined();
   expect(history.map(({ attempt, fixApplied }) => `${attempt} ${fixApplied}`)).toEqual([
