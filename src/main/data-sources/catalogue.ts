@@ -144,25 +144,41 @@ export async function tableExists(
   return (await readSql(connection, sql, values, { maxRows: 1 })).rowCount > 0;
 }
 
-/** One row for each column of a table: `col` in small letters, and `typ`. */
-const COLUMN_TYPES: Readonly<Partial<Record<DatabaseEngine, string>>> = {
-  postgres: `SELECT lower(attname) AS col, format_type(atttypid, NULL) AS typ
+/** One row for each column of a table: `col` in small letters, `typ`, and whether it must be filled. */
+const COLUMN_TYPES: Readonly<Record<DatabaseEngine, string>> = {
+  postgres: `SELECT lower(attname) AS col, format_type(atttypid, NULL) AS typ,
+      CASE WHEN attnotnull THEN 1 ELSE 0 END AS req
     FROM pg_catalog.pg_attribute WHERE attrelid = to_regclass($1) AND attnum > 0`,
-  mysql: `SELECT lower(column_name) AS col, data_type AS typ FROM information_schema.columns
+  mysql: `SELECT lower(column_name) AS col, data_type AS typ,
+      CASE WHEN is_nullable = 'NO' THEN 1 ELSE 0 END AS req FROM information_schema.columns
     WHERE lower(table_name) = lower(?) AND table_schema = COALESCE(?, DATABASE())`,
-  oracle: `SELECT lower(column_name) AS "col", data_type AS "typ" FROM all_tab_columns
+  mssql: `SELECT lower(column_name) AS col, data_type AS typ,
+      CASE WHEN is_nullable = 'NO' THEN 1 ELSE 0 END AS req FROM information_schema.columns
+    WHERE table_name = @p1 AND table_schema = COALESCE(@p2, SCHEMA_NAME())`,
+  oracle: `SELECT lower(column_name) AS "col", data_type AS "typ",
+      CASE WHEN nullable = 'N' THEN 1 ELSE 0 END AS "req" FROM all_tab_columns
     WHERE table_name = :1 AND owner = COALESCE(:2, USER)`,
+  sqlite: `SELECT lower(name) AS col, type AS typ, "notnull" AS req
+    FROM pragma_table_info(?1, COALESCE(?2, 'main'))`,
 };
 
-/** The types of a table's columns by their names in small letters, where they matter. */
+export interface ColumnType {
+  readonly type: string;
+  /** It takes no NULL. */
+  readonly required: boolean;
+}
+
+/** The types of a table's columns by their names in small letters. */
 export async function columnTypes(
   connection: ResolvedDatabaseConnection,
   qualifiedName: string,
-): Promise<ReadonlyMap<string, string>> {
+): Promise<ReadonlyMap<string, ColumnType>> {
   const { engine } = connection;
   const { schema = null, table } = splitTableName(qualifiedName);
   const name =
     engine === 'postgres' ? [quoteDatabaseIdentifier(engine, qualifiedName)] : [table, schema];
-  const { rows } = await readSql(connection, COLUMN_TYPES[engine] ?? '', name);
-  return new Map(rows.map(({ col, typ }) => [String(col), String(typ)]));
+  const { rows } = await readSql(connection, COLUMN_TYPES[engine], name);
+  return new Map(
+    rows.map(({ col, typ, req }) => [String(col), { type: String(typ), required: req === 1 }]),
+  );
 }

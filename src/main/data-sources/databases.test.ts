@@ -269,14 +269,15 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
         { name: 'note', type: 'string', nullable: true },
         { name: 'made', type: 'timestamp', nullable: true },
         { name: 'tags', type: 'json', nullable: true },
+        { name: 'credit', type: 'decimal', nullable: true },
       ],
     } as const;
     await run(create);
     await run(create);
     const made = '2026-03-01T10:00:00Z';
     const values = [
-      { total: 5, note: "it's; DROP", made, tags: ['new', { from: 'web' }] },
-      { total: 7.5, note: null, made: null, tags: null },
+      { total: 5, note: "it's; DROP", made, tags: ['new', { from: 'web' }], credit: '' },
+      { credit: 0, total: 7.5, note: null, made: null, tags: null },
     ];
     expect(await run({ operation: 'insert', values })).toMatchObject({ affectedRows: 2 });
     const [tagged] = (await run({ columns: ['tags'] })).rows;
@@ -285,6 +286,14 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(await run({ filters: [{ column: 'made', value: made }] })).toMatchObject({
       rows: [{ made: expect.stringMatching(/^2026-03-01[T ]1\d:00:00/) }],
     });
+    // What a form left blank is no amount, and no condition.
+    const unpaid = [{ column: 'credit', operator: 'null' }];
+    expect(await run({ filters: unpaid })).toMatchObject({ rowCount: 1, truncated: false });
+    expect(await run({ limit: 1 })).toMatchObject({ rowCount: 1, truncated: true });
+    for (const value of ['', 'none']) {
+      const credit = [{ column: 'credit', value }];
+      await expect(run({ operation: 'delete', filters: credit })).rejects.toThrow(/invalid/i);
+    }
     const zero = [{ column: 'note', value: 0 }];
     expect(await run({ operation: 'delete', filters: zero })).toMatchObject({ affectedRows: 0 });
     const open = [{ column: 'note', operator: 'null' }];

@@ -82,3 +82,39 @@ it('reads texts in the ways that inputs are written', () => {
   ]);
   expect(read('a, b\n\n{{ results.report.total }},').list('value')).toEqual(['a', 'b', '3']);
 });
+
+it.each([
+  ['https://x.test/items/{{ results.none }}', '{{ results.none }} has no value.'],
+  ['https://x.test/{{ results.nothing }}/notes?a=1', '{{ results.nothing }} has no value.'],
+  ['https://x.test/a?b={{ results.none }}&c=/{{ results.none }}', undefined],
+  ['https://x.test/a{{ results.none }}/{{ results.none }}{{ results.report.total }}', undefined],
+])('needs each whole part of the path of %j', (value, failure) => {
+  const address = () => read(value).address('value');
+  if (failure) expect(address).toThrow(failure);
+  else expect(address()).toMatch(/^https/);
+});
+
+it('lets another value stand in only where a field was left empty', () => {
+  const chosen = (value: unknown) => read(value).textOr('value', 'To', 'sender');
+  expect([undefined, ' ', '{{ input.params.to }}'].map(chosen)).toEqual([
+    'sender',
+    'sender',
+    'sender',
+  ]);
+  expect(() => chosen('{{ results.nothing }}')).toThrow(
+    'To is empty: {{ results.nothing }} has no value.',
+  );
+  expect(read('{{ results.nothing }}').textOr('value', 'To')).toBe('');
+  expect(() => chosen('{{#if results.nothing}}a{{/if}}')).toThrow('To is empty: ');
+});
+
+it.each([
+  [{ a: '{{ results.report.total }}%' }, { a: '3%' }],
+  [{ a: '{{ input.params.prefix }}%' }, undefined],
+  ['[{ "a": "{{ results.nothing }}" }]', undefined],
+  ['{{ results.none }}', undefined],
+])('ends where a value of %j is missing that cannot be', (input, value) => {
+  const json = () => read(input).complete.json('value');
+  if (value) expect(json()).toEqual(value);
+  else expect(json).toThrow('has no value.');
+});

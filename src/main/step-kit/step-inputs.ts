@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { oneOf } from '#shared/one-of';
 import { resolveTemplatePath, type TemplateFrame } from '#shared/templates/expressions';
 import type { TemplateRun } from '#shared/templates/template-root';
@@ -6,8 +7,11 @@ import {
   inCommand,
   inJson,
   inWindowsCommand,
+  isNothing,
+  isPathSegment,
   jsonTemplate,
   looksLikeJson,
+  notingMissing,
   type ValuePlace,
 } from '#shared/templates/value-places';
 import { isRecord, type JsonRecord, parseExactJson, plainText } from '#shared/workflow/json-value';
@@ -27,13 +31,25 @@ export interface CommandLine {
  */
 export class StepInputs {
   readonly #inputs: JsonRecord;
+  readonly #run: TemplateRun;
+  readonly #needsValues: boolean;
   readonly #frame: TemplateFrame;
   readonly #rendered = new Map<string, string>();
 
-  constructor(inputs: JsonRecord, run: TemplateRun) {
+  constructor(inputs: JsonRecord, run: TemplateRun, needsValues = false) {
     const root = templateRoot(run);
     this.#inputs = inputs;
+    this.#run = run;
+    this.#needsValues = needsValues;
     this.#frame = { value: root, root };
+  }
+
+  /**
+   * The same inputs, for what would mean something else without one of its values, such as the
+   * conditions of a delete: a value that is missing ends the step.
+   */
+  get complete(): StepInputs {
+    return new StepInputs(this.#inputs, this.#run, true);
   }
 
   /** The text as it is configured, trimmed. For names and result keys, which are no templates. */
@@ -78,6 +94,36 @@ export class StepInputs {
     return this.rendered(name).trim();
   }
 
+  /** The text, or what stands in for a field that was left empty. */
+  textOr(name: string, label: string, standIn = ''): string {
+    const text = this.text(name);
+    if (text || !standIn) return text;
+    this.assertLeftEmpty(name, label);
+    return standIn;
+  }
+
+  /**
+   * Ends the step when somebody filled the field in, and it came to nothing, wholly or in part. What
+   * the run itself began without, such as a blank field of its form, counts as left empty here.
+   */
+  assertLeftEmpty(name: string, label: string): void {
+    const written = this.written(name);
+    if (!written) return;
+    const place = notingMissing();
+    const isEmpty = !renderTemplateBlock(written, this.#frame, place).trim();
+    const missing = place.missing.map(({ expression }) => expression);
+    // A path without braces, or a condition that does not hold.
+    if (isEmpty && missing.length === 0) missing.push(written);
+    const lost = missing.find((expression) => !this.#isOfForm(expression));
+    if (lost === undefined) return;
+    throw hasNoValue(lost, `${label} is ${isEmpty ? 'empty' : 'incomplete'}: `);
+  }
+
+  #isOfForm(expression: string): boolean {
+    const [first = ''] = expression.split('.');
+    return /\binput\./.test(expression) || Object.hasOwn(this.#run.bag.input.params, first);
+  }
+
   /** The text as something that a machine reads: no value can change more than its own place. */
   placed(name: string, place: ValuePlace): string {
     return this.render(plainText(this.#inputs[name]), place).trim();
@@ -88,8 +134,13 @@ export class StepInputs {
     return this.render(jsonTemplate(plainText(this.#inputs[name])), inJson()).trim();
   }
 
+  /** An address. One that lacks a whole part of its path would be another one. */
   address(name: string): string {
-    return this.placed(name, inAddress());
+    const place = notingMissing(inAddress());
+    const address = this.render(plainText(this.#inputs[name]), place);
+    const lost = place.missing.find((value) => isPathSegment(address, value));
+    if (lost) throw hasNoValue(lost.expression);
+    return address.trim();
   }
 
   /** A command line, and the variables from which the shell reads its values. */
@@ -164,7 +215,8 @@ export class StepInputs {
   withRenderedTexts(value: unknown): unknown {
     if (typeof value === 'string') {
       const found = templateReference(value) && this.#referenced(value);
-      return found === undefined ? this.render(value) : found;
+      const isMissing = found === undefined || (this.#needsValues && isNothing(found));
+      return isMissing ? this.render(value) : found;
     }
     if (Array.isArray(value)) return value.map((item) => this.withRenderedTexts(item));
     if (!isRecord(value)) return value;
@@ -181,9 +233,19 @@ export class StepInputs {
 
   /** Renders a text that stands inside an input. */
   render(template: string, place?: ValuePlace): string {
-    return renderTemplateBlock(template, this.#frame, place);
+    if (!this.#needsValues) return renderTemplateBlock(template, this.#frame, place);
+    const noting = notingMissing(place);
+    const text = renderTemplateBlock(template, this.#frame, noting);
+    const [lost] = noting.missing;
+    if (lost) throw hasNoValue(lost.expression);
+    return text;
   }
 }
+
+const hasNoValue = (expression: string, about = '') =>
+  new NonRetryableError(
+    `${about}${expression.includes('{{') ? expression : `{{ ${expression} }}`} has no value.`,
+  );
 
 /**
  * What a rendered text means. In a template that is written as JSON, no value can add a field or an

@@ -188,7 +188,7 @@ function compileOutput(text: string): Part {
   const [name = '', ...words] = splitArguments(expression);
   const helper = helpers.get(name);
   const write = (value: unknown, { place }: Rendering) =>
-    place ? place.value(value) : renderedText(value);
+    place ? place.value(value, undefined, expression) : renderedText(value);
   if (!helper) {
     const valueOf = expression === 'secrets' ? () => SECRETS_TEXT : compileExpression(expression);
     return (frame, rendering) => write(valueOf(frame), rendering);
@@ -201,6 +201,6 @@ function compileOutput(text: string): Part {
     if (field !== undefined) return write(field, rendering);
     rendering.countHelper();
     const text = helper(new HelperArguments(prepared, frame));
-    return rendering.place ? rendering.place.value(text, name) : text;
+    return rendering.place ? rendering.place.value(text, name, expression) : text;
   };
 }

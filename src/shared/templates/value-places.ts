@@ -10,8 +10,50 @@ import { parseJson } from '#shared/workflow/json-value';
 export interface ValuePlace {
   /** Takes note of the template's own text, and gives it back. Called in the order of the output. */
   text(written: string): string;
-  /** A value as it can stand here. `helper` names the template helper that made it. */
-  value(value: unknown, helper?: string): string;
+  /**
+   * A value as it can stand here. `helper` names the template helper that made it, and `expression` is
+   * all that stands between the braces.
+   */
+  value(value: unknown, helper?: string, expression?: string): string;
+}
+
+/** An expression that came to nothing, and where it stands in the output. */
+export interface MissingValue {
+  readonly expression: string;
+  readonly start: number;
+  readonly end: number;
+}
+
+const asItIs: ValuePlace = { text: (written) => written, value: renderedText };
+
+/** The same place, which also notes what comes to nothing. */
+export function notingMissing(
+  place: ValuePlace = asItIs,
+): ValuePlace & { readonly missing: readonly MissingValue[] } {
+  const missing: MissingValue[] = [];
+  let length = 0;
+  const counted = (text: string) => {
+    length += text.length;
+    return text;
+  };
+  return {
+    missing,
+    text: (written) => counted(place.text(written)),
+    value(value, helper, expression = '') {
+      const start = length;
+      const text = counted(place.value(value, helper, expression));
+      if (isNothing(value)) missing.push({ expression, start, end: length });
+      return text;
+    },
+  };
+}
+
+export const isNothing = (value: unknown): boolean => renderedText(value).trim() === '';
+
+/** Whether a value is a whole part of an address's path: without it, the address names all of a list. */
+export function isPathSegment(address: string, { start, end }: MissingValue): boolean {
+  const before = address.slice(0, start);
+  return before.endsWith('/') && !/[?#]/.test(before) && /^(?:[/?#\s]|$)/.test(address.slice(end));
 }
 
 /** Fills the `{{ … }}` of a text in. `valueOf` finds the value of what stands between the braces. */

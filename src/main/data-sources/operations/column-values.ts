@@ -1,4 +1,7 @@
 import type { DatabaseEngine } from '#shared/records/data-source';
+import { startOf } from '#shared/text/start-of';
+
+import type { ColumnType } from '../catalogue';
 
 /** Binds a value and answers its marker. */
 type Mark = (value: unknown) => string;
@@ -64,11 +67,35 @@ const plainTime = (time: string): string => time.replace('T', ' ').replace('Z', 
 const isNumeric = (value: unknown): value is number | boolean =>
   typeof value === 'number' || typeof value === 'boolean';
 
+const NUMBERS =
+  /^(?:unsigned )?(?:(?:tiny|small|medium|big)?int(?:eger)?\d?\b|num|dec|float|double|real|(?:small)?money|binary_)/i;
+const TIMES_AND_FLAGS = /^(?:bool|bit|date|time|smalldatetime|year)/i;
+
+/** These two would compare a text with a number all the same, and find rows that nobody meant. */
+const COMPARES_ANYTHING: readonly DatabaseEngine[] = ['mysql', 'sqlite'];
+
+const isNumber = (text: string): boolean => text.trim() !== '' && !Number.isNaN(Number(text));
+
 export const needsColumnTypes = (
   engine: DatabaseEngine,
   written: readonly unknown[],
   compared: readonly unknown[],
-): boolean => RULES[engine]?.needsTypes(written, compared) ?? false;
+): boolean => written.includes('') || (RULES[engine]?.needsTypes(written, compared) ?? false);
+
+/** Whether a condition that chooses rows to change needs to know what its column holds. */
+export const needsNumberCheck = (engine: DatabaseEngine, value: unknown): boolean =>
+  COMPARES_ANYTHING.includes(engine) && typeof value === 'string' && !isNumber(value);
+
+export function assertComparable(name: string, value: unknown, { type }: ColumnType): void {
+  if (typeof value !== 'string' || isNumber(value) || !NUMBERS.test(type)) return;
+  throw new Error(
+    `Invalid condition: "${name}" holds numbers, and "${startOf(value, 60)}" is none. Nothing was changed.`,
+  );
+}
+
+/** A value that is written. A field that somebody left blank is no number, no time, and no yes or no. */
+export const writtenValue = (value: unknown, { type, required }: ColumnType): unknown =>
+  value === '' && !required && (NUMBERS.test(type) || TIMES_AND_FLAGS.test(type)) ? null : value;
 
 export const placeValue = (
   engine: DatabaseEngine,

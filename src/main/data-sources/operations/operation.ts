@@ -19,7 +19,7 @@ export interface DatabaseOperationRequest {
   readonly table?: string;
   /** To fetch; all when there are none. */
   readonly columns?: readonly string[];
-  /** An insert takes several; an update the first. */
+  /** An insert takes several, and an update one. */
   readonly values?: DatabaseValues | readonly DatabaseValues[];
   /** All of them must hold. */
   readonly filters?: readonly DatabaseFilter[];

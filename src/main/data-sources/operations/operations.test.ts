@@ -19,6 +19,12 @@ it.each<[string, DatabaseEngine, Partial<DatabaseOperationRequest>, boolean]>([
   ['this operation', 'postgres', { operation: 'insert', table: 't', values: { a: 1 } }, true],
   ['Choose a table', 'postgres', { operation: 'fetch', table: ' ' }, false],
   ['Updating every row', 'postgres', { operation: 'update', table: 't', values: { a: 1 } }, false],
+  [
+    'Update requires one record',
+    'postgres',
+    { operation: 'update', table: 't', values: [{ a: 1 }, { a: 2 }], allowAllRows: true },
+    false,
+  ],
   ['Deleting every row', 'postgres', { operation: 'delete', table: 't', filters: [] }, false],
   ['Invalid database identifier', 'mysql', { operation: 'fetch', table: 't`; DROP' }, false],
   ['must be SELECT', 'postgres', { sql: 'DELETE FROM t' }, true],
@@ -67,14 +73,14 @@ it('speaks as Oracle and SQL Server do', () => {
   const filters = [{ column: 'a', operator: '!=', value: 3 }];
   const fetch = request({ operation: 'fetch', table: 't', filters, limit: 9000 });
   expect(rowStatement('oracle', fetch).sql).toBe(
-    'SELECT * FROM (SELECT * FROM "t" WHERE "a" <> :1) WHERE ROWNUM <= 5000',
+    'SELECT * FROM (SELECT * FROM "t" WHERE "a" <> :1) WHERE ROWNUM <= 5001',
   );
   expect(wallTime(new Date(2026, 2, 1, 9, 5))).toBe('2026-03-01 09:05:00');
   expect(wallTime(new Date(2026, 2, 1, 9, 5, 7, 40))).toBe('2026-03-01 09:05:07.040');
   const times = new Map([
-    ['made', 'TIMESTAMP(6) WITH TIME ZONE'],
-    ['day', 'DATE'],
-    ['note', 'VARCHAR2'],
+    ['made', { type: 'TIMESTAMP(6) WITH TIME ZONE', required: true }],
+    ['day', { type: 'DATE', required: true }],
+    ['note', { type: 'VARCHAR2', required: true }],
   ]);
   const dated = { made: '2026-03-01T10:00:00Z', day: '2026-03-01', note: '2026-03-01' };
   expect(
@@ -83,7 +89,7 @@ it('speaks as Oracle and SQL Server do', () => {
     sql: `INSERT INTO "t" ("made", "day", "note") VALUES (FROM_TZ(TO_TIMESTAMP(:1, 'YYYY-MM-DD HH24:MI:SS'), 'UTC'), TO_TIMESTAMP(:2, 'YYYY-MM-DD'), :3)`,
     params: ['2026-03-01 10:00:00', '2026-03-01', '2026-03-01'],
   });
-  expect(rowStatement('mssql', fetch).sql).toBe('SELECT TOP (5000) * FROM [t] WHERE [a] <> @p1');
+  expect(rowStatement('mssql', fetch).sql).toBe('SELECT TOP (5001) * FROM [t] WHERE [a] <> @p1');
   const id = { name: 'id', type: 'integer', primaryKey: true, autoIncrement: true } as const;
   const owner = {
     name: 'owner',

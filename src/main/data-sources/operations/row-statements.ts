@@ -5,9 +5,16 @@ import {
   normalizeDatabaseFilterOperator,
 } from '#shared/steps/database/database-connector';
 
+import type { ColumnType } from '../catalogue';
 import { MAX_QUERY_ROWS } from '../run-sql';
 import { marker, type CompiledSql } from '../sql/named-parameters';
-import { needsColumnTypes, placeValue } from './column-values';
+import {
+  assertComparable,
+  needsColumnTypes,
+  needsNumberCheck,
+  placeValue,
+  writtenValue,
+} from './column-values';
 import type { DatabaseFilter, DatabaseOperationRequest, DatabaseValues } from './operation';
 
 const DEFAULT_LIMIT = 500;
@@ -34,7 +41,9 @@ const INSERT_LIMITS: Readonly<Record<DatabaseEngine, { values: number; rows?: nu
 };
 
 /** By the names of columns in small letters. */
-type ColumnTypes = ReadonlyMap<string, string>;
+type ColumnTypes = ReadonlyMap<string, ColumnType>;
+
+const UNKNOWN: ColumnType = { type: '', required: true };
 
 /** Binds a value of a column, and answers what stands for it in the statement. */
 type Bind = (column: string, value: unknown) => string;
@@ -49,17 +58,30 @@ export function rowStatement(
   if (!name) throw new Error('Choose a table before running this database step.');
   const table = quoteDatabaseIdentifier(engine, name);
   const params: unknown[] = [];
-  const bind: Bind = (column, value) =>
-    placeValue(engine, value, types.get(column.toLowerCase()) ?? '', (bound) =>
-      marker(engine, params.push(bound)),
-    );
-  const where = () => whereClause(engine, request.filters ?? [], bind);
+  const typeOf = (column: string) => types.get(column.toLowerCase()) ?? UNKNOWN;
+  const bindAsIs: Bind = (column, value) =>
+    placeValue(engine, value, typeOf(column).type, (bound) => marker(engine, params.push(bound)));
+  const bind: Bind = (column, value) => bindAsIs(column, writtenValue(value, typeOf(column)));
+  const where = () => {
+    if (changesRows(request)) {
+      for (const [column, value] of comparedValues(request)) {
+        assertComparable(column, value, typeOf(column));
+      }
+    }
+    return whereClause(engine, request.filters ?? [], bindAsIs);
+  };
   const returning = engine === 'postgres' ? ' RETURNING *' : '';
   switch (request.operation) {
     case 'insert':
       return { sql: insertion(engine, table, recordsOf(request), bind) + returning, params };
     case 'update': {
-      const entries = Object.entries(recordsOf(request)[0] ?? {});
+      const [record = {}, ...others] = recordsOf(request);
+      if (others.length > 0) {
+        throw new Error(
+          'Update requires one record of new values, which all chosen rows get. To give each row its own, update them one by one in a loop.',
+        );
+      }
+      const entries = Object.entries(record);
       if (entries.length === 0) throw new Error('Update requires at least one column value.');
       assertChosenRows(request, 'Updating');
       const changes = entries.map(
@@ -88,7 +110,8 @@ export function insertStatements(
   const names = Object.keys(records[0] ?? {});
   if (names.length === 0) throw new Error('Insert requires at least one column value.');
   const sameColumns = (record: DatabaseValues) =>
-    JSON.stringify(Object.keys(record)) === JSON.stringify(names);
+    Object.keys(record).length === names.length &&
+    names.every((name) => Object.hasOwn(record, name));
   if (!records.every(sameColumns)) {
     throw new Error('Every inserted record must use the same columns.');
   }
@@ -107,8 +130,21 @@ export function dependsOnColumnTypes(
 ): boolean {
   const written = recordsOf(request).flatMap((record) => Object.values(record));
   const compared = request.filters?.flatMap(({ value }) => value) ?? [];
-  return needsColumnTypes(engine, written, compared);
+  return (
+    needsColumnTypes(engine, written, compared) ||
+    (changesRows(request) &&
+      comparedValues(request).some(([, value]) => needsNumberCheck(engine, value)))
+  );
 }
+
+const changesRows = ({ operation }: DatabaseOperationRequest): boolean =>
+  operation === 'update' || operation === 'delete';
+
+/** What the conditions compare columns with as values, and not as patterns. */
+const comparedValues = ({ filters = [] }: DatabaseOperationRequest): [string, unknown][] =>
+  filters
+    .filter(({ operator }) => !/like|null/.test(normalizeDatabaseFilterOperator(operator) ?? ''))
+    .flatMap(({ column, value }) => [value].flat().map((one): [string, unknown] => [column, one]));
 
 function recordsOf({ values = {} }: DatabaseOperationRequest): readonly DatabaseValues[] {
   return isList(values) ? values : [values];
@@ -123,13 +159,18 @@ function assertChosenRows(request: DatabaseOperationRequest, what: string): void
   throw new Error(`${what} every row requires explicit approval on this step.`);
 }
 
+/** How many rows a request wants at most. */
+export const rowLimit = (limit: number | undefined): number =>
+  Math.min(Math.max(Math.trunc(Number(limit) || DEFAULT_LIMIT), 1), MAX_QUERY_ROWS);
+
 function selection(
   engine: DatabaseEngine,
   columns: string,
   source: string,
   limit: number | undefined,
 ): string {
-  const rows = Math.min(Math.max(Math.trunc(Number(limit) || DEFAULT_LIMIT), 1), MAX_QUERY_ROWS);
+  // One row more shows whether there are more.
+  const rows = rowLimit(limit) + 1;
   if (engine === 'mssql') return `SELECT TOP (${rows}) ${columns} FROM ${source}`;
   const all = `SELECT ${columns} FROM ${source}`;
   return engine === 'oracle'

@@ -7,7 +7,7 @@ import { executableSqlMask, withoutEnd, withPlainLines } from '../sql/lexer';
 import { compileNamedSql } from '../sql/named-parameters';
 import { readRefusal } from '../sql/read-only-check';
 import type { DatabaseOperationRequest, DatabaseOperationResult } from './operation';
-import { dependsOnColumnTypes, insertStatements, rowStatement } from './row-statements';
+import { dependsOnColumnTypes, insertStatements, rowLimit, rowStatement } from './row-statements';
 import { createTableStatement } from './table-statements';
 
 const PRIVILEGED = /\b(?:grant|revoke|attach|detach|vacuum|copy\b[^]*\bprogram)\b/i;
@@ -72,7 +72,7 @@ async function run(
   }
   const { sql, params } = rowStatement(engine, request, types);
   return operation === 'fetch'
-    ? readSql(connection, sql, params, { signal })
+    ? readSql(connection, sql, params, { maxRows: rowLimit(request.limit), signal })
     : writeSql(connection, sql, params);
 }
 

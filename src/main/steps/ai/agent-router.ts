@@ -35,7 +35,11 @@ export const handler: StepHandler = {
         'AI Router requires at least one route (add lines like "billing: payment questions").',
       );
     }
-    const source = inputs.text('source') || bag.input.message || promptOf(context);
+    const source = inputs.textOr(
+      'source',
+      'What to decide about',
+      bag.input.message || promptOf(context),
+    );
     const gateway = stepGateway(inputs, context, { purpose: ' for routing' });
     log.info(`Routing input across: ${keysOf(routes)}…`);
 

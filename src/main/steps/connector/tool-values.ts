@@ -61,7 +61,7 @@ export function writtenArguments(value: unknown = {}): JsonRecord | undefined {
 /** The statement stays as it is written: values of the run reach it as parameters only. */
 export function databaseArguments(
   written: JsonRecord,
-  { jsonInputs }: DatabaseConnectorTool,
+  { jsonInputs, operation }: DatabaseConnectorTool,
   context: StepContext,
 ): JsonRecord {
   const inputs = new StepInputs(written, context);
@@ -70,7 +70,8 @@ export function databaseArguments(
   const valueOf = (name: string): unknown => {
     if (name === 'sql') return written.sql;
     if (!jsonInputs.includes(name)) return inputs.withRenderedTexts(written[name]);
-    const value = inputs.json(name);
+    const isCondition = name === 'filters' && (operation === 'update' || operation === 'delete');
+    const value = (isCondition ? inputs.complete : inputs).json(name);
     if (value === undefined && inputs.written(name)) {
       throw new Error(`"${name}" must be valid JSON before workflow variables are resolved.`);
     }

@@ -22,6 +22,8 @@ export const handler: StepHandler = {
 
     const field = inputs.text('filterField');
     const wanted = inputs.text('filterContains').toLowerCase();
+    if (field && !wanted) inputs.assertLeftEmpty('filterContains', 'Contains');
+    if (wanted && !field) inputs.assertLeftEmpty('filterField', 'Keep rows whose column');
     if (field && wanted) {
       rows = rows.filter((row) => cellText(row, field).toLowerCase().includes(wanted));
     }

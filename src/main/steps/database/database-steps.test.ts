@@ -56,6 +56,33 @@ it('adds, changes and reads rows, and publishes each fact about them', async () 
   expect(context.bag.results).toMatchObject({ databaseCustomFirst: { n: 1 } });
 });
 
+it('says that there are more rows than it gives', async () => {
+  const values = Array.from({ length: 501 }, (_, id) => ({ id, note: 'same' }));
+  context.bag.results.many = values;
+  await run('DATABASE_INSERT', { table: 'orders', values: '{{ results.many }}' });
+  await run('DATABASE_FETCH', { table: 'orders' });
+  expect(context.bag.results.databaseFetch).toMatchObject({ rowCount: 500, truncated: true });
+  expect(context.lines).toContainEqual(
+    expect.stringMatching(/^warn: .*more rows than the 500-row/),
+  );
+});
+
+it.each([
+  ['DATABASE_DELETE', { filters: [{ column: 'note', operator: 'like', value: '{{ gone }}%' }] }],
+  ['DATABASE_DELETE', { filters: '{{ results.gone }}', allowAllRows: 'true' }],
+  ['DATABASE_SQL', { sql: 'DELETE FROM orders WHERE id > :id', parameters: { id: '{{ gone }}' } }],
+] as const)(
+  'removes nothing where a value of a condition is missing: %s %o',
+  async (type, inputs) => {
+    await run('DATABASE_INSERT', { table: 'orders', values: '{ "note": "kept" }' });
+    await expect(run(type, { table: 'orders', ...inputs })).rejects.toThrow(
+      'gone }} has no value.',
+    );
+    await run('DATABASE_FETCH', { table: 'orders' });
+    expect(context.bag.results.databaseFetch).toMatchObject({ rowCount: 1 });
+  },
+);
+
 it.each<[string, StepType, Record<string, unknown>]>([
   ['read-only', 'DATABASE_INSERT', { table: 'orders', values: '{ "note": "x" }' }],
   ['contains the template', 'DATABASE_SQL', { sql: 'SELECT {{ results.found }}' }],

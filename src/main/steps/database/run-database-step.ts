@@ -53,6 +53,7 @@ function requestOf(
   if (!connectionId) {
     throw new Error('Select a data source before running this step.');
   }
+  const changesRows = operation === 'update' || operation === 'delete';
   const templateError = operation === 'custom' && sqlTemplateError(sql);
   if (templateError) throw new Error(templateError);
   return {
@@ -61,10 +62,21 @@ function requestOf(
     table: inputs.text('table'),
     columns: inputs.writtenList('columns'),
     values: rowsFrom(jsonOf(inputs, 'values', 'Database values'), 'Database values'),
-    filters: filtersFrom(jsonOf(inputs, 'filters', 'Database conditions'), 'Database condition'),
+    filters: filtersFrom(
+      jsonOf(changesRows ? inputs.complete : inputs, 'filters', 'Database conditions'),
+      'Database condition',
+    ),
     limit: inputs.number('limit'),
     ...(operation === 'custom' && { sql }),
-    parameters: recordFrom(jsonOf(inputs, 'parameters', 'SQL parameters') ?? {}, 'SQL parameters'),
+    parameters: recordFrom(
+      // All values of such a statement stand in its conditions.
+      jsonOf(
+        /^\s*delete\b/i.test(sql) ? inputs.complete : inputs,
+        'parameters',
+        'SQL parameters',
+      ) ?? {},
+      'SQL parameters',
+    ),
     allowAllRows: inputs.isOn('allowAllRows'),
     allowSchemaChanges: inputs.isOn('allowSchemaChanges'),
     schemaAction: inputs.choice<'sql' | 'create-table'>(

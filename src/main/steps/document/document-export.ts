@@ -24,7 +24,8 @@ export const handler: StepHandler = {
     const { bag, log, signal, task, workspaceDir } = context;
     const inputs = new StepInputs(step.inputs, context);
     const source = sourceOf(inputs);
-    const content = source.content || plainText(bag.results.renderedTemplate);
+    const content =
+      source.content || inputs.textOr('source', 'Content', plainText(bag.results.renderedTemplate));
     if (!content) {
       throw new NonRetryableError(
         'Document Export requires source content. Set "source" or run a Render Template step first.',

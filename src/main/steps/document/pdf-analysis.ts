@@ -18,7 +18,7 @@ export const handler: StepHandler = {
   async execute(step, context) {
     const { bag, log, signal, workspaceDir } = context;
     const inputs = new StepInputs(step.inputs, context);
-    const path = inputs.text('pdfPath') || firstAttachmentPdf(workspaceDir);
+    const path = inputs.textOr('pdfPath', 'PDF file', firstAttachmentPdf(workspaceDir));
     if (!path) {
       log.warn('No pdfPath provided and no attached PDF found; skipping PDF analysis.');
       markSkippedOutputs(step, context);

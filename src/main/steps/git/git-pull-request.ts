@@ -30,8 +30,8 @@ export const handler: StepHandler = {
     }
     const title = inputs.text('title');
     if (!title) throw new Error('Create pull request requires a title.');
-    const head = inputs.text('sourceBranch') || (await currentBranch(git));
-    const base = inputs.text('targetBranch') || 'main';
+    const head = inputs.textOr('sourceBranch', 'Branch with the changes', await currentBranch(git));
+    const base = inputs.textOr('targetBranch', 'Branch that takes them', 'main');
     if (!head) {
       throw new Error(
         'Create pull request could not resolve the source branch. Set "Source branch" or run a Create Branch step first.',

@@ -15,7 +15,9 @@ export const handler: StepHandler = {
     const { bag, log } = context;
     const { inputs, git, remote, call } = openWorkflowRepository(step, context, 'Git pull');
     const current = await currentBranch(git);
-    const branch = asOperand(inputs.text('branch') || current || inputs.text('defaultBranch'));
+    const branch = asOperand(
+      inputs.textOr('branch', 'Branch', current || inputs.text('defaultBranch')),
+    );
     const rebases = isSetTo(step, 'rebase', 'true');
     failIfCancelled(context);
 

@@ -29,7 +29,7 @@ export const handler: StepHandler = {
       WORKFLOW_GIT_TIMEOUT_MS,
     );
     const sourceBranch = (await currentBranch(git)) || inputs.text('defaultBranch');
-    const branch = asOperand(inputs.text('branch') || sourceBranch);
+    const branch = asOperand(inputs.textOr('branch', 'Branch', sourceBranch));
     if (!branch) {
       throw new Error(
         "Git push could not resolve a branch. Configure this step's branch or default branch.",

@@ -39,7 +39,7 @@ export const handler: StepHandler = {
     const { bag, log, signal, task, workspaceDir } = context;
     const opened = openWorkflowRepository(step, context, 'Publish GitHub Pages');
     const { inputs, folder: repoDir, git: repository, remote } = opened;
-    const targetBranch = asOperand(inputs.text('targetBranch') || 'gh-pages');
+    const targetBranch = asOperand(inputs.textOr('targetBranch', 'Branch of the site', 'gh-pages'));
     const customDomain = inputs.text('customDomain');
     const isOn = (name: string) => step.inputs[name] == null || inputs.isOn(name);
 

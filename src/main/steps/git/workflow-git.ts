@@ -34,7 +34,7 @@ export function openWorkflowRepository(
       settings,
       env: { GIT_LITERAL_PATHSPECS: '1' },
     }),
-    remote: asOperand(inputs.text('remote') || 'origin'),
+    remote: asOperand(inputs.textOr('remote', 'Remote', 'origin')),
     /** For the commands that talk to the remote. */
     call: { folder, signal, settings, blockTimeoutMs, credentials: resolveGitCredentials(inputs) },
   };

@@ -14,9 +14,10 @@ export const handler: StepHandler = {
     const { bag, log, signal } = context;
     const inputs = new StepInputs(step.inputs, context);
     const channel = recordOf(bag.input.params['channel']);
-    const chosen = (name: string) => inputs.text(name) || plainText(channel[name]);
+    const chosen = (name: string, label: string) =>
+      inputs.textOr(name, label, plainText(channel[name]));
 
-    const provider = chosen('provider');
+    const provider = chosen('provider', 'Chat service');
     if (!provider) {
       throw new NonRetryableError(
         'Channel Reply requires a channel provider. Run it from a chat trigger or configure a provider explicitly.',
@@ -29,9 +30,9 @@ export const handler: StepHandler = {
     log.info(`Replying on ${provider}${files}...`);
     const { ok, message, maybeSent } = await replyToChannel({
       provider,
-      triggerId: chosen('triggerId'),
-      chatId: chosen('chatId'),
-      text: inputs.text('message') || plainText(bag.results['replyBody']),
+      triggerId: chosen('triggerId', 'Id of the chat trigger'),
+      chatId: chosen('chatId', 'Another chat'),
+      text: inputs.textOr('message', 'Answer', plainText(bag.results['replyBody'])),
       attachments,
       signal,
     });

@@ -32,6 +32,15 @@ it('sends nothing without an account, or to what is no address', async () => {
   await expect(send('')).rejects.toThrow('Email Send requires a recipient.');
 });
 
+it('writes to nobody else when the recipient has no value', async () => {
+  const context = sampleContext({ customer: {} });
+  context.bag.input.params = { email: { from: 'stranger@example.test' } };
+  const to = '{{ results.customer.managerEmail }}';
+  await expect(handler.execute(sampleStep('mail', 'EMAIL_SEND', { to }), context)).rejects.toThrow(
+    'To is empty: {{ results.customer.managerEmail }} has no value.',
+  );
+});
+
 describe.skipIf(!hasMailServers)('with a mail server', () => {
   let servers: MailServers;
   beforeAll(async () => {

@@ -21,12 +21,12 @@ export const handler: StepHandler = {
     const [sender, replyTo, messageId] = ['from', 'replyTo', 'messageId'].map((name) =>
       plainText(received[name]),
     );
-    const to = inputs.text('to') || replyTo || sender || '';
+    const to = inputs.textOr('to', 'To', replyTo || sender);
     assertAddresses(to);
     const subject = plainText(received['subject']);
     const isAnswer = [sender, replyTo].some((address) => address && to.includes(address));
     const format = inputs.choice('bodyFormat', ['html', 'markdown'], 'text');
-    const body = inputs.text('body') || plainText(bag.results['replyBody']);
+    const body = inputs.textOr('body', 'Text', plainText(bag.results['replyBody']));
     const attachments = resolveAttachmentPaths(context, inputs.text('attachments'));
 
     const kind = format === 'text' ? 'plain-text' : `${format} (HTML)`;

@@ -19,15 +19,13 @@ export function sourceForModel(
   { bag, log }: StepContext,
 ): string {
   const { attachmentSummary, message } = bag.input;
-  const text = [
-    inputs.document('source'),
-    attachmentSummary,
-    bag.attachmentSummary,
-    bag.prompt,
-    message,
-  ]
-    .map((candidate) => candidate.trim())
-    .find(Boolean);
+  const own = inputs.document('source').trim();
+  const text =
+    own ||
+    [attachmentSummary, bag.attachmentSummary, bag.prompt, message]
+      .map((candidate) => candidate.trim())
+      .find(Boolean);
+  if (text && !own) inputs.assertLeftEmpty('source', 'Text');
   if (!text) {
     throw new NonRetryableError(`${label} requires source text, attachments, or input.message.`);
   }
