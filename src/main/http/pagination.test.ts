@@ -22,7 +22,8 @@ async function collect(pagination: ApiPagination, bodies: unknown[], bytes = 1) 
   const fetchPage = async (page: URL): Promise<Page> => {
     asked.push(page.search);
     const body = bodies.length > 1 ? bodies.shift() : bodies[0];
-    return { ok: typeof body !== 'string', body, bytes };
+    const ok = typeof body !== 'string';
+    return { ok, status: ok ? 200 : Number(body) || 500, body, bytes };
   };
   applyInitialPagination(url, pagination);
   const first = await fetchPage(url);
@@ -41,6 +42,24 @@ it.each<[what: string, more: object, bodies: unknown[], result: object]>([
     sized,
     [[1, 2], [3]],
     { items: [1, 2, 3], limitReached: false, asked: ['?page=1&size=2', '?page=2&size=2'] },
+  ],
+  [
+    'whose service gives fewer at once than it was asked for',
+    { pageSizeParameter: 'size', pageSize: 10 },
+    [[1, 2, 3, 4, 5], [6, 7, 8, 9, 10], [11]],
+    { items: [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11], limitReached: false },
+  ],
+  [
+    'that ends with a round number',
+    { pageSizeParameter: 'size', pageSize: 10 },
+    [[1, 2, 3, 4, 5], '404'],
+    { items: [1, 2, 3, 4, 5], limitReached: false },
+  ],
+  [
+    'whose service always gives the same page',
+    { pageSizeParameter: 'size', pageSize: 10 },
+    [[1, 2, 3, 4, 5]],
+    { items: [1, 2, 3, 4, 5], limitReached: false },
   ],
   [
     'to the last page that it may ask for',

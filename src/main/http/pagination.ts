@@ -9,6 +9,7 @@ import { megabytes } from './read-response';
 /** One answer, as the pager sees it. */
 export interface Page {
   readonly ok: boolean;
+  readonly status: number;
   /** What was read of it; lists are found in parsed JSON only. */
   readonly body: unknown;
   readonly bytes: number;
@@ -56,23 +57,31 @@ export async function collectPaginatedItems<P extends Page>({
   const maxItems = boundedPagination('maxItems', pagination.maxItems);
   const nextPage = follower(pagination);
   const items: unknown[] = [];
+  let found: readonly unknown[] = [];
+  let isWhole = false;
   let last = first;
   let pages = 1;
   let totalBytes = first.bytes;
   const end = (limitReached: boolean) => ({ items, pages, limitReached, last, totalBytes });
 
   while (last.ok) {
-    const found = itemsOf(last.body, pagination.itemsPath);
+    const before = found;
+    found = itemsOf(last.body, pagination.itemsPath);
+    // A service without a second page may give the first one again.
+    if (isWhole && JSON.stringify(found) === JSON.stringify(before)) return end(false);
     items.push(...found.slice(0, maxItems - items.length));
     if (items.length >= maxItems) return end(true);
     const next = nextPage(last.body, found.length);
     if (next === undefined) return end(false);
-    if (pages >= maxPages) return end(true);
+    isWhole = next.mayBeNone === true;
+    if (pages >= maxPages) return end(!isWhole || pages > 1);
 
-    setQueryParameter(url, pagination.parameter, next);
-    last = await fetchPage(url);
+    setQueryParameter(url, pagination.parameter, next.value);
+    const page = await fetchPage(url);
     pages++;
-    totalBytes += last.bytes;
+    totalBytes += page.bytes;
+    if (isWhole && [400, 404].includes(page.status)) return end(false);
+    last = page;
     if (totalBytes > maxTotalBytes) {
       throw new NonRetryableError(
         `Paginated HTTP response exceeded the ${megabytes(maxTotalBytes)} MB aggregate limit. Lower maxPages or maxItems.`,
@@ -82,15 +91,31 @@ export async function collectPaginatedItems<P extends Page>({
   return end(false);
 }
 
+interface NextPage {
+  readonly value: string;
+  /** The list may have ended. */
+  readonly mayBeNone?: boolean;
+}
+
 /** Tells what to ask for after a page with so many items; undefined after the last one. */
-function follower(pagination: ApiPagination) {
+function follower(
+  pagination: ApiPagination,
+): (body: unknown, count: number) => NextPage | undefined {
   if (pagination.type === 'page') {
+    const { pageSize = 0 } = pagination;
     let page = boundedPagination('start', pagination.start);
-    return (_body: unknown, count: number) =>
-      count === 0 || count < (pagination.pageSize ?? 0) ? undefined : String(++page);
+    let fullest = 0;
+    return (_body, count) => {
+      // Who gives a round number in place of more may never give more at once.
+      const isFull = count >= pageSize || (fullest > 0 ? count >= fullest : count % 5 === 0);
+      fullest = Math.max(fullest, count);
+      return count > 0 && isFull
+        ? { value: String(++page), mayBeNone: count < pageSize }
+        : undefined;
+    };
   }
   const used = new Set<string>();
-  return (body: unknown) => {
+  return (body) => {
     const cursor = plainText(valueAtDataPath(body, pagination.cursorPath));
     if (!cursor) return undefined;
     if (used.has(cursor)) {
@@ -99,7 +124,7 @@ function follower(pagination: ApiPagination) {
       );
     }
     used.add(cursor);
-    return cursor;
+    return { value: cursor };
   };
 }
 

@@ -142,12 +142,12 @@ const extensionOf = (path: string) => extname(path).slice(1).toLowerCase();
 /** Tells what of a file a document does not have; nothing when it has all of it. */
 export function missingPart(
   taken: string,
-  { text, pages, scannedPages }: FileText,
+  { text, pages, unreadScans }: FileText,
 ): string | undefined {
   if (taken.length === text.length) {
-    return scannedPages === undefined
+    return unreadScans === undefined
       ? undefined
-      : `Only the first ${scannedPages} of its ${pages} scanned pages were read. Split the file to have all of it.`;
+      : `${unreadScans} of its ${pages} pages are scans that were not read. Split the file to have all of it.`;
   }
   const [stored, all] = [taken, text].map(({ length }) => length.toLocaleString('en-US'));
   return `Only the first ${stored} of its ${all} characters were taken in. Split the file to have all of it.`;

@@ -12,8 +12,8 @@ export interface FileText {
   readonly text: string;
   /** Of a PDF. */
   readonly pages?: number;
-  /** How many of them were read, of a scan that is too long. */
-  readonly scannedPages?: number;
+  /** How many of them are scans that were not read. */
+  readonly unreadScans?: number;
 }
 
 type Reader = (filePath: string, options: WorkerCallOptions) => Promise<FileText>;
@@ -37,8 +37,8 @@ export async function readFileText(
   options: WorkerCallOptions = {},
 ): Promise<FileText> {
   const read = READERS[extname(filePath).toLowerCase()] ?? readPlainText;
-  const { text, pages, scannedPages } = await read(filePath, options);
-  return { text: text.trim(), pages, scannedPages };
+  const { text, pages, unreadScans } = await read(filePath, options);
+  return { text: text.trim(), pages, unreadScans };
 }
 
 async function readPlainText(filePath: string): Promise<FileText> {

@@ -10,6 +10,15 @@ export async function pauseWithRun(
   failIfCancelled(context);
 }
 
+/** Tells the user what the result of a step lacks. */
+export function tellLeftOut(
+  { leftOut, log }: Pick<StepContext, 'leftOut' | 'log'>,
+  message: string,
+): void {
+  if (leftOut) leftOut(message);
+  else log.warn(message);
+}
+
 export function failIfCancelled({ isCancelled }: Pick<StepContext, 'isCancelled'>): void {
   if (isCancelled()) throw new WorkflowCancelledError();
 }

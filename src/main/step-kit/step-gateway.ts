@@ -7,6 +7,7 @@ import { messageOf } from '#shared/errors';
 
 import { type AiGateway, createAiGateway } from '../providers/gateway/ai-gateway';
 import { providerLabel } from '../providers/gateway/attempt-failure';
+import { tellLeftOut } from './run-turn';
 import type { StepInputs } from './step-inputs';
 
 const MAX_FAILURE_LENGTH = 2000;
@@ -50,16 +51,27 @@ function withoutSecrets(message: AiChatMessage, { redact }: StepContext): AiChat
 
 /** The agents of the chain for the model calls of a run: cancelled with it, and booked on its task. */
 export function runGateway(
-  { task, signal, log }: Pick<StepContext, 'task' | 'signal' | 'log'>,
+  context: Pick<StepContext, 'task' | 'signal' | 'log' | 'leftOut'>,
   chain: readonly ResolvedProvider[],
   rateLimitMode: 'pause' | 'fail' = 'pause',
 ): AiGateway {
+  const { task, signal, log } = context;
+  let isTold = false;
   return createAiGateway(chain, {
     taskId: task.id,
     signal,
     rateLimitMode,
     onStandIn: (agent, chosen) =>
       log.warn(`${providerLabel(agent)} answered in place of ${providerLabel(chosen)}.`),
+    onCut(read, all) {
+      if (isTold) return;
+      isTold = true;
+      const [some, total] = [read, all].map((count) => count.toLocaleString('en-US'));
+      tellLeftOut(
+        context,
+        `The agent reads only ${some} of ${total} characters: the middle is left out. Give it less at once, or choose a model that takes more.`,
+      );
+    },
   });
 }
 

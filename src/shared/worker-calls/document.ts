@@ -24,8 +24,8 @@ export interface PdfExtractResult {
   readonly info: Readonly<Record<string, unknown>> | null;
   /** Whether the text was read from pictures of the pages. Absent when nobody tried. */
   readonly ocrApplied?: boolean;
-  /** How many pages of a long scan were read. Absent when all that were asked for were. */
-  readonly scannedPages?: number;
+  /** How many scanned pages nobody could read, or had the time for. Absent when there are none. */
+  readonly unreadScans?: number;
 }
 
 interface FromFile {

@@ -33,6 +33,8 @@ export interface StepContext {
   abort(): void;
   /** Makes a failure of this attempt the last one: what the step sends now must not be sent again. */
   neverRepeat?(): void;
+  /** Says what the step's result lacks: the last thing that its log tells, where people look. */
+  leftOut?(message: string): void;
   /** Registers work that outlived its time-out, so that the workspace is not released under it. */
   trackAbandoned?(work: Promise<unknown>): void;
   /** Adds an entry to the run's trace. */

@@ -50,7 +50,9 @@ test('reads scans, page by page, one file at a time', { timeout: 60_000 }, async
   expect(blank).toMatchObject({ text: '', ocrApplied: false });
   expect(pages).toHaveLength(3);
   const long = Array.from({ length: 11 }, (_, at) => (at === 0 ? scan : []));
-  expect(await extract(pdfOf(...long))).toMatchObject({ pages: 11, scannedPages: 10 });
+  expect(await extract(pdfOf(...long))).toMatchObject({ pages: 11, unreadScans: 1 });
+  const letter = await extract(pdfOf(['Dear customer, see below'], scan));
+  expect(letter.text).toBe('Dear customer, see below\n\nInvoices of the year');
   expect(pages.join()).toContain('page 1 of 2,Reading the scanned page 2 of 2');
 });
 

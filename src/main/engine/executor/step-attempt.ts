@@ -25,6 +25,7 @@ export class StepAttempts {
   /** A handler that went on after its time was over. */
   #abandoned: Promise<void> | undefined;
   #isRepeatable = true;
+  readonly #leftOut = new Set<string>();
 
   constructor(step: WorkflowStep, context: StepContext, record: LiveStep, changes: ResultChanges) {
     this.#step = step;
@@ -38,8 +39,14 @@ export class StepAttempts {
     return this.#isRepeatable;
   }
 
+  /** What the result of the last attempt lacks. */
+  get leftOut(): Iterable<string> {
+    return this.#leftOut;
+  }
+
   /** Fails with whatever ended the attempt. */
   async run(): Promise<void> {
+    this.#leftOut.clear();
     const step = this.#step;
     const context = this.#context;
     const pace = RunPace.of(context.task.id);
@@ -63,6 +70,7 @@ export class StepAttempts {
           this.#isRepeatable = false;
           taskStepRepo.markRunsOnce(this.#record.id);
         },
+        leftOut: (message) => void this.#leftOut.add(message),
       },
       {
         onLateEffect: (what) =>

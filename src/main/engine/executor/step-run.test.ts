@@ -43,6 +43,11 @@ test('a step has as many attempts as it may, and its record tells what came of t
   expect(record).toMatchObject({ status: 'FAILED', stepOutputs: '{"found":3}' });
 });
 
+test('what the result of a step lacks is the last thing that its log tells', async () => {
+  const { lines } = await runScript([step('a')], { a: ({ leftOut }) => leftOut?.('Half of it.') });
+  expect(lines.at(-1)).toBe('warn: Half of it.');
+});
+
 test('only what a step really changed counts as its output', async () => {
   await runScript([step('a'), step('b')], {
     a: ({ bag: { results } }) => Object.assign(results, { same: { x: 1 }, other: 'old' }),

@@ -113,7 +113,9 @@ class StepRun {
   }
 
   #succeed(): void {
-    this.#context.log.info(`✔ Step "${this.#step.name}" succeeded.`);
+    const { log } = this.#context;
+    log.info(`✔ Step "${this.#step.name}" succeeded.`);
+    for (const message of this.#attempts.leftOut) log.warn(message);
     this.#end('SUCCEEDED');
     this.#context.setTaskMessage?.(null);
   }

@@ -9,6 +9,7 @@ import { embed } from './embed';
 import { withFailover, type AiGatewayOptions } from './failover';
 import type { AiOperation, AiRequest } from './provider-call';
 import {
+  contentText,
   fitChatMessagesToTokenBudget,
   fitContextToModelWindow,
   inputTokensOf,
@@ -43,22 +44,38 @@ export function createAiGateway(
     onProgress?: WorkerCallOptions['onProgress'],
   ) => withFailover(chain, options, { op, buildPayload, timeoutMs, onProgress });
 
+  const fitted = (context: string, provider: ResolvedProvider) => {
+    const text = fitContextToModelWindow(context, provider);
+    if (text.length < context.length) options.onCut?.(text.length, context.length);
+    return text;
+  };
+  const fittedMessages = (messages: readonly AiChatMessage[], provider: ResolvedProvider) => {
+    const room = inputTokensOf(providerContextWindowTokens(provider));
+    const kept = fitChatMessagesToTokenBudget(messages, room);
+    // Old turns of a conversation may go, but not a part of what is asked now.
+    const [read = 0, all = 0] = [kept, messages].map(
+      (list) => contentText(list.at(-1)?.content ?? '').length,
+    );
+    if (read < all) options.onCut?.(read, all);
+    return kept;
+  };
+
   return {
     analyzePrompt: (prompt: string, context: string, attachments: readonly AiAttachment[] = []) =>
       ask(OPS.analyzePrompt, (provider) => ({
         prompt,
-        context: fitContextToModelWindow(context, provider),
+        context: fitted(context, provider),
         attachments,
       })),
 
     generateImplementationPlan: (context: string) =>
       ask(OPS.generatePlan, (provider) => ({
-        context: fitContextToModelWindow(context, provider),
+        context: fitted(context, provider),
       })),
 
     generateTasks: (context: string) =>
       ask(OPS.generateTasks, (provider) => ({
-        context: fitContextToModelWindow(context, provider),
+        context: fitted(context, provider),
       })),
 
     executeTask: (
@@ -70,7 +87,7 @@ export function createAiGateway(
         OPS.executeTask,
         (provider) => ({
           taskDescription,
-          context: fitContextToModelWindow(context, provider),
+          context: fitted(context, provider),
           attachments,
         }),
         within(240),
@@ -79,19 +96,19 @@ export function createAiGateway(
     fixBuildErrors: (errors: string, context: string) =>
       ask(
         OPS.fixBuildErrors,
-        (provider) => ({ errors, context: fitContextToModelWindow(context, provider) }),
+        (provider) => ({ errors, context: fitted(context, provider) }),
         within(240),
       ),
 
     fixDependencyConflict: (errors: string, context: string, manifest: string) =>
       ask(
         OPS.fixDependencyConflict,
-        (provider) => ({ errors, context: fitContextToModelWindow(context, provider), manifest }),
+        (provider) => ({ errors, context: fitted(context, provider), manifest }),
         within(240),
       ),
 
     summarizeResults: (context: string) =>
-      ask(OPS.summarize, (provider) => ({ context: fitContextToModelWindow(context, provider) })),
+      ask(OPS.summarize, (provider) => ({ context: fitted(context, provider) })),
 
     /** `surroundings` says what the user has that steps can use. */
     clarifyWorkflow: (prompt: string, surroundings = '') =>
@@ -114,10 +131,7 @@ export function createAiGateway(
       const { text } = await ask(
         OPS.chat,
         (provider) => ({
-          messages: fitChatMessagesToTokenBudget(
-            messages,
-            inputTokensOf(providerContextWindowTokens(provider)),
-          ),
+          messages: fittedMessages(messages, provider),
           attachments,
           jsonMode,
           jsonSchema,

@@ -36,6 +36,8 @@ export interface AiGatewayOptions {
   readonly attempts?: number;
   /** Hears of it when another agent answered than the first of the chain. */
   readonly onStandIn?: (agent: ResolvedProvider, chosen: ResolvedProvider) => void;
+  /** Hears of it when a model can't take all of what it was to read. */
+  readonly onCut?: (read: number, all: number) => void;
 }
 
 /** An answer, or why there is none and whom to ask next. */

@@ -17,6 +17,7 @@ import { readRefusal } from '../../data-sources/sql/read-only-check';
 import { readForGood } from '../../step-kit/final-failure';
 import { stepOutputKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
+import { tellLeftOut } from '../../step-kit/run-turn';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { databaseSummary } from './database-summary';
 
@@ -101,9 +102,10 @@ function jsonOf(inputs: StepInputs, name: string, label: string): unknown {
 /** Publishes the tables of a database, or the rows of an operation and each single fact about them. */
 export async function publishAnswer(
   answer: Promise<DatabaseToolAnswer>,
-  { bag, log }: StepContext,
+  context: StepContext,
   key: string,
 ): Promise<void> {
+  const { bag, log } = context;
   const result = await answer.catch((error: unknown) => {
     const message = messageOf(error);
     throw FINAL.test(message) ? new NonRetryableError(message, { cause: error }) : error;
@@ -123,7 +125,8 @@ export async function publishAnswer(
     [`${key}Affected`]: affectedRows,
   });
   if (truncated) {
-    log.warn(
+    tellLeftOut(
+      context,
       `Database ${operation} returned more rows than the ${rowCount}-row limit; published the first ${rowCount}.`,
     );
   }

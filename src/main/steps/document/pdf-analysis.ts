@@ -1,11 +1,13 @@
+import { startOf } from '#shared/text/start-of';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { resolveInWorkspace } from '../../security/path-guard';
 import { markSkippedOutputs, stepResultKey } from '../../step-kit/result-keys';
+import { tellLeftOut } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { workerPool } from '../../workers/worker-pool';
-import { firstAttachmentPdf } from '../support/attachments';
+import { attachedPdfs } from '../support/attachments';
 
 const EXTRACT_TIMEOUT_MS = 120_000;
 const MOST_PAGES = 500;
@@ -18,7 +20,8 @@ export const handler: StepHandler = {
   async execute(step, context) {
     const { bag, log, signal, workspaceDir } = context;
     const inputs = new StepInputs(step.inputs, context);
-    const path = inputs.textOr('pdfPath', 'PDF file', firstAttachmentPdf(workspaceDir));
+    const [first, ...others] = attachedPdfs(workspaceDir);
+    const path = inputs.textOr('pdfPath', 'PDF file', first);
     if (!path) {
       log.warn('No pdfPath provided and no attached PDF found; skipping PDF analysis.');
       markSkippedOutputs(step, context);
@@ -31,14 +34,32 @@ export const handler: StepHandler = {
     log.info(`Extracting text from ${path}${extent}…`);
     const payload = { filePath, ...(maxPages && { maxPages }) };
     const options = { timeoutMs: EXTRACT_TIMEOUT_MS, signal };
-    const { text, pages } = await workerPool.call('pdf', WORKER_OPS.pdf.extract, payload, options);
+    const { text, pages, unreadScans } = await workerPool.call(
+      'pdf',
+      WORKER_OPS.pdf.extract,
+      payload,
+      options,
+    );
 
     const maxChars = limit(inputs.number('maxChars'), MOST_CHARACTERS) ?? DEFAULT_CHARACTERS;
     bag.pdfText = text;
-    bag.results[stepResultKey(step, 'pdfText')] = text.slice(0, maxChars);
+    const key = stepResultKey(step, 'pdfText');
+    bag.results[key] = startOf(text, maxChars);
     const read = maxPages ? `${maxPages} of ${pages} page(s) extracted` : `${pages} page(s)`;
-    const kept = text.length > maxChars ? `, first ${maxChars} stored in results` : '';
-    log.info(`Extracted ${text.length} characters from PDF (${read})${kept}.`);
+    log.info(`Extracted ${text.length} characters from PDF (${read}).`);
+    if (text.length > maxChars) {
+      const [kept, all] = [maxChars, text.length].map((count) => count.toLocaleString('en-US'));
+      tellLeftOut(
+        context,
+        `results.${key} holds only the first ${kept} of ${all} characters. Raise "Most characters" to have more.`,
+      );
+    }
+    if (unreadScans) {
+      tellLeftOut(context, `${unreadScans} of ${pages} pages are scans that were not read.`);
+    }
+    if (!inputs.text('pdfPath') && others.length > 0) {
+      tellLeftOut(context, `Only ${path} was read, and not ${others.join(', ')}.`);
+    }
   },
   summary: (settings) => ({
     pdfPath: settings.shown('pdfPath', 'attached PDF'),

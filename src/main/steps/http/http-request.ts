@@ -9,6 +9,7 @@ import { redactUrlForLog } from '../../http/redact-url';
 import { notificationService } from '../../notifications/notification-service';
 import { isRefusal } from '../../step-kit/final-failure';
 import { runGateway } from '../../step-kit/step-gateway';
+import { tellLeftOut } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { secretsOf } from '../../step-kit/templates/render-template';
@@ -72,6 +73,12 @@ export const handler: StepHandler = {
     log.info(
       `HTTP request completed with ${status} ${statusText} in ${durationMs}ms${retries > 0 ? ` (${retries} retries)` : ''}${pagination ? ` across ${pages} page(s)` : ''}.`,
     );
+    if (list?.limitReached) {
+      tellLeftOut(
+        context,
+        `The service has more than these ${list.items.length} entries from ${pages} page(s): the step's limits ended the list.`,
+      );
+    }
     if (repair) announceRepair(step, repair.explanation);
     if (!ok && !inputs.isOff('failOnNon2xx')) {
       const failure = `HTTP request failed with ${status} ${statusText}`;

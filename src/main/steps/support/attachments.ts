@@ -42,15 +42,14 @@ function existingFile(workspaceDir: string, name: string): string | undefined {
   }
 }
 
-/** The first PDF that came with the prompt, by its path in the workspace, or the empty text. */
-export function firstAttachmentPdf(workspaceDir: string): string {
-  if (!workspaceDir) return '';
+/** The PDFs that came with the prompt, by their paths in the workspace. */
+export function attachedPdfs(workspaceDir: string): string[] {
+  if (!workspaceDir) return [];
   try {
-    const name = readdirSync(join(workspaceDir, ATTACHMENT_DIR)).find((file) =>
-      /\.pdf$/i.test(file),
-    );
-    return name ? `${ATTACHMENT_DIR}/${name}` : '';
+    return readdirSync(join(workspaceDir, ATTACHMENT_DIR))
+      .filter((file) => /\.pdf$/i.test(file))
+      .map((name) => `${ATTACHMENT_DIR}/${name}`);
   } catch {
-    return '';
+    return [];
   }
 }

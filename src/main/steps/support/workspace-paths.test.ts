@@ -6,7 +6,7 @@ import { afterAll, expect, it } from 'vitest';
 
 import { NonRetryableError } from '#shared/errors';
 
-import { firstAttachmentPdf, resolveAttachmentPaths } from './attachments';
+import { attachedPdfs, resolveAttachmentPaths } from './attachments';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { resolveStepToolchainPaths } from './toolchain-paths';
 
@@ -32,12 +32,12 @@ it.each([
 
 it('finds no files without a workspace', () => {
   expect(resolveAttachmentPaths({ workspaceDir: '' }, 'package.json')).toEqual([]);
-  expect(firstAttachmentPdf('')).toBe('');
+  expect(attachedPdfs('')).toEqual([]);
 });
 
-it('finds the first PDF that came with the prompt', () => {
-  expect(firstAttachmentPdf(workspaceDir)).toBe('attachments/Scan.PDF');
-  expect(firstAttachmentPdf(folder)).toBe('');
+it('finds the PDFs that came with the prompt', () => {
+  expect(attachedPdfs(workspaceDir)).toEqual(['attachments/Scan.PDF']);
+  expect(attachedPdfs(folder)).toEqual([]);
 });
 
 it('takes toolchain folders that exist', () => {

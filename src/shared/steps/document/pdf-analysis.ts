@@ -39,7 +39,7 @@ export const facts: StepFacts = {
         help: 'Leave blank to read the first PDF that was attached to the run.',
       },
       { key: 'maxPages', label: 'Most pages', kind: 'text', placeholder: '20' },
-      { key: 'maxChars', label: 'Most characters', kind: 'text' },
+      { key: 'maxChars', label: 'Most characters', kind: 'text', placeholder: '2000' },
     ],
   },
 };

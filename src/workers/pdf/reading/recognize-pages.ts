@@ -16,15 +16,22 @@ const WAITING_NOTE_MS = 60_000;
 /** An engine takes 230 MB, so there is one at a time. */
 let lastRecognition: Promise<unknown> = Promise.resolve();
 
+/** A page as it looks. */
+export interface PagePicture {
+  readonly number: number;
+  readonly picture: Buffer;
+}
+
 /**
- * Reads the text in pictures of pages, offline. Pages without any, and those that cannot be read,
- * are left out; the others keep their numbers.
+ * Reads the text in pictures of pages, offline, into `texts` by the numbers of the pages. Those that
+ * cannot be read are left out.
  */
 export async function recognizePages(
-  pictures: AsyncIterable<Buffer>,
+  pictures: AsyncIterable<PagePicture>,
   count: number,
+  texts: Map<number, string>,
   context: CallContext,
-): Promise<string> {
+): Promise<void> {
   const before = lastRecognition;
   const { promise: over, resolve: finish } = Promise.withResolvers<void>();
   lastRecognition = before.then(() => over);
@@ -33,7 +40,7 @@ export async function recognizePages(
   try {
     await before;
     clearInterval(waiting);
-    return await recognizeInTurn(pictures, count, context);
+    await recognizeInTurn(pictures, count, texts, context);
   } finally {
     clearInterval(waiting);
     finish();
@@ -41,26 +48,25 @@ export async function recognizePages(
 }
 
 async function recognizeInTurn(
-  pictures: AsyncIterable<Buffer>,
+  pictures: AsyncIterable<PagePicture>,
   count: number,
+  texts: Map<number, string>,
   { signal, progress }: CallContext,
-): Promise<string> {
-  const sections: string[] = [];
+): Promise<void> {
   let engine: Engine | undefined;
-  let number = 0;
+  let tried = 0;
   try {
-    for await (const picture of pictures) {
+    for await (const { number, picture } of pictures) {
       signal.throwIfAborted();
-      number++;
-      progress(`Reading the scanned page ${number} of ${count}`, ((number - 1) / count) * 100);
+      progress(`Reading the scanned page ${tried + 1} of ${count}`, (tried / count) * 100);
+      tried++;
       const reader = (engine ??= await startEngine());
       try {
         const { data } = await withinTime(
           { ms: PAGE_RECOGNIZE_TIMEOUT_MS, timeoutMessage: 'It took too long.', signal },
           () => reader.recognize(picture),
         );
-        const text = data.text.trim();
-        if (text) sections.push(`[Page ${number}]\n${text}`);
+        texts.set(number, data.text.trim());
       } catch (error) {
         signal.throwIfAborted();
         process.stderr.write(
@@ -74,7 +80,6 @@ async function recognizeInTurn(
   } finally {
     await engine?.terminate();
   }
-  return sections.join('\n\n');
 }
 
 async function startEngine(): Promise<Engine> {

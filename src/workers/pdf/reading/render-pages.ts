@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 
 import { withPdf } from './open-pdf';
+import type { PagePicture } from './recognize-pages';
 
 /** Pages of drawings can be metres wide. They are drawn as large as memory easily holds. */
 const MOST_PIXELS = 50_000_000;
@@ -21,10 +22,12 @@ export function renderPdfToImages(
 ): Promise<{ pageCount: number; images: string[] }> {
   return withPdf(Buffer.from(dataBase64, 'base64'), async (document) => {
     const images: string[] = [];
-    const count = Math.min(Math.max(maxPages, 1), 20);
-    for await (const image of renderPages(document, count, Math.min(Math.max(scale, 1), 4))) {
+    const count = Math.min(Math.trunc(Math.max(maxPages, 1)), 20, document.numPages);
+    const numbers = Array.from({ length: count }, (_, index) => index + 1);
+    const pages = renderPages(document, numbers, Math.min(Math.max(scale, 1), 4));
+    for await (const { picture } of pages) {
       signal?.throwIfAborted();
-      images.push(image.toString('base64'));
+      images.push(picture.toString('base64'));
     }
     return { pageCount: document.numPages, images };
   });
@@ -33,11 +36,11 @@ export function renderPdfToImages(
 /** Draws one page after the other, each when it is asked for. */
 export async function* renderPages(
   document: PDFDocumentProxy,
-  maxPages: number,
+  numbers: readonly number[],
   scale: number,
-): AsyncGenerator<Buffer> {
+): AsyncGenerator<PagePicture> {
   const { createCanvas } = await import('@napi-rs/canvas');
-  for (let number = 1; number <= Math.min(document.numPages, maxPages); number++) {
+  for (const number of numbers) {
     const page = await document.getPage(number);
     const { width, height } = page.getViewport({ scale });
     const fitting = scale * Math.min(1, Math.sqrt(MOST_PIXELS / (width * height)));
@@ -46,7 +49,7 @@ export async function* renderPages(
     // The two kinds of canvas have the same members as far as drawing goes.
     const surface = canvas as unknown as Surface;
     await page.render({ canvas: surface, viewport }).promise;
-    yield await canvas.encode('png');
+    yield { number, picture: await canvas.encode('png') };
     page.cleanup();
   }
 }
