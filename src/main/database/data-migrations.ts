@@ -102,12 +102,29 @@ export const applyLoginSealing = once({
   logName: 'rows',
 });
 
+/** Task Trackers of earlier versions leave out the newest tasks of a long sheet. */
+export const applyWholeTaskSheet = once({
+  marker: 'migration.wholeTaskSheet.v1',
+  change: (db) =>
+    db
+      .prepare(
+        `UPDATE dashboards
+         SET definition_json = replace(definition_json, '"Tasks!A2:K500"', '"Tasks!A2:K"')
+         WHERE instr(definition_json, '"Tasks!A2:K500"') > 0`,
+      )
+      .run().changes,
+  countName: 'dashboards',
+  message: 'Dashboards read all rows of the task sheet',
+  logName: 'dashboards',
+});
+
 /** Runs the migrations that the file has not seen yet. */
 export function applyDataMigrations(db: Connection): void {
   applyLegacyProjectAssuranceMigration(db);
   applyKnowledgeIndexStateMigration(db);
   applyKnowledgeModelRoutingMigration(db);
   applySpecBuildHistoryBackfill(db);
+  applyWholeTaskSheet(db);
   try {
     applyLoginSealing(db);
   } catch (error) {

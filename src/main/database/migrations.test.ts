@@ -47,6 +47,7 @@ test('a new file has every table with all of its columns, the indexes and the ma
     'migration.knowledgeIndexLifecycle.v1',
     'migration.knowledgeModelRouting.v2',
     'migration.projectSpecBuildHistory.v1',
+    'migration.wholeTaskSheet.v1',
     'migration.sealedLogins.v1',
   ]);
   expect(JSON.parse(String(markers[3]?.['value']))).toEqual({

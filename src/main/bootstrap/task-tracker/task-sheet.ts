@@ -12,7 +12,8 @@ import type {
 export const SHEETS_CONNECTOR = 'Google Sheets';
 
 export const SHEET_TAB = 'Tasks';
-const SHEET_RANGE = `${SHEET_TAB}!A2:K500`;
+/** To the last row: new tasks stand at the end. */
+const SHEET_RANGE = `${SHEET_TAB}!A2:K`;
 
 /** From column A on. */
 export const SHEET_COLUMNS = [
