@@ -3,6 +3,8 @@ import type { EChartsOption } from 'echarts';
 import type { DashboardWidget } from '#shared/dashboards/definition';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 
+import { fromHex, readableOn } from '../../../../styles/color';
+
 /** What a chart takes from the window around it. The library computes with colours, not variables. */
 export interface ChartLook {
   readonly isDark: boolean;
@@ -46,6 +48,14 @@ export function readChartLook(mode: 'dark' | 'light'): ChartLook {
 function paler(color: string, background: number): string {
   const channels = color.match(/\d+(?:\.\d+)?/g)?.slice(0, 3) ?? [];
   return `rgb(${channels.map((value) => Math.round(Number(value) * 0.6 + background * 0.4)).join(', ')})`;
+}
+
+/** The colour itself where white letters can be read on it, else as much darker as they need. */
+export function belowWhite(color: string): string {
+  const channels = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(color)?.slice(1) ?? [];
+  const hex = `#${channels.map((value) => Number(value).toString(16).padStart(2, '0')).join('')}`;
+  const known = channels.length > 0 ? hex : color;
+  return /^#[\da-f]{6}$/i.test(known) ? readableOn('#ffffff', fromHex(known)) : color;
 }
 
 /** Black on light and white on dark, as strong as it says. */

@@ -1,11 +1,12 @@
 import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
 import type { SeriesResult, WidgetQueryResult } from '#shared/dashboards/query-result';
 
+import { contrast } from '../../../../styles/color';
 import { statusColors, statusTone } from '../status-colors';
 import { axisValueLabel } from './axis-options';
 import { barOptions } from './bar-options';
 import { shortCategoryLabel } from './category-label';
-import type { ChartKind } from './chart-look';
+import { type ChartKind, belowWhite } from './chart-look';
 import { comboOptions } from './combo-options';
 import { conversion, funnelOptions } from './funnel-options';
 import { gaugeColor, gaugeRange } from './gauge-options';
@@ -122,6 +123,8 @@ it('draws eight slices at most, the last one for the rest', () => {
     { name: 'm9', value: 10 },
     { name: 'Other', value: 6 },
   ]);
+  const few = series([{ month: 'm1', x: 1 }], { metadata: { rest: 5 } });
+  expect(draw(pieOptions, {}, few).series[0].data[1]).toEqual({ name: 'Other', value: 5 });
   const options = { displayOptions: { chartInnerRadius: 60 } };
   const narrow = draw(pieOptions, options, series([{ month: null, x: 'none' }]), true);
   expect(narrow.series[0]).toMatchObject({
@@ -222,6 +225,12 @@ it('colours the cells of a heatmap from faint to strong, with an accent too', ()
   const data = series([{ month: 'May', team: 'A', value: 5 }], { dimensions: ['month', 'team'] });
   const input = { widget: widget({ type: 'heatmap' }), data, isNarrow: false };
   const options = heatmapOptions({ ...input, look: { ...look, palette: ['#3b82f6'] } });
-  const colors = { inRange: { color: ['#3b82f610', '#3b82f6'] } };
-  expect(options).toMatchObject({ visualMap: colors });
+  const [faint = '', strong = ''] = Object(options?.visualMap).inRange.color;
+  expect(faint).toBe(`${strong}10`);
+  // The numbers in the cells are white.
+  expect(contrast(strong, '#ffffff')).toBeGreaterThan(4.5);
+  expect([belowWhite('rgb(231, 157, 82)'), belowWhite('#1d4ed8')]).toEqual([
+    expect.stringMatching(/^#[\da-f]{6}$/),
+    '#1d4ed8',
+  ]);
 });

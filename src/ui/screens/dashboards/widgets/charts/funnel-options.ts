@@ -1,6 +1,13 @@
 import { formatValue } from '#shared/dashboards/format-value';
 
-import { type ChartKind, baseOptions, onePoint, tooltipFrame, tooltipText } from './chart-look';
+import {
+  type ChartKind,
+  baseOptions,
+  belowWhite,
+  onePoint,
+  tooltipFrame,
+  tooltipText,
+} from './chart-look';
 import { type Share, shares } from './pie-options';
 
 /** How much of the stage before it reached this one. */
@@ -14,8 +21,10 @@ export const funnelOptions: ChartKind = ({ widget, data, look }) => {
   const stages = shares(data, '');
   if (stages.length === 0) return undefined;
   const text = (value: unknown) => formatValue(value, widget.displayOptions.valueFormatting);
+  const colors = look.palette.map(belowWhite);
   return {
     ...baseOptions(look),
+    color: colors,
     tooltip: {
       ...tooltipFrame(look),
       trigger: 'item',
@@ -30,7 +39,7 @@ export const funnelOptions: ChartKind = ({ widget, data, look }) => {
         // Letters that are wider than their stage have its colour around them.
         data: stages.map((stage, index) => ({
           ...stage,
-          label: { textBorderColor: look.palette[index % look.palette.length] },
+          label: { textBorderColor: colors[index % colors.length] },
         })),
         sort: 'descending',
         left: '6%',

@@ -7,6 +7,7 @@ import { shortCategoryLabel } from './category-label';
 import {
   type ChartKind,
   baseOptions,
+  belowWhite,
   letters,
   onePoint,
   tooltipFrame,
@@ -62,7 +63,9 @@ export const heatmapOptions: ChartKind = ({ widget, data, look }) => {
   });
   const x = axis(xValues);
   const y = axis(yValues);
-  const [strongest = ''] = look.palette;
+  const [accent = ''] = look.palette;
+  // In dark windows, the numbers in the cells are white.
+  const strongest = look.isDark ? belowWhite(accent) : accent;
   const { min, max } = heatmapScale(cells);
   const text = (value: unknown) => formatValue(value, widget.displayOptions.valueFormatting);
   return {
@@ -106,7 +109,7 @@ export const heatmapOptions: ChartKind = ({ widget, data, look }) => {
         data: cells,
         label: {
           show: xValues.length * yValues.length <= MOST_LABELS,
-          ...letters(look, 10, 0.7),
+          ...letters(look, 10, 1),
           formatter: ({ value }) => (Array.isArray(value) && value[2] ? text(value[2]) : ''),
         },
         itemStyle: { borderWidth: 2, borderColor: look.isDark ? '#111' : '#fff', borderRadius: 3 },

@@ -26,14 +26,15 @@ const USUAL_HEIGHT = 4;
 /** More than these can't be told apart. */
 const MOST_SLICES = 8;
 
-/** The first metric of each group. */
+/** The first metric of each group, and of all that the widget's limit leaves out. */
 export function shares(data: WidgetQueryResult | undefined, missing: string): readonly Share[] {
   if (data?.type !== 'series') return [];
-  const { dimensions, metrics, rows } = data;
-  return rows.map((row) => ({
+  const { dimensions, metrics, rows, metadata } = data;
+  const shown = rows.map((row) => ({
     name: valueText(row[dimensions[0] ?? 'category'] ?? missing),
     value: toChartNumber(row[metrics[0] ?? 'value']) ?? 0,
   }));
+  return metadata?.rest ? [...shown, { name: 'Other', value: metadata.rest }] : shown;
 }
 
 function slices(all: readonly Share[]): readonly Share[] {
