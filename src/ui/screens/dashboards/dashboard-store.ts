@@ -8,6 +8,7 @@ import type {
 } from '#shared/dashboards/definition';
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
 import { normalizeDashboard } from '#shared/dashboards/normalize-dashboard';
+import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import type { Dashboard } from '#shared/records/dashboard';
 import type { Task } from '#shared/records/task';
 
@@ -114,6 +115,11 @@ export class DashboardStore {
   executeWidgetQuery(widgetId: string): void {
     const widget = this.activeDashboard()?.widgets.find(({ id }) => id === widgetId);
     if (widget) this.queries.run(widget);
+  }
+
+  /** The data that the widget would show with the filters as they are. Its own data stays. */
+  readOnce(widget: DashboardWidget): Promise<WidgetQueryResult> {
+    return this.queries.readOnce(widget);
   }
 
   refreshAllWidgets(): void {

@@ -5,6 +5,7 @@ import type {
   DashboardDefinition,
   DashboardWidget,
   GlobalFilter,
+  WidgetQuery,
 } from '#shared/dashboards/definition';
 import { type GlobalFilterValues, applyDashboardFilters } from '#shared/dashboards/filters';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
@@ -107,22 +108,9 @@ export class WidgetQueries {
 
   private async ask(query: Query): Promise<void> {
     const { widget, requestId } = query;
-    const globalFilterValues = this.filterValues();
     let news: WidgetState;
     try {
-      const result = await this.ipc.invoke(IPC.dashboards.queryData, {
-        dataSource: widget.dataSource,
-        query: applyDashboardFilters(
-          widget.query,
-          widget.filterBindings,
-          globalFilterValues,
-          this.filters(),
-        ),
-        widgetType: widget.type,
-        globalFilterValues,
-        requestId,
-      });
-      news = { result };
+      news = { result: await this.readOnce(widget, requestId) };
     } catch (error) {
       news = {
         error: failureText(error, 'Failed to load widget data.'),
@@ -138,9 +126,31 @@ export class WidgetQueries {
     this.startWaiting();
   }
 
+  readOnce(widget: DashboardWidget, requestId?: string): Promise<WidgetQueryResult> {
+    const globalFilterValues = this.filterValues();
+    return this.ipc.invoke(IPC.dashboards.queryData, {
+      dataSource: widget.dataSource,
+      query: applyDashboardFilters(
+        withMappedTime(widget),
+        widget.filterBindings,
+        globalFilterValues,
+        this.filters(),
+      ),
+      widgetType: widget.type,
+      globalFilterValues,
+      ...(requestId && { requestId }),
+    });
+  }
+
   private change(widgetId: string, news: WidgetState): void {
     this.known.update((states) =>
       new Map(states).set(widgetId, { ...states.get(widgetId), ...news }),
     );
   }
+}
+
+/** Only the widget knows which field tells the time of its events. */
+function withMappedTime({ type, query, displayOptions }: DashboardWidget): WidgetQuery {
+  const field = type === 'timeline' && !query.sort[0] && displayOptions.fieldMap?.time;
+  return field ? { ...query, sort: [{ field, direction: 'desc' }] } : query;
 }

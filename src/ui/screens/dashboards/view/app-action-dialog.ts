@@ -59,7 +59,11 @@ const PATIENCE = 120_000;
         <qx-page-state
           kind="error"
           title="No app"
-          message="Application could not be found. Please configure a valid target App ID for this action."
+          [message]="
+            data.action.targetAppId
+              ? 'Application could not be found. Please configure a valid target App ID for this action.'
+              : 'No app is chosen for this action. Choose one in the settings of the widget, under Actions.'
+          "
           actionLabel="Close"
           (action)="close()"
         />
@@ -89,7 +93,7 @@ export class AppActionDialogComponent {
   protected readonly loadingApp = signal(false);
   protected readonly app = computed(() => {
     const { targetAppId } = this.data.action;
-    return this.apps.apps().find(({ id }) => !targetAppId || id === targetAppId);
+    return this.apps.apps().find(({ id }) => id === targetAppId);
   });
   protected readonly prefill = { token: Date.now(), values: prefillOf(this.data) };
   private readonly failure = signal('');

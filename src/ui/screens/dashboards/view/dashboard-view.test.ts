@@ -125,6 +125,43 @@ describe('qx-dashboard-view', () => {
     expect(toasts()).toEqual(['Data downloaded', 'Data downloaded']);
   });
 
+  it('searches, sorts and saves all records, and not only those that the limit leaves', async () => {
+    const { page, settle } = await open();
+    const all = Array.from({ length: 120 }, (_, n) => ({ region: `R${n}`, amount: n }));
+    bridge.accept('dashboards:saveFile');
+    bridge.answer('dashboards:queryData', (payload) => {
+      const rows = all.slice(0, Object(payload).query.limit);
+      return { type: 'records', columns: ['region', 'amount'], rows, totalRows: all.length };
+    });
+    const click = async (selector: string) => {
+      page().querySelector<HTMLElement>(selector)?.click();
+      await settle();
+    };
+    await click('[title="Refresh data"], [aria-label="Refresh data"]');
+    const body = () => page().querySelector('tbody')?.textContent;
+    expect(body()).not.toContain('R119');
+    await click('th:nth-child(2) button');
+    await click('th:nth-child(2) button');
+    expect(body()).toMatch(/^\s*R119/);
+    const search = page().querySelector<HTMLInputElement>('qx-table-widget input');
+    search!.value = 'r77';
+    search!.dispatchEvent(new Event('input'));
+    await settle();
+    expect(body()).toMatch(/^\s*R77\s*77\s*$/);
+    await click('[title="Download data (CSV)"]');
+    const { content } = Object(bridge.payloadsOf('dashboards:saveFile').at(-1));
+    expect(content.trim().split('\r\n')).toHaveLength(121);
+  });
+
+  it('opens no app when none was chosen for a button', async () => {
+    bridge.answer('apps:list', () => [{ id: 'a1', name: 'Delete Task', formFields: [] }]);
+    const { clickRow } = await open({ targetType: 'open_app', targetAppId: '' });
+    await clickRow();
+    const dialog = document.querySelector('qx-app-action-dialog')?.textContent;
+    expect(dialog).toContain('No app is chosen');
+    expect(dialog).not.toContain('Delete Task');
+  });
+
   it('shows all of a record under its own name', async () => {
     const { clickRow } = await open({ targetType: 'view_payload', label: 'Inspect' });
     await clickRow();

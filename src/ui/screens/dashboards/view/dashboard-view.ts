@@ -21,6 +21,7 @@ import { counted } from '#shared/text/counted';
 
 import { openDialog } from '../../../kit/dialog/open-dialog';
 import { IconComponent } from '../../../kit/icon/icon';
+import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { ActionMenuComponent } from '../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { PageStateComponent } from '../../../kit/page/page-state';
@@ -138,6 +139,11 @@ export default class DashboardViewComponent {
 
   constructor() {
     const title = inject(Title);
+    escapeLeadsTo(() => {
+      if (this.isFilterPanelOpen()) this.isFilterPanelOpen.set(false);
+      else if (!this.isStandalone) return this.backAddress().join('/');
+      return undefined;
+    });
     effect(() => {
       const id = this.id();
       untracked(() => void this.open(id));

@@ -1,4 +1,4 @@
-import { NgComponentOutlet } from '@angular/common';
+import { NgComponentOutlet, NgTemplateOutlet } from '@angular/common';
 import {
   Component,
   booleanAttribute,
@@ -18,6 +18,7 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
 import { ToastService } from '../../../services/toast';
+import { WholeData, partRead } from '../whole-data';
 import type { WidgetState } from '../widget-queries';
 import { pointAction } from '../widgets/actions-of';
 import { DataDownload } from '../widgets/data-download';
@@ -37,7 +38,14 @@ const TYPES_WITHOUT_HEADER = new Set(['kpi', 'progress', 'action_bar']);
 /** The card around a widget: its title, what can be done with it, and what loads or has failed. */
 @Component({
   selector: 'qx-widget-host',
-  imports: [IconButtonComponent, IconComponent, NgComponentOutlet, RouterLink, SkeletonComponent],
+  imports: [
+    IconButtonComponent,
+    IconComponent,
+    NgComponentOutlet,
+    NgTemplateOutlet,
+    RouterLink,
+    SkeletonComponent,
+  ],
   providers: [{ provide: WidgetClicks, useExisting: forwardRef(() => WidgetHostComponent) }],
   host: { class: 'qx-card', role: 'group', '[attr.aria-label]': 'widget().title' },
   templateUrl: './widget-host.html',
@@ -46,6 +54,7 @@ const TYPES_WITHOUT_HEADER = new Set(['kpi', 'progress', 'action_bar']);
 export class WidgetHostComponent implements WidgetClicks {
   private readonly downloads = inject(DataDownload);
   private readonly toasts = inject(ToastService);
+  private readonly wholeData = inject(WholeData);
 
   readonly widget = input.required<DashboardWidget>();
   readonly state = input<WidgetState>({});
@@ -64,6 +73,12 @@ export class WidgetHostComponent implements WidgetClicks {
   protected readonly hasHeader = computed(
     () => !TYPES_WITHOUT_HEADER.has(this.widget().type) || this.hasFailed(),
   );
+  /** "50 of 120", while nobody has chosen how many groups to show. */
+  protected readonly shownGroups = computed(() => {
+    const result = this.state().result;
+    const total = result?.type === 'series' && result.metadata?.totalGroups;
+    return total ? `${result.rows.length} of ${total.toLocaleString()}` : '';
+  });
   protected readonly accent = computed(() => {
     const { colorTheme } = this.widget().displayOptions;
     return colorTheme ? `qx-tone-${colorTheme}` : null;
@@ -83,14 +98,16 @@ export class WidgetHostComponent implements WidgetClicks {
   }
 
   protected async downloadData(): Promise<void> {
-    const csv = widgetDataToCsv(this.widget(), this.state().result);
-    if (!csv) {
-      this.toasts.info(
-        'Nothing to download yet',
-        'This widget has no data for the current filters.',
-      );
-      return;
-    }
-    await this.downloads.save(this.widget().title || 'widget', csv);
+    await this.toasts.orTell('Could not save the data', async () => {
+      const data = await this.wholeData.read(this.widget(), this.state().result);
+      const csv = widgetDataToCsv(this.widget(), data);
+      if (csv) await this.downloads.save(this.widget().title || 'widget', csv, partRead(data));
+      else {
+        this.toasts.info(
+          'Nothing to download yet',
+          'This widget has no data for the current filters.',
+        );
+      }
+    });
   }
 }

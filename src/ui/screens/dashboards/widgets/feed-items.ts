@@ -8,6 +8,7 @@ import {
   recordFieldValue,
   valueText,
 } from '#shared/dashboards/record-value';
+import { TIME_FIELDS } from '#shared/dashboards/timeline-sort';
 
 import { type StatusTone, statusLabel, statusTone } from './status-colors';
 
@@ -24,16 +25,7 @@ const LIST_FIELD_CANDIDATES = {
     'assignee',
     'oldValue',
   ],
-  time: [
-    'timestamp',
-    'createdAt',
-    'created_at',
-    'time',
-    'date',
-    'updatedAt',
-    'updated_at',
-    'occurredAt',
-  ],
+  time: TIME_FIELDS,
   status: ['status', 'state', 'level', 'severity', 'stage', 'priority'],
   value: [],
 };

@@ -42,6 +42,7 @@ it('shows progress in percent, as good as its rules or its level say', () => {
   expect(progressOf(0.75, {})).toEqual({ percent: 1, tone: 'danger' });
   const thresholds = [{ operator: 'greater_than', value: 100, statusVariant: 'warning' } as const];
   expect(progressOf(250, { thresholds })).toEqual({ percent: 100, tone: 'warning' });
+  expect(progressOf(250, { gaugeTarget: 1000 })).toEqual({ percent: 25, tone: 'warning' });
 });
 
 it('finds records by any field and sorts prices that are texts as numbers', () => {

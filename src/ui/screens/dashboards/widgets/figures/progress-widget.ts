@@ -14,18 +14,26 @@ const LEVELS: readonly (readonly [from: number, tone: StatusTone])[] = [
   [25, 'warning'],
 ];
 
-/** How far a value in percent is, and how good that is. */
+/** Without a target, values are in percent. */
+const FULL = 100;
+
+const targetOf = ({ gaugeTarget }: WidgetDisplayOptions): number =>
+  valueNumber(gaugeTarget) > 0 ? valueNumber(gaugeTarget) : FULL;
+
+/** How far a value is on its way to the target, and how good that is. */
 export function progressOf(
   value: number,
-  { thresholds }: WidgetDisplayOptions,
+  options: WidgetDisplayOptions,
 ): { percent: number; tone: StatusTone | undefined } {
-  const percent = Math.min(100, Math.max(0, Math.round(value)));
+  const { thresholds } = options;
+  const reached = Math.round((value / targetOf(options)) * 100);
+  const percent = Math.min(100, Math.max(0, reached));
   const rule = matchThreshold(value, thresholds);
   const level = LEVELS.find(([from]) => percent >= from)?.[1] ?? 'danger';
   return { percent, tone: rule ? rule.statusVariant : level };
 }
 
-/** A value in percent as a bar. */
+/** The way of a value to its target as a bar. */
 @Component({
   selector: 'qx-progress-widget',
   template: `
@@ -118,7 +126,13 @@ export class ProgressWidgetComponent extends WidgetView {
     const { colorTheme } = this.widget().displayOptions;
     return colorTheme ? `qx-tone-${colorTheme}` : null;
   });
-  protected readonly current = computed(() =>
-    formatValue(this.value(), this.widget().displayOptions.valueFormatting),
-  );
+  /** An amount that looks complete says of what: nobody has set its target yet. */
+  protected readonly current = computed(() => {
+    const { displayOptions } = this.widget();
+    const format = displayOptions.valueFormatting;
+    const target = targetOf(displayOptions);
+    const isPercent = target === FULL && (format?.type === 'percent' || this.value() <= FULL);
+    const value = formatValue(this.value(), format);
+    return isPercent ? value : `${value} of ${formatValue(target, format)}`;
+  });
 }

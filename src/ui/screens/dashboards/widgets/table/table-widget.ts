@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
 
 import type { TableColumn, WidgetAction, ValueFormat } from '#shared/dashboards/definition';
 import { humanizeFieldName } from '#shared/dashboards/field-name';
@@ -8,11 +8,15 @@ import {
   recordsOf,
   valueText,
 } from '#shared/dashboards/record-value';
+import type { RecordsResult } from '#shared/dashboards/query-result';
 import { csvOf } from '#shared/text/csv';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { SearchFieldComponent } from '../../../../kit/small/search-field';
+import { LatestRequest } from '../../../../services/latest-request';
+import { ToastService } from '../../../../services/toast';
+import { WholeData, isCutByLimit, partRead } from '../../whole-data';
 import { actionsOf, buttonLook } from '../actions-of';
 import { DataDownload } from '../data-download';
 import { WidgetView } from '../widget-view';
@@ -31,6 +35,9 @@ const NUMBER_TYPES = new Set(['number', 'currency', 'percent']);
 })
 export class TableWidgetComponent extends WidgetView {
   private readonly downloads = inject(DataDownload);
+  private readonly wholeData = inject(WholeData);
+  private readonly toasts = inject(ToastService);
+  private readonly wholeRequest = new LatestRequest();
 
   protected readonly buttonLook = buttonLook;
   protected readonly cellAvatar = cellAvatar;
@@ -48,9 +55,28 @@ export class TableWidgetComponent extends WidgetView {
     const data = this.data();
     return data?.type === 'records' ? data : undefined;
   });
-  protected readonly rows = computed(() =>
-    findRows(this.records()?.rows ?? [], this.search(), this.sort()),
+  /** Whoever searches or sorts means all records, and not only those that the widget's limit leaves. */
+  private readonly needsAll = computed(
+    () =>
+      (this.search().trim() !== '' || this.sort() !== undefined) &&
+      isCutByLimit(this.widget(), this.records()),
   );
+  private readonly whole = signal<RecordsResult | undefined>(undefined);
+  protected readonly isReading = signal(false);
+  private readonly searched = computed(() =>
+    this.needsAll() ? (this.whole() ?? this.records()) : this.records(),
+  );
+  protected readonly rows = computed(() =>
+    findRows(this.searched()?.rows ?? [], this.search(), this.sort()),
+  );
+  protected readonly emptyText = computed(() => {
+    if (!this.search()) return 'No records for the current filters';
+    if (this.isReading()) return 'Searching all records…';
+    const part = partRead(this.searched());
+    return part
+      ? `None of the ${part} records that were read has this text`
+      : 'No record has this text';
+  });
   protected readonly totalPages = computed(() =>
     Math.max(1, Math.ceil(this.rows().length / PAGE_SIZE)),
   );
@@ -61,7 +87,7 @@ export class TableWidgetComponent extends WidgetView {
   );
   /** How many records there are, when the result holds only some of them. */
   protected readonly notLoaded = computed(() => {
-    const { totalRows = 0, rows = [] } = this.records() ?? {};
+    const { totalRows = 0, rows = [] } = this.searched() ?? {};
     return totalRows > rows.length ? totalRows : 0;
   });
   protected readonly ratios = computed(() =>
@@ -94,6 +120,26 @@ export class TableWidgetComponent extends WidgetView {
     this.columns().filter(({ type }) => type === 'action_button'),
   );
 
+  constructor() {
+    super();
+    effect(() => {
+      const data = this.records();
+      const sort = this.sort();
+      if (data && this.needsAll()) untracked(() => void this.readAll(data, sort));
+    });
+  }
+
+  private async readAll(data: RecordsResult, sort: TableSort | undefined): Promise<void> {
+    const isLatest = this.wholeRequest.begin();
+    this.isReading.set(true);
+    const result = await this.toasts.orTell('Could not read all records', () =>
+      this.wholeData.read(this.widget(), data, sort && sortSpecOf(sort)),
+    );
+    if (!isLatest()) return;
+    this.whole.set(result?.type === 'records' ? result : undefined);
+    this.isReading.set(false);
+  }
+
   protected ariaSort(key: string): 'ascending' | 'descending' | null {
     const sort = this.sort();
     if (sort?.key !== key) return null;
@@ -117,18 +163,33 @@ export class TableWidgetComponent extends WidgetView {
   protected async exportToCsv(): Promise<void> {
     const columns = this.fields();
     if (columns.length === 0 || this.rows().length === 0) return;
-    const lines = this.rows().map((row) =>
-      columns.map(({ key }) => valueText(recordFieldValue(row, key))),
-    );
-    const name = this.widget().title.replace(/\s+/g, '_');
-    const labels = columns.map(({ label = '' }) => label);
-    await this.downloads.save(`${name}_export`, csvOf([labels, ...lines]));
+    const sort = this.sort();
+    await this.toasts.orTell('Could not save the data', async () => {
+      const data = await this.wholeData.read(
+        this.widget(),
+        this.records(),
+        sort && sortSpecOf(sort),
+      );
+      const rows = data?.type === 'records' ? findRows(data.rows, this.search(), sort) : [];
+      const lines = rows.map((row) =>
+        columns.map(({ key }) => valueText(recordFieldValue(row, key))),
+      );
+      const name = this.widget().title.replace(/\s+/g, '_');
+      const labels = columns.map(({ label = '' }) => label);
+      await this.downloads.save(`${name}_export`, csvOf([labels, ...lines]), partRead(data));
+    });
   }
 }
 
+const sortSpecOf = ({ key, direction }: TableSort) => ({ field: key, direction });
+
 const withDefaults = (column: TableColumn, numbers: ValueFormat | undefined): TableColumn => ({
   ...column,
-  formatting: column.formatting ?? (column.type === 'number' ? numbers : undefined),
+  formatting:
+    column.formatting ??
+    (column.type === 'number' || (column.type === 'currency' && numbers?.type === 'currency')
+      ? numbers
+      : undefined),
   label: column.label || (column.type === 'action_button' ? '' : humanizeFieldName(column.key)),
   align: column.align ?? (NUMBER_TYPES.has(column.type ?? '') ? 'right' : 'left'),
 });
