@@ -94,6 +94,19 @@ describe('qx-dashboards', () => {
     expect(page.textContent).not.toContain('Sample dashboards');
   });
 
+  it('opens a new dashboard that was left untouched again', async () => {
+    const name = 'New Operations Dashboard';
+    bridge.answer('dashboards:list', () => [
+      board('untouched', { name, widgetCount: 0, sectionCount: 1 }),
+    ]);
+    const { navigate } = await open();
+    findControl('New Dashboard').click();
+    await vi.waitFor(() =>
+      expect(navigate).toHaveBeenCalledWith(['/dashboards', 'untouched', 'edit']),
+    );
+    expect(bridge.payloadsOf('dashboards:upsert')).toEqual([]);
+  });
+
   it('opens a new dashboard in the editor, and says why there is none', async () => {
     bridge.answer('dashboards:upsert', (payload) => Object(payload).definition);
     const { navigate, settle } = await open();

@@ -1,5 +1,8 @@
 import type { DashboardWidget, WidgetDataSource } from '#shared/dashboards/definition';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
+import { isStaticWidget } from '#shared/dashboards/widget-types';
+
+import type { WidgetState } from './widget-queries';
 
 /**
  * `{{ filters.region }}`, `{{ input.params.region }}` and `{{ filters["region"] }}`; `:region`,
@@ -38,3 +41,14 @@ function takesUnasked(
   // Which arguments a tool has is not known before its first answer.
   return result === undefined || result.openArguments?.includes(key) === true;
 }
+
+/** Whether any widget shows other data once the filter has another value. */
+export const isFilterInUse = (
+  key: string,
+  widgets: readonly DashboardWidget[],
+  states: ReadonlyMap<string, WidgetState>,
+): boolean =>
+  widgets.some(
+    (widget) =>
+      !isStaticWidget(widget.type) && widgetUsesFilter(widget, key, states.get(widget.id)?.result),
+  );

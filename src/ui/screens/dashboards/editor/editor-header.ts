@@ -11,6 +11,8 @@ import { ActionMenuComponent } from '../../../kit/menu/action-menu';
 import type { ActionMenuItem } from '../../../kit/menu/menu-entries';
 import { RecordHeaderComponent } from '../../../kit/page/record-header';
 import { SelectComponent } from '../../../kit/select/select';
+import { DashboardStore } from '../dashboard-store';
+import { isFilterInUse } from '../widget-uses-filter';
 import { DashboardActions } from './dashboard-actions';
 import type { DashboardDraft } from './layout-edits';
 import { DashboardSaving } from './dashboard-saving';
@@ -44,6 +46,7 @@ export class DashboardEditorHeaderComponent {
   protected readonly open = inject(OpenDashboard);
   protected readonly actions = inject(DashboardActions);
   protected readonly saving = inject(DashboardSaving);
+  private readonly store = inject(DashboardStore);
 
   /** The dashboard from whose editor the user came. */
   readonly parent = input<DashboardLink>();
@@ -62,6 +65,15 @@ export class DashboardEditorHeaderComponent {
     const value = this.open.dashboard()?.refreshInterval ?? 0;
     const isUsual = REFRESH_INTERVALS.some((interval) => interval.value === value);
     return isUsual ? REFRESH_INTERVALS : [...REFRESH_INTERVALS, { value, label: `${value}s` }];
+  });
+  /** Whoever sets them sees no figure change. */
+  protected readonly idleFilters = computed(() => {
+    const { globalFilters = [], widgets = [] } = this.open.dashboard() ?? {};
+    const states = this.store.widgetStates();
+    return globalFilters
+      .filter(({ key }) => !isFilterInUse(key, widgets, states))
+      .map(({ label }) => label)
+      .join(', ');
   });
   protected readonly isListed = computed(() => {
     const { showInDashboardList, isDrillThroughTarget } = this.open.dashboard() ?? {};

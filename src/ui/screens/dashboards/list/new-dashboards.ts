@@ -10,6 +10,7 @@ import { DashboardRecords } from '../dashboard-records';
 import { openDashboardGenerateDialog } from '../generator/open-dashboard-generate-dialog';
 
 const SAMPLE_IDS = 'seed-demo-';
+const NEW_NAME = 'New Operations Dashboard';
 
 /** The ways in which dashboards come into the list. */
 @Injectable()
@@ -33,13 +34,23 @@ export class NewDashboards {
     if (this.isCreating) return;
     this.isCreating = true;
     try {
-      const { id } = await this.records.create('New Operations Dashboard');
+      const { id } = this.untouched() ?? (await this.records.create(NEW_NAME));
       await this.router.navigate(['/dashboards', id, 'edit']);
     } catch (error) {
       this.toasts.error('Could not create a dashboard', failureText(error, 'Try again.'));
     } finally {
       this.isCreating = false;
     }
+  }
+
+  /** Made earlier, and left as it was: another one would only fill the list. */
+  private untouched() {
+    return this.records
+      .dashboards()
+      .find(
+        ({ name, description, widgetCount, sectionCount }) =>
+          name === NEW_NAME && !description && widgetCount === 0 && sectionCount === 1,
+      );
   }
 
   async generate(): Promise<void> {

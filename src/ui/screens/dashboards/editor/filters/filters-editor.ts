@@ -10,6 +10,8 @@ import { SelectComponent } from '../../../../kit/select/select';
 import type { SelectOption } from '../../../../kit/select/select-option';
 import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import { IpcClient } from '../../../../services/ipc-client';
+import { DashboardStore } from '../../dashboard-store';
+import { isFilterInUse } from '../../widget-uses-filter';
 import {
   CONTROL_TYPES,
   type FilterDraft,
@@ -32,6 +34,7 @@ export class DashboardFiltersEditorComponent {
   private readonly filters = inject<readonly GlobalFilter[]>(DIALOG_DATA);
   protected readonly dialog = inject<DialogRef<GlobalFilter[]>>(DialogRef);
   private readonly ipc = inject(IpcClient);
+  private readonly store = inject(DashboardStore);
 
   protected readonly drafts = signal<readonly FilterDraft[]>(this.filters.map(draftOfFilter));
   protected readonly connections = signal<readonly SelectOption<string>[]>([]);
@@ -44,6 +47,11 @@ export class DashboardFiltersEditorComponent {
   constructor() {
     // Without an answer, options can still be listed here.
     this.loadConnections().catch(() => undefined);
+  }
+
+  protected isInUse({ key }: FilterDraft): boolean {
+    const widgets = this.store.activeDashboard()?.widgets ?? [];
+    return isFilterInUse(key.trim(), widgets, this.store.widgetStates());
   }
 
   protected set(index: number, changes: Partial<FilterDraft>): void {

@@ -14,7 +14,7 @@ const TYPES: readonly SelectOption<NonNullable<TableColumn['type']>>[] = [
   { value: 'text', label: 'Text' },
   { value: 'number', label: 'Number' },
   { value: 'currency', label: 'Currency' },
-  { value: 'percent', label: 'Percent' },
+  { value: 'percent', label: 'Percent', hint: '25 is 25%', hintTone: 'muted' },
   { value: 'date_time', label: 'Date' },
   { value: 'status_badge', label: 'Status badge' },
   { value: 'progress_bar', label: 'Progress bar' },

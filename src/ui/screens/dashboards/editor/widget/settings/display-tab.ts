@@ -19,11 +19,11 @@ const ROLES = [
   { role: 'value', label: 'Value', placeholder: 'optional, e.g. amount' },
 ] as const;
 
-const FORMATS = [
+const FORMATS: readonly SelectOption<string>[] = [
   { value: 'number', label: 'Number' },
   { value: 'compact', label: 'Compact (1.2K, 3.4M)' },
   { value: 'currency', label: 'Currency' },
-  { value: 'percent', label: 'Percentage' },
+  { value: 'percent', label: 'Percentage', hint: '25 is 25%', hintTone: 'muted' },
   { value: 'bytes', label: 'Data size' },
   { value: 'duration', label: 'Duration (seconds)' },
 ];
@@ -73,7 +73,9 @@ export class DisplayTabComponent {
   protected readonly roles = ROLES;
   protected readonly formats = FORMATS;
   protected readonly colours = COLOURS;
-  protected readonly dial = DIAL;
+  protected readonly dial = computed(() =>
+    this.has('dial') ? DIAL : DIAL.filter(({ key }) => key === 'gaugeTarget'),
+  );
 
   protected readonly fields = computed(() =>
     this.sample.fields().map(({ key }) => ({ value: key, label: key })),

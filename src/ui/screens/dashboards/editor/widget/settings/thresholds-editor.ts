@@ -7,6 +7,7 @@ import { IconComponent } from '../../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../../../kit/select/select';
 import type { SelectOption } from '../../../../../kit/select/select-option';
+import { DashboardStore } from '../../../dashboard-store';
 import { WidgetDraft } from './widget-draft';
 
 type Channel = NonNullable<WidgetAlert['channels']>[number];
@@ -112,6 +113,13 @@ const CHANNELS: readonly { readonly id: Channel; readonly label: string }[] = [
             “Critical (red)”.
           </p>
         }
+        @if (rowLimit(); as limit) {
+          <p class="qx-note qx-tone-warning" role="status">
+            <qx-icon name="warning" [size]="15" />Only the first
+            {{ limit.toLocaleString() }} records count. A total in the statement itself, such as
+            SELECT sum(amount), counts all rows.
+          </p>
+        }
         <div class="row channels" role="group" aria-label="Ways to alert">
           @for (channel of channels; track channel.id) {
             <label class="qx-choice">
@@ -141,7 +149,12 @@ const CHANNELS: readonly { readonly id: Channel; readonly label: string }[] = [
 })
 export class ThresholdsEditorComponent {
   private readonly draft = inject(WidgetDraft);
+  private readonly store = inject(DashboardStore);
 
+  /** The source of the widget, as it is stored, holds more records than these. */
+  protected readonly rowLimit = computed(
+    () => this.store.widgetStates().get(this.draft.widget().id)?.result?.sourceRowLimit,
+  );
   protected readonly operators = OPERATORS;
   protected readonly statuses = STATUSES;
   protected readonly channels = CHANNELS;
