@@ -1,3 +1,7 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import type { TaskStatus } from '#shared/task-status';
@@ -67,4 +71,15 @@ it('frees the folder of a run whose task has ended, and of no other work', () =>
   taskRepo.update('TK1', { status: 'CANCELLED' });
   vi.advanceTimersByTime(LOCK_AUTO_RELEASE_MS);
   expect(locks.isLocked('/w/1')).toBe(false);
+});
+
+it.skipIf(process.platform === 'win32')('a link and its folder are one place', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orvane-lock-'));
+  mkdirSync(join(folder, 'real'));
+  symlinkSync(join(folder, 'real'), join(folder, 'link'));
+  const locks = new WorkspaceLockService();
+  const release = locks.acquire(join(folder, 'real'), 'vibe:a');
+  expect(locks.isLocked(join(folder, 'link/src'))).toBe(true);
+  release();
+  rmSync(folder, { recursive: true });
 });

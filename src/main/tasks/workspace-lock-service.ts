@@ -3,6 +3,7 @@ import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 
 import { canonicalPathKey } from '../core/paths';
 import { taskRepo } from '../database/repos/task-repo';
+import { followLinks } from '../security/path-guard';
 
 /** The states in which a task still needs its workspace. */
 export const WORKSPACE_HOLDING_STATUSES: readonly TaskStatus[] = [
@@ -138,7 +139,9 @@ export class WorkspaceLockService {
   }
 
   private keyOf(workspaceDir: string): string {
-    return canonicalPathKey(workspaceDir, this.platform);
+    // Two ways to one folder: a link leads to it, or its own path.
+    const path = this.platform === process.platform ? followLinks(workspaceDir) : workspaceDir;
+    return canonicalPathKey(path, this.platform);
   }
 
   private overlapping(key: string): Lock | undefined {

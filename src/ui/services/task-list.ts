@@ -48,6 +48,21 @@ export function withTask(tasks: readonly Task[], changed: Task): Task[] {
   );
 }
 
+/** Whether the task is the run of an app. */
+export const isAppRun = ({ input }: Task): boolean => Boolean(input?.['appId']);
+
+/** The runs of apps that failed, and that nobody has repeated with success: the same entries count. */
+export function openFailures(runs: readonly Task[]): Task[] {
+  const done = runs.filter(({ status }) => status === 'COMPLETED');
+  return runs.filter(
+    (run) =>
+      FAILED.includes(run.status) &&
+      !done.some((other) => timeOf(other) > timeOf(run) && entriesOf(other) === entriesOf(run)),
+  );
+}
+
+const entriesOf = ({ input }: Task): string => JSON.stringify({ ...input, _orvane: undefined });
+
 /** Runs of one app make one group; any other task is a group of its own. */
 function groupOf({ id, input }: Task): string {
   const appId = input?.['appId'];

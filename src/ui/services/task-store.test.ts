@@ -88,6 +88,22 @@ describe('TaskStore', () => {
     expect(failures()).toEqual(['new failure']);
   });
 
+  it('knows a failed run of an app until one with the same entries went well', async () => {
+    const run = (id: string, status: TaskStatus, order: number, at: string) => ({
+      ...task(id, status),
+      input: { appId: 'A1', order },
+      updatedAt: at,
+    });
+    bridge.answer('task:list', () => [run('b', 'COMPLETED', 2, '2'), run('a', 'FAILED', 1, '1')]);
+    await store.load();
+    const failures = () => store.failures().map(({ id }) => id);
+    expect(store.tasks().map(({ id }) => id)).toEqual(['b']);
+    expect(failures()).toEqual(['a']);
+    bridge.tell('event:task-updated', run('c', 'FAILED', 3, '3'));
+    bridge.tell('event:task-updated', run('d', 'COMPLETED', 1, '4'));
+    expect(failures()).toEqual(['c']);
+  });
+
   it('keeps the list that was asked for last', async () => {
     const answers: ((tasks: Task[]) => void)[] = [];
     bridge.answer('task:list', () => new Promise((resolve) => answers.push(resolve)));

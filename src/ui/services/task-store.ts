@@ -17,7 +17,16 @@ import type { TaskStatus } from '#shared/task-status';
 import { DOUBLE_CLICK_MS } from './double-click';
 import { LatestRequest } from './latest-request';
 import { LoadedValue } from './loaded-value';
-import { FAILED, LIVE, isLive, isSettled, latestTasks, withTask } from './task-list';
+import {
+  FAILED,
+  LIVE,
+  isAppRun,
+  isLive,
+  isSettled,
+  latestTasks,
+  openFailures,
+  withTask,
+} from './task-list';
 import { TaskWorkspaceCommands } from './task-workspace-commands';
 
 /** Of those that failed before the newest tasks, so many of each state are enough to begin with. */
@@ -41,6 +50,8 @@ export class TaskStore extends TaskWorkspaceCommands {
     tasks: new LoadedValue<readonly Task[]>([]),
     completeSince: signal<string | null>(null),
     failedBefore: signal<readonly Task[]>([]),
+    /** All that are known, as only the latest of each app is listed. */
+    appRuns: signal<readonly Task[]>([]),
     loading: signal(false),
     selected: signal<Task | null>(null),
     selectedSteps: signal<Steps>([]),
@@ -65,7 +76,13 @@ export class TaskStore extends TaskWorkspaceCommands {
   readonly failures = computed(() => [
     ...this.tasks().filter(({ status }) => FAILED.includes(status)),
     ...this.failedBefore(),
+    ...this.failedRunsOfApps(),
   ]);
+  /** An order that failed stays open, whatever else the app has done since. */
+  private readonly failedRunsOfApps = computed(() => {
+    const listed = new Set(this.tasks().map(({ id }) => id));
+    return openFailures(this.state.appRuns()).filter(({ id }) => !listed.has(id));
+  });
   readonly activeCount = computed(() => this.tasks().filter(isLive).length);
   readonly loading = this.state.loading.asReadonly();
   /** The task that is open in the detail view. */
@@ -91,6 +108,7 @@ export class TaskStore extends TaskWorkspaceCommands {
       const others = (tasks: readonly Task[]) => tasks.filter(({ id }) => id !== deleted.id);
       this.state.tasks.change(others);
       this.state.failedBefore.update(others);
+      this.state.appRuns.update(others);
       this.forget(deleted.id);
     });
     this.ipc.on(IPC_EVENTS.stepUpdated, (step) => this.upsertStep(step));
@@ -113,22 +131,25 @@ export class TaskStore extends TaskWorkspaceCommands {
     try {
       let completeSince: string | null = null;
       let failedBefore: readonly Task[] = [];
+      let appRuns: readonly Task[] = [];
       const isShown = await this.state.tasks.load(async () => {
         const newest = await this.ipc.invoke(IPC.task.list);
         const oldest = newest?.[NEWEST_TASKS - 1];
         completeSince = oldest?.createdAt ?? null;
+        appRuns = (newest ?? []).filter((task) => task && isAppRun(task));
         if (!oldest) return latestTasks(newest);
         const [live, failed] = await Promise.all([
           this.listAll(LIVE),
           this.listAll(FAILED, MOST_FAILURES),
         ]);
         // Of an app only the latest run counts, and that may have gone well.
-        failedBefore = failed.filter(({ input }) => !input?.['appId']);
+        failedBefore = failed.filter((task) => !isAppRun(task));
         return latestTasks([...newest, ...live]);
       });
       if (isShown) {
         this.state.completeSince.set(completeSince);
         this.state.failedBefore.set(failedBefore);
+        this.state.appRuns.set(appRuns);
       }
       const [approvals, ...steps] = await Promise.allSettled([
         this.syncPendingApprovals(),
@@ -206,6 +227,9 @@ export class TaskStore extends TaskWorkspaceCommands {
   upsert(task: Task | null): void {
     if (!task) return;
     this.state.tasks.change((tasks) => withTask(tasks, task));
+    if (isAppRun(task)) {
+      this.state.appRuns.update((runs) => [task, ...runs.filter(({ id }) => id !== task.id)]);
+    }
     if (this.selected()?.id === task.id) this.state.selected.set(task);
     if (isLive(task)) this.loadSteps(task.id).catch(() => undefined);
     if (isSettled(task)) this.state.pendingApprovals.change(drop(task.id));

@@ -1,7 +1,7 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { providerSupportsVision } from '#shared/ai/vision';
 import type { Task } from '#shared/records/task';
-import type { ExecutionBag } from '#shared/workflow/step-context';
+import type { ExecutionBag, PreparedAttachment } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
 import { describeImageAttachments } from '../../tasks/attachments/describe-images';
@@ -50,7 +50,7 @@ export async function bringAttachments(
   const records = buildTriggerAttachments(attachments, saved);
   return {
     attachments,
-    summary: withSavedPaths(prepared.summary, saved),
+    summary: withSavedPaths(prepared.summary, attachments, saved),
     files,
     image: records.find(({ kind }) => kind === 'image')?.path ?? null,
     records,
@@ -78,11 +78,21 @@ async function describeImages(
   }
 }
 
-function withSavedPaths(summary: string, saved: readonly MaterializedAttachment[]): string {
-  if (saved.length === 0) return summary;
+function withSavedPaths(
+  summary: string,
+  attachments: readonly PreparedAttachment[],
+  saved: readonly MaterializedAttachment[],
+): string {
+  const lost = attachments.filter((_, index) =>
+    saved.every(({ sourceIndex }) => sourceIndex !== index),
+  );
   const paths = saved.map(
     ({ name, filePath, textPath }) =>
       `- ${name}: ${filePath}${textPath ? `; extracted text: ${textPath}` : ''}`,
   );
-  return [summary, '', 'Workspace attachment paths:', ...paths].join('\n');
+  const failed = lost.map(({ name }) => `- ${name}: could not be saved in the workspace`);
+  const lines = [...paths, ...failed];
+  return lines.length === 0
+    ? summary
+    : [summary, '', 'Workspace attachment paths:', ...lines].join('\n');
 }

@@ -13,6 +13,10 @@ export const ATTACHMENT_DIR = 'attachments';
 
 const KINDS_WITH_TEXT = ['pdf', 'document', 'spreadsheet'];
 
+/** Systems take 255 characters, and a number or an ending may follow. */
+const MOST_NAME_LENGTH = 150;
+const MOST_TYPE_LENGTH = 20;
+
 const logger = createLogger('attachments');
 
 /** Where an attachment lies in the workspace. Paths are relative to it. */
@@ -85,7 +89,8 @@ export function attachmentFilePath(name: string, taken = new Set<string>()): str
   const cleaned = base.replace(/[^A-Za-z0-9._-]+/g, '_').replace(/^_+/, '');
   // Of a name in other letters only ".pdf" is left, which would hide the file and its type.
   const safeName = base.startsWith('.') ? cleaned : cleaned.replace(/^\./, 'attachment.');
-  const { name: stem, ext } = parse(/[^.]/.test(safeName) ? safeName : 'attachment');
+  const { name: full, ext: type } = parse(/[^.]/.test(safeName) ? safeName : 'attachment');
+  const [stem, ext] = [full.slice(0, MOST_NAME_LENGTH), type.slice(0, MOST_TYPE_LENGTH)];
   for (let number = 1; ; number++) {
     const path = `${ATTACHMENT_DIR}/${stem}${number === 1 ? '' : `-${number}`}${ext}`;
     const keys = [path, textPathOf(path)].map((each) => each.toLowerCase());
