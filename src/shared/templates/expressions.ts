@@ -1,6 +1,7 @@
 import { type TemplateFrame, inFrame } from '#shared/templates/frames';
 import { readerOf } from '#shared/templates/paths';
 import { SECRETS_TEXT, SecretsView } from '#shared/templates/secrets-view';
+import { isRecord } from '#shared/workflow/json-value';
 import { isTruthy, readNumber, textForm, wordForm } from '#shared/templates/values';
 
 export type { TemplateFrame };
@@ -76,9 +77,10 @@ function compilePath(written: string): Resolve {
   const path = written.slice(outwards.length).replace(/^(?:this\.|\.\/)/, '');
   const read = readerOf(path);
   const readFrame = inFrame(path, read);
+  const [name = ''] = path.split(/[.[]/, 1);
   const find = (scope: TemplateFrame) => {
     const value = readFrame(scope);
-    return value === undefined ? read(scope.root) : value;
+    return value === undefined && !isMissingColumn(scope, name) ? read(scope.root) : value;
   };
   if (!outwards) return find;
   return (frame) => {
@@ -86,6 +88,17 @@ function compilePath(written: string): Resolve {
     for (let left = outwards.length; left > 0; left -= '../'.length) scope = scope?.parent;
     return scope && find(scope);
   };
+}
+
+/**
+ * Whether other items of the loop's list have the field that this one lacks. What somebody typed into
+ * the form of the run must not stand in for it: it belongs to somebody else.
+ */
+function isMissingColumn({ hasColumn, root }: TemplateFrame, name: string): boolean {
+  const { input } = root;
+  const params = isRecord(input) && isRecord(input['params']) ? input['params'] : {};
+  const isOfForm = Object.hasOwn(params, name) && Object.is(params[name], root[name]);
+  return isOfForm && hasColumn?.(name) === true;
 }
 
 /** Whether a comparison holds, by how the left side stands to the right: -1, 0 or 1. */
@@ -127,9 +140,13 @@ export function compileComparison(
   const [, , quoted] = /^(["'])([^]*)\1$/.exec(literal) ?? [];
   const rightValue = quoted === undefined ? compile(literal) : () => quoted;
   const rightSide = (frame: TemplateFrame) => rightValue(frame) ?? literal;
-  if (operator === 'eq') return (frame) => wordForm(leftSide(frame)) === textForm(rightSide(frame));
-  if (operator === 'neq')
-    return (frame) => wordForm(leftSide(frame)) !== textForm(rightSide(frame));
+  if (operator === 'eq' || operator === 'neq') {
+    const isEqual = (frame: TemplateFrame) => {
+      const [left, right] = [leftSide(frame), textForm(rightSide(frame))];
+      return wordForm(left) === right || (left == null && right === '');
+    };
+    return operator === 'eq' ? isEqual : (frame) => !isEqual(frame);
+  }
 
   const holds = ORDERINGS.get(operator) ?? (() => false);
   return (frame) => {

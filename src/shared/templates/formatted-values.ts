@@ -40,5 +40,12 @@ export function templateArithmetic(
   b: number,
 ): number | '' {
   const hasResult = Number.isFinite(a) && Number.isFinite(b) && !(operation === 'divide' && !b);
-  return hasResult ? OPERATIONS[operation](a, b) : '';
+  if (!hasResult) return '';
+  const result = OPERATIONS[operation](a, b);
+  if (Number.isInteger(result)) return result;
+  // A number has fifteen digits that mean something: 100 - 99.9 is 0.1, not 0.09999999999999432.
+  const isSum = operation === 'add' || operation === 'subtract';
+  const largest = isSum ? Math.max(Math.abs(a), Math.abs(b)) : Math.abs(result);
+  const decimals = 14 - Math.floor(Math.log10(largest));
+  return Number(result.toFixed(Math.min(Math.max(decimals, 0), 100)));
 }

@@ -6,6 +6,8 @@ export interface TemplateFrame {
   readonly value: unknown;
   readonly parent?: TemplateFrame;
   readonly root: JsonRecord;
+  /** In a loop over objects: whether any of them has the field. */
+  readonly hasColumn?: (name: string) => boolean;
 }
 
 /** What an object in a loop also tells: its place. */
@@ -31,6 +33,7 @@ class ItemFrame implements TemplateFrame {
     readonly total: number,
     readonly parent: TemplateFrame,
     readonly root: JsonRecord,
+    readonly hasColumn: (name: string) => boolean,
   ) {}
 
   get value(): JsonRecord {
@@ -43,15 +46,25 @@ class ItemFrame implements TemplateFrame {
 }
 
 export function itemFrame(
-  item: unknown,
+  items: readonly unknown[],
   index: number,
-  total: number,
   parent: TemplateFrame,
+  hasColumn: (name: string) => boolean,
 ): TemplateFrame {
+  const item = items[index];
   const { root } = parent;
   return isRecord(item)
-    ? new ItemFrame(item, index, total, parent, root)
+    ? new ItemFrame(item, index, items.length, parent, root, hasColumn)
     : { value: item, parent, root };
+}
+
+/** Which fields the objects of a list have. Few templates ask. */
+export function columnsOf(items: readonly unknown[]): (name: string) => boolean {
+  let columns: Set<string> | undefined;
+  return (name) => {
+    columns ??= new Set(items.flatMap((item) => (isRecord(item) ? Object.keys(item) : [])));
+    return columns.has(name);
+  };
 }
 
 /** Reads a path in the value of a scope, without making that value where its item is enough. */

@@ -10,11 +10,11 @@ export class HelperWords {
   constructor(readonly words: readonly string[]) {}
 
   value(index: number): Resolve {
-    return this.#prepare(index, () => compileExpression(this.words[index] ?? ''));
+    return this.#prepare(index, () => compileWord(this.words[index] ?? ''));
   }
 
   whole(): Resolve {
-    return this.#prepare('whole', () => compileExpression(this.words.join(' ')));
+    return this.#prepare('whole', () => compileWord(this.words.join(' ')));
   }
 
   comparison(operator: string): Resolve {
@@ -31,9 +31,15 @@ export class HelperWords {
   }
 }
 
+/** A text in quotes is that text. */
+function compileWord(word: string): Resolve {
+  const [, quote, text] = /^(["'])([^]*)\1$/.exec(word) ?? [];
+  return quote && !text?.includes(quote) ? () => text : compileExpression(word);
+}
+
 /**
- * The arguments of one call, and the ways in which helpers read them. Most take a word as a path,
- * quoted or not; a literal is the word itself without its quotes.
+ * The arguments of one call, and the ways in which helpers read them. Most take a word as a path, or
+ * as a text where it stands in quotes; a literal is the word itself without its quotes.
  */
 export class HelperArguments {
   private readonly words: readonly string[];

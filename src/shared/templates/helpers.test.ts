@@ -41,10 +41,7 @@ it.each([
     '12.50|12.5|Hello|0.00',
   ],
   ['{{ number price places }}|{{ number nobody 2 }}', '13|'],
-  [
-    '{{ add nobody 1 }}|{{ add 2 3 }}|{{ add 0.1 0.2 }}|{{ add 5 }}|{{ divide 1 0 }}',
-    '|5|0.30000000000000004|5|',
-  ],
+  ['{{ add nobody 1 }}|{{ add 2 3 }}|{{ add 0.1 0.2 }}|{{ add 5 }}|{{ divide 1 0 }}', '|5|0.3|5|'],
   ['{{ subtract price "2.5" }}|{{ multiply price 2 }}|{{ divide price 5 }}', '10|25|2.5'],
   ['{{ slice items 0 2 }}|{{ slice name -3 }}|{{ slice name x }}', '[{"id":1},{"id":2}]|llo|Hello'],
   ['{{ replace name "l" "$&" }}|{{ replace name "" x }}', 'He$&$&o|Hello'],
@@ -60,12 +57,12 @@ it.each([
   ['{{ jsonFormat raw wide }}', '{\n        "a": [\n                1\n        ]\n}'],
   ['{{ escapeHtml html }}', '&lt;b class=&quot;x&quot;&gt;it&#39;s&lt;/b&gt;'],
   ['{{ plainText html }}', "it's"],
-  // Quoted or not, an argument is a path.
-  ['{{ sha256 "abc" }}', 'e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855'],
-  [
-    '{{ hmac data key "sha1" }}',
-    '5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843',
-  ],
+  // In quotes, an argument is a text, whatever is called like it.
+  ['{{ sha256 "abc" }}', 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'],
+  ['{{ uppercase "abc" }}|{{ regexTest price "^[0-9]+$" }}', 'ABC|No match.'],
+  ['{{ hmac data key "sha1" }}', 'effcdf6ae5eb2fa2d27416d5f184df9c259a7c79'],
+  ['{{ subtract 100 99.9 }}|{{ join items " " }}', '0.1|{"id":1} {"id":2} {"id":3}'],
+  ['{{#if neq nobody ""}}Comment{{/if}}{{#if eq blank ""}}None{{/if}}', 'None'],
   ['{{ hmac data key sha1 }}', 'effcdf6ae5eb2fa2d27416d5f184df9c259a7c79'],
   [
     '{{ urlParse address hostname }}|{{ urlParse address part }}',

@@ -64,6 +64,16 @@ describe('expressions', () => {
     expect(render(template)).toBe(expected);
   });
 
+  it("fills no field of a list from the run's form, as that belongs to somebody else", () => {
+    const params = { email: 'form@a.test', company: 'Acme' };
+    const people = [{ name: 'Ann', email: 'ann@a.test', task: 1 }, { name: 'Bob' }];
+    const source = { ...params, input: { params }, task: 'T', people };
+    const template = '{{#each people}}{{ name }} <{{ email }}> {{ company }} {{ task }};{{/each}}';
+    expect(renderBlock(template, { value: source, root: source })).toBe(
+      'Ann <ann@a.test> Acme 1;Bob <> Acme T;',
+    );
+  });
+
   it('reads the current value first, and the root only for what is missing', () => {
     const template = '{{ name }}{{ nothing }}{{ results.total }}';
     expect(render(template, { name: 'Bo', results: { total: null } })).toBe('Bo');
@@ -114,7 +124,7 @@ describe('comparisons', () => {
     ['eq results.total 3', true],
     ['eq results.total 3.0', false],
     ['eq nobody undefined', true],
-    ['neq nobody ""', true],
+    ['neq nobody ""', false],
     ['eq nothing null', true],
     ['gt results.ten 5', true],
     ['gt results.text 5', true],

@@ -1,5 +1,5 @@
 import { compileExpression, splitArguments } from '#shared/templates/expressions';
-import { itemFrame, type TemplateFrame } from '#shared/templates/frames';
+import { columnsOf, itemFrame, type TemplateFrame } from '#shared/templates/frames';
 import { type Helper, HelperArguments, HelperWords } from '#shared/templates/helper-arguments';
 import type { TemplateHelperName } from '#shared/templates/helper-names';
 import { RenderLimits } from '#shared/templates/render-limits';
@@ -127,10 +127,11 @@ function compileSection({ kind, condition }: Section, body: string, depth: numbe
   return (frame, rendering) => {
     const items = itemsOf(valueOf(frame));
     if (items.length === 0) return otherwise(frame, rendering);
+    const hasColumn = columnsOf(items);
     let output = '';
     for (let index = 0; index < items.length; index++) {
       rendering.countTurn();
-      output += main(itemFrame(items[index], index, items.length, frame), rendering);
+      output += main(itemFrame(items, index, frame, hasColumn), rendering);
       rendering.checkLength(output);
     }
     return output;

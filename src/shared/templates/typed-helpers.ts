@@ -13,7 +13,7 @@ import {
 } from '#shared/templates/rich-text';
 import { htmlEscape } from '#shared/templates/text-tools/escapes';
 import { readNumber, textForm } from '#shared/templates/values';
-import { plainText } from '#shared/workflow/json-value';
+import { isRecord, plainText } from '#shared/workflow/json-value';
 
 /**
  * The helpers whose results keep their type where no text is written around them. Templates use them,
@@ -46,6 +46,9 @@ const elementAt = (index: number) =>
     Array.isArray(value) || typeof value === 'string' ? plainText(value.at(index)) : '',
   );
 
+const itemText = (item: unknown): string =>
+  isRecord(item) ? JSON.stringify(item) : textForm(item);
+
 const richTextAsPlain = ofFirst(richTextToPlainText);
 
 export const TYPED_HELPERS = {
@@ -65,7 +68,7 @@ export const TYPED_HELPERS = {
     read: (args) => [args.value(0), args.rest(1)],
     compute: (value, separator) =>
       Array.isArray(value)
-        ? value.map(textForm).join(typeof separator === 'string' ? separator : ', ')
+        ? value.map(itemText).join(typeof separator === 'string' ? separator : ', ')
         : plainText(value),
   },
   number: {

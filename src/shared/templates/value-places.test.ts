@@ -40,7 +40,7 @@ it.each([
     { a: 'x', b: 'yes' },
   ],
   ['[{{#each list}}{{ this }}{{#unless @last}},{{/unless}}{{/each}} 5]', undefined],
-  ['[{{ join list "," }}]', ['1,[object Object]']],
+  ['[{{ join list "," }}]', root.list],
 ])('keeps values one value in the JSON %s', (template, expected) => {
   const text = render(jsonTemplate(template), inJson());
   if (expected) expect(JSON.parse(text)).toEqual(expected);

@@ -7,6 +7,8 @@ import type {
   WorkflowBranch,
   WorkflowStep,
 } from '#shared/workflow/definition';
+import { readGroupedNumber } from '#shared/text/grouped-number';
+import { isLongNumber } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { lookupTemplateValue, renderTemplate } from '../../step-kit/templates/render-template';
@@ -90,6 +92,10 @@ export function toComparable(value: unknown): Comparable {
 
 export function looseEquals(one: Comparable, other: Comparable): boolean {
   if (Number.isNaN(one.number)) return false;
+  // As numbers, long ids would lose their last digits, and equal their neighbours.
+  if (isLongNumber(one.text.trim()) || isLongNumber(other.text.trim())) {
+    return one.text.trim() === other.text.trim();
+  }
   return one.number !== null && other.number !== null
     ? one.number === other.number
     : one.text === other.text;
@@ -99,9 +105,29 @@ function contains(actual: Comparable, expected: Comparable): boolean {
   return lower(actual).includes(lower(expected));
 }
 
-function ordered(compare: (actual: number, expected: number) => boolean): Test {
-  return (actual, expected) =>
-    actual.number !== null && expected.number !== null && compare(actual.number, expected.number);
+/** Two days or moments are as far apart as their times; all else is compared as numbers. */
+function ordered(compare: (actual: number | bigint, expected: number | bigint) => boolean): Test {
+  return (actual, expected) => {
+    const [from, to] = [momentOf(actual), momentOf(expected)];
+    if (from !== undefined && to !== undefined) return compare(from, to);
+    const [one, other] = [amountOf(actual), amountOf(expected)];
+    return one !== undefined && other !== undefined && compare(one, other);
+  };
+}
+
+/** "2027-01-31", with or without a time. */
+function momentOf({ text }: Comparable): number | undefined {
+  const [, day, time] =
+    /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?))?$/.exec(
+      text.trim(),
+    ) ?? [];
+  const moment = day ? Date.parse(`${day}T${time ?? '00:00'}`) : NaN;
+  return Number.isNaN(moment) ? undefined : moment;
+}
+
+function amountOf({ text, number }: Comparable): number | bigint | undefined {
+  if (isLongNumber(text.trim())) return BigInt(text.trim());
+  return number ?? readGroupedNumber(text);
 }
 
 const lower = ({ text }: Comparable) => text.toLowerCase();
