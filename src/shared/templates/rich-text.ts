@@ -145,7 +145,7 @@ const BLOCK_END =
   /<\s*\/\s*(?:p|div|section|article|header|footer|h[1-6]|li|ul|ol|blockquote|pre|tr)\s*>/gi;
 
 /** Of each cell that another one follows. */
-const CELL_END = /<\s*\/\s*t[dh]\s*>(?=\s*<\s*t[dh]\b)/gi;
+const CELL_END = /<\s*\/\s*t[dh]\s*>\s*(?=<\s*t[dh]\b)/gi;
 
 /** Removes elements of this name with their content; one that is never closed stays. */
 function withoutElements(html: string, name: string): string {
