@@ -56,5 +56,5 @@ const keyOf = (entity: string, { property, column }: Field) =>
 function dataTypeOf({ property, definition, isFlag }: Field): FieldType {
   if (isFlag) return 'boolean';
   if (/^(?:INTEGER|REAL)/.test(definition)) return 'number';
-  return /(?:^|[a-z])(?:at|date|time|timestamp)$/i.test(property) ? 'date' : 'string';
+  return /(?:At|Date|Time|Timestamp|^date|^time|^timestamp)$/.test(property) ? 'date' : 'string';
 }
