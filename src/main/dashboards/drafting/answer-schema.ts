@@ -1,3 +1,4 @@
+import type { WidgetFilter } from '#shared/dashboards/definition';
 import type { WidgetType } from '#shared/dashboards/widget-types';
 
 import { oneOf, record, text } from '../../apps/drafting/answer-schemas';
@@ -18,6 +19,18 @@ export const OFFERED_WIDGET_TYPES = [
   'action_bar',
   'markdown',
 ] as const satisfies readonly WidgetType[];
+
+const FILTER_OPERATORS: readonly WidgetFilter['operator'][] = [
+  'equals',
+  'not_equals',
+  'contains',
+  'greater_than',
+  'less_than',
+  'greater_or_equal',
+  'less_or_equal',
+  'in',
+  'not_in',
+];
 
 const number = { type: 'number' };
 const listOf = (items: object) => ({ type: 'array', items });
@@ -63,10 +76,38 @@ const QUERY_SCHEMA = record({
       ['field'],
     ),
   ),
+  filters: listOf(
+    record({ field: text, operator: oneOf(FILTER_OPERATORS), value: {} }, ['field', 'operator']),
+  ),
+  sort: listOf(record({ field: text, direction: oneOf(['asc', 'desc']) }, ['field'])),
   limit: number,
 });
 
-const WIDGET_SCHEMA = record(
+const VALUE_FORMAT_SCHEMA = record({
+  type: oneOf(['number', 'compact', 'currency', 'percent', 'duration']),
+  currencyCode: text,
+  decimals: number,
+});
+
+const DISPLAY_SCHEMA = record({
+  valueFormatting: VALUE_FORMAT_SCHEMA,
+  chartStacked: { type: 'boolean' },
+  chartHorizontal: { type: 'boolean' },
+  tableColumns: listOf(
+    record(
+      {
+        key: text,
+        label: text,
+        type: oneOf(['text', 'number', 'currency', 'percent', 'date_time', 'status_badge']),
+        formatting: VALUE_FORMAT_SCHEMA,
+      },
+      ['key'],
+    ),
+  ),
+  markdownContent: text,
+});
+
+export const WIDGET_SCHEMA = record(
   {
     id: text,
     type: oneOf(OFFERED_WIDGET_TYPES),
@@ -76,6 +117,7 @@ const WIDGET_SCHEMA = record(
     layout: record({ x: number, y: number, w: number, h: number }, ['x', 'y', 'w', 'h']),
     dataSource: DATA_SOURCE_SCHEMA,
     query: QUERY_SCHEMA,
+    displayOptions: DISPLAY_SCHEMA,
   },
   ['type', 'title'],
 );

@@ -15,6 +15,7 @@ import type { DraftRequest, DraftWait } from '../../workflows/drafting/draft-req
 import { formatAnswers } from '../../workflows/drafting/generate-workflow';
 import { DASHBOARD_JSON_SCHEMA } from './answer-schema';
 import { groundSqlWidgets } from './ground-widgets';
+import { databasesOf, withMendedStatements } from './mend-statements';
 import {
   type DataChoice,
   prepareDashboardData,
@@ -25,8 +26,8 @@ import {
   CLARIFY_SYSTEM,
   generateRequest,
   generateSystem,
-  REFINE_SYSTEM,
   refineRequest,
+  refineSystem,
 } from './prompts';
 import { readRefined, withOwnWidgetIds } from './read-refined';
 import { withoutHeaders } from './request-headers';
@@ -82,7 +83,7 @@ export const dashboardDrafts = {
       widgets: withOwnWidgetIds(recordOf(draft).widgets),
     });
     if (prepared) return groundSqlWidgets(dashboard, prepared, ask, wait.signal);
-    if (dashboard.widgets.length > 0) return dashboard;
+    if (dashboard.widgets.length > 0) return withMendedStatements(dashboard, ask, wait);
     log.warn('Dashboard generation produced no widgets', { prompt: prompt.slice(0, 120) });
     throw new Error(
       'The agent produced a dashboard with no widgets. Try describing the metrics you want, or use a stronger model.',
@@ -97,10 +98,17 @@ export const dashboardDrafts = {
     const dashboard = normalizeDashboard(given);
     if (!instruction.trim()) return dashboard;
     const request = refineRequest(withoutHeaders(dashboard), instruction);
+    const ask = modelFor(agent, wait);
+    const databases = await databasesOf(dashboard, wait.signal);
+    const readsOwn =
+      databases.length === 0 ||
+      dashboard.widgets.some(({ dataSource }) => dataSource.sourceType === 'internal');
     try {
-      const answer = await modelFor(agent, wait)({ system: REFINE_SYSTEM, request });
+      const answer = await ask({ system: refineSystem(databases, readsOwn), request });
       const refined = readRefined(answer, dashboard);
-      if (refined.widgets.length > 0 || dashboard.widgets.length === 0) return refined;
+      if (refined.widgets.length > 0 || dashboard.widgets.length === 0) {
+        return await withMendedStatements(refined, ask, { before: dashboard, databases, ...wait });
+      }
       throw new UnusableAnswerError('All widgets are missing.');
     } catch (error) {
       if (!(error instanceof UnusableAnswerError)) throw error;

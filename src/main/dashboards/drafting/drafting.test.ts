@@ -51,7 +51,7 @@ const show = (widgets: readonly DashboardWidget[]) =>
     ),
   );
 
-function shop(): string {
+function shop(fill?: (database: DatabaseSync) => void): string {
   const filePath = join(folder, `shop-${Math.random()}.sqlite`);
   const database = new DatabaseSync(filePath);
   database.exec(`
@@ -62,6 +62,7 @@ function shop(): string {
       (3, 30, 'done', '2026-02-06', 1);
     CREATE TABLE "odd name" (a TEXT, b TEXT, c TEXT, d TEXT, e TEXT, f TEXT);
     CREATE TABLE visits (id INTEGER PRIMARY KEY, a TEXT, b TEXT, c TEXT, d TEXT, e TEXT, f TEXT)`);
+  fill?.(database);
   database.close();
   return databaseSourceService.upsert({ name: 'Shop', engine: 'sqlite', filePath }).id;
 }
@@ -135,6 +136,57 @@ it('tries each widget on the database, has it mended once, and completes the res
   server.script.push(json({ name: 'Sales', widgets: lost }), 'No idea.');
   const [first] = (await drafts.generate({ prompt: 'Sales', data })).widgets;
   expect(first?.title).toBe('Total sales');
+});
+
+it('has widgets mended that would see only a part of a long table', async () => {
+  const connectionId = shop((database) =>
+    database.exec(`WITH RECURSIVE n(i) AS (SELECT 4 UNION ALL SELECT i + 1 FROM n WHERE i < 6000)
+      INSERT INTO sales SELECT i, 1, 'done', '2026-03-01', 1 FROM n`),
+  );
+  const widget = (id: string) => ({
+    id,
+    type: 'kpi',
+    title: id,
+    dataSource: { sqlQuery: 'SELECT amount FROM sales' },
+    query: { metricFields: [{ field: 'amount', aggregation: 'sum' }] },
+  });
+  const sqlQuery = 'SELECT SUM(amount) AS amount FROM sales';
+  server.script.push(
+    json({ name: 'Sales', widgets: [widget('mended'), widget('partial')] }),
+    json([{ id: 'mended', dataSource: { sqlQuery } }]),
+  );
+  const data = { mode: 'existing', connectionId } as const;
+  const { widgets } = await drafts.generate({ prompt: 'Sales', data });
+  expect(asked()[1]?.text).toContain('Error: The query returns more than 5000 rows');
+  const [mended, partial, total] = await show(widgets);
+  expect(mended).toMatchObject({ value: 60 + 5997 });
+  expect(partial).toMatchObject({ sourceRowLimit: 5000 });
+  expect(total).toMatchObject({ value: 6000 });
+});
+
+it('changes a dashboard with the tables that it reads, and tries what is new', async () => {
+  const data = { mode: 'existing', connectionId: shop() } as const;
+  const { widgets, ...rest } = await drafts.generate({ prompt: 'Sales', data });
+  const added = (sqlQuery: string) => ({
+    id: 'new',
+    type: 'table',
+    title: 'Regions',
+    dataSource: { ...widgets[0]?.dataSource, sqlQuery },
+    query: { metricFields: [] },
+  });
+  const calls = server.calls.length;
+  server.script.push(
+    json({ ...rest, widgets: [...widgets, added('SELECT title FROM regions')] }),
+    json([added('SELECT name FROM regions')]),
+  );
+  const changed = await drafts.refine({
+    dashboard: { ...rest, widgets },
+    instruction: 'Add the regions',
+  });
+  expect(asked(2)[0]?.text).toContain('- regions (id INTEGER, name TEXT)');
+  expect(asked()[1]?.text).toContain('no such column: title');
+  expect(server.calls).toHaveLength(calls + 2);
+  expect(changed.widgets.at(-1)?.dataSource.sqlQuery).toBe('SELECT name FROM regions');
 });
 
 it('makes a database for a dashboard, twice for the same wish, and none when that fails', async () => {

@@ -1,10 +1,12 @@
 import type { DashboardDefinition } from '#shared/dashboards/definition';
 import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
+import { TASK_STATUSES } from '#shared/task-status';
 import { describeTables } from '#shared/data-sources/table-line';
+import type { DatabaseEngine, DatabaseTable } from '#shared/records/data-source';
 
 import { bullets, json } from '../../apps/drafting/prompts/prompt-parts';
-import { internalTableFields } from '../sources/own-records';
-import { OFFERED_WIDGET_TYPES } from './answer-schema';
+import { internalTableFields, ownTable } from '../sources/own-records';
+import { OFFERED_WIDGET_TYPES, WIDGET_SCHEMA } from './answer-schema';
 import type { PreparedData } from './prepared-data';
 import { sqlSourceOf } from './sql-source';
 
@@ -18,17 +20,58 @@ export const CLARIFY_SYSTEM = [
   'Ask nothing that the description already answers. Return an empty "questions" array when it is already clear.',
 ].join('\n');
 
-export const REFINE_SYSTEM = [
+const REFINE_SYSTEM = [
   'You are a dashboard refinement assistant for Orvane.',
   "Modify the provided DashboardDefinition JSON according to the user's instruction.",
   'Preserve existing widget ids and unchanged settings.',
   'Return only the modified DashboardDefinition JSON without markdown wrapping.',
 ].join('\n');
 
+const VALUE_FORMATS =
+  'In displayOptions.valueFormatting, "percent" shows 25 as 25 %, "duration" takes seconds, and "currency" needs its currencyCode.';
+
 export const REPAIR_SYSTEM = [
   'You fix dashboard widgets whose SQL does not run.',
   'Return ONLY a JSON array of the corrected widgets, with the same ids and types. Each has a working dataSource.sqlQuery, and a query whose fields are columns that the SELECT returns.',
 ].join('\n');
+
+/** What the statements of widgets can read. */
+export interface ReadableData {
+  readonly engine: DatabaseEngine;
+  readonly tables: readonly DatabaseTable[];
+}
+
+export const ownData = (): ReadableData => ({
+  engine: 'sqlite',
+  tables: [...OWN_RECORDS, 'workflow_definitions'].map((entity) => {
+    const { table, columns } = ownTable(entity);
+    const types = internalTableFields(entity).map(({ dataType }) => dataType);
+    const described = columns.map(({ column }, position) => ({
+      name: column,
+      dataType: types[position] ?? 'string',
+      nullable: true,
+      primaryKey: false,
+    }));
+    return { table, columns: described };
+  }),
+});
+
+/** Who changes a dashboard must know what it can show. `databases` are those that it reads. */
+export const refineSystem = (databases: readonly PreparedData[], readsOwn: boolean): string =>
+  [
+    REFINE_SYSTEM,
+    '',
+    `A new widget has this form: ${JSON.stringify(WIDGET_SCHEMA)}`,
+    'Widgets lie side by side in the order of the list, each w of 12 columns wide and h rows high. To move one, move it in the list.',
+    VALUE_FORMATS,
+    ...(readsOwn ? [ownRecordsGuidance()] : []),
+    ...databases.map((data) =>
+      [
+        `\nWidgets over the ${data.connection.engine} database "${data.connection.name}" use:`,
+        ...databaseGuidance(data),
+      ].join('\n'),
+    ),
+  ].join('\n');
 
 export const generateSystem = (prepared: PreparedData | undefined): string =>
   [
@@ -36,6 +79,7 @@ export const generateSystem = (prepared: PreparedData | undefined): string =>
     'Create a complete, valid JSON DashboardDefinition adhering to schemaVersion 1.',
     `The widget types you may use: ${OFFERED_WIDGET_TYPES.map((type) => `"${type}"`).join(', ')}.`,
     ...(prepared ? [] : [ownRecordsGuidance()]),
+    VALUE_FORMATS,
     'Each widget must have a valid 12-column grid layout (x, y, w, h).',
     'Return only the raw JSON object of the DashboardDefinition without markdown blocks.',
     ...(prepared ? [sqlWidgetGuidance(prepared)] : []),
@@ -47,9 +91,17 @@ export const generateRequest = (prompt: string, answers: string): string =>
 export const refineRequest = (dashboard: DashboardDefinition, instruction: string): string =>
   `Current Dashboard:\n${json(dashboard)}\n\nInstruction:\n${instruction}`;
 
+const OWN_STATEMENT = {
+  sourceType: 'sql',
+  connectorId: 'internal',
+  operation: 'query',
+  sqlQuery:
+    'SELECT w.name AS workflow, (julianday(t.completed_at) - julianday(t.started_at)) * 86400 AS seconds FROM tasks t JOIN workflow_definitions w ON w.id = t.workflow_id WHERE t.completed_at IS NOT NULL',
+};
+
 /** `broken` are the widgets with what is wrong with each. */
 export const repairRequest = (
-  { connection, tables }: PreparedData,
+  { engine, tables }: ReadableData,
   broken: readonly (readonly [widget: DashboardDefinition['widgets'][number], problem: string])[],
 ): string => {
   const widgets = broken.map(([{ id, type, title, dataSource, query }, problem]) => {
@@ -57,7 +109,7 @@ export const repairRequest = (
     return `${JSON.stringify({ id, type, title, dataSource: { sqlQuery }, query })}\nError: ${problem}`;
   });
   return [
-    `Engine: ${connection.engine}`,
+    `Engine: ${engine}`,
     `Tables:\n${describeTables(tables)}\n`,
     `Broken widgets and their errors:\n${widgets.join('\n\n')}`,
   ].join('\n');
@@ -68,10 +120,24 @@ function ownRecordsGuidance(): string {
     const described = internalTableFields(entity).map(({ key, dataType }) => `${key} ${dataType}`);
     return `"${entity}" (${described.join(', ')})`;
   });
-  return `For internal data (sourceType "internal", operation "list"), the connectorId can be one of these. Queries use only the fields in parentheses:\n${bullets(fields)}`;
+  return [
+    `For internal data (sourceType "internal", operation "list"), the connectorId can be one of these. Queries use only the fields in parentheses:\n${bullets(fields)}`,
+    `The status of a task is one of ${TASK_STATUSES.join(', ')}.`,
+    `What these fields do not hold, such as a duration or the name of a workflow, one SQLite SELECT gives. Its columns have the names of the fields with underscores, and "apps" is the table app_definitions:\n  ${JSON.stringify(OWN_STATEMENT)}`,
+  ].join('\n');
 }
 
-function sqlWidgetGuidance({ connection, tables }: PreparedData): string {
+function sqlWidgetGuidance(prepared: PreparedData): string {
+  const { engine, name } = prepared.connection;
+  return [
+    '',
+    `The data source for EVERY data widget is the ${engine} database "${name}". Use:`,
+    ...databaseGuidance(prepared),
+    'Layout: a row of KPIs, then distribution charts (status, priority, owner), a trend over time, and a detailed table of the records.',
+  ].join('\n');
+}
+
+function databaseGuidance({ connection, tables }: PreparedData): string[] {
   const source = {
     ...sqlSourceOf(connection),
     connectorName: undefined,
@@ -79,8 +145,6 @@ function sqlWidgetGuidance({ connection, tables }: PreparedData): string {
     sqlQuery: '<one SELECT>',
   };
   return [
-    '',
-    `The data source for EVERY data widget is the ${connection.engine} database "${connection.name}". Use:`,
     `  ${JSON.stringify(source)}`,
     'Tables:',
     describeTables(tables),
@@ -98,6 +162,6 @@ function sqlWidgetGuidance({ connection, tables }: PreparedData): string {
       'Every field named in the query must be a column that the SELECT returns.',
       'A table that lists the records themselves has empty metricFields and dimensionFields.',
     ]),
-    'Layout: a row of KPIs, then distribution charts (status, priority, owner), a trend over time, and a detailed table of the records.',
-  ].join('\n');
+    'A widget reads at most 5,000 rows. Where a table may hold more, the SELECT sums and groups, and the widget takes its columns.',
+  ];
 }

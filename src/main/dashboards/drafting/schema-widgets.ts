@@ -14,6 +14,9 @@ const MOST_DIMENSIONS = 4;
 const FEWEST_VALUES = 2;
 const MOST_VALUES = 12;
 
+/** The column with the number of records. */
+const COUNT = 'row_count';
+
 const TEXT_TYPE = /char|text|string|clob/i;
 const FREE_TEXT = /name|title|description|email|url|note|comment/i;
 const NAME_COLUMN = /^(?:name|full_name|title|label)$/i;
@@ -60,16 +63,26 @@ export async function schemaDashboardWidgets(
     ...(await categoricalColumns(main, prepared, signal)),
     ...joins.map(({ label }) => label),
   ].slice(0, MOST_DIMENSIONS);
-  return widgetsOver(main, dimensions, { ...sqlSourceOf(prepared.connection), sqlQuery });
+  // Of a long table, a widget would see only the first rows, so the database counts them.
+  const counting = (field?: string): string => {
+    const column = field && `q.${quoted(prepared, field)}`;
+    const selected = [...(column ? [column] : []), `COUNT(*) AS ${COUNT}`].join(', ');
+    return `SELECT ${selected} FROM (${sqlQuery}) q${column ? ` GROUP BY ${column}` : ''}`;
+  };
+  return widgetsOver(main, dimensions, (groupedBy) => ({
+    ...sqlSourceOf(prepared.connection),
+    sqlQuery: groupedBy === null ? sqlQuery : counting(groupedBy),
+  }));
 }
 
 function widgetsOver(
   main: DatabaseTable,
   dimensions: readonly string[],
-  dataSource: DashboardWidget['dataSource'],
+  /** Reads the records themselves for null, or else their number, of each group or of all. */
+  sourceOf: (groupedBy?: string | null) => DashboardWidget['dataSource'],
 ): DashboardWidget[] {
   const entity = labelFor(main.table);
-  const counted = { field: countedColumn(main), aggregation: 'count', alias: entity } as const;
+  const counted = { field: COUNT, aggregation: 'sum', alias: entity } as const;
   const widget = (
     id: string,
     type: WidgetType,
@@ -83,7 +96,7 @@ function widgetsOver(
       ...empty,
       id,
       layout: { ...empty.layout, x, y, w, h },
-      dataSource,
+      dataSource: sourceOf(metricFields.length > 0 ? dimensionFields[0]?.field : null),
       query: { ...empty.query, metricFields, dimensionFields },
       displayOptions: {},
     };
@@ -122,13 +135,6 @@ function widgetsOver(
     ),
   ];
 }
-
-/** Every record has a value there. */
-const countedColumn = ({ columns }: DatabaseTable): string =>
-  columns.find(({ name }) => name.toLowerCase() === 'id')?.name ??
-  columns.find(({ primaryKey }) => primaryKey)?.name ??
-  columns[0]?.name ??
-  'id';
 
 /** Brings in the name of what a column such as "project_id" points to. */
 function joinFor(
