@@ -68,6 +68,15 @@ export async function isRunning(pid: number): Promise<boolean> {
   return familyOf([pid], readProcessTable(table)).length > 0;
 }
 
+/** Whether anybody runs whom this process has started. */
+export async function hasChildren(pid: number): Promise<boolean> {
+  if (processSystem.platform === 'win32') {
+    return (await processSystem.childrenOnWindows(pid).catch(() => '')).trim() !== '';
+  }
+  const table = await processSystem.list().catch(() => '');
+  return familyOf([pid], readProcessTable(table)).some((member) => member !== pid);
+}
+
 async function isGone(stillRunning: () => Promise<number[]>, limitMs: number): Promise<boolean> {
   const deadline = Date.now() + limitMs;
   for (let pause = FIRST_POLL_MS; ; pause = Math.min(2 * pause, LONGEST_POLL_MS)) {

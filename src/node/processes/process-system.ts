@@ -42,6 +42,15 @@ export const processSystem = {
     return (await promisify(execFile)(program, args, options)).stdout;
   },
 
+  /** Windows only: one line for each child, without the window that a console has. */
+  async childrenOnWindows(pid: number): Promise<string> {
+    const filter = `ParentProcessId=${pid} AND Name<>'conhost.exe'`;
+    const script = `Get-CimInstance Win32_Process -Filter "${filter}" | ForEach-Object ProcessId`;
+    const options = { ...LIST_OPTIONS, timeout: 10_000 };
+    const args = ['-NoProfile', '-Command', script];
+    return (await promisify(execFile)('powershell', args, options)).stdout;
+  },
+
   /** Windows only: ends processes with all that they started. */
   async killTrees(pids: readonly number[]): Promise<void> {
     await promisify(execFile)('taskkill', killTrees(pids), KILL_OPTIONS);

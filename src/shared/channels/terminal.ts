@@ -15,6 +15,7 @@ export const commands = commandGroup('terminal', {
   create: {},
   write: {},
   resize: {},
+  busy: {},
   kill: {},
 });
 
@@ -29,5 +30,7 @@ export const contracts = () => ({
   resize: takes(() =>
     terminalSchema().extend({ cols: z.int().min(2).max(500), rows: z.int().min(2).max(300) }),
   ).answers<Done>(),
+  /** Whether a command runs in it, also one in the background. */
+  busy: takes(terminalSchema).answers<boolean>(),
   kill: takes(terminalSchema).answers<Done>(),
 });

@@ -54,6 +54,8 @@ export abstract class TaskWorkspaceCommands {
     this.ipc.invoke(IPC.terminal.write, { id, terminalId, data });
   terminalResize = (id: string, terminalId: string, cols: number, rows: number) =>
     this.ipc.invoke(IPC.terminal.resize, { id, terminalId, cols, rows });
+  terminalBusy = (id: string, terminalId: string) =>
+    this.ipc.invoke(IPC.terminal.busy, { id, terminalId });
   terminalKill = (id: string, terminalId: string) =>
     this.ipc.invoke(IPC.terminal.kill, { id, terminalId });
 

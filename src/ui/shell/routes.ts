@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { type PartialMatchRouteSnapshot, Router, type Routes, type UrlTree } from '@angular/router';
 
+import { askBeforeCommandsEnd } from '../services/running-commands';
 import { askBeforeLoss } from '../services/unsaved-edits';
 
 /** Pages for developers. A released build does not contain them. */
@@ -75,6 +76,7 @@ export const routes: Routes = [
   {
     path: 'projects/:projectId/workspace/:id',
     title: 'Project Workspace',
+    canDeactivate: [askBeforeCommandsEnd],
     loadComponent: () => import('../screens/tasks/workspace/task-workspace-page'),
   },
   {
@@ -90,6 +92,7 @@ export const routes: Routes = [
   {
     path: 'tasks/:id/workspace',
     title: 'Task Workspace',
+    canDeactivate: [askBeforeCommandsEnd],
     loadComponent: () => import('../screens/tasks/workspace/task-workspace-page'),
   },
   {

@@ -3,7 +3,7 @@ import { constants } from 'node:os';
 
 import type * as PseudoTerminals from '@lydell/node-pty';
 
-import { endProcessTrees } from '#node/processes/end-process-trees';
+import { endProcessTrees, hasChildren } from '#node/processes/end-process-trees';
 import { trackProcessTree } from '#node/processes/process-trees';
 
 import { createLogger } from '../../core/logger';
@@ -28,6 +28,8 @@ export interface ShellProcess {
   /** Stops reading, so that whoever writes has to wait. */
   pause(): void;
   resume(): void;
+  /** Whether something runs that the shell has started. */
+  isBusy(): Promise<boolean>;
   /** Ends the shell with everything that it started. */
   end(): void;
 }
@@ -92,6 +94,7 @@ function startInTerminal(
     resize: (cols, rows) => terminal.resize(cols, rows),
     pause: () => terminal.pause(),
     resume: () => terminal.resume(),
+    isBusy: () => hasChildren(pid),
     end: () => void endShell(pid),
   };
 }
@@ -137,6 +140,7 @@ function startOnPipes({ shell, cwd, onOutput, onExit }: ShellOptions): ShellProc
       stdout.resume();
       stderr.resume();
     },
+    isBusy: async () => pid !== undefined && (await hasChildren(pid)),
     end: () => void endShell(pid),
   };
 }

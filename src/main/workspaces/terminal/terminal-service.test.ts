@@ -68,6 +68,9 @@ describe.each([true, false])('a terminal with a screen of its own: %s', (pty) =>
     );
     type('cd /; echo "sum=$((40 + 2))"');
     expect(await answer('sum')).toBe('42');
+    expect(await terminals.isBusy('TK1', terminalId)).toBe(false);
+    type('sleep 60 &');
+    await vi.waitFor(async () => expect(await terminals.isBusy('TK1', terminalId)).toBe(true));
     type('seq 100000; exit 3');
     await vi.waitFor(() => expect(events.at(-1)).toBe('exit 3 null'));
     expect(output).toMatch(/\b99999\r?\n100000\r?\n/);

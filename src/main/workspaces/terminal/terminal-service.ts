@@ -86,6 +86,11 @@ export const terminalService = {
     return { ok: true };
   },
 
+  /** Whether the shell has started something that still runs. */
+  async isBusy(taskId: string, terminalId: string): Promise<boolean> {
+    return (await find(taskId, terminalId).process?.isBusy()) ?? false;
+  },
+
   /** Ends the shell with everything that it started. Its exit is told once it has ended. */
   kill(taskId: string, terminalId: string): Done {
     end(find(taskId, terminalId));

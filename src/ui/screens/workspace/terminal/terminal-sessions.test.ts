@@ -2,6 +2,8 @@ import { TestBed } from '@angular/core/testing';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
 
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { RunningCommands } from '../../../services/running-commands';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { OutputQueue } from './output-queue';
 import { TerminalScreens } from './terminal-screens';
@@ -54,6 +56,20 @@ describe('TerminalSessions', () => {
     TestBed.inject(TerminalScreens).attach(1, target);
     return () => text;
   }
+
+  it('lets nobody leave unasked while a command runs', async () => {
+    let isBusy = false;
+    bridge.answer(IPC.terminal.busy, () => isBusy);
+    await open();
+    const question = vi.spyOn(TestBed.inject(ConfirmService), 'confirm').mockResolvedValue(false);
+    const commands = TestBed.inject(RunningCommands);
+    expect(await commands.mayLeave()).toBe(true);
+    isBusy = true;
+    expect(await Promise.all([commands.mayLeave(), commands.mayLeave()])).toEqual([false, false]);
+    expect(question).toHaveBeenCalledTimes(1);
+    exit('TR1');
+    expect(await commands.mayLeave()).toBe(true);
+  });
 
   it('shows all that a shell wrote before its screen was there, in order', async () => {
     await open();

@@ -5,6 +5,7 @@ import type { TerminalExit, TerminalOutput } from '#shared/records/workspace';
 
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
+import { RunningCommands } from '../../../services/running-commands';
 import { TaskStore } from '../../../services/task-store';
 import { CommandHistory } from './command-history';
 import { TerminalScreens } from './terminal-screens';
@@ -26,6 +27,7 @@ export class TerminalSessions {
   private readonly tasks = inject(TaskStore);
   private readonly ipc = inject(IpcClient);
   private readonly screens = inject(TerminalScreens);
+  private readonly commands = inject(RunningCommands);
   private readonly owner = inject(DestroyRef);
   private readonly starts = new Map<number, Promise<string | null>>();
   /** What a shell told before its tab knew its id. */
@@ -59,6 +61,7 @@ export class TerminalSessions {
       }),
     );
     this.owner.onDestroy(() => this.tabs().forEach((tab) => this.end(tab)));
+    this.owner.onDestroy(this.commands.hold(() => this.isBusy()));
     void this.ensureSession(1);
   }
 
@@ -135,6 +138,16 @@ export class TerminalSessions {
     const tab = this.find(id);
     if (!tab?.terminalId || tab.exited) return;
     this.tasks.terminalResize(this.taskId, tab.terminalId, columns, rows).catch(() => undefined);
+  }
+
+  /** Whether a command runs in one of the tabs. */
+  private async isBusy(): Promise<boolean> {
+    const answers = this.tabs().map(({ terminalId, exited }) =>
+      terminalId && !exited
+        ? this.tasks.terminalBusy(this.taskId, terminalId).catch(() => false)
+        : false,
+    );
+    return (await Promise.all(answers)).includes(true);
   }
 
   /** Starts the tab's shell unless it has one; null when it could not be started. */

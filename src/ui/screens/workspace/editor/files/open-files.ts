@@ -187,8 +187,13 @@ export class OpenFiles {
         danger: true,
       }));
     if (!isConfirmed) return;
-    this.changed.add(path);
+    this.answerFor(file);
     this.remove(path);
+  }
+
+  /** A file that is only read here may have a draft of another window. */
+  private answerFor(file: OpenFileRecord): void {
+    if (isModified(file)) this.changed.add(file.path);
   }
 
   private remove(path: string): void {
@@ -212,10 +217,8 @@ export class OpenFiles {
         danger: true,
       }));
     if (!isConfirmed) return;
-    for (const path of this.paths()) {
-      this.memory.forget(path);
-      this.changed.add(path);
-    }
+    for (const path of this.paths()) this.memory.forget(path);
+    this.files().forEach((file) => this.answerFor(file));
     this.files.set([]);
     this.visited = [];
     this.setActivePath(null);
@@ -243,7 +246,7 @@ export class OpenFiles {
       }
       await this.tasks.writeFile(this.taskId(), path, content, { encoding: encoding ?? undefined });
       this.update(path, { original: content, ...(!fits(content, encoding) && AS_UTF8) });
-      this.changed.add(path);
+      this.answerFor(file);
       this.keep();
     } catch (error) {
       this.toasts.error(
