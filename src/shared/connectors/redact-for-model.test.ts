@@ -29,6 +29,7 @@ it.each([
   [`Order 1234567890123456, card ${cardInGroups}`, 'card'],
   [`2 ${cardInGroups}`, 'card'],
   ['4111 1111 1111 1112', undefined],
+  ['Barcode 4006381333931, sent at 1767225600007', undefined],
   ['1'.repeat(25), undefined],
   ['GB33BUKB20201555555555', 'iban'],
   ['gb33bukb20201555555555', undefined],
@@ -44,6 +45,7 @@ it.each([
   ['a@b@example.org', 'email'],
   ['ada@localhost, @example.org, 5 @ 3.50', undefined],
   ['Call +1 (555) 010-9999', 'phone'],
+  ['Due 2026-01-31, paid 31.01.2026 09:15, made 2026-01-31T09:15:00.000Z', undefined],
   ['123456789', undefined],
   ['1234567890', 'phone'],
 ])('looks for contact details in %j', (text, rule) => {

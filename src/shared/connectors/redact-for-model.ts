@@ -33,6 +33,14 @@ const CONTACT_KEYS = new Set(
   'email emailaddress phone phonenumber mobile telephone fax'.split(' '),
 );
 
+/** "2026-01-31T09:15:00Z", "31.01.2026 09:15" */
+const DATES =
+  /\b(?:\d{4}-\d\d-\d\d|\d\d?[./]\d\d?[./]\d{4})(?:[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?(?!\d)/g;
+
+/** How cards begin, with the lengths that they have. Barcodes, long ids and times look like others. */
+const CARDS =
+  /^(?:4\d{15}(?:\d{3})?|(?:5[1-5]|2[2-7])\d{14}|3[47]\d{13}|3(?:0[0-5]|[689]\d)\d{11}|(?:35|6[0245])\d{14}(?:\d{1,3})?)$/;
+
 type ValueRule = readonly [rule: string, isIn: (text: string) => boolean];
 
 /** The first that finds something hides the whole text. Each takes time in proportion to the text. */
@@ -44,7 +52,7 @@ const ALWAYS_MASKED_VALUES: readonly ValueRule[] = [
 ];
 const CONTACT_VALUES: readonly ValueRule[] = [
   ['email', holdsEmailAddress],
-  ['phone', (text) => /\b\d[\d\s().-]{8,}\d\b/.test(text)],
+  ['phone', (text) => /\b\d[\d\s().-]{8,}\d\b/.test(text.replace(DATES, '|'))],
 ];
 
 /** A copy in which secrets, and contact details if the policy says so, are hidden. */
@@ -90,7 +98,8 @@ const normalizeKey = (name: string): string => name.replace(/[\s_.-]/g, '').toLo
 /** A card's number may follow another number: each place where one can begin is looked at. */
 function holdsCardNumber(text: string): boolean {
   for (const [, digits = ''] of text.matchAll(/\b(?=(\d(?:[ -]?\d){12,18})\b)/g)) {
-    if (luhnValidate(digits).startsWith('Valid')) return true;
+    const number = digits.replace(/\D/g, '');
+    if (CARDS.test(number) && luhnValidate(number).startsWith('Valid')) return true;
   }
   return false;
 }

@@ -1,8 +1,13 @@
+import { withoutHarmlessWords } from '../redaction/harmless-names';
 import type { ApiEndpoint, ApiParameter } from '../records/api-endpoint';
 
 const PLACEHOLDER = '[configure in target environment]';
 const SECRET_NAME = /authorization|api[-_ ]?key|token|secret|cookie|password/i;
 const SECRET_REFERENCE = /\{\{\s*secrets\./;
+
+/** Where a list goes on, and how long an answer may be, are no secrets. */
+const isSecretName = (name: string): boolean =>
+  SECRET_NAME.test(withoutHarmlessWords(name).replace(/(?:page|max)[ _-]?tokens?/i, ''));
 
 /** What of a connector's definition may hold keys that somebody typed in. */
 export interface RequestParts {
@@ -18,10 +23,10 @@ export function withoutSecretValues({ headers, endpoints }: RequestParts) {
   let hadSecrets = false;
   const clean = (
     pairs: readonly ApiParameter[],
-    isSecret = ({ key }: ApiParameter) => SECRET_NAME.test(key),
+    isSecret = ({ key }: ApiParameter) => isSecretName(key),
   ): ApiParameter[] =>
     pairs.map((pair) => {
-      if (!isSecret(pair) || SECRET_REFERENCE.test(pair.value)) return pair;
+      if (!pair.value || !isSecret(pair) || SECRET_REFERENCE.test(pair.value)) return pair;
       hadSecrets = true;
       return { ...pair, value: PLACEHOLDER };
     });

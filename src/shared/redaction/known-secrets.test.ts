@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { redactWith } from './known-secrets';
+import { redactWith, SENSITIVE_NAME } from './known-secrets';
 import { passwordsIn } from './logins';
 
 const secret = 'p@ss w/örd&"9';
@@ -35,4 +35,13 @@ test('passwords are found in all addresses of a text', () => {
   const text =
     '{"a":"https://ada:p%40ss@a.test/b.git","b":"https://{{u}}:{{p}}@b.test","c":"http://c:80/@"}';
   expect(passwordsIn(text)).toEqual(['p@ss']);
+});
+
+test.each([
+  ['secretary', false],
+  ['passengers', false],
+  ['clientSecret', true],
+  ['secretaryPassword', true],
+])('the name %s is one of a secret: %s', (name, isSecret) => {
+  expect(SENSITIVE_NAME.test(name)).toBe(isSecret);
 });

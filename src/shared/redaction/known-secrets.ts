@@ -1,3 +1,4 @@
+import { withoutHarmlessWords } from '#shared/redaction/harmless-names';
 import { base64Decode, base64Encode } from '#shared/templates/text-tools/encodings';
 import { htmlEscape, jsonEscape } from '#shared/templates/text-tools/escapes';
 
@@ -5,7 +6,10 @@ import { htmlEscape, jsonEscape } from '#shared/templates/text-tools/escapes';
 export const REDACTED = '[redacted]';
 
 /** Names of fields, inputs and headers whose values are nobody's business. */
-export const SENSITIVE_NAME =
+export const SENSITIVE_NAME = {
+  test: (name: string): boolean => SECRET_WORDS.test(withoutHarmlessWords(name)),
+};
+const SECRET_WORDS =
   /api.?key|authorization|bearer|token|password|secret|webhook|credential|cookie/i;
 
 /** Shorter values would blacken ordinary words. */

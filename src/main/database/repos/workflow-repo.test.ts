@@ -89,13 +89,12 @@ test('the history keeps the newest of every version and a hundred others', () =>
   for (let i = 1; i <= 110; i++) save({ jsonContent: String(i) });
   for (let i = 1; i <= 5; i++) save({ version: `2.0.${i}` });
 
-  const history = workflowRepo.history('w', 1000);
+  const history = workflowRepo.history('w');
   expect(history).toHaveLength(106);
   const oldest = history.at(-1)?.id ?? '';
   expect(workflowRepo.getVersion('w', oldest)?.jsonContent).toBe('10');
   expect(workflowRepo.getVersion('other', oldest)).toBeNull();
   expect(workflowRepo.getSemanticVersion('w', '1.0.0')?.jsonContent).toBe('110');
-  expect(workflowRepo.history('w')).toHaveLength(30);
 });
 
 test('a definition is never stored without its snapshot, and goes with its history', () => {

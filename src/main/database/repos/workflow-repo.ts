@@ -120,10 +120,8 @@ export const workflowRepo = {
     }),
 
   /** Newest first. */
-  history: (workflowId: string, limit = 30): WorkflowVersion[] =>
-    getDb()
-      .list(workflowVersions, { where: { workflowId }, order: NEWEST_FIRST, limit })
-      .map(toVersion),
+  history: (workflowId: string): WorkflowVersion[] =>
+    getDb().list(workflowVersions, { where: { workflowId }, order: NEWEST_FIRST }).map(toVersion),
 
   getVersion: (workflowId: string, id: string): StoredVersion | null =>
     storedVersion({ workflowId, id }),

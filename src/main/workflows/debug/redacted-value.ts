@@ -1,3 +1,4 @@
+import { withoutHarmlessWords } from '#shared/redaction/harmless-names';
 import { JSON_WEB_TOKENS } from '#shared/redaction/sensitive-text';
 import { isRecord } from '#shared/workflow/json-value';
 
@@ -21,7 +22,7 @@ export function redactedText(text: string): string {
 
 /** A copy of plain data in which neither names nor texts give a credential away. */
 export function redactedValue(value: unknown, key = ''): unknown {
-  if (SENSITIVE_KEY.test(key)) return '[REDACTED]';
+  if (SENSITIVE_KEY.test(withoutHarmlessWords(key))) return '[REDACTED]';
   if (typeof value === 'string') return redactedText(value);
   if (Array.isArray(value)) return value.map((item) => redactedValue(item));
   if (!isRecord(value)) return value;

@@ -112,9 +112,9 @@ export const facts: StepFacts = {
       { key: 'assignee', label: 'Who should answer', kind: 'text', section: 'More' },
       {
         key: 'escalationMinutes',
-        label: 'Remind after (minutes)',
+        label: 'Move up in the inbox after (minutes)',
         kind: 'text',
-        help: 'Leave blank to send no reminder.',
+        help: 'Leave blank to keep its place.',
         section: 'More',
       },
     ],

@@ -4,15 +4,16 @@ const IMAGE_SOURCE = /^(?:https?:|data:image\/(?:png|jpeg|gif|webp);base64,)/i;
 const LINK_TARGET = /^(?:https?:|mailto:|[#/.])/i;
 
 /**
- * In the order in which they apply: a longer mark before the one that it begins with. "_" is a mark
- * at the borders of words alone: names such as user_service_test.py are full of them.
+ * In the order in which they apply: a longer mark before the one that it begins with. What opens has
+ * no blank behind it, and what closes none before it: "2 * 3 * 4" is no emphasis. "_" is a mark at the
+ * borders of words alone: names such as user_service_test.py are full of them.
  */
 const EMPHASIS: readonly (readonly [pattern: RegExp, markup: string])[] = [
-  [/\*\*\*(.+?)\*\*\*/g, '<strong><em>$1</em></strong>'],
-  [/\*\*(.+?)\*\*/g, '<strong>$1</strong>'],
+  [/\*\*\*(?![\s*])([^*]+)(?<!\s)\*\*\*/g, '<strong><em>$1</em></strong>'],
+  [/\*\*(?!\s)((?:[^*]|\*(?!\*))+)(?<!\s)\*\*/g, '<strong>$1</strong>'],
   [/(?<![\p{L}\p{N}_])__(?!_)(.+?)(?<!_)__(?![\p{L}\p{N}_])/gu, '<strong>$1</strong>'],
-  [/~~(.+?)~~/g, '<del>$1</del>'],
-  [/(?<!\*)\*(?!\*)(.+?)(?<!\*)\*(?!\*)/g, '<em>$1</em>'],
+  [/~~(?!\s)((?:[^~]|~(?!~))+)(?<!\s)~~/g, '<del>$1</del>'],
+  [/(?<!\*)\*(?![\s*])([^*]+)(?<!\s)\*(?!\*)/g, '<em>$1</em>'],
   [/(?<![\p{L}\p{N}_])_(?!_)(.+?)(?<!_)_(?![\p{L}\p{N}_])/gu, '<em>$1</em>'],
 ];
 
@@ -64,7 +65,13 @@ function replaceBrackets(
     const labelStart = start + opening.length;
     const labelEnd = nextBracket(labelStart);
     if (labelEnd < 0) break;
-    const targetEnd = text[labelEnd + 1] === '(' ? nextParenthesis(labelEnd + 2) : -1;
+    let targetEnd = text[labelEnd + 1] === '(' ? nextParenthesis(labelEnd + 2) : -1;
+    // Addresses may hold a pair of their own: ".../Mercury_(planet)".
+    const inner = targetEnd < 0 ? -1 : text.lastIndexOf('(', targetEnd);
+    if (inner > labelEnd + 1) {
+      const [after = ''] = /^[^\s()]*\)/.exec(text.slice(targetEnd + 1, targetEnd + 500)) ?? [];
+      targetEnd += after.length;
+    }
     const markup =
       targetEnd < 0
         ? undefined
