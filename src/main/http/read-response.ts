@@ -23,7 +23,18 @@ export async function readResponseTextCapped(
   options: CapOptions,
 ): Promise<CappedText> {
   const { content, truncated } = await readCapped(response, maxBytes, options);
-  return { text: new TextDecoder().decode(content), bytes: content.length, truncated };
+  return { text: decoderOf(response).decode(content), bytes: content.length, truncated };
+}
+
+/** By the encoding that the answer names, if there is such a one. */
+function decoderOf({ headers }: Response) {
+  const [, encoding] =
+    /;\s*charset\s*=\s*["']?([^\s"';]+)/i.exec(headers.get('content-type') ?? '') ?? [];
+  try {
+    return new TextDecoder(encoding);
+  } catch {
+    return new TextDecoder();
+  }
 }
 
 /** Reads an answer that is no text. Fails when it is larger than the cap. */

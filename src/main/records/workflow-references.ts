@@ -81,7 +81,10 @@ export function validateSubWorkflowReferences(root: WorkflowDefinition): void {
     let depth = 0;
     for (const { step, targetId, version } of subWorkflowCalls(workflow)) {
       if (path.includes(targetId)) {
-        throw new Error(`Sub-workflow cycle detected: ${[...path, targetId].join(' -> ')}.`);
+        const names = [...path, targetId].map((id) =>
+          id === root.id ? root.name : (readCurrentWorkflow(id)?.name ?? id),
+        );
+        throw new Error(`Sub-workflow cycle detected: ${names.join(' -> ')}.`);
       }
       if (path.length >= MAX_CALL_DEPTH) {
         throw new Error(`Sub-workflow nesting exceeds the maximum depth of ${MAX_CALL_DEPTH}.`);
@@ -114,7 +117,11 @@ export function pinnedTarget(
   version: string,
 ): WorkflowDefinition {
   const current = readCurrentWorkflow(targetId);
-  if (!current) throw fault(step, `references missing workflow "${targetId}".`);
+  if (!current)
+    throw fault(
+      step,
+      `references missing workflow "${targetId}". Choose one that is on this computer.`,
+    );
   if (!current.enabled) throw fault(step, `references disabled workflow "${current.name}".`);
   const pinned = resolveWorkflowVersion(current, version);
   if (pinned) return pinned;

@@ -35,6 +35,12 @@ export function coerceValue(text: string): unknown {
   return /^[[{]/.test(written) ? (parseExactJson(written) ?? text) : text;
 }
 
+/** The answer of a database counts as its rows; all else stays as it is. */
+export const rowsOfAnswer = (value: unknown): unknown =>
+  isRecord(value) && Array.isArray(value.rows) && typeof value.rowCount === 'number'
+    ? value.rows
+    : value;
+
 /** The pairs of a list of `{ key, value }`, or the fields of an object. */
 export function entriesFromPairs(value: unknown): [key: string, value: string][] {
   if (isRecord(value)) {

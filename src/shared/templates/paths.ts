@@ -67,7 +67,10 @@ function answeredObject(text: unknown): unknown {
 }
 
 function step(value: unknown, token: string | number): unknown {
-  if (typeof token === 'number') return Array.isArray(value) ? value[token] : undefined;
+  if (Array.isArray(value)) {
+    return token === 'length' ? value.length : typeof token === 'number' ? value[token] : undefined;
+  }
+  if (typeof token === 'number') return undefined;
   if (!isRecord(value) || unsafeVariableKeys.has(token)) return undefined;
   if (DIAGRAM_NAMES.has(token) && isDiagramObject(value)) return value;
   return Object.hasOwn(value, token) ? value[token] : undefined;

@@ -48,6 +48,7 @@ describe('expressions', () => {
     ['{{\n name\n}}', 'Ada'],
     ['{{}} {{ name } {{name}}} {{{name}}', '{{}} {{ name } Ada} {Ada'],
     ['{{ input.params.items[1].name }}', 'second'],
+    ['{{ input.params.items.length }}{{#if (gt results.list.length 1)}} many{{/if}}', '2 many'],
     ['{{ items.1.name }}|{{ items.length }}|{{ results.list.0 }}', '|2|'],
     ['{{ results.a.b }}', '1'],
     ['{{ results.order.customer.name }} {{ results.order.id }}', 'Ann 12345678901234567890'],

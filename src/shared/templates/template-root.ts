@@ -45,8 +45,11 @@ export function templateRootOf(
 export function templateNames({ secrets, ...sources }: TemplateSources): JsonRecord {
   const { input, results, bag, task } = sources;
   const time = new Date();
-  const now = time.toISOString();
   const twoDigits = (number: number) => String(number).padStart(2, '0');
+  // The day by the clock on the wall, which can be another than that in UTC.
+  const year = String(time.getFullYear());
+  const month = twoDigits(time.getMonth() + 1);
+  const day = twoDigits(time.getDate());
   return {
     ...normaliseTemplateParams(input.params ?? {}),
     ...sources,
@@ -60,13 +63,12 @@ export function templateNames({ secrets, ...sources }: TemplateSources): JsonRec
     repositoryUrl: bag.repositoryUrl,
     prompt: bag.prompt || task.prompt,
     secrets: new SecretsView(secrets),
-    now,
-    today: now.slice(0, 10),
+    now: time.toISOString(),
+    today: `${year}-${month}-${day}`,
     timestamp: String(time.getTime()),
-    // The day by the clock on the wall, which can be another than today's in UTC.
-    year: String(time.getFullYear()),
-    month: twoDigits(time.getMonth() + 1),
-    day: twoDigits(time.getDate()),
+    year,
+    month,
+    day,
   };
 }
 

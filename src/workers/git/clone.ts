@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { reachAddress, reachRemote } from '#node/git/reach-remote';
 import { holdsRepository } from '#node/git/repository';
 import { pull } from '#node/git/pull';
+import { messageOf } from '#shared/errors';
 import { withoutLogin } from '#shared/git/remote-address';
 import type { PayloadOf, ResultOf } from '#shared/worker-protocol';
 
@@ -44,6 +45,11 @@ export async function clone(
     await reachAddress(repositoryUrl, { folder: parent, ...call }, (git, address) => {
       const which = branch ? ['--branch', branch] : [];
       return git.raw('clone', '--depth', '1', '--progress', ...which, '--', address, draft);
+    }).catch((error: unknown) => {
+      const isMissing = /Remote branch .+ not found in upstream/.test(messageOf(error));
+      throw isMissing
+        ? new Error(`The repository has no branch "${branch}". Choose one that it has.`)
+        : error;
     });
     signal.throwIfAborted();
     await (isRoot ? moveEntries(draft, repoDir) : takePlace(draft, repoDir));

@@ -26,6 +26,8 @@ export interface RunAttachments {
   readonly files: readonly string[];
   readonly image: string | null;
   readonly records: ReturnType<typeof buildTriggerAttachments>;
+  /** The names of files that could not be written. */
+  readonly lost: readonly string[];
 }
 
 /** Puts the task's attachments into the workspace, readable for the model that is going to work. */
@@ -54,6 +56,10 @@ export async function bringAttachments(
     files,
     image: records.find(({ kind }) => kind === 'image')?.path ?? null,
     records,
+    lost: attachments
+      .filter(({ dataBase64, textContent }) => dataBase64 || textContent)
+      .filter((file) => !saved.some(({ sourceIndex }) => attachments[sourceIndex] === file))
+      .map(({ name }) => name),
   };
 }
 

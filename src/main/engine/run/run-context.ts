@@ -88,6 +88,9 @@ export async function prepareRun(
     workflowCallStack: [workflow.id],
     persistExecutionState: () => checkpoint.save(),
   };
+  for (const name of attachments.lost) {
+    context.log.warn(`"${name}" could not be saved in the workspace, so no step can open it.`);
+  }
   const place = { records, scope: [] };
   return {
     context: withNestedRuns(context, { task, runRecords, checkpoint, secrets }, place),

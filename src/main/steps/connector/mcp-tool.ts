@@ -1,7 +1,10 @@
 import { assertTextArguments } from '#shared/connectors/text-arguments';
 import { NonRetryableError } from '#shared/errors';
 import type { ConnectorSource, ConnectorTool } from '#shared/records/connector';
-import { findDatabaseConnectorTool } from '#shared/steps/database/database-connector';
+import {
+  connectionIdFromConnector,
+  findDatabaseConnectorTool,
+} from '#shared/steps/database/database-connector';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord, type JsonRecord, plainText, recordOf } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -69,6 +72,11 @@ function readCall(step: WorkflowStep, context: StepContext): ToolCall {
   const key = stepOutputKey(step, 'mcpResult');
 
   const tool = connectorToolService.findTool(connector, toolName);
+  if (!tool && connectionIdFromConnector(connector) && !isListed(connector)) {
+    throw new Error(
+      'The database that this step works with is not on this computer. Add it under Data Sources, or choose another one in this step.',
+    );
+  }
   if (!tool) {
     throw new Error(
       `Tool "${toolName}" is not available on this connector. Reconnect the connector, or pick a tool that still exists.`,
@@ -81,6 +89,9 @@ function readCall(step: WorkflowStep, context: StepContext): ToolCall {
   }
   return { tool, toolArguments, runtimeRequest, key, step, inputs };
 }
+
+const isListed = (connector: string): boolean =>
+  connectorToolService.listTools(connector, { includeDisabled: true }).length > 0;
 
 type RunTool = (call: ToolCall, context: StepContext) => Promise<void>;
 

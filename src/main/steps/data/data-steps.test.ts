@@ -139,6 +139,16 @@ it('gives each loop values of its own, and leaves those of others alone', async 
   expect([__each_total, Object.keys(others)]).toEqual([9, ['long', 'pair']]);
 });
 
+it('goes over the rows that a database gave, by the name of its answer', async () => {
+  const rows = [{ name: 'Ada' }, { name: 'Grace' }];
+  const context = sampleContext({ databaseFetch: { columns: ['name'], rows, rowCount: 2 } });
+  const template = 'Dear {{ loop.item.name }},';
+  for (const source of ['databaseFetch', '{{ results.databaseFetch }}']) {
+    await run('FOREACH', { source, template }, context);
+    expect(context.bag.results.foreachResults).toEqual(['Dear Ada,', 'Dear Grace,']);
+  }
+});
+
 it.each<[type: StepType, inputs: JsonRecord]>([
   ['FOREACH', { source: 'long', template: '{{ loop.item }}' }],
   [

@@ -20,8 +20,11 @@ function problems(value: unknown, shape: unknown, path: string, depth: number): 
     : likeRecord(value, shape, path, depth);
 }
 
+const TYPES = ['null', 'boolean', 'object', 'array', 'number', 'integer', 'string'];
+
+/** An example may have a field "type" of its own. */
 const isSchema = ({ type, properties, required }: JsonRecord) =>
-  namesOf(type).length > 0 || Boolean(properties) || Boolean(required);
+  namesOf(type).some((name) => TYPES.includes(name)) || Boolean(properties) || Boolean(required);
 
 /** A schema may allow several types. */
 const namesOf = (type: unknown): string[] => {

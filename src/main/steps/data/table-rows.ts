@@ -1,26 +1,32 @@
 import { lookupPath } from '#shared/expressions/lookup-path';
-import { parseCsv } from '#shared/templates/text-tools/csv';
+import { type CsvSeparator, parseCsv } from '#shared/templates/text-tools/csv';
 import { isRecord, type JsonRecord, plainText } from '#shared/workflow/json-value';
 import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
-import { coerceValue } from '../../step-kit/input-values';
+import { coerceValue, rowsOfAnswer } from '../../step-kit/input-values';
+import { columnReading } from './column-order';
+
+/** Lists that services send along with the one that was asked for. */
+const BESIDE_THE_DATA = new Set(['errors', 'warnings', 'links', 'included']);
 
 /** The rows of any data: a list, an object that holds one, or the text of a table. */
 export function tableFromValue(given: unknown): JsonRecord[] {
-  const value = typeof given === 'string' ? coerceValue(given) : given;
+  const value = rowsOfAnswer(typeof given === 'string' ? coerceValue(given) : given);
   if (typeof value === 'string') return csvRows(value);
   if (Array.isArray(value)) {
     return value.map((item) => (typeof item === 'object' && item ? item : { value: item }));
   }
   if (!isRecord(value)) return [];
-  const list = Object.values(value).find(Array.isArray);
+  const lists = Object.entries(value).filter(([, field]) => Array.isArray(field));
+  const [, list] = lists.find(([key]) => !BESIDE_THE_DATA.has(key.toLowerCase())) ?? lists[0] ?? [];
   return list
     ? tableFromValue(list)
     : Object.entries(value).map(([key, field]) => ({ key, value: field }));
 }
 
 function csvRows(text: string): JsonRecord[] {
-  const [header = [], ...rows] = parseCsv(text.trim())
+  const table = text.trimEnd().replace(/^[\uFEFF\r\n]+/, '');
+  const [header = [], ...rows] = parseCsv(table, separatorOf(table))
     .map((row) => row.map((cell) => cell.trim()))
     .filter((row) => row.length > 1 || row[0]);
   const columns = header.map((name, index) => name || `col${index + 1}`);
@@ -33,6 +39,19 @@ function csvRows(text: string): JsonRecord[] {
   );
 }
 
+/** The one that divides the first line into the most cells. */
+function separatorOf(table: string): CsvSeparator {
+  const [line = ''] = table
+    .slice(0, 10_000)
+    .replace(/"[^"]*"/g, '')
+    .split('\n');
+  const count = (separator: CsvSeparator) => line.split(separator).length;
+  return ([';', '\t'] as const).reduce<CsvSeparator>(
+    (best, other) => (count(other) > count(best) ? other : best),
+    ',',
+  );
+}
+
 /** What a search or a sort reads of a row. */
 export const cellText = (row: JsonRecord, path: string): string => {
   const value = lookupPath(row, path);
@@ -41,7 +60,10 @@ export const cellText = (row: JsonRecord, path: string): string => {
 
 const BY_WORDS = new Intl.Collator(undefined, { numeric: true });
 
-/** By number when there is nothing but numbers in the column; else "item2" comes before "item10". */
+/**
+ * By number, amount or day when the column can be read as nothing else; else "item2" comes before
+ * "item10".
+ */
 export function sortRows(
   rows: readonly JsonRecord[],
   path: string,
@@ -49,9 +71,10 @@ export function sortRows(
 ): JsonRecord[] {
   const cells = rows.map((row) => ({ row, text: cellText(row, path).trim() }));
   const isNumeric = cells.every(({ text }) => Number.isFinite(Number(text)));
-  const compare = isNumeric
+  const read = isNumeric ? Number : columnReading(cells.map(({ text }) => text));
+  const compare = read
     ? (one: string, other: string) =>
-        Number(Boolean(one)) - Number(Boolean(other)) || Number(one) - Number(other)
+        Number(Boolean(one)) - Number(Boolean(other)) || (read(one) ?? 0) - (read(other) ?? 0)
     : BY_WORDS.compare;
   const sign = order === 'desc' ? -1 : 1;
   return cells.toSorted((one, other) => sign * compare(one.text, other.text)).map(({ row }) => row);

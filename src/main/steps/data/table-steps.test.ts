@@ -30,6 +30,20 @@ it.each<[data: unknown, inputs: JsonRecord, table: unknown]>([
     ],
   ],
   [{ page: 1, data: [1, 2] }, {}, [{ value: 1 }, { value: 2 }]],
+  [{ errors: [], items: [{ id: 7 }] }, {}, [{ id: 7 }]],
+  [{ columns: ['id'], rows: [{ id: 7 }], rowCount: 1 }, {}, [{ id: 7 }]],
+  ['Name;Id;Price, net\nDesk;1;5', {}, [{ Name: 'Desk', Id: '1', 'Price, net': '5' }]],
+  ['Name\tCity\n\tOslo', {}, [{ Name: '', City: 'Oslo' }]],
+  ...[
+    ['900.00', '1,200.00', '15,000.00'],
+    ['€ 900,50', '1.200,00 €'],
+    ['31.01.', '02.02.'],
+    ['03/31/2026', '01/02/2027'],
+  ].map((column): [unknown, JsonRecord, unknown] => [
+    column.toReversed(),
+    { sortBy: 'value' },
+    column.map((value) => ({ value })),
+  ]),
   [{ a: 1 }, {}, [{ key: 'a', value: 1 }]],
   [7, {}, []],
   [
@@ -106,6 +120,8 @@ it.each<[value: unknown, shape: unknown, problems: readonly string[]]>([
   [{ id: 1.5, tags: ['a', 2] }, schema, ['$.id must be integer', '$.tags[1] must be string']],
   [{ id: null, tags: 'a' }, schema, ['$.id must be integer', '$.tags must be array or null']],
   [{}, schema, ['$.id is required']],
+  // An example, and no schema.
+  [{ type: 'receipt', total: 5 }, { type: 'invoice', total: 0 }, []],
   [[{ a: '1' }], [{ a: 1 }], ['$[0].a must be number']],
   [{ list: {} }, { list: [], name: null }, ['$.list must be an array', '$.name is required']],
 ])('finds what is wrong with %j', (value, shape, problems) => {

@@ -1,6 +1,8 @@
 import { NonRetryableError } from '#shared/errors';
 import type { DocumentSource } from '#shared/worker-calls/document';
 import { plainText } from '#shared/workflow/json-value';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import type { RunTask, StepContext } from '#shared/workflow/step-context';
 import { templateReference } from '#shared/workflow/step-inputs';
 
 import {
@@ -9,10 +11,11 @@ import {
   type ExportTarget,
 } from '../../documents/export-document';
 import { resolveInWorkspace } from '../../security/path-guard';
+import { rowsOfAnswer } from '../../step-kit/input-values';
 import { stepResultKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
-import { slugify } from '../support/slug';
+import { documentName } from '../support/slug';
 import { writeToWorkspace } from '../support/workspace-output';
 
 const SOURCE_FORMATS = ['markdown', 'html', 'text', 'json'] as const;
@@ -36,8 +39,12 @@ export const handler: StepHandler = {
     if (!workspaceDir) throw new Error('This run has no workspace folder.');
     const title = inputs.text('title') || task.name;
     const extension = EXPORT_EXTENSION[target];
-    const named = inputs.text('outputPath') || slugify(title);
-    const path = named.toLowerCase().endsWith(extension) ? named : named + extension;
+    const named = inputs.text('outputPath');
+    const path = named
+      ? named.toLowerCase().endsWith(extension)
+        ? named
+        : named + extension
+      : freeName(documentName(title), extension, step, context);
     resolveInWorkspace(workspaceDir, path);
     log.info(`Exporting ${source.sourceFormat} → ${target.toUpperCase()} (${path})…`);
     const bytes = await exportDocument({ ...source, content, title }, target, { signal });
@@ -52,6 +59,28 @@ export const handler: StepHandler = {
   }),
 };
 
+/** By run: the files that got their names here, each with the step that wrote it. */
+const namedByRun = new WeakMap<RunTask, Map<string, string>>();
+
+/** A name that no other round of a loop has taken. The step itself may write its file again. */
+function freeName(
+  name: string,
+  extension: string,
+  { id }: WorkflowStep,
+  { task }: StepContext,
+): string {
+  const taken = namedByRun.get(task) ?? new Map<string, string>();
+  namedByRun.set(task, taken);
+  const [ownStep = id] = id.split('::');
+  for (let number = 1; ; number++) {
+    const path = `${name}${number === 1 ? '' : `-${number}`}${extension}`;
+    const writer = taken.get(path);
+    if (writer && writer !== id && writer.split('::')[0] === ownStep) continue;
+    taken.set(path, id);
+    return path;
+  }
+}
+
 const isTarget = (target: string): target is ExportTarget =>
   Object.hasOwn(EXPORT_EXTENSION, target);
 
@@ -64,5 +93,7 @@ function sourceOf(inputs: StepInputs): Pick<DocumentSource, 'content' | 'sourceF
   // A table of an earlier step is data, whatever the step calls it.
   const value = inputs.value('source');
   const isData = typeof value === 'object' && JSON.stringify(value) === content;
-  return { content, sourceFormat: isData ? 'json' : sourceFormat };
+  return isData
+    ? { content: JSON.stringify(rowsOfAnswer(value)), sourceFormat: 'json' }
+    : { content, sourceFormat };
 }

@@ -63,6 +63,31 @@ it.each<[inputs: JsonRecord, path: string, sourceFormat: string, content: string
   expect(readFileSync(join(workspaceDir, path), 'utf8')).toBe('document');
 });
 
+it('gives the documents of a loop names of their own, in any script', async () => {
+  const context = sampleContext({}, {}, { workspaceDir });
+  const { execute } = await getStepHandler('DOCUMENT_EXPORT');
+  const written = async (id: string, title: string) => {
+    const inputs = { source: 'x', exportAs: 'docx', title };
+    await execute(sampleStep(id, 'DOCUMENT_EXPORT', inputs), context);
+    return context.bag.results.exportedDocument;
+  };
+  expect(await written('a::iter0', 'Счёт № 7')).toBe('счёт-7.docx');
+  expect(await written('a::iter1', 'Счёт № 7')).toBe('счёт-7-2.docx');
+  // A second attempt, and another step that replaces the file.
+  expect(await written('a::iter1', 'Счёт № 7')).toBe('счёт-7-2.docx');
+  expect(await written('b', 'Счёт № 7')).toBe('счёт-7.docx');
+});
+
+it('makes a template the document that its file is called', async () => {
+  const template = 'Name,Sum\n{{ results.name }},5';
+  const inputs = { template, format: 'csv', outputPath: 'bills/May.xlsx' };
+  expect(await run('TEMPLATE_RENDER', inputs)).toMatchObject({
+    renderedTemplate: 'Name,Sum\n"a ""b""",5',
+  });
+  expect(sent.input).toMatchObject({ title: 'May', sourceFormat: 'json' });
+  expect(readFileSync(join(workspaceDir, 'bills/May.xlsx'), 'utf8')).toBe('document');
+});
+
 it.each<[failure: string, inputs: JsonRecord]>([
   ['requires source content', { source: '{{ results.gone }}' }],
   ['Unsupported export target: odt', { source: 'x', exportAs: 'odt' }],

@@ -22,7 +22,9 @@ test('reads the named PDF, else the first that came with the prompt', async () =
   };
   expect((await run()).results).toEqual({ pdfText: null });
   mkdirSync(join(folder, 'attachments'));
-  for (const name of ['a.txt', 'b.PDF']) writeFileSync(join(folder, 'attachments', name), '');
+  for (const name of ['attachments/a.txt', 'attachments/b.PDF', 'c.pdf']) {
+    writeFileSync(join(folder, name), '');
+  }
   const path = join(folder, 'attachments/b.PDF');
   expect(await run({ maxChars: '4' })).toMatchObject({
     pdfText: path,
@@ -35,4 +37,5 @@ test('reads the named PDF, else the first that came with the prompt', async () =
   await run({ pdfPath: 'c.pdf', maxPages: '1000' });
   expect(context.lines).toContain('info: Extracting text from c.pdf (first 500 page(s))…');
   await expect(run({ pdfPath: '../c.pdf' })).rejects.toThrow('escapes');
+  await expect(run({ pdfPath: 'd.pdf' })).rejects.toThrow('There is no file "d.pdf"');
 });

@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs';
+
+import { NonRetryableError } from '#shared/errors';
 import { startOf } from '#shared/text/start-of';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
 
@@ -29,6 +32,9 @@ export const handler: StepHandler = {
     }
     if (!workspaceDir) throw new Error('This run has no workspace folder.');
     const filePath = resolveInWorkspace(workspaceDir, path);
+    if (!existsSync(filePath)) {
+      throw new NonRetryableError(`There is no file "${path}" in this run's workspace.`);
+    }
     const maxPages = limit(inputs.number('maxPages'), MOST_PAGES);
     const extent = maxPages ? ` (first ${maxPages} page(s))` : '';
     log.info(`Extracting text from ${path}${extent}…`);

@@ -1,3 +1,5 @@
+import { parse } from 'node:path';
+
 import { messageOf, NonRetryableError } from '#shared/errors';
 import {
   MAX_RENDER_TEMPLATES,
@@ -7,12 +9,18 @@ import {
   renderTemplateOutputKeys,
 } from '#shared/steps/document/template-render-config';
 import { renderAs } from '#shared/templates/render-as';
+import { csvToJson } from '#shared/templates/text-tools/csv';
 import { recordOf } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { appRepo } from '../../database/repos/app-repo';
 import { appTemplateRepo } from '../../database/repos/app-template-repo';
+import {
+  EXPORT_EXTENSION,
+  exportDocument,
+  type ExportTarget,
+} from '../../documents/export-document';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { writeToWorkspace } from '../support/workspace-output';
@@ -61,7 +69,7 @@ export const handler: StepHandler = {
         continue;
       }
       try {
-        await writeToWorkspace(context, path, text);
+        await writeToWorkspace(context, path, await fileOf(text, format, path, context.signal));
       } catch (error) {
         throw new Error(`Failed to write template ${number} to "${path}": ${messageOf(error)}`, {
           cause: error,
@@ -76,6 +84,31 @@ export const handler: StepHandler = {
     outputKey: settings.stored('outputKey', 'renderedTemplate'),
   }),
 };
+
+/** All others are written as Markdown. */
+const SOURCE_FORMATS = new Map(
+  (['html', 'json', 'text'] as const).map((format): [string, typeof format] => [format, format]),
+);
+
+/** Whoever names a PDF or a document for an office wants one that opens. */
+async function fileOf(
+  text: string,
+  format: string,
+  path: string,
+  signal: AbortSignal,
+): Promise<string | Uint8Array> {
+  const { name: title, ext } = parse(path);
+  const extension = ext.toLowerCase();
+  const target = (Object.keys(EXPORT_EXTENSION) as ExportTarget[]).find(
+    (each) => EXPORT_EXTENSION[each] === extension,
+  );
+  if (!target || !text.trim()) return text;
+  const isTable = format === 'csv' || format === 'xlsx';
+  const source = isTable
+    ? ({ content: csvToJson(text), sourceFormat: 'json' } as const)
+    : { content: text, sourceFormat: SOURCE_FORMATS.get(format) ?? ('markdown' as const) };
+  return exportDocument({ ...source, title }, target, { signal });
+}
 
 /** The saved template that a tab names, else its own text. */
 function templateOf({ templateId, template }: RenderTemplateItem, number: number) {

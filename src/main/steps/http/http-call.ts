@@ -12,7 +12,7 @@ import { sendableHeaders } from '#node/network/outbound-fetch';
 import { assertSameOriginAsBase } from '../../http/connector-address';
 import { basicCredential, bearerCredential, type RequestCredential } from '../../http/credentials';
 import { applyInitialPagination, normalizeRuntimePagination } from '../../http/pagination';
-import { setQueryParameter } from '../../http/query-pairs';
+import { appendQueryPair, setQueryParameter } from '../../http/query-pairs';
 import { policyService } from '../../policy/policy-service';
 import { normaliseMethod } from '../support/http-method';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -62,7 +62,12 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
   }
 
   const credential = mergedCredential(connector?.credential, ownCredential(inputs));
-  for (const [name, value] of inputs.pairs('params')) setQueryParameter(url, name, value);
+  const given = new Set<string>();
+  for (const [name, value] of inputs.pairs('params')) {
+    if (given.has(name)) appendQueryPair(url, name, value);
+    else setQueryParameter(url, name, value);
+    given.add(name);
+  }
   for (const [name, value] of credential.query) setQueryParameter(url, name, value);
   const pagination = connector
     ? connector.pagination
@@ -82,11 +87,14 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
   };
   for (const [name, value] of credential.headers) setDefault(name, value);
 
-  const bodyFormat = oneOf(
+  const format = oneOf(
     inputs.text('bodyFormat').toLowerCase(),
     ['json', 'form', 'text'] as const,
     'json',
   );
+  // "json" is also the format of steps that never chose one, and say with a header what they send.
+  const isForm = format === 'json' && FORM_TYPE.test(headers.get('content-type') ?? '');
+  const bodyFormat = isForm ? 'form' : format;
   const body = BODILESS.includes(method)
     ? ''
     : filledBody(inputs, bodyFormat, headers.get('content-type') ?? CONTENT_TYPES.json);
@@ -155,11 +163,11 @@ function filledBody(inputs: StepInputs, format: HttpCall['bodyFormat'], contentT
       ? formBody(validJson(inputs.jsonText('body')))
       : formBody(inputs.placed('body', inFormFields()));
   }
-  // "json" is also the format of steps that never chose one, and say with a header what they send.
   if (format === 'text' || !JSON_TYPE.test(contentType)) return inputs.rendered('body');
   return written && validJson(inputs.jsonText('body'));
 }
 
+const FORM_TYPE = /^\s*application\/x-www-form-urlencoded\b/i;
 const JSON_TYPE = /^\s*application\/(?:[\w.+-]+\+)?json\b/i;
 
 function validJson(text: string): string {

@@ -153,4 +153,6 @@ function retryAfterMs(header: string | null): number {
 }
 
 const parseBody = ({ headers }: Response, text: string): unknown =>
-  headers.get('content-type')?.includes('application/json') ? answerValue(text) : text;
+  /\bapplication\/(?:[\w.+-]+\+)?json\b/i.test(headers.get('content-type') ?? '')
+    ? answerValue(text)
+    : text;

@@ -71,6 +71,28 @@ it('renders each value once, and encodes the body as it is told', async () => {
   ]);
 });
 
+it('sends all of a form, and reads what services say in their own ways', async () => {
+  const { url, received } = await serve((response) => {
+    response.setHeader('content-type', 'application/problem+json; charset=ISO-8859-1');
+    response.writeHead(422).end(Buffer.from('{"message":"Grüße fehlen"}', 'latin1'));
+  });
+  const remove = send({ url: `${url}/items/{{ input.params.id }}`, method: 'DELETE' });
+  await expect(remove).rejects.toThrow('{{ input.params.id }} has no value.');
+
+  const context = sampleContext();
+  Object.assign(context.bag.input, { message: 'hi&to=evil', params: { id: 7 } });
+  const status = (value: string) => ({ key: 'status', value });
+  const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
+  const params = [status('open'), status('pending')];
+  const body = 'note={{ input.message }}';
+  await expect(
+    send({ url: `${url}/{{ id }}`, method: 'POST', params, headers, body }, context),
+  ).rejects.toThrow('HTTP request failed with 422 Unprocessable Entity: Grüße fehlen');
+  expect(received).toMatchObject([
+    { request: 'POST /7?status=open&status=pending', body: 'note=hi%26to%3Devil' },
+  ]);
+});
+
 it('sends JSON whatever the values in its texts hold', async () => {
   const { url, received } = await serve();
   const context = sampleContext();

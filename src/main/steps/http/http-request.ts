@@ -1,3 +1,4 @@
+import { apiErrorDetail } from '#shared/connectors/api-tool-response';
 import { NonRetryableError } from '#shared/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
@@ -73,6 +74,13 @@ export const handler: StepHandler = {
     log.info(
       `HTTP request completed with ${status} ${statusText} in ${durationMs}ms${retries > 0 ? ` (${retries} retries)` : ''}${pagination ? ` across ${pages} page(s)` : ''}.`,
     );
+    const type = headers.get('content-type')?.split(';')[0] ?? '';
+    if (last.text.includes('\uFFFD') && !/^text\/|json|xml/i.test(type)) {
+      tellLeftOut(
+        context,
+        `The answer is a file${type && ` of the type ${type}`}, and only what can be read of it as text was kept.`,
+      );
+    }
     if (list?.limitReached) {
       tellLeftOut(
         context,
@@ -81,7 +89,8 @@ export const handler: StepHandler = {
     }
     if (repair) announceRepair(step, repair.explanation);
     if (!ok && !inputs.isOff('failOnNon2xx')) {
-      const failure = `HTTP request failed with ${status} ${statusText}`;
+      const detail = apiErrorDetail(last.body);
+      const failure = `HTTP request failed with ${status} ${statusText}${detail && `: ${detail}`}`;
       throw isRefusal(status) ? new NonRetryableError(failure) : new Error(failure);
     }
   },

@@ -2,7 +2,7 @@ import { isRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { lookupTemplateValue } from '../../step-kit/templates/render-template';
-import { coerceValue } from '../../step-kit/input-values';
+import { coerceValue, rowsOfAnswer } from '../../step-kit/input-values';
 import type { StepInputs } from '../../step-kit/step-inputs';
 
 const MAX_ITEMS = 10_000;
@@ -29,10 +29,11 @@ export function resolveIterableSource(
   label: 'ForEach' | 'Loop',
 ): IterableSource {
   const expression = inputs.text('source');
-  const value =
+  const value = rowsOfAnswer(
     context.bag.results[expression] ??
-    lookupTemplateValue(expression, context) ??
-    coerceValue(expression);
+      lookupTemplateValue(expression, context) ??
+      coerceValue(expression),
+  );
   const all = entriesOf(value);
   if (all.length > MAX_ITEMS) {
     context.log.warn(

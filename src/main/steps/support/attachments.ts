@@ -1,6 +1,8 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { NonRetryableError } from '#shared/errors';
+import { startOf } from '#shared/text/start-of';
 import { isRecord, parseJson } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -10,23 +12,29 @@ import { resolveInWorkspace } from '../../security/path-guard';
 const ATTACHMENT_DIR = 'attachments';
 
 /**
- * The files of the workspace that a text names, one per line or with commas, or as JSON. What is no
- * file of the workspace is left out.
+ * The files of the workspace that a text names, one per line or with commas, or as JSON. A name that
+ * is no file there ends the step: nobody wants a letter without what it speaks of.
  */
 export function resolveAttachmentPaths(
   { workspaceDir }: Pick<StepContext, 'workspaceDir'>,
   text: string,
 ): string[] {
-  if (!workspaceDir) return [];
   const references = text.trim();
   return namesIn((/^[[{]/.test(references) && parseJson(references)) || references)
+    .flatMap((line) => (existingFile(workspaceDir, line) ? line : line.split(',')))
     .map((name) => name.trim())
     .filter(Boolean)
-    .flatMap((name) => existingFile(workspaceDir, name) ?? []);
+    .map((name) => {
+      const file = existingFile(workspaceDir, name);
+      if (file) return file;
+      throw new NonRetryableError(
+        `There is no file "${startOf(name, 200)}" to attach in this run's workspace, so nothing was sent.`,
+      );
+    });
 }
 
 function namesIn(value: unknown): string[] {
-  if (typeof value === 'string') return value.split(/[\n,]+/);
+  if (typeof value === 'string') return value.split('\n').map((line) => line.trim());
   if (Array.isArray(value)) return value.flatMap(namesIn);
   if (!isRecord(value)) return [];
   const path = value.path ?? value.filePath ?? value.textPath;
@@ -34,6 +42,7 @@ function namesIn(value: unknown): string[] {
 }
 
 function existingFile(workspaceDir: string, name: string): string | undefined {
+  if (!workspaceDir || !name) return undefined;
   try {
     const path = resolveInWorkspace(workspaceDir, name);
     return statSync(path).isFile() ? path : undefined;

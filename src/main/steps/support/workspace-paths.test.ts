@@ -13,16 +13,23 @@ import { resolveStepToolchainPaths } from './toolchain-paths';
 const folder = mkdtempSync(join(tmpdir(), 'orvane-test-'));
 const workspaceDir = join(folder, 'workspace');
 mkdirSync(join(workspaceDir, 'attachments'), { recursive: true });
-for (const name of ['a.txt', 'b.txt', 'attachments/notes.txt', 'attachments/Scan.PDF', '../out']) {
+for (const name of [
+  'a.txt',
+  'b.txt',
+  'Bill, final.txt',
+  'attachments/notes.txt',
+  'attachments/Scan.PDF',
+  '../out',
+]) {
   writeFileSync(join(workspaceDir, name), '');
 }
 afterAll(() => rmSync(folder, { recursive: true }));
 
 it.each([
-  ['a.txt, b.txt\nmissing.txt\na.txt', ['a.txt', 'b.txt', 'a.txt']],
+  ['a.txt, b.txt\n\na.txt', ['a.txt', 'b.txt', 'a.txt']],
+  ['Bill, final.txt', ['Bill, final.txt']],
   ['["b.txt", {"path": null, "filePath": "a.txt"}, {"path": 5}, 7]', ['b.txt', 'a.txt']],
-  ['[a.txt', []],
-  ['../out, attachments', []],
+  ['[]', []],
   ['', []],
 ])('finds the files of %j', (text, names) => {
   expect(resolveAttachmentPaths({ workspaceDir }, text)).toEqual(
@@ -30,8 +37,16 @@ it.each([
   );
 });
 
+it.each(['a.txt, missing.txt', '[a.txt', '../out', 'attachments'])(
+  'fails when %j names what is no file',
+  (text) => {
+    expect(() => resolveAttachmentPaths({ workspaceDir }, text)).toThrow('There is no file');
+  },
+);
+
 it('finds no files without a workspace', () => {
-  expect(resolveAttachmentPaths({ workspaceDir: '' }, 'package.json')).toEqual([]);
+  expect(resolveAttachmentPaths({ workspaceDir: '' }, '')).toEqual([]);
+  expect(() => resolveAttachmentPaths({ workspaceDir: '' }, 'package.json')).toThrow();
   expect(attachedPdfs('')).toEqual([]);
 });
 

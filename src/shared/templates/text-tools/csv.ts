@@ -6,19 +6,24 @@ import { unsafeVariableKeys } from '#shared/workflow/result-key';
 /** Tables as CSV and as JSON. */
 
 /** A quoted part with its closing quote, the rest of the field, and what ends it. */
-const FIELDS = /(?:([^\S\n]*)"([^"]*(?:""[^"]*)*)("?))?([^,\n]*)(,|\n|$)/g;
+const FIELDS = {
+  ',': /(?:([^\S\n]*)"([^"]*(?:""[^"]*)*)("?))?([^,\n]*)(,|\n|$)/g,
+  ';': /(?:([^\S\n]*)"([^"]*(?:""[^"]*)*)("?))?([^;\n]*)(;|\n|$)/g,
+  '\t': /(?:( *)"([^"]*(?:""[^"]*)*)("?))?([^\t\n]*)(\t|\n|$)/g,
+};
+export type CsvSeparator = keyof typeof FIELDS;
 
 /** Only at its start does a quote hold a field together: further on it is text, as in 5" or 6'2". */
-export function parseCsv(text: string): string[][] {
+export function parseCsv(text: string, separator: CsvSeparator = ','): string[][] {
   const rows: string[][] = [];
   let row: string[] = [];
   const lines = text.replaceAll('\r\n', '\n');
-  for (const [, space = '', quoted, closing, rest = '', end] of lines.matchAll(FIELDS)) {
+  for (const [, space = '', quoted, closing, rest = '', end] of lines.matchAll(FIELDS[separator])) {
     if (quoted !== undefined && !closing) {
       throw new Error('Malformed CSV: an unterminated quoted field.');
     }
     row.push(space + (quoted ?? '').replaceAll('""', '"') + rest);
-    if (end === ',') continue;
+    if (end === separator) continue;
     if (end || !isBlankRow(row)) rows.push(row);
     if (!end) break;
     row = [];

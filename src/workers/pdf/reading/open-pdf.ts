@@ -30,6 +30,9 @@ export async function withPdf<Result>(
     if (error instanceof Error && error.name === 'PasswordException') {
       throw new Error('This PDF is protected with a password. Save a copy without it.');
     }
+    if (error instanceof Error && error.name === 'InvalidPDFException') {
+      throw new Error('This file is no PDF, or it is damaged.');
+    }
     throw error;
   } finally {
     await task.destroy();

@@ -4,7 +4,8 @@ import { parseExactJson } from '#shared/workflow/json-value';
 
 import { textOf } from './source-text';
 
-type Cell = string | number | boolean;
+/** Null leaves a cell empty: formulas would count an empty text as filled. */
+type Cell = string | number | boolean | null;
 type Row = readonly Cell[];
 
 /** What one cell can hold. */
@@ -33,12 +34,12 @@ function sheetName(title = ''): string {
 function cutLongCells(row: Row): Row[] {
   const columns = row.map((cell) => (typeof cell === 'string' ? piecesOf(cell) : [cell]));
   const height = Math.max(1, ...columns.map(({ length }) => length));
-  return Array.from({ length: height }, (_, part) => columns.map((pieces) => pieces[part] ?? ''));
+  return Array.from({ length: height }, (_, part) => columns.map((pieces) => pieces[part] ?? null));
 }
 
 /** No piece ends in the middle of a character. */
-const piecesOf = (text: string) =>
-  printableText(text).match(new RegExp(`[^]{1,${LONGEST_CELL}}(?![\\udc00-\\udfff])`, 'g')) ?? [''];
+const piecesOf = (text: string): readonly string[] =>
+  printableText(text).match(new RegExp(`[^]{1,${LONGEST_CELL}}(?![\\udc00-\\udfff])`, 'g')) ?? [];
 
 /** A table of Markdown loses its outer bars and the line below its head. */
 function textRows(text: string): Row[] {
@@ -58,7 +59,7 @@ function jsonRows({ content }: DocumentSource): Row[] {
   const value = parseExactJson(content);
   if (value === undefined) return [[content]];
   if (typeof value !== 'object' || value === null) {
-    return [[value === null ? '' : String(value)]];
+    return [[value === null ? null : String(value)]];
   }
   if (!Array.isArray(value) || !value.every((item) => typeof item === 'object' && item !== null)) {
     const members = Object.entries(value).map(([key, member]) => [key, cellValue(member)]);
@@ -75,6 +76,6 @@ const LARGEST_NUMBER = 1e15;
 function cellValue(value: unknown): Cell {
   if (Number.isInteger(value) && Math.abs(Number(value)) >= LARGEST_NUMBER) return String(value);
   if (typeof value === 'boolean' || Number.isFinite(value)) return value as boolean | number;
-  if (value === undefined || value === null) return '';
+  if (value === undefined || value === null) return null;
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }

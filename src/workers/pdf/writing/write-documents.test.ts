@@ -60,8 +60,8 @@ test.each<[string, DocumentSource, unknown[][]]>([
     },
     [
       ['name', 'age', 'constructor'],
-      ['Ada', 36, ''],
-      ['Grace', '', true],
+      ['Ada', 36],
+      ['Grace', undefined, true],
     ],
   ],
   [
@@ -72,7 +72,7 @@ test.each<[string, DocumentSource, unknown[][]]>([
     },
     [
       ['Key', 'Value'],
-      ['a', ''],
+      ['a'],
       ['b', '{"c":1}'],
       ['id', '1234567890123456789'],
       ['card', '4111111111111111'],

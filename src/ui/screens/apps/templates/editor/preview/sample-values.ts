@@ -1,4 +1,5 @@
 import { renderAs } from '#shared/templates/render-as';
+import { calendarDay } from '#shared/dashboards/date-value';
 import { type ValuePlace, fillValues } from '#shared/templates/value-places';
 import { parseJson } from '#shared/workflow/json-value';
 
@@ -72,7 +73,7 @@ function sampleValues({ name, company, data }: SamplePersona): ReadonlyMap<strin
       'input.params.companyName': company,
       'input.params.files': 'contract.pdf, invoice.xlsx',
       now: now.toISOString(),
-      today: now.toISOString().slice(0, 10),
+      today: calendarDay(now),
       year: String(now.getFullYear()),
     }),
   );

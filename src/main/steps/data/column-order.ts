@@ -1,0 +1,49 @@
+/** Reads what people write in a column as numbers, so that it can be put in order. */
+type Reading = (text: string) => number | undefined;
+
+const amount =
+  (thousands: string, decimals: string): Reading =>
+  (text) => {
+    const plain = text.replace(/\s*\p{Sc}\s*/u, '');
+    const [, sign, whole = '', fraction = ''] =
+      new RegExp(`^(-?)(\\d+|\\d{1,3}(?:\\${thousands}\\d{3})+)(?:\\${decimals}(\\d+))?$`).exec(
+        plain,
+      ) ?? [];
+    return whole ? Number(`${sign}${whole.replaceAll(thousands, '')}.${fraction}`) : undefined;
+  };
+
+/** Days with perhaps a time, by the places of the day and the month. */
+const day =
+  (pattern: RegExp, dayFirst: boolean): Reading =>
+  (text) => {
+    const parts = pattern
+      .exec(text)
+      ?.slice(1)
+      .map((part) => Number(part || 0));
+    if (!parts) return undefined;
+    const [first = 0, second = 0, year = 0, hour = 0, minute = 0] = parts;
+    const [date, month] = dayFirst ? [first, second] : [second, first];
+    if (date < 1 || date > 31 || month < 1 || month > 12) return undefined;
+    return (((year * 12 + month) * 31 + date) * 24 + hour) * 60 + minute;
+  };
+
+const TIME = String.raw`(?:,?\s+(\d{1,2}):(\d{2})(?::\d{2})?)?`;
+const DOTTED = new RegExp(String.raw`^(\d{1,2})\.(\d{1,2})\.(\d{4}|\d{2})?${TIME}$`);
+const SLASHED = new RegExp(String.raw`^(\d{1,2})/(\d{1,2})/(\d{4}|\d{2})${TIME}$`);
+
+const READINGS: readonly Reading[] = [
+  amount(',', '.'),
+  amount('.', ','),
+  day(DOTTED, true),
+  day(SLASHED, true),
+  day(SLASHED, false),
+];
+
+/** The one way in which all of a column can be read. Undefined where there is none, or several. */
+export function columnReading(texts: readonly string[]): Reading | undefined {
+  const written = texts.filter(Boolean);
+  const [only, ...others] = READINGS.filter((read) =>
+    written.every((text) => read(text) !== undefined),
+  );
+  return written.length > 0 && others.length === 0 ? only : undefined;
+}
